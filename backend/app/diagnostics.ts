@@ -1,0 +1,28 @@
+import type { AppDiagnostics } from '../../shared/channels/app'
+import type { Context } from '../context'
+import { isLlmConfigured } from './llm-configured'
+
+export function readDiagnostics({ settings, store, protection, log }: Context): AppDiagnostics {
+  const { sync, mcp, llm } = settings.onDevice()
+  return {
+    storageProtection: protection.isProtected() ? 'protected' : 'unprotected',
+    syncBackend: sync.enabled || sync.folderPath ? sync.backendType : null,
+    syncEnabled: sync.enabled,
+    mcpEnabled: mcp.enabled,
+    llmConfigured: isLlmConfigured(llm),
+    llmProvider: llm.provider,
+    llmModel: llm.model,
+    itemCountApprox: countItems(),
+  }
+
+  function countItems(): number {
+    try {
+      return store.get<{ count: number }>(
+        'SELECT count(*) AS count FROM items WHERE deleted_at IS NULL',
+      )!.count
+    } catch (error) {
+      log.error('diagnostics', error)
+      return 0
+    }
+  }
+}

@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto'
+import type { Context, Sender } from '../context'
+
+const SILENCE_MS = 15_000
+const RETURN_MS = 3_000
+// A page that hangs can go on sending requests from its timers.
+const LONGEST_MS = 60_000
+const SECOND_CLOSE_MS = 60_000
+
+// Asks the pages to write what is still waiting before their window goes or the
+// store closes.
+export class ExitFlush {
+  private readonly pages = new Set<string>()
+  private readonly runs = new Map<string, Run>()
+  private closing: Promise<boolean> | null = null
+  private refusedAt = Number.NEGATIVE_INFINITY
+
+  constructor(
+    private readonly context: Pick<Context, 'emit' | 'host' | 'now' | 'log' | 'settings'>,
+  ) {}
+
+  // Every request of a page passes here: as long as it sends some, it is still
+  // saving.
+  heard(sender: Sender): void {
+    if (sender.page !== 'main') return
+    const isNew = !this.pages.has(sender.id)
+    this.pages.add(sender.id)
+    for (const [id, run] of this.runs) {
+      // A page that comes (back) during the wait has missed the question.
+      if (isNew) {
+        run.waiting.add(sender.id)
+        this.context.emit('app:flush-saves', { id })
+      }
+      if (run.waiting.has(sender.id)) this.waitFor(run, SILENCE_MS)
+    }
+  }
+
+  pageGone(senderId: string): void {
+    this.pages.delete(senderId)
+    for (const run of this.runs.values()) {
+      if (!run.waiting.delete(senderId) || run.waiting.size > 0) continue
+      // A lost connection is made again at once, and the page is asked again. One
+      // that doesn't come back has nothing left to save.
+      this.waitFor(run, RETURN_MS)
+    }
+  }
+
+  // True when everything is saved. Without a page there is nothing to wait for.
+  flush(): Promise<boolean> {
+    if (this.pages.size === 0) return Promise.resolve(true)
+    return new Promise(resolve => {
+      const id = randomUUID()
+      const run: Run = {
+        waiting: new Set(this.pages),
+        isSaved: true,
+        latestEnd: this.context.now().getTime() + LONGEST_MS,
+        end: isSaved => {
+          clearTimeout(run.timer)
+          this.runs.delete(id)
+          resolve(isSaved)
+        },
+      }
+      this.runs.set(id, run)
+      this.context.emit('app:flush-saves', { id })
+      this.waitFor(run, SILENCE_MS)
+    })
+  }
+
+  // A page's answer. One that comes late, or to no question, changes nothing.
+  complete(id: string, isSaved: boolean, senderId: string): void {
+    const run = this.runs.get(id)
+    if (!run?.waiting.delete(senderId)) return
+    run.isSaved &&= isSaved
+    if (run.waiting.size === 0) run.end(run.isSaved)
+  }
+
+  // The user quits or closes the window: may it go? With unsaved text it stays,
+  // and says so; a second close soon after goes through.
+  mayClose(): Promise<boolean> {
+    this.closing ??= this.decideClose().finally(() => {
+      this.closing = null
+    })
+    return this.closing
+  }
+
+  private async decideClose(): Promise<boolean> {
+    const { emit, host, log, now, settings } = this.context
+    const wasWarned = now().getTime() - this.refusedAt <= SECOND_CLOSE_MS
+    if ((await this.flush()) || wasWarned) return true
+    this.refusedAt = now().getTime()
+    host.window.show().catch(error => log.error('exit flush', error))
+    emit('app:toast', { level: 'error', message: unsavedTexts[settings.onDevice().uiLocale] })
+    return false
+  }
+
+  private waitFor(run: Run, ms: number): void {
+    clearTimeout(run.timer)
+    const left = run.latestEnd - this.context.now().getTime()
+    run.timer = setTimeout(() => run.end(run.waiting.size === 0 && run.isSaved), Math.min(ms, left))
+  }
+}
+
+interface Run {
+  // The pages that have not answered yet.
+  waiting: Set<string>
+  isSaved: boolean
+  latestEnd: number
+  timer?: NodeJS.Timeout
+  end(isSaved: boolean): void
+}
+
+const unsavedTexts = {
+  ru: 'Правки не сохранились. Закройте ещё раз, чтобы выйти без них.',
+  en: 'Your changes were not saved. Close again to quit without them.',
+}

@@ -1,0 +1,27 @@
+import type { appChannels } from '../../shared/channels/app'
+import type { HandlersOf } from '../context'
+import { readDiagnostics } from './diagnostics'
+
+export const appHandlers: HandlersOf<typeof appChannels> = {
+  'app:about': (_, { host }) => host.build,
+  'app:diagnostics': (_, context) => readDiagnostics(context),
+  'app:flush-complete': ({ id, ok }, { exitFlush }, sender) =>
+    exitFlush.complete(id, ok, sender.id),
+
+  // A window that was made hidden is shown with its first painted view.
+  'app:ui-ready': async (_, { host, log }, sender) => {
+    if (sender.page !== 'main') return
+    await host.window.show().catch(error => log.error('app:ui-ready', error))
+  },
+
+  // Pages ask for it in the same moment in which they begin to listen to events.
+  'app:update-state': (_, { updates, navigation }, sender) => {
+    if (sender.page === 'main') navigation.pageListens(sender.id)
+    return updates.current()
+  },
+
+  'app:check-for-update': (_, { updates }) => updates.check(),
+  'app:download-update': (_, { updates }) => updates.refuse(),
+  'app:install-update': (_, { updates }) => updates.refuse(),
+  'app:install-update-on-quit': (_, { updates }) => updates.refuse(),
+}

@@ -1,0 +1,133 @@
+import { type ChannelName, channels } from '../shared/channels/index'
+import { ExitFlush } from './app/exit-flush'
+import { Updates } from './app/updates'
+import { PasteGrants } from './attachments/paste-grants'
+import type { Context, Log, Sender } from './context'
+import { rejectionText, UserError } from './errors'
+import { type EventListener, EventQueue } from './events'
+import { ReadGrants } from './files/read-grants'
+import { handlers } from './handlers'
+import type { Home } from './home'
+import { resolveItemRef } from './items/refs'
+import { purgeExpired } from './items/trash'
+import { Navigation } from './navigate/navigation'
+import type { HostPorts } from './ports'
+import { ensureFirstProject } from './projects/handlers'
+import { unprotected } from './protection'
+import { SessionTabs } from './session/tabs'
+import { openSettings } from './settings/settings'
+import type { Store } from './store/store'
+import { Telemetry } from './telemetry/telemetry'
+import { setZoom } from './ui/zoom'
+
+// The one door to the store for everything outside: pages by their connection,
+// the host for what happens to its window.
+export interface Backend {
+  // Answers at once when the handler is synchronous: requests then keep their
+  // order of arrival, and so do their answers.
+  request(channel: string, payload: unknown, sender: Sender, privileged?: boolean): unknown
+  onEvent(listener: EventListener): () => void
+  pageGone(senderId: string): void
+  // Has the pages save all they hold; false: some text is not saved.
+  flush(): Promise<boolean>
+  mayClose(): Promise<boolean>
+  openAddress(address: string): void
+  setZoom(factor: number): void
+  windowMaximized(isMaximized: boolean): void
+  close(): Promise<void>
+}
+
+export interface BackendOptions {
+  home: Home
+  store: Store
+  host: HostPorts
+  now?: () => Date
+  log?: Log
+}
+
+const HOUR_MS = 60 * 60 * 1000
+
+export function createBackend(options: BackendOptions): Backend {
+  const events = new EventQueue()
+  const context = createContext(options, events)
+  const { exitFlush, log, navigation, store } = context
+  ensureFirstProject(context)
+  purgeExpired(context)
+  const purge = setInterval(() => purgeExpired(context), HOUR_MS).unref()
+
+  function rejection(channel: string, error: unknown): Error {
+    const text = rejectionText(error)
+    if (text === '') log.error(channel, error)
+    return new Error(text)
+  }
+
+  return {
+    request(name, payload, sender, privileged = false) {
+      // What the bridge sends by itself says nothing about a page.
+      if (!privileged) exitFlush.heard(sender)
+      if (!Object.hasOwn(channels, name)) throw new Error(`No handler registered for '${name}'`)
+      if (bridgeOnly.has(name) && !privileged) {
+        throw new UserError(`Канал ${name} недоступен из рендерера`)
+      }
+      const channel = name as ChannelName
+      try {
+        const parsed = channels[channel].payload.parse(payload)
+        // Channel and handler belong together by their common name.
+        const handler = handlers[channel] as (...parts: unknown[]) => unknown
+        const answer = handler(parsed, context, sender)
+        if (!(answer instanceof Promise)) return answer
+        return answer.catch(error => {
+          throw rejection(name, error)
+        })
+      } catch (error) {
+        throw rejection(name, error)
+      }
+    },
+    onEvent: listener => events.listen(listener),
+    pageGone(senderId) {
+      exitFlush.pageGone(senderId)
+      navigation.pageGone(senderId)
+    },
+    flush: () => exitFlush.flush(),
+    mayClose: () => exitFlush.mayClose(),
+    openAddress(address) {
+      navigation.openAddress(address).catch(error => log.error('navigate', error))
+    },
+    setZoom: factor => setZoom(context, factor),
+    windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
+    async close() {
+      clearInterval(purge)
+      events.close()
+      store.close()
+    },
+  }
+}
+
+function createContext(options: BackendOptions, events: EventQueue): Context {
+  const { home, store, host, now = () => new Date(), log = consoleLog } = options
+  const { emit } = events
+  const settings = openSettings(home, store, log)
+  const basis = { home, store, host, now, log, emit, settings, protection: unprotected }
+  return {
+    ...basis,
+    unlockedItems: new Set(),
+    formerPlaces: new Map(),
+    readGrants: new ReadGrants(now),
+    pasteGrants: new PasteGrants(now),
+    exitFlush: new ExitFlush(basis),
+    navigation: new Navigation(basis, ref => resolveItemRef(store, ref)),
+    sessionTabs: new SessionTabs(home, log),
+    telemetry: new Telemetry(basis),
+    updates: new Updates(emit),
+  }
+}
+
+// Requests that only the bridge itself may send, never the page's program.
+const bridgeOnly: ReadonlySet<string> = new Set([
+  'files:grant-read-path',
+  'attachments:grant-paste-urls',
+])
+
+const consoleLog: Log = {
+  error: (area, error) => console.error(`[${area}]`, error),
+}

@@ -1,0 +1,61 @@
+import type { AnswerOf, Channel, Channels, ParsedPayloadOf } from '../shared/channels/channel'
+import type { EventName, Events } from '../shared/channels/index'
+import type { ExitFlush } from './app/exit-flush'
+import type { Updates } from './app/updates'
+import type { PasteGrants } from './attachments/paste-grants'
+import type { ReadGrants } from './files/read-grants'
+import type { Home } from './home'
+import type { FormerPlace } from './items/moves'
+import type { Navigation } from './navigate/navigation'
+import type { HostPorts } from './ports'
+import type { Protection } from './protection'
+import type { SessionTabs } from './session/tabs'
+import type { Settings } from './settings/settings'
+import type { Store } from './store/store'
+import type { Telemetry } from './telemetry/telemetry'
+
+// What every handler can reach.
+export interface Context {
+  store: Store
+  settings: Settings
+  host: HostPorts
+  home: Home
+  now(): Date
+  // Queues an event: it leaves after the answer to the request that caused it.
+  emit: Emit
+  // Pages with a lock that were opened with the password in this run.
+  unlockedItems: Set<string>
+  // Where items stood before a move into the tree, by the token of its undo.
+  formerPlaces: Map<string, FormerPlace>
+  protection: Protection
+  // Files and pictures that the user dropped, picked or pasted.
+  readGrants: ReadGrants
+  pasteGrants: PasteGrants
+  exitFlush: ExitFlush
+  navigation: Navigation
+  sessionTabs: SessionTabs
+  telemetry: Telemetry
+  updates: Updates
+  log: Log
+}
+
+export type Emit = <Name extends EventName>(name: Name, payload: Events[Name]) => void
+
+export interface Log {
+  error(area: string, error: unknown): void
+}
+
+// Who asks. `id` is new for each page load.
+export interface Sender {
+  id: string
+  page: 'main' | 'capture'
+}
+
+export type Handler<C extends Channel> = (
+  payload: ParsedPayloadOf<C>,
+  context: Context,
+  sender: Sender,
+) => AnswerOf<C> | Promise<AnswerOf<C>>
+
+// A missing channel does not compile.
+export type HandlersOf<Domain extends Channels> = { [Name in keyof Domain]: Handler<Domain[Name]> }

@@ -1,0 +1,21 @@
+import { z } from 'zod'
+
+// A refusal that the user should read as it stands.
+export class UserError extends Error {
+  override readonly name = 'UserError'
+}
+
+// What a failed request says to the page. Faults of our own are for the log:
+// the page then shows its own words.
+export function rejectionText(error: unknown): string {
+  if (error instanceof UserError) return error.message
+  if (isDiskFull(error)) return 'На диске нет места — изменения не сохранены'
+  // The error's own message is a dump of all its issues.
+  if (error instanceof z.ZodError) return error.issues.map(issue => issue.message).join('; ')
+  return ''
+}
+
+function isDiskFull(error: unknown): boolean {
+  const code = error instanceof Error && 'code' in error ? error.code : ''
+  return code === 'ENOSPC' || code === 'EDQUOT' || code === 'SQLITE_FULL'
+}

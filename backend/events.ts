@@ -1,0 +1,61 @@
+import type { EventName, Events } from '../shared/channels/index'
+import type { Emit } from './context'
+
+export type EventListener = (name: string, payload: unknown) => void
+
+// Events wait for the end of the running work, so that the answer to a write
+// leaves before the events it causes. A burst of `items:changed` becomes one:
+// each costs every page six requests and one more for each open tab.
+export class EventQueue {
+  private readonly listeners = new Set<EventListener>()
+  private queued: { name: string; payload: unknown }[] = []
+  private change: { projectId?: string } | null = null
+  private changeTimer: NodeJS.Timeout | null = null
+  private lastChangeAt = Number.NEGATIVE_INFINITY
+
+  readonly emit: Emit = (name, payload) => {
+    if (name === ('items:changed' satisfies EventName)) {
+      this.emitChange(payload as Events['items:changed'])
+      return
+    }
+    if (this.queued.length === 0) setImmediate(() => this.flush())
+    this.queued.push({ name, payload })
+  }
+
+  listen(listener: EventListener): () => void {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  close(): void {
+    if (this.changeTimer) clearTimeout(this.changeTimer)
+    this.listeners.clear()
+  }
+
+  private emitChange(payload: { projectId?: string }): void {
+    // The project stands in the event only while all changes belong to it.
+    this.change =
+      this.change && this.change.projectId !== payload.projectId ? {} : (this.change ?? payload)
+    if (this.changeTimer) return
+    const waitMs = Math.max(0, this.lastChangeAt + CHANGE_INTERVAL_MS - performance.now())
+    this.changeTimer = setTimeout(() => {
+      this.changeTimer = null
+      this.lastChangeAt = performance.now()
+      const change = this.change ?? {}
+      this.change = null
+      this.send('items:changed', change)
+    }, waitMs)
+  }
+
+  private flush(): void {
+    const events = this.queued
+    this.queued = []
+    for (const { name, payload } of events) this.send(name, payload)
+  }
+
+  private send(name: string, payload: unknown): void {
+    for (const listener of this.listeners) listener(name, payload)
+  }
+}
+
+const CHANGE_INTERVAL_MS = 100

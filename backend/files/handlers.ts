@@ -1,0 +1,7 @@
+import type { fileChannels } from '../../shared/channels/files'
+import type { HandlersOf } from '../context'
+
+export const fileHandlers: HandlersOf<typeof fileChannels> = {
+  'files:grant-read-path': ({ path }, { readGrants }) => readGrants.grant(path),
+  'files:revoke-read-grants': ({ tokens }, { readGrants }) => readGrants.revoke(tokens),
+}

@@ -1,0 +1,44 @@
+import type { channels } from '../shared/channels/index'
+import { appHandlers } from './app/handlers'
+import { attachmentHandlers } from './attachments/handlers'
+import type { HandlersOf } from './context'
+import { editorHistoryHandlers } from './editor-history/handlers'
+import { fileHandlers } from './files/handlers'
+import { folderHandlers } from './folders/handlers'
+import { historyHandlers } from './history/handlers'
+import { itemFolderHandlers } from './item-folders/handlers'
+import { itemHandlers } from './items/handlers'
+import { kanbanHandlers } from './kanban/handlers'
+import { projectHandlers } from './projects/handlers'
+import { sessionHandlers } from './session/handlers'
+import { settingsHandlers } from './settings/handlers'
+import { shellHandlers } from './shell/handlers'
+import { sidebarHandlers } from './sidebar/handlers'
+import { spaceHandlers } from './spaces/handlers'
+import { telemetryHandlers } from './telemetry/handlers'
+import { templateHandlers } from './templates/handlers'
+import { versionHandlers } from './versions/handlers'
+import { windowHandlers } from './window/handlers'
+
+// One handler for every channel: a missing one does not compile.
+export const handlers: HandlersOf<typeof channels> = {
+  ...appHandlers,
+  ...attachmentHandlers,
+  ...editorHistoryHandlers,
+  ...fileHandlers,
+  ...folderHandlers,
+  ...historyHandlers,
+  ...itemFolderHandlers,
+  ...itemHandlers,
+  ...kanbanHandlers,
+  ...projectHandlers,
+  ...sessionHandlers,
+  ...settingsHandlers,
+  ...shellHandlers,
+  ...sidebarHandlers,
+  ...spaceHandlers,
+  ...telemetryHandlers,
+  ...templateHandlers,
+  ...versionHandlers,
+  ...windowHandlers,
+}

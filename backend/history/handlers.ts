@@ -1,0 +1,14 @@
+import type { historyChannels } from '../../shared/channels/history'
+import type { HandlersOf } from '../context'
+import { requireItem } from '../items/rows'
+import { listVersions } from '../versions/read'
+
+export const historyHandlers: HandlersOf<typeof historyChannels> = {
+  'history:load': ({ itemId }, context) => {
+    const item = requireItem(context.store, itemId)
+    return {
+      versions: listVersions(context, item, { bodies: true }),
+      activeVersionId: item.active_version_id,
+    }
+  },
+}

@@ -1,0 +1,179 @@
+import type { itemFolderChannels } from '../../shared/channels/item-folders'
+import type { ProjectItemFolder } from '../../shared/records'
+import type { Context, HandlersOf } from '../context'
+import { UserError } from '../errors'
+import { randomId } from '../ids'
+import { changeItem } from '../items/write'
+import { boardsOf } from '../kanban/boards'
+import { requireName, requireProject } from '../projects/store'
+import type { Store } from '../store/store'
+
+export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
+  'item-folders:list': ({ project_id }, { store }) => listItemFolders(store, project_id),
+
+  'item-folders:create': ({ project_id, name, parent_id }, context) => {
+    const { store } = context
+    const folder = store.write(() => {
+      requireProject(store, project_id)
+      const parentId = parent_id ?? null
+      if (parentId !== null) requireFolder(store, project_id, parentId)
+      const id = `if_${randomId(12)}`
+      store.run(
+        'INSERT INTO item_folders (id, project_id, name, sort_order, parent_id) VALUES (?, ?, ?, ?, ?)',
+        id,
+        project_id,
+        requireName(name),
+        siblings(store, project_id, parentId).length,
+        parentId,
+      )
+      return requireFolder(store, project_id, id)
+    })
+    context.emit('items:changed', { projectId: project_id })
+    return folder
+  },
+
+  'item-folders:update': ({ project_id, id, name }, context) => {
+    const { store } = context
+    const folder = store.write(() => {
+      requireFolder(store, project_id, id)
+      if (name !== undefined) {
+        store.run('UPDATE item_folders SET name = ? WHERE id = ?', requireName(name), id)
+      }
+      return requireFolder(store, project_id, id)
+    })
+    context.emit('items:changed', { projectId: project_id })
+    return folder
+  },
+
+  'item-folders:reorder': ({ project_id, folder_ids }, context) => {
+    const { store } = context
+    store.write(() => number(store, project_id, folder_ids))
+    context.emit('items:changed', { projectId: project_id })
+  },
+
+  'item-folders:move': (payload, context) => {
+    const { store } = context
+    const from = payload.project_id
+    const to = payload.target_project_id ?? from
+    store.write(() => {
+      requireFolder(store, from, payload.id)
+      requireProject(store, to)
+      const branch = branchOf(listItemFolders(store, from), payload.id)
+      if (payload.parent_id !== null) {
+        if (branch.includes(payload.parent_id)) {
+          throw new UserError('Папку нельзя переместить в саму себя')
+        }
+        requireFolder(store, to, payload.parent_id)
+      }
+      if (to !== from) moveBranch(context, branch, to)
+      store.run('UPDATE item_folders SET parent_id = ? WHERE id = ?', payload.parent_id, payload.id)
+      const order = siblings(store, to, payload.parent_id).filter(id => id !== payload.id)
+      order.splice(payload.index ?? order.length, 0, payload.id)
+      number(store, to, order)
+    })
+    context.emit('items:changed', to === from ? { projectId: from } : {})
+  },
+
+  'item-folders:count-items': ({ project_id, id }, { store }) => {
+    requireFolder(store, project_id, id)
+    const found = store.get<{ notes: number; diagrams: number }>(
+      `SELECT COALESCE(SUM(type <> 'diagram'), 0) AS notes, COALESCE(SUM(type = 'diagram'), 0) AS diagrams
+       FROM items WHERE sidebar_folder_id = ? AND on_board = 0 AND deleted_at IS NULL`,
+      id,
+    )
+    return found ?? { notes: 0, diagrams: 0 }
+  },
+
+  'item-folders:delete': ({ project_id, id }, context) => {
+    const { store } = context
+    store.write(() => {
+      requireFolder(store, project_id, id)
+      const items = store.all<{ id: string }>(
+        'SELECT id FROM items WHERE sidebar_folder_id = ? AND deleted_at IS NULL ORDER BY sidebar_rank, id',
+        id,
+      )
+      // Each goes behind the one before it.
+      for (const item of items) changeItem(context, item.id, { sidebar_folder_id: null })
+      store.run('UPDATE item_folders SET parent_id = NULL WHERE parent_id = ?', id)
+      store.run('DELETE FROM item_folders WHERE id = ?', id)
+    })
+    context.emit('items:changed', { projectId: project_id })
+  },
+}
+
+export function listItemFolders(store: Store, projectId: string): ProjectItemFolder[] {
+  return store.all<ProjectItemFolder>(
+    `SELECT id, project_id, name, sort_order, parent_id FROM item_folders
+     WHERE project_id = ? ORDER BY sort_order, name, id`,
+    projectId,
+  )
+}
+
+function requireFolder(store: Store, projectId: string, id: string): ProjectItemFolder {
+  const folder = store.get<ProjectItemFolder>(
+    `SELECT id, project_id, name, sort_order, parent_id FROM item_folders
+     WHERE id = ? AND project_id = ?`,
+    id,
+    projectId,
+  )
+  if (!folder) throw new UserError('Папка не найдена')
+  return folder
+}
+
+function siblings(store: Store, projectId: string, parentId: string | null): string[] {
+  return listItemFolders(store, projectId)
+    .filter(folder => (folder.parent_id ?? null) === parentId)
+    .map(folder => folder.id)
+}
+
+function number(store: Store, projectId: string, ids: readonly string[]): void {
+  ids.forEach((id, index) => {
+    store.run(
+      'UPDATE item_folders SET sort_order = ? WHERE id = ? AND project_id = ?',
+      index,
+      id,
+      projectId,
+    )
+  })
+}
+
+// The folder and all below it.
+function branchOf(folders: readonly ProjectItemFolder[], id: string): string[] {
+  const children = new Map<string, string[]>()
+  for (const folder of folders) {
+    if (!folder.parent_id) continue
+    const known = children.get(folder.parent_id)
+    if (known) known.push(folder.id)
+    else children.set(folder.parent_id, [folder.id])
+  }
+  const branch = [id]
+  // The list grows while it is walked.
+  for (const folder of branch) branch.push(...(children.get(folder) ?? []))
+  return branch
+}
+
+function moveBranch(context: Context, branch: readonly string[], projectId: string): void {
+  const { store } = context
+  const boards = boardsOf(context)
+  // The folder leaves its old parent first: no parent is ever in another project.
+  store.run('UPDATE item_folders SET parent_id = NULL WHERE id = ?', branch[0])
+  for (const folderId of branch) {
+    store.run('UPDATE item_folders SET project_id = ? WHERE id = ?', projectId, folderId)
+    const items = store.all<{ id: string; on_board: number; sidebar_rank: string }>(
+      `SELECT id, on_board, sidebar_rank FROM items
+       WHERE sidebar_folder_id = ? AND deleted_at IS NULL ORDER BY sidebar_rank, id`,
+      folderId,
+    )
+    for (const item of items) {
+      // Cards stay on the board of their project and forget the folder.
+      const change = item.on_board
+        ? { sidebar_folder_id: null }
+        : {
+            project_id: projectId,
+            sidebar_folder_id: folderId,
+            sidebar_rank: item.sidebar_rank,
+          }
+      changeItem(context, item.id, change, { boards })
+    }
+  }
+}

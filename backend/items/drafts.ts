@@ -1,0 +1,56 @@
+import { parseDiagramItemBody } from '../../shared/diagram-body'
+import { DEFAULT_ITEM_TITLES } from '../../shared/records'
+import type { Context } from '../context'
+import { linkingIds } from './links'
+import { findItem, type ItemRow, readBody } from './rows'
+import { forgetItem } from './trash'
+
+// Removes a new page or diagram that its user left without writing anything. The
+// page judges by title and text alone; whatever else hangs on the item keeps it.
+export function discardDraft(
+  context: Context,
+  id: string,
+): { discarded: boolean; reason?: 'not-found' | 'not-blank' } {
+  const row = findItem(context.store, id)
+  if (!row) return { discarded: false, reason: 'not-found' }
+  if (!isUntouched(context, row)) return { discarded: false, reason: 'not-blank' }
+  forgetItem(context, row)
+  return { discarded: true }
+}
+
+function isUntouched({ store }: Context, row: ItemRow): boolean {
+  const titles = [DEFAULT_ITEM_TITLES[row.type], englishTitles[row.type]]
+  const schedule = [row.due_date, row.due_end_date, row.scheduled_at, row.scheduled_end_at]
+  return (
+    titles.includes(row.title.trim()) &&
+    isBlankBody(row, readBody(store, row.id)) &&
+    row.on_board === 0 &&
+    row.locked === 0 &&
+    row.labels === '[]' &&
+    row.checklist === '[]' &&
+    row.recurrence === null &&
+    schedule.every(value => value === null) &&
+    linkingIds(store, row.id).length === 0 &&
+    !store.get(`SELECT 1 FROM item_versions WHERE item_id = ? AND kind = 'named'`, row.id)
+  )
+}
+
+function isBlankBody(row: ItemRow, body: string): boolean {
+  if (row.type !== 'diagram') return isBlankPageBody(body)
+  const scene = parseDiagramItemBody(body)
+  if (scene.kind === 'legacy' || scene.tolerant) return false
+  return scene.payload.elements.every(
+    element =>
+      typeof element === 'object' &&
+      element !== null &&
+      'isDeleted' in element &&
+      element.isDeleted === true,
+  )
+}
+
+export function isBlankPageBody(body: string): boolean {
+  const text = body.trim()
+  return text === '' || text === '<p><br></p>'
+}
+
+const englishTitles = { note: 'New page', diagram: 'New diagram', task: 'New task' }

@@ -1,0 +1,38 @@
+import type { Item } from '../../shared/records'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { readItem, requireItem } from './rows'
+import { changeItem } from './write'
+
+export function lockItem(context: Context, id: string): void {
+  const item = requireItem(context.store, id)
+  if (item.type === 'diagram') throw new UserError('Схему нельзя заблокировать')
+  // Without the store's password nothing could ever open the page again.
+  if (!context.protection.isProtected()) {
+    throw new UserError('Сначала защитите хранилище паролем: Настройки → Защита')
+  }
+  context.store.write(() => {
+    changeItem(context, id, { locked: true })
+    // The history holds the page's old texts.
+    context.store.run('DELETE FROM editor_history WHERE item_id = ?', id)
+  })
+  context.unlockedItems.delete(id)
+  context.emit('items:changed', { projectId: item.project_id })
+}
+
+export async function unlockItem(
+  context: Context,
+  { id, password, permanent }: { id: string; password: string; permanent: boolean },
+): Promise<Item> {
+  requireItem(context.store, id)
+  if (!(await context.protection.checkPassword(password))) throw new UserError('Неверный пароль')
+  const item = requireItem(context.store, id)
+  if (permanent) {
+    changeItem(context, id, { locked: false })
+    context.emit('items:changed', { projectId: item.project_id })
+  } else {
+    // No event: it would drop the search hit that is about to be shown.
+    context.unlockedItems.add(id)
+  }
+  return readItem(context, id)
+}

@@ -1,0 +1,148 @@
+import type { Item } from '../../shared/records'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { randomId } from '../ids'
+import { boardsOf } from '../kanban/boards'
+import { changeOne } from './changes'
+import { lastBoardRank } from './places'
+import { type ItemRow, readItem, requireItem } from './rows'
+import { changeItem, existingFolder, type ItemChange } from './write'
+
+const noSchedule: ItemChange = {
+  due_date: null,
+  due_end_date: null,
+  scheduled_at: null,
+  scheduled_end_at: null,
+  all_day: true,
+  recurrence: null,
+}
+
+export function moveToFolder(
+  context: Context,
+  payload: { item_id: string; folder_id: string | null; project_id?: string | undefined },
+): Item {
+  const item = requireItem(context.store, payload.item_id)
+  const projectId = payload.project_id ?? item.project_id
+  requireFolder(context, projectId, payload.folder_id)
+  return changeOne(context, item.id, {
+    project_id: projectId,
+    sidebar_folder_id: payload.folder_id,
+  })
+}
+
+export function setBoard(
+  context: Context,
+  payload: { id: string; onBoard: boolean; clearSchedule?: boolean | undefined },
+): Item {
+  const item = requireItem(context.store, payload.id)
+  const change: ItemChange = payload.clearSchedule ? { ...noSchedule } : {}
+  if (payload.onBoard !== (item.on_board === 1)) {
+    change.on_board = payload.onBoard
+    if (payload.onBoard) {
+      const boards = boardsOf(context)
+      change.status = boards.hasColumn(item.project_id, item.status)
+        ? item.status
+        : boards.firstColumn(item.project_id)
+      change.board_rank = lastBoardRank(context.store, item.project_id, change.status)
+    }
+  }
+  return changeOne(context, item.id, change)
+}
+
+// What an undo puts back. Kept in memory only, so it ends with the program.
+export interface FormerPlace {
+  itemId: string
+  slug: string
+  change: ItemChange
+  endsAt: number
+  undone?: { slugChanged: boolean }
+}
+
+const UNDO_MS = 30 * 60 * 1000
+
+export function moveToTree(
+  context: Context,
+  payload: {
+    id: string
+    project_id: string
+    folder_id: string | null
+    clear_schedule?: boolean | undefined
+    require_no_recurrence?: boolean | undefined
+  },
+) {
+  const item = requireItem(context.store, payload.id)
+  if (payload.require_no_recurrence && item.recurrence) {
+    throw new UserError('Повторяющееся событие не переносится — сначала снимите повторение')
+  }
+  requireFolder(context, payload.project_id, payload.folder_id)
+  const undoToken = rememberPlace(context, item)
+  const moved = changeOne(context, item.id, {
+    on_board: false,
+    project_id: payload.project_id,
+    sidebar_folder_id: payload.folder_id,
+    ...(payload.clear_schedule && noSchedule),
+  })
+  const hadSchedule = [item.due_date, item.due_end_date, item.scheduled_at, item.scheduled_end_at]
+  return {
+    item: moved,
+    undoToken,
+    effects: {
+      leftBoard: item.on_board === 1,
+      clearedSchedule: payload.clear_schedule === true && hadSchedule.some(value => value !== null),
+      clearedRecurrence: payload.clear_schedule === true && item.recurrence !== null,
+    },
+  }
+}
+
+export function undoMoveToTree(context: Context, token: string) {
+  const former = context.formerPlaces.get(token)
+  if (!former || former.endsAt < context.now().getTime()) throw new UserError('Срок отмены истёк')
+  if (former.undone) return { item: readItem(context, former.itemId), ...former.undone }
+
+  const projectId = former.change.project_id ?? ''
+  const folderId = existingFolder(context.store, projectId, former.change.sidebar_folder_id ?? null)
+  const item = context.store.write(() => {
+    const change = { ...former.change, sidebar_folder_id: folderId }
+    changeItem(context, former.itemId, change, { slug: former.slug })
+    return readItem(context, former.itemId)
+  })
+  context.emit('items:changed', {})
+  former.undone = { slugChanged: item.slug !== former.slug }
+  return { item, ...former.undone }
+}
+
+function rememberPlace(context: Context, item: ItemRow): string {
+  const places = context.formerPlaces
+  const now = context.now().getTime()
+  for (const [token, place] of places) if (place.endsAt < now) places.delete(token)
+  const token = randomId(20)
+  places.set(token, {
+    itemId: item.id,
+    slug: item.slug,
+    endsAt: now + UNDO_MS,
+    change: {
+      project_id: item.project_id,
+      sidebar_folder_id: item.sidebar_folder_id,
+      on_board: item.on_board === 1,
+      status: item.status,
+      board_rank: item.board_rank ?? undefined,
+      sidebar_rank: item.sidebar_rank,
+      due_date: item.due_date,
+      due_end_date: item.due_end_date,
+      scheduled_at: item.scheduled_at,
+      scheduled_end_at: item.scheduled_end_at,
+      all_day: item.all_day === 1,
+      recurrence: item.recurrence,
+    },
+  })
+  return token
+}
+
+function requireFolder({ store }: Context, projectId: string, folderId: string | null): void {
+  if (!store.get('SELECT 1 FROM projects WHERE id = ?', projectId)) {
+    throw new UserError('Проект не найден')
+  }
+  if (folderId !== null && existingFolder(store, projectId, folderId) === null) {
+    throw new UserError('Папка не найдена')
+  }
+}

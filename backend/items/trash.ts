@@ -1,0 +1,103 @@
+import type { TrashEntry } from '../../shared/channels/items'
+import type { Item } from '../../shared/records'
+import type { Context } from '../context'
+import { randomId } from '../ids'
+import { emitChanges } from './changes'
+import { type ItemRow, readItem } from './rows'
+import { existingFolder } from './write'
+
+export const TRASH_DAYS = 30
+
+export function deleteItem(context: Context, id: string): { undoId?: string } {
+  const { store } = context
+  const row = anyItem(context, id)
+  if (!row) return {}
+  // A second request for the same item answers as the first did.
+  if (row.deleted_at !== null) return { undoId: row.deletion_id ?? '' }
+  const undoId = store.write(() => trashItem(context, id))
+  context.emit('items:changed', { projectId: row.project_id })
+  return { undoId }
+}
+
+// Inside a write: the item leaves every list but keeps all that it has.
+export function trashItem({ store, now }: Pick<Context, 'store' | 'now'>, id: string): string {
+  const deletionId = randomId(20)
+  store.run(
+    'UPDATE items SET deleted_at = ?, deletion_id = ? WHERE id = ? AND deleted_at IS NULL',
+    now().toISOString(),
+    deletionId,
+    id,
+  )
+  return deletionId
+}
+
+export function restoreDeletion(context: Context, undoId: string): Item | null {
+  const row = context.store.get<{ id: string }>(
+    'SELECT id FROM items WHERE deletion_id = ?',
+    undoId,
+  )
+  return row ? restoreFromTrash(context, row.id) : null
+}
+
+// null: it is gone for good, or its project is.
+export function restoreFromTrash(context: Context, id: string): Item | null {
+  const { store } = context
+  const row = anyItem(context, id)
+  if (!row) return null
+  if (row.deleted_at === null) return readItem(context, id)
+  if (!store.get('SELECT 1 FROM projects WHERE id = ?', row.project_id)) return null
+  store.write(() =>
+    // The deletion keeps its name: undoing it twice finds the item both times.
+    store.run(
+      'UPDATE items SET deleted_at = NULL, sidebar_folder_id = ? WHERE id = ?',
+      existingFolder(store, row.project_id, row.sidebar_folder_id),
+      id,
+    ),
+  )
+  context.emit('items:changed', { projectId: row.project_id })
+  return readItem(context, id)
+}
+
+export function listTrash({ store }: Context): TrashEntry[] {
+  return store
+    .all<Omit<TrashEntry, 'locked'> & { locked: number }>(
+      `SELECT items.id, title, type, deleted_at, projects.name AS project_name, locked
+       FROM items LEFT JOIN projects ON projects.id = items.project_id
+       WHERE deleted_at IS NOT NULL ORDER BY deleted_at DESC, items.id`,
+    )
+    .map(entry => ({ ...entry, locked: entry.locked === 1 }))
+}
+
+export function purgeItem({ store }: Context, id: string): void {
+  store.write(() => purge(store, 'id = ?', id))
+}
+
+export function emptyTrash({ store }: Context): void {
+  store.write(() => purge(store, 'TRUE'))
+}
+
+export function purgeExpired({ store, now }: Pick<Context, 'store' | 'now'>): void {
+  const oldest = new Date(now().getTime() - TRASH_DAYS * 24 * 60 * 60 * 1000)
+  store.write(() => purge(store, 'deleted_at < ?', oldest.toISOString()))
+}
+
+// An item that never held anything: gone at once, without the trash.
+export function forgetItem(context: Context, row: ItemRow): void {
+  context.store.write(() => {
+    trashItem(context, row.id)
+    purge(context.store, 'id = ?', row.id)
+  })
+  emitChanges(context, new Set([row.project_id]))
+}
+
+// Only what lies in the trash can be purged. Bodies, versions, links and undo
+// history go with the item.
+function purge(store: Context['store'], condition: string, ...values: unknown[]): void {
+  const inTrash = `FROM items WHERE deleted_at IS NOT NULL AND ${condition}`
+  store.run(`DELETE FROM search_texts WHERE rowid IN (SELECT row ${inTrash})`, ...values)
+  store.run(`DELETE ${inTrash}`, ...values)
+}
+
+function anyItem({ store }: Context, id: string): ItemRow | undefined {
+  return store.get<ItemRow>('SELECT * FROM items WHERE id = ?', id)
+}

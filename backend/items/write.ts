@@ -1,0 +1,308 @@
+import type { ChecklistItem, Item, Label } from '../../shared/records'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { randomId } from '../ids'
+import { type Boards, boardsOf } from '../kanban/boards'
+import { foldLetters, searchText } from '../search/body-text'
+import type { Store } from '../store/store'
+import { keepVersion } from '../versions/keep'
+import { storeLinks } from './links'
+import { lastBoardRank, lastSidebarRank } from './places'
+import { type ItemRow, readBody, requireItem } from './rows'
+import { claimSlug, slugOfTitle } from './slugs'
+
+// What a write can set. An absent field stays as it is; null clears it.
+export interface ItemChange {
+  title?: string | undefined
+  body?: string | null | undefined
+  body_format?: 'html' | 'text' | undefined
+  project_id?: string | undefined
+  status?: string | undefined
+  priority?: string | undefined
+  due_date?: string | null | undefined
+  due_end_date?: string | null | undefined
+  scheduled_at?: string | null | undefined
+  scheduled_end_at?: string | null | undefined
+  all_day?: boolean | undefined
+  recurrence?: string | null | undefined
+  on_board?: boolean | undefined
+  labels?: Label[] | undefined
+  checklist?: ChecklistItem[] | undefined
+  board_rank?: string | undefined
+  sidebar_rank?: string | undefined
+  sidebar_sort_order?: number | undefined
+  sidebar_folder_id?: string | null | undefined
+  base_font_size_px?: number | null | undefined
+  layout_width?: 'column' | 'full' | null | undefined
+  language?: Item['language'] | undefined
+  lang_pinned?: boolean | undefined
+  locked?: boolean | undefined
+}
+
+export type NewItem = Omit<ItemChange, 'body'> & {
+  type: Item['type']
+  title: string
+  project_id: string
+  status: string
+  priority: string
+  body: string
+  source_item_id?: string | undefined
+}
+
+type Column = Exclude<keyof ItemChange, 'body'>
+
+const columns: readonly Column[] = [
+  'title',
+  'body_format',
+  'project_id',
+  'status',
+  'priority',
+  'due_date',
+  'due_end_date',
+  'scheduled_at',
+  'scheduled_end_at',
+  'all_day',
+  'recurrence',
+  'on_board',
+  'labels',
+  'checklist',
+  'board_rank',
+  'sidebar_rank',
+  'sidebar_sort_order',
+  'sidebar_folder_id',
+  'base_font_size_px',
+  'layout_width',
+  'language',
+  'lang_pinned',
+  'locked',
+]
+
+// A new order in the tree is no change of the item itself.
+const orderOnly: ReadonlySet<string> = new Set(['sidebar_rank', 'sidebar_sort_order'])
+
+// What a version holds. A change of anything else makes none.
+const versioned: ReadonlySet<string> = new Set([
+  'title',
+  'body',
+  'body_format',
+  'language',
+  'lang_pinned',
+  'status',
+  'priority',
+  'due_date',
+  'due_end_date',
+  'scheduled_at',
+  'scheduled_end_at',
+  'all_day',
+  'project_id',
+  'checklist',
+  'labels',
+])
+
+export interface WriteOptions {
+  // Given when many items are written in one request.
+  boards?: Boards
+  // False: the caller keeps the versions of this change itself.
+  keepVersion?: boolean
+  // The address to ask for in another project; absent: the present one.
+  slug?: string
+}
+
+// The one way by which an item changes: version, links and search text change with
+// it in the same transaction. Answers which fields really changed; none: nothing
+// was written.
+export function changeItem(
+  context: Context,
+  id: string,
+  change: ItemChange,
+  options: WriteOptions = {},
+): ReadonlySet<string> {
+  const { store } = context
+  return store.write(() => {
+    const before = requireItem(store, id)
+    const after = { ...before, ...columnValues(change) }
+    if (after.project_id !== before.project_id)
+      enterProject(context, before, after, change, options)
+    settlePlace(store, before, after, change)
+
+    const changed = new Set<string>(columns.filter(column => after[column] !== before[column]))
+    const body = change.body === undefined ? undefined : (change.body ?? '')
+    if (body !== undefined && body !== readBody(store, id)) changed.add('body')
+    if (changed.size === 0) return changed
+
+    if ([...changed].some(field => !orderOnly.has(field))) {
+      after.updated_at = context.now().toISOString()
+    }
+    if (after.slug !== before.slug) changed.add('slug')
+    updateRow(store, before, after)
+    if (changed.has('body')) {
+      store.run('UPDATE item_bodies SET body = ? WHERE item_id = ?', body, id)
+    }
+    if (changed.has('body') || changed.has('body_format')) {
+      storeLinks(store, after, body ?? readBody(store, id))
+    }
+    if (['title', 'body', 'body_format', 'locked'].some(field => changed.has(field))) {
+      storeSearchText(store, after, body)
+    }
+    if (options.keepVersion !== false && [...changed].some(field => versioned.has(field))) {
+      keepVersion(context, after, changed.has('body'))
+    }
+    return changed
+  })
+}
+
+export function insertItem(context: Context, item: NewItem): ItemRow {
+  const { store } = context
+  return store.write(() => {
+    if (!store.get('SELECT 1 FROM projects WHERE id = ?', item.project_id)) {
+      throw new UserError('Проект не найден')
+    }
+    const id = `${item.type === 'diagram' ? 'd' : item.type === 'task' ? 't' : 'n'}_${randomId(16)}`
+    const now = context.now().toISOString()
+    const folderId = existingFolder(store, item.project_id, item.sidebar_folder_id ?? null)
+    const onBoard = item.on_board ?? item.type === 'task'
+    const { body, type, source_item_id, ...fields } = item
+    const given = columnValues(fields)
+    const row: Omit<ItemRow, 'row'> = {
+      id,
+      slug: slugOfTitle(item.title),
+      type,
+      title: item.title,
+      project_id: item.project_id,
+      status: item.status,
+      priority: item.priority,
+      body_format: 'html',
+      due_date: null,
+      due_end_date: null,
+      scheduled_at: null,
+      scheduled_end_at: null,
+      recurrence: null,
+      all_day: 1,
+      labels: '[]',
+      checklist: '[]',
+      active_version_id: null,
+      board_rank: null,
+      sidebar_sort_order: null,
+      base_font_size_px: null,
+      layout_width: null,
+      language: null,
+      lang_pinned: 0,
+      locked: 0,
+      ...given,
+      on_board: onBoard ? 1 : 0,
+      sidebar_folder_id: folderId,
+      sidebar_rank: item.sidebar_rank ?? lastSidebarRank(store, item.project_id, folderId),
+      source_item_id: source_item_id ?? null,
+      created_at: now,
+      updated_at: now,
+      deleted_at: null,
+      deletion_id: null,
+    }
+    if (onBoard) row.board_rank ??= lastBoardRank(store, row.project_id, row.status)
+    const names = Object.keys(row)
+    store.run(
+      `INSERT INTO items (${names.join(', ')}) VALUES (${names.map(name => `:${name}`).join(', ')})`,
+      row,
+    )
+    store.run('INSERT INTO item_bodies (item_id, body) VALUES (?, ?)', id, body)
+    store.run(
+      'UPDATE items SET slug = ? WHERE id = ?',
+      claimSlug(store, row.project_id, row.slug, id),
+      id,
+    )
+    const stored = requireItem(store, id)
+    storeLinks(store, stored, body)
+    storeSearchText(store, stored, body)
+    keepVersion(context, stored, true)
+    return requireItem(store, id)
+  })
+}
+
+// The item folder, if it is one of this project.
+export function existingFolder(
+  store: Store,
+  projectId: string,
+  folderId: string | null,
+): string | null {
+  if (folderId === null) return null
+  const folder = store.get(
+    'SELECT 1 FROM item_folders WHERE id = ? AND project_id = ?',
+    folderId,
+    projectId,
+  )
+  return folder ? folderId : null
+}
+
+// Another project: its address, its tree and its columns are others.
+function enterProject(
+  context: Context,
+  before: ItemRow,
+  after: ItemRow,
+  change: ItemChange,
+  options: WriteOptions,
+): void {
+  const { store } = context
+  if (!store.get('SELECT 1 FROM projects WHERE id = ?', after.project_id)) {
+    throw new UserError('Проект не найден')
+  }
+  if (change.sidebar_folder_id === undefined) after.sidebar_folder_id = null
+  if (change.status === undefined && before.status !== 'archived') {
+    const boards = options.boards ?? boardsOf(context)
+    if (!boards.hasColumn(after.project_id, before.status)) {
+      after.status = boards.firstColumn(after.project_id)
+    }
+  }
+  after.slug = claimSlug(store, after.project_id, options.slug ?? before.slug, before.id)
+}
+
+function settlePlace(store: Store, before: ItemRow, after: ItemRow, change: ItemChange): void {
+  const moved = after.project_id !== before.project_id
+  if (moved || after.sidebar_folder_id !== before.sidebar_folder_id) {
+    after.sidebar_folder_id = existingFolder(store, after.project_id, after.sidebar_folder_id)
+    if (change.sidebar_rank === undefined) {
+      after.sidebar_rank = lastSidebarRank(store, after.project_id, after.sidebar_folder_id)
+    }
+  }
+  const entersColumn =
+    after.on_board === 1 && (after.status !== before.status || after.board_rank === null)
+  if (entersColumn && change.board_rank === undefined) {
+    after.board_rank = lastBoardRank(store, after.project_id, after.status)
+  }
+}
+
+function columnValues(change: ItemChange): Partial<ItemRow> {
+  const values: Record<string, unknown> = {}
+  for (const column of columns) {
+    const value = change[column]
+    if (value === undefined) continue
+    if (typeof value === 'boolean') values[column] = value ? 1 : 0
+    else if (column === 'labels' || column === 'checklist') values[column] = JSON.stringify(value)
+    else values[column] = value
+  }
+  return values
+}
+
+function updateRow(store: Store, before: ItemRow, after: ItemRow): void {
+  const names = (Object.keys(after) as (keyof ItemRow)[]).filter(
+    name => after[name] !== before[name],
+  )
+  if (names.length === 0) return
+  store.run(
+    `UPDATE items SET ${names.map(name => `${name} = :${name}`).join(', ')} WHERE id = :id`,
+    after,
+  )
+}
+
+// The index holds no text of a page with a lock, only its title.
+export function storeSearchText(store: Store, item: ItemRow, body?: string): void {
+  const title = foldLetters(item.title)
+  const text = item.locked
+    ? ''
+    : searchText(item.type, item.body_format, body ?? readBody(store, item.id))
+  store.run(
+    'INSERT OR REPLACE INTO search_texts (rowid, title, body) VALUES (?, ?, ?)',
+    item.row,
+    title,
+    text,
+  )
+}

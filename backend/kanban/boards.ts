@@ -1,0 +1,76 @@
+import { getFirstColumnId, getLastColumnId, type KanbanSettings } from '../../shared/kanban-columns'
+import type { ProjectFolder } from '../../shared/records'
+import {
+  applySelectedColumns,
+  type KanbanBySpace,
+  type KanbanColumnsByProject,
+  resolveKanbanForSpace,
+  spaceIdOfFolder,
+} from '../../shared/spaces'
+import type { Context } from '../context'
+
+// Everything that decides which columns a project's board has.
+export interface BoardLayout {
+  folders: readonly ProjectFolder[]
+  // Project id to its folder.
+  projects: ReadonlyMap<string, string | null>
+  kanbanBySpace: KanbanBySpace
+  kanbanColumnsByProject: KanbanColumnsByProject
+}
+
+export function readLayout({ store, settings }: Pick<Context, 'store' | 'settings'>): BoardLayout {
+  const { kanbanBySpace = {}, kanbanColumnsByProject = {} } = settings.get()
+  const projects = store.all<{ id: string; folder_id: string | null }>(
+    'SELECT id, folder_id FROM projects',
+  )
+  return {
+    folders: store.all<ProjectFolder>('SELECT id, name, sort_order, parent_id FROM folders'),
+    projects: new Map(projects.map(project => [project.id, project.folder_id])),
+    kanbanBySpace,
+    kanbanColumnsByProject,
+  }
+}
+
+// The columns of the project's space.
+export function spaceColumns(layout: BoardLayout, projectId: string): KanbanSettings {
+  const folders = [...layout.folders]
+  const spaceId = spaceIdOfFolder(layout.projects.get(projectId) ?? null, folders)
+  return resolveKanbanForSpace(layout, spaceId, folders)
+}
+
+// The columns of the project's own board: its space's, narrowed to its selection.
+export function boardColumns(layout: BoardLayout, projectId: string): KanbanSettings {
+  return applySelectedColumns(
+    spaceColumns(layout, projectId),
+    layout.kanbanColumnsByProject[projectId],
+  )
+}
+
+// For one request: folders and settings can change after it.
+export function boardsOf(context: Pick<Context, 'store' | 'settings'>) {
+  let layout: BoardLayout | undefined
+  const boards = new Map<string, KanbanSettings>()
+
+  function boardOf(projectId: string): KanbanSettings {
+    let board = boards.get(projectId)
+    if (!board) {
+      layout ??= readLayout(context)
+      board = boardColumns(layout, projectId)
+      boards.set(projectId, board)
+    }
+    return board
+  }
+
+  return {
+    boardOf,
+    firstColumn: (projectId: string) => getFirstColumnId(boardOf(projectId)),
+    doneColumn: (projectId: string) => getLastColumnId(boardOf(projectId)),
+    hasColumn: (projectId: string, status: string) => hasColumn(boardOf(projectId), status),
+  }
+}
+
+export type Boards = ReturnType<typeof boardsOf>
+
+export function hasColumn(columns: KanbanSettings, status: string): boolean {
+  return columns.columns.some(column => column.id === status)
+}

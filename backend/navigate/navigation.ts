@@ -1,0 +1,84 @@
+import type { NavigateEvents } from '../../shared/channels/navigate'
+import { parseProjectUri, parseZelkoraItemUri } from '../../shared/item-uri'
+import type { ItemType } from '../../shared/records'
+import type { Context } from '../context'
+
+export type Wish = {
+  [Name in keyof NavigateEvents]: { event: Name; payload: NavigateEvents[Name] }
+}[keyof NavigateEvents]
+
+// Finds the item behind a link, as `items:resolve-ref` does.
+export type ResolveItemRef = (
+  ref: string,
+) => { item: { id: string; type: ItemType }; project: { id: string } } | null
+
+// Wishes from outside the page to show something: a link opened in the system, a
+// second start of the program, a clicked reminder. The newest one waits until a
+// page listens.
+export class Navigation {
+  private readonly listeningPages = new Set<string>()
+  private wish: Wish | null = null
+
+  constructor(
+    private readonly context: Pick<Context, 'emit' | 'host' | 'log' | 'settings'>,
+    private readonly resolveItemRef: ResolveItemRef,
+  ) {}
+
+  async show(wish: Wish): Promise<void> {
+    this.wish = wish
+    await this.bringForward()
+    this.send()
+  }
+
+  // A `zelkora://` address of an item or a project.
+  async openAddress(address: string): Promise<void> {
+    const wish = this.wishFor(address)
+    if (wish) return this.show(wish)
+    await this.bringForward()
+    const { emit, settings } = this.context
+    emit('app:toast', { level: 'warn', message: notFoundTexts[settings.onDevice().uiLocale] })
+  }
+
+  pageListens(pageId: string): void {
+    this.listeningPages.add(pageId)
+    this.send()
+  }
+
+  pageGone(pageId: string): void {
+    this.listeningPages.delete(pageId)
+  }
+
+  private wishFor(address: string): Wish | null {
+    const projectId = parseProjectUri(address)
+    if (projectId) return { event: 'navigate:project', payload: { projectId } }
+    const found = this.resolveItemRef(address)
+    if (!found) return null
+    const anchor = parseZelkoraItemUri(address)?.anchor
+    return {
+      event: 'navigate:item',
+      payload: {
+        id: found.item.id,
+        projectId: found.project.id,
+        type: found.item.type,
+        ...(anchor && { anchor }),
+      },
+    }
+  }
+
+  private async bringForward(): Promise<void> {
+    const { host, log } = this.context
+    await host.window.show().catch(error => log.error('navigate', error))
+  }
+
+  private send(): void {
+    if (!this.wish || this.listeningPages.size === 0) return
+    const { event, payload } = this.wish
+    this.wish = null
+    this.context.emit(event, payload)
+  }
+}
+
+const notFoundTexts = {
+  ru: 'Страница по ссылке не найдена',
+  en: 'The linked page was not found',
+}

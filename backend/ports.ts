@@ -1,0 +1,29 @@
+import type { BuildInfo } from '../shared/build-info'
+
+// What the backend asks of the program around it. The host gives the real
+// window and desktop, tests give recorded answers.
+export interface HostPorts {
+  window: WindowPort
+  desktop: DesktopPort
+  build: BuildInfo
+}
+
+// The main window. Without one (a plain browser shows the pages) every method
+// resolves and changes nothing.
+export interface WindowPort {
+  show(): Promise<void>
+  minimize(): Promise<void>
+  toggleMaximize(): Promise<void>
+  isMaximized(): Promise<boolean>
+  // The same road as the window's own close button.
+  close(): Promise<void>
+  setZoom(factor: number): Promise<void>
+}
+
+// Programs of the desktop. Each takes one argument that is handed over as it
+// is, never through a shell, and answers whether the desktop took it.
+export interface DesktopPort {
+  openUrl(url: string): Promise<boolean>
+  openPath(path: string): Promise<boolean>
+  showInFolder(path: string): Promise<boolean>
+}

@@ -1,0 +1,202 @@
+import type { projectChannels } from '../../shared/channels/projects'
+import { normalizeLabelPalette } from '../../shared/label-palette'
+import { normalizeProjectColor, pickAutoProjectColor } from '../../shared/project-colors'
+import type { Label, Project } from '../../shared/records'
+import type { Context, HandlersOf } from '../context'
+import { trashItem } from '../items/trash'
+import { changeItem } from '../items/write'
+import { forgetProjectColumns } from '../kanban/columns'
+import { writeWithRemap } from '../kanban/remap'
+import {
+  listProjects,
+  newProjectId,
+  nextProjectOrder,
+  rememberUsedId,
+  requireName,
+  requireProject,
+  requireWorkspaceFolder,
+  touchProject,
+} from './store'
+
+export const projectHandlers: HandlersOf<typeof projectChannels> = {
+  'projects:list': (_payload, { store }) => listProjects(store),
+
+  'projects:create': (payload, context) => {
+    const project = context.store.write(() => createProject(context, payload))
+    context.emit('items:changed', { projectId: project.id })
+    return project
+  },
+
+  'projects:update': ({ id, ...change }, context) => {
+    const { store } = context
+    const project = writeWithRemap(context, 'board', () => {
+      const before = requireProject(store, id)
+      const fields: Record<string, unknown> = { ...change }
+      if (change.name !== undefined) fields.name = requireName(change.name)
+      if (change.color !== undefined) fields.color = normalizeProjectColor(change.color)
+      if (change.label_palette) fields.label_palette = JSON.stringify(change.label_palette)
+      if (change.folder_id !== undefined && change.folder_id !== (before.folder_id ?? null)) {
+        requireWorkspaceFolder(store, change.folder_id)
+        fields.sort_order = nextProjectOrder(store, change.folder_id)
+      }
+      const names = updatable.filter(name => fields[name] !== undefined)
+      if (names.length > 0) {
+        store.run(
+          `UPDATE projects SET ${names.map(name => `${name} = :${name}`).join(', ')} WHERE id = :id`,
+          { ...fields, id },
+        )
+        touchProject(context, id)
+      }
+      return requireProject(store, id)
+    })
+    context.emit('items:changed', { projectId: id })
+    return project
+  },
+
+  'projects:reorder': ({ updates }, context) => {
+    const { store } = context
+    writeWithRemap(context, 'space', () => {
+      for (const { folder_id, project_ids } of updates) {
+        requireWorkspaceFolder(store, folder_id)
+        project_ids.forEach((id, index) => {
+          store.run(
+            'UPDATE projects SET folder_id = ?, sort_order = ? WHERE id = ?',
+            folder_id,
+            index,
+            id,
+          )
+        })
+      }
+    })
+    context.emit('items:changed', {})
+  },
+
+  'projects:archive': ({ id }, context) => setStatus(context, id, 'archived'),
+  'projects:unarchive': ({ id }, context) => setStatus(context, id, 'active'),
+
+  'projects:count-items': ({ id }, { store }) => {
+    const found = store.get<{ items: number }>(
+      'SELECT COUNT(*) AS items FROM items WHERE project_id = ? AND deleted_at IS NULL',
+      id,
+    )
+    return { items: found?.items ?? 0 }
+  },
+
+  'projects:delete': ({ id }, context) => {
+    const { store } = context
+    store.write(() => {
+      requireProject(store, id)
+      const items = store.all<{ id: string }>(
+        'SELECT id FROM items WHERE project_id = ? AND deleted_at IS NULL',
+        id,
+      )
+      for (const item of items) trashItem(context, item.id)
+      // Its folders refer to each other.
+      store.run('UPDATE item_folders SET parent_id = NULL WHERE project_id = ?', id)
+      store.run('DELETE FROM item_folders WHERE project_id = ?', id)
+      store.run('DELETE FROM projects WHERE id = ?', id)
+      rememberUsedId(store, id)
+      forgetProjectColumns(context, id)
+    })
+    context.emit('items:changed', {})
+  },
+
+  'projects:remove-label': ({ projectId, labelName }, context) => {
+    const { store } = context
+    const isRemoved = (label: Label) => sameLabel(label.name, labelName)
+    const project = store.write(() => {
+      const palette = normalizeLabelPalette(requireProject(store, projectId).label_palette)
+      store.run(
+        'UPDATE projects SET label_palette = ? WHERE id = ?',
+        JSON.stringify(palette.filter(label => !isRemoved(label))),
+        projectId,
+      )
+      touchProject(context, projectId)
+      const labelled = store.all<{ id: string; labels: string }>(
+        `SELECT id, labels FROM items WHERE project_id = ? AND labels <> '[]' AND deleted_at IS NULL`,
+        projectId,
+      )
+      for (const item of labelled) {
+        const labels = JSON.parse(item.labels) as Label[]
+        if (!labels.some(isRemoved)) continue
+        changeItem(context, item.id, { labels: labels.filter(label => !isRemoved(label)) })
+      }
+      return requireProject(store, projectId)
+    })
+    context.emit('items:changed', { projectId })
+    return project
+  },
+}
+
+const updatable = [
+  'name',
+  'color',
+  'goal',
+  'body',
+  'icon',
+  'due',
+  'folder_id',
+  'sort_order',
+  'label_palette',
+] as const
+
+type NewProject = Parameters<(typeof projectHandlers)['projects:create']>[0]
+
+// Inside a write.
+export function createProject(context: Context, project: NewProject): Project {
+  const { store, now } = context
+  const name = requireName(project.name)
+  const folderId = project.folder_id ?? null
+  requireWorkspaceFolder(store, folderId)
+  const neighbours = store.all<{ color: string }>(
+    `SELECT color FROM projects WHERE folder_id IS ? AND status = 'active'`,
+    folderId,
+  )
+  const id = newProjectId(store, name)
+  const time = now().toISOString()
+  store.run(
+    `INSERT INTO projects (id, name, goal, status, color, icon, due, folder_id, sort_order, created_at, updated_at)
+     VALUES (?, ?, ?, 'active', ?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    name,
+    project.goal ?? null,
+    project.color === undefined
+      ? pickAutoProjectColor(neighbours.map(neighbour => neighbour.color))
+      : normalizeProjectColor(project.color),
+    project.icon ?? null,
+    project.due ?? null,
+    folderId,
+    nextProjectOrder(store, folderId),
+    time,
+    time,
+  )
+  return requireProject(store, id)
+}
+
+// An empty store begins with one project, so that the first page has a place.
+export function ensureFirstProject(context: Context): void {
+  const { store } = context
+  store.write(() => {
+    if (store.get(`SELECT 1 FROM meta WHERE key = 'first-project'`)) return
+    store.run(`INSERT INTO meta (key, value) VALUES ('first-project', 'made')`)
+    if (store.get('SELECT 1 FROM projects')) return
+    createProject(context, {
+      name: 'Новый проект',
+      goal: 'Переименуйте под свою задачу или заведите свой',
+    })
+  })
+}
+
+function setStatus(context: Context, id: string, status: Project['status']): void {
+  const { store } = context
+  store.write(() => {
+    requireProject(store, id)
+    store.run('UPDATE projects SET status = ? WHERE id = ?', status, id)
+    touchProject(context, id)
+  })
+  context.emit('items:changed', { projectId: id })
+}
+
+function sameLabel(a: string, b: string): boolean {
+  return a.trim().toLowerCase() === b.trim().toLowerCase()
+}

@@ -1,0 +1,71 @@
+import { parseDiagramItemBody } from '../../shared/diagram-body'
+import { decodeHtmlEntities } from '../../shared/item-links'
+
+// The words of a body as the search reads them.
+export function searchText(type: string, bodyFormat: string, body: string): string {
+  if (type === 'diagram') return foldLetters(diagramText(body))
+  return foldLetters(bodyFormat === 'text' ? body : textOfHtml(body))
+}
+
+// People write ё and е for the same word. Lengths stay equal, so that a place in
+// the folded text is the same place in the text itself.
+export function foldLetters(text: string): string {
+  return text.replaceAll('ё', 'е').replaceAll('Ё', 'Е')
+}
+
+// Tags that can stand inside a word.
+const INLINE = new Set(
+  'a abbr b big code del em font i ins kbd mark s small span strike strong sub sup u'.split(' '),
+)
+
+// One pass without patterns over the whole: bodies are megabytes long, and a tag
+// that never ends must not cost more than its length.
+export function textOfHtml(html: string): string {
+  let text = ''
+  let at = 0
+  while (at < html.length) {
+    const open = html.indexOf('<', at)
+    if (open < 0) break
+    text += html.slice(at, open)
+    const end = endOfTag(html, open)
+    if (end < 0) {
+      at = open
+      break
+    }
+    const name = /^<\/?([a-z][a-z0-9]*)/i.exec(html.slice(open, open + 12))?.[1]?.toLowerCase()
+    if (!name || !INLINE.has(name)) text += '\n'
+    at = end
+  }
+  return decodeHtmlEntities(text + html.slice(at))
+    .replace(/\n{2,}/g, '\n')
+    .trim()
+}
+
+// Behind the tag that begins at `open`; a ">" inside quotes doesn't end it.
+function endOfTag(html: string, open: number): number {
+  if (html.startsWith('<!--', open)) {
+    const close = html.indexOf('-->', open + 4)
+    return close < 0 ? -1 : close + 3
+  }
+  let quote = ''
+  for (let at = open + 1; at < html.length; at++) {
+    const letter = html[at] as string
+    if (quote) {
+      if (letter === quote) quote = ''
+    } else if (letter === '>') return at + 1
+    else if (letter === '"' || letter === "'") quote = letter
+  }
+  return -1
+}
+
+function diagramText(body: string): string {
+  const scene = parseDiagramItemBody(body)
+  if (scene.kind === 'legacy') return scene.source
+  const texts: string[] = []
+  for (const element of scene.payload.elements) {
+    if (typeof element !== 'object' || element === null) continue
+    if ('isDeleted' in element && element.isDeleted === true) continue
+    if ('text' in element && typeof element.text === 'string') texts.push(element.text)
+  }
+  return texts.join('\n')
+}

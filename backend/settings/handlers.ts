@@ -1,0 +1,76 @@
+import type { SettingsPatch, settingsChannels } from '../../shared/channels/settings'
+import type { AppSettings, LlmSettings } from '../../shared/settings-record'
+import { sanitizeUiZoom } from '../../shared/ui-zoom'
+import type { Context, HandlersOf } from '../context'
+import { emitChanges } from '../items/changes'
+import { readLayout } from '../kanban/boards'
+import { moveLostCards } from '../kanban/remap'
+import { showZoom } from '../ui/zoom'
+import { mergeColumns } from './columns'
+import { llmPromptPath, readLlmPrompt, saveLlmPrompt } from './llm-prompt'
+
+export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
+  // The settings dialog stays invisible after a rejection, so what the store
+  // can't give is left out.
+  'settings:get': (_, { settings, log }) => {
+    try {
+      return settings.get()
+    } catch (error) {
+      log.error('settings:get', error)
+      return settings.onDevice()
+    }
+  },
+
+  'settings:save': (patch, context) => {
+    const { settings, store, emit } = context
+    const { kanbanBySpace, kanbanColumnsByProject, ...rest } = patch
+    const changes = changesOnDevice(rest, context)
+    const llmBefore = JSON.stringify(settings.onDevice().llm)
+
+    if (kanbanBySpace || kanbanColumnsByProject) {
+      const moved = store.write(() => {
+        const before = readLayout(context)
+        settings.save(mergeColumns(before, { kanbanBySpace, kanbanColumnsByProject }))
+        const projects = moveLostCards(context, before, readLayout(context), 'space')
+        // Last, since the file can't be rolled back.
+        settings.save(changes)
+        return projects
+      })
+      emitChanges(context, moved)
+    } else {
+      settings.save(changes)
+    }
+
+    if (patch.uiZoom !== undefined) showZoom(context)
+    if (JSON.stringify(settings.onDevice().llm) !== llmBefore) {
+      emit('settings:llm-changed', undefined)
+    }
+  },
+
+  'settings:get-llm-prompt': (_, { home }) => ({
+    content: readLlmPrompt(home),
+    filePath: llmPromptPath(home),
+  }),
+
+  'settings:save-llm-prompt': ({ content }, { home }) => saveLlmPrompt(home, content),
+}
+
+// Three blocks are merged field by field, everything else is replaced.
+function changesOnDevice(
+  { llm, backup, capture, uiZoom, ...changes }: SettingsPatch,
+  { settings }: Context,
+): Partial<AppSettings> {
+  const stored = settings.onDevice()
+  return {
+    ...changes,
+    ...(llm && { llm: withKey({ ...stored.llm, ...llm }) }),
+    ...(backup && { backup: { ...stored.backup, ...backup } }),
+    ...(capture && { capture: { ...stored.capture, ...capture } }),
+    ...(uiZoom !== undefined && { uiZoom: sanitizeUiZoom(uiZoom) }),
+  }
+}
+
+// An emptied key field removes the key.
+function withKey({ apiKey, ...llm }: LlmSettings): LlmSettings {
+  return apiKey ? { ...llm, apiKey } : llm
+}

@@ -1,0 +1,26 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Home } from '../home'
+import { replaceFile } from './replace-file'
+
+// The user's own prompt for the assistant: a file that can be edited elsewhere.
+export function llmPromptPath(home: Home): string {
+  return join(home.root, 'llm.md')
+}
+
+// "" without a file. One that can't be read, or isn't UTF-8, throws: the page
+// would write its empty or garbled text back over it.
+export function readLlmPrompt(home: Home): string {
+  let bytes: Uint8Array
+  try {
+    bytes = readFileSync(llmPromptPath(home))
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return ''
+    throw error
+  }
+  return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+}
+
+export function saveLlmPrompt(home: Home, text: string): void {
+  replaceFile(llmPromptPath(home), text)
+}

@@ -1,0 +1,211 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { settingsChannels } from '../../shared/channels/settings'
+import type { Context } from '../context'
+import { type Home, openHome } from '../home'
+import { openStore } from '../store/open'
+import type { Store } from '../store/store'
+import { settingsHandlers } from './handlers'
+import { openSettings, type Settings } from './settings'
+
+let home: Home
+let store: Store
+let logged: unknown[]
+
+beforeEach(() => {
+  home = openHome(mkdtempSync(join(tmpdir(), 'zelkora-settings-')))
+  store = openStore(':memory:')
+  logged = []
+})
+afterEach(() => {
+  store.close()
+  rmSync(home.root, { recursive: true })
+})
+
+function open(): Settings {
+  return openSettings(home, store, { error: (_, error) => logged.push(error) })
+}
+
+function writeFile(settings: unknown) {
+  const text = typeof settings === 'string' ? settings : JSON.stringify(settings)
+  writeFileSync(home.settings, text)
+  return text
+}
+
+describe('settings.json', () => {
+  it('starts with every default and keeps what is saved, for its owner only', () => {
+    const settings = open()
+    expect(settings.get()).toMatchObject({
+      llm: { provider: 'openai', model: 'gpt-5-mini', agentStepLimit: 8 },
+      editor: { spellcheckLanguages: ['ru', 'en-US'], layoutWidth: 'column' },
+      recent: { visible: false, limit: 5, types: ['task', 'note', 'diagram'] },
+      mcp: { port: 11_970, clients: [] },
+    })
+    expect(settings.get()).not.toHaveProperty('kanbanDoneDisplay')
+
+    settings.save({ theme: 'light', uiZoom: 1.25 })
+    settings.save({ theme: 'dark' })
+    expect(open().get()).toMatchObject({ theme: 'dark', uiZoom: 1.25 })
+    if (process.platform !== 'win32') expect(statSync(home.settings).mode & 0o777).toBe(0o600)
+  })
+
+  it('loses only what is wrong in it, and keeps the old file before writing over it', () => {
+    const old = writeFile({
+      llm: { provider: 'deepseek', apiKey: 'secret', agentStepLimit: 99 },
+      theme: 'neon',
+      uiLocale: 'en',
+      calendar: { workDayStart: '20:00', workDayEnd: '08:00' },
+      recent: { limit: 7, types: ['meeting', 'note', 'task'] },
+      sync: { backendType: 'sftp', folderPath: '/sync' },
+      api: { port: 12_000, allowedExtensionIds: ['a'.repeat(31)] },
+      mcp: { clients: [{ clientId: 'one', createdAt: 'then' }, { clientId: 2 }] },
+      retired: true,
+    })
+    const settings = open()
+    expect(settings.get()).toMatchObject({
+      llm: { provider: 'deepseek', apiKey: 'secret', agentStepLimit: 8 },
+      theme: 'system',
+      uiLocale: 'en',
+      calendar: { workDayStart: '08:00', workDayEnd: '20:00' },
+      recent: { limit: 7, types: ['note', 'task'] },
+      sync: { backendType: 'folder', folderPath: '/sync' },
+      api: { port: 12_000, allowedExtensionIds: [] },
+      mcp: { clients: [{ clientId: 'one' }] },
+    })
+    expect(String(logged)).not.toContain('secret')
+
+    settings.save({ theme: 'dark' })
+    settings.save({ theme: 'light' })
+    expect(readFileSync(`${home.settings}.bad-1`, 'utf8')).toBe(old)
+    expect(readdirSync(home.root).sort()).toEqual(['settings.json', 'settings.json.bad-1'])
+    expect(open().get()).toMatchObject({ theme: 'light', llm: { apiKey: 'secret' } })
+  })
+
+  it('keeps a file that is no JSON at all', () => {
+    const old = writeFile('{"theme": "dark"')
+    open().save({ uiLocale: 'en' })
+    expect(readFileSync(`${home.settings}.bad-1`, 'utf8')).toBe(old)
+  })
+
+  it('survives a crash between writing and renaming', () => {
+    open().save({ theme: 'dark' })
+    writeFileSync(`${home.settings}.part`, '{"theme": "li')
+    const settings = open()
+    expect(settings.get().theme).toBe('dark')
+    settings.save({ theme: 'light' })
+    expect(open().get().theme).toBe('light')
+  })
+
+  it('changes nothing, in the store neither, when the file cannot be written', () => {
+    const settings = open()
+    settings.save({ theme: 'dark' })
+    mkdirSync(`${home.settings}.part`)
+    writeFileSync(join(`${home.settings}.part`, 'in the way'), '')
+    const priorities = { levels: [{ id: 'one', label: 'One', color: '#ff0000' }] }
+    expect(() => settings.save({ theme: 'light', priorities })).toThrow()
+    for (const each of [settings, open()]) {
+      expect(each.get().theme).toBe('dark')
+      expect(each.get()).not.toHaveProperty('priorities')
+    }
+  })
+})
+
+describe('settings:save', () => {
+  let settings: Settings
+  let events: string[]
+
+  beforeEach(() => {
+    settings = open()
+    events = []
+  })
+
+  function save(payload: unknown) {
+    const context = {
+      settings,
+      store,
+      home,
+      emit: (name: string) => events.push(name),
+      host: { window: { setZoom: async () => {} } },
+    } as unknown as Context
+    const patch = settingsChannels['settings:save'].payload.parse(payload)
+    return settingsHandlers['settings:save'](patch, context, { id: 'page', page: 'main' })
+  }
+
+  it('merges connection, backup and capture, and replaces the other blocks', () => {
+    settings.save({
+      llm: { ...settings.get().llm, apiKey: 'key', endpoint: 'http://here' },
+      backup: { ...settings.get().backup, dir: '/backups' },
+      capture: { hotkey: 'F9', targetProjectId: 'inbox' },
+    })
+    save({
+      llm: { model: 'other' },
+      backup: { keepCount: 3 },
+      capture: { hotkey: 'F8', targetProjectId: 'stale' },
+      tray: { enabled: false },
+      trayHintShown: true,
+    })
+    expect(settings.get()).toMatchObject({
+      llm: { model: 'other', apiKey: 'key', endpoint: 'http://here' },
+      backup: { keepCount: 3, enabled: true, dir: '/backups' },
+      capture: { hotkey: 'F8', targetProjectId: 'inbox' },
+      tray: { enabled: false, closeToTray: true },
+      trayHintShown: false,
+    })
+    save({ llm: { apiKey: '' } })
+    expect(settings.get().llm).not.toHaveProperty('apiKey')
+    save({ llm: { apiKey: '' }, theme: 'dark' })
+    expect(events).toEqual(['settings:llm-changed', 'settings:llm-changed'])
+  })
+
+  it.each([
+    ['an address for the key', { llm: { endpoint: 'http://elsewhere' } }, /endpoint/],
+    ['a backup folder', { backup: { dir: '/elsewhere' } }, /dir/],
+    ['half an editor block', { editor: { spellcheckEnabled: true } }, /layoutWidth/],
+    [
+      'working hours that end before they start',
+      { calendar: { workDayStart: '20:00', workDayEnd: '08:00' } },
+      /workDayEnd must be after workDayStart/,
+    ],
+  ])('refuses %s, and with it the whole save', (_name, payload, message) => {
+    expect(() => save({ theme: 'dark', ...payload })).toThrow(message)
+    expect(settings.get().theme).toBe('system')
+  })
+
+  it('adds column sets and selections to those that the page did not know', () => {
+    const columns = (...ids: string[]) => ({ columns: ids.map(id => column(id)) })
+    save({ kanbanBySpace: { one: columns('a', 'b'), __default__: columns('x', 'y', 'z') } })
+    save({ kanbanBySpace: { one: columns('c', 'd') } })
+    save({ kanbanColumnsByProject: { first: ['y', 'x'] } })
+    save({ kanbanColumnsByProject: { second: ['z'] } })
+    save({ kanbanColumnsByProject: { first: ['x', 'y', 'z'] } })
+    const { kanbanBySpace, kanbanColumnsByProject } = open().get()
+    expect(kanbanBySpace?.one?.columns.map(each => each.id)).toEqual(['c', 'd'])
+    expect(kanbanBySpace?.__default__?.columns).toHaveLength(3)
+    expect(kanbanColumnsByProject).toEqual({ second: ['z'] })
+  })
+
+  it('does not offer a prompt file for editing that it cannot read', () => {
+    const read = () =>
+      settingsHandlers['settings:get-llm-prompt'](undefined, { home } as Context, {
+        id: 'page',
+        page: 'main',
+      })
+    expect(read()).toEqual({ content: '', filePath: join(home.root, 'llm.md') })
+    writeFileSync(join(home.root, 'llm.md'), Buffer.from([0xcf, 0xf0, 0xe8]))
+    expect(read).toThrow()
+  })
+})
+
+function column(id: string) {
+  return { id, label: id, color: '#ff0000' }
+}

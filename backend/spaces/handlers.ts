@@ -1,0 +1,20 @@
+import type { spaceChannels } from '../../shared/channels/spaces'
+import { DEFAULT_SPACE_ID } from '../../shared/spaces'
+import type { HandlersOf } from '../context'
+import { UserError } from '../errors'
+import { dissolveSpace, isSpace } from '../folders/store'
+import { writeWithRemap } from '../kanban/remap'
+
+export const spaceHandlers: HandlersOf<typeof spaceChannels> = {
+  'spaces:delete': ({ spaceId, transferToSpaceId }, context) => {
+    const { store } = context
+    if (spaceId === DEFAULT_SPACE_ID) throw new UserError('Основной спейс нельзя удалить')
+    writeWithRemap(context, 'space', () => {
+      const target = transferToSpaceId === DEFAULT_SPACE_ID ? null : transferToSpaceId
+      const isKnown = isSpace(store, spaceId) && (target === null || isSpace(store, target))
+      if (!isKnown || target === spaceId) throw new UserError('Спейс не найден')
+      dissolveSpace(context, spaceId, target)
+    })
+    context.emit('items:changed', {})
+  },
+}

@@ -1,0 +1,165 @@
+// The steps from an empty file to the tables of today, in order. A step that
+// has been released is never edited: the next change is a new step. Each table
+// says what its columns mean where it is made.
+export const migrations: readonly string[] = [
+  `
+  CREATE TABLE meta (
+    key TEXT PRIMARY KEY,
+    value TEXT NOT NULL
+  ) WITHOUT ROWID;
+
+  -- Settings that belong to the data: they refer to ids in it and travel with it.
+  CREATE TABLE store_settings (
+    key TEXT PRIMARY KEY,
+    value TEXT NOT NULL              -- JSON
+  ) WITHOUT ROWID;
+
+  -- Workspace folders; one without a parent is a space.
+  CREATE TABLE folders (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL,
+    sort_order REAL NOT NULL,
+    parent_id TEXT REFERENCES folders (id)
+  ) WITHOUT ROWID;
+
+  CREATE TABLE projects (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL,
+    goal TEXT,
+    body TEXT,
+    status TEXT NOT NULL,            -- active, archived
+    color TEXT NOT NULL,
+    icon TEXT,
+    due TEXT,
+    folder_id TEXT REFERENCES folders (id),  -- none: the default space
+    sort_order REAL NOT NULL,
+    label_palette TEXT,              -- JSON list of labels; none: the default palette
+    created_at TEXT NOT NULL,
+    updated_at TEXT NOT NULL
+  ) WITHOUT ROWID;
+
+  -- Which projects came with the demo workspace. Known on this device only.
+  CREATE TABLE project_origin (
+    project_id TEXT PRIMARY KEY REFERENCES projects (id) ON DELETE CASCADE,
+    origin TEXT NOT NULL             -- demo, demo-kept
+  ) WITHOUT ROWID;
+
+  -- Ids of deleted projects and folders: they are never given again, so that
+  -- old links and trash entries meet no stranger.
+  CREATE TABLE used_ids (
+    id TEXT PRIMARY KEY
+  ) WITHOUT ROWID;
+
+  -- Folders inside a project's tree.
+  CREATE TABLE item_folders (
+    id TEXT PRIMARY KEY,
+    project_id TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    sort_order REAL NOT NULL,
+    parent_id TEXT REFERENCES item_folders (id)
+  ) WITHOUT ROWID;
+  CREATE INDEX item_folders_by_project ON item_folders (project_id);
+
+  -- Pages, tasks and diagrams. Texts of any size lie in item_bodies, so that
+  -- lists never read past them.
+  CREATE TABLE items (
+    row INTEGER PRIMARY KEY,         -- names the item in search_texts
+    id TEXT NOT NULL UNIQUE,
+    slug TEXT NOT NULL,
+    type TEXT NOT NULL,              -- task, note, diagram
+    title TEXT NOT NULL,
+    body_format TEXT NOT NULL,       -- html, text
+    project_id TEXT NOT NULL,        -- may name a deleted project while in the trash
+    status TEXT NOT NULL,
+    priority TEXT NOT NULL,
+    due_date TEXT,
+    due_end_date TEXT,
+    scheduled_at TEXT,
+    scheduled_end_at TEXT,
+    recurrence TEXT,
+    all_day INTEGER NOT NULL,
+    on_board INTEGER NOT NULL,
+    labels TEXT NOT NULL,            -- JSON list
+    checklist TEXT NOT NULL,         -- JSON list
+    active_version_id TEXT,
+    board_rank TEXT,
+    sidebar_rank TEXT NOT NULL,
+    sidebar_sort_order REAL,
+    sidebar_folder_id TEXT,
+    base_font_size_px INTEGER,
+    layout_width TEXT,
+    language TEXT,
+    lang_pinned INTEGER NOT NULL,
+    locked INTEGER NOT NULL,
+    source_item_id TEXT,             -- the page whose content it was made from
+    created_at TEXT NOT NULL,
+    updated_at TEXT NOT NULL,
+    deleted_at TEXT,                 -- set: it lies in the trash
+    deletion_id TEXT                 -- names this deletion for its undo
+  );
+  CREATE INDEX items_by_project ON items (project_id, on_board, status) WHERE deleted_at IS NULL;
+  CREATE INDEX items_by_change ON items (updated_at DESC, id) WHERE deleted_at IS NULL;
+  CREATE INDEX items_by_folder ON items (sidebar_folder_id) WHERE sidebar_folder_id IS NOT NULL;
+  CREATE INDEX items_in_trash ON items (deleted_at) WHERE deleted_at IS NOT NULL;
+
+  CREATE TABLE item_bodies (
+    item_id TEXT PRIMARY KEY REFERENCES items (id) ON DELETE CASCADE,
+    body TEXT NOT NULL
+  );
+
+  -- Every address an item ever had. A pair is never given to another item.
+  CREATE TABLE item_slugs (
+    project_id TEXT NOT NULL,
+    slug TEXT NOT NULL,
+    item_id TEXT NOT NULL REFERENCES items (id) ON DELETE CASCADE,
+    PRIMARY KEY (project_id, slug)
+  ) WITHOUT ROWID;
+  CREATE INDEX item_slugs_by_item ON item_slugs (item_id);
+
+  -- What each body refers to, as it stands there: an item id, or a slug in a
+  -- project. Which item that is, is asked when it is read: the target may come
+  -- later, go to the trash and come back.
+  CREATE TABLE item_links (
+    source_id TEXT NOT NULL REFERENCES items (id) ON DELETE CASCADE,
+    project_id TEXT NOT NULL,        -- '': target is an item id
+    target TEXT NOT NULL,
+    PRIMARY KEY (source_id, project_id, target)
+  ) WITHOUT ROWID;
+  CREATE INDEX item_links_by_target ON item_links (target, project_id);
+
+  CREATE TABLE item_versions (
+    id TEXT PRIMARY KEY,
+    item_id TEXT NOT NULL REFERENCES items (id) ON DELETE CASCADE,
+    created_at TEXT NOT NULL,        -- orders the versions; unique within an item
+    captured_at TEXT,                -- the clock at the capture; none: nothing merges into it
+    kind TEXT NOT NULL,              -- auto, named, restore_point
+    label TEXT,
+    item_type TEXT NOT NULL,
+    title TEXT NOT NULL,
+    status TEXT,
+    snapshot TEXT NOT NULL,          -- JSON: the properties kept with it
+    convert_anchor INTEGER NOT NULL DEFAULT 0,
+    body TEXT
+  );
+  CREATE UNIQUE INDEX item_versions_by_item ON item_versions (item_id, created_at);
+
+  CREATE TABLE templates (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL,
+    body TEXT NOT NULL,
+    created_at TEXT NOT NULL
+  );
+
+  -- The undo history of each page over restarts.
+  CREATE TABLE editor_history (
+    item_id TEXT PRIMARY KEY REFERENCES items (id) ON DELETE CASCADE,
+    kind TEXT NOT NULL,              -- note, code
+    state TEXT NOT NULL              -- JSON
+  );
+
+  -- Titles and texts as the search reads them, under the item's row.
+  CREATE VIRTUAL TABLE search_texts USING fts5 (
+    title, body, tokenize = 'unicode61 remove_diacritics 0', prefix = '2 3'
+  );
+  `,
+]

@@ -1,0 +1,96 @@
+import { copyFileSync, existsSync, renameSync } from 'node:fs'
+import Database from 'better-sqlite3-multiple-ciphers'
+import { UserError } from '../errors'
+import { migrations } from './migrations'
+import { Store } from './store'
+
+export type StoreTrouble = 'damaged' | 'newer' | 'full' | 'read-only' | 'busy'
+
+// The store can't be used. Its file was left as it is.
+export class StoreError extends UserError {
+  constructor(
+    readonly kind: StoreTrouble,
+    path: string,
+  ) {
+    super(`${troubleTexts[kind]} (${path})`)
+  }
+}
+
+// Opens the database at `path`, or makes it. `:memory:` gives one for tests.
+export function openStore(path: string): Store {
+  const isNew = path === ':memory:' || !existsSync(path)
+  let db: Database.Database | undefined
+  try {
+    db = new Database(path)
+    // An answered write survives a crash and a power cut.
+    db.pragma('journal_mode = WAL')
+    db.pragma('synchronous = FULL')
+    db.pragma('foreign_keys = ON')
+    db.pragma('temp_store = MEMORY')
+    // The content of deleted pages does not stay behind in free pages.
+    db.pragma('secure_delete = FAST')
+    if (!isNew) checkFile(db, path)
+    migrate(db, path, isNew)
+    return new Store(db)
+  } catch (error) {
+    db?.close()
+    throw storeError(error, path)
+  }
+}
+
+// Touches every table and index once: a full check would read the whole file at
+// every start.
+function checkFile(db: Database.Database, path: string): void {
+  if (schemaVersion(db) > migrations.length) throw new StoreError('newer', path)
+  const tables = db.prepare(`SELECT name FROM sqlite_schema WHERE type = 'table'`).pluck().all()
+  for (const name of tables) db.prepare(`SELECT * FROM "${name}" LIMIT 1`).get()
+}
+
+function migrate(db: Database.Database, path: string, isNew: boolean): void {
+  const from = schemaVersion(db)
+  if (from === migrations.length) return
+  if (!isNew && from > 0) {
+    if (db.pragma('quick_check(1)', { simple: true }) !== 'ok')
+      throw new StoreError('damaged', path)
+    db.pragma('wal_checkpoint(TRUNCATE)')
+    // Written whole before it gets its name: a copy is complete or isn't there.
+    const copy = `${path}.version-${from}`
+    copyFileSync(path, `${copy}.part`)
+    renameSync(`${copy}.part`, copy)
+  }
+  db.transaction(() => {
+    for (const step of migrations.slice(from)) db.exec(step)
+    db.pragma(`user_version = ${migrations.length}`)
+  }).exclusive()
+}
+
+function schemaVersion(db: Database.Database): number {
+  return Number(db.pragma('user_version', { simple: true }))
+}
+
+export function storeError(error: unknown, path: string): unknown {
+  const kind = storeTrouble(error)
+  return kind ? new StoreError(kind, path) : error
+}
+
+// What lies behind a failure of the database or of the file system.
+export function storeTrouble(error: unknown): StoreTrouble | null {
+  const code = error instanceof Error && 'code' in error ? String(error.code) : ''
+  if (code === 'ENOSPC' || code === 'EDQUOT') return 'full'
+  if (code === 'EACCES' || code === 'EPERM' || code === 'EROFS') return 'read-only'
+  if (code.startsWith('SQLITE_CORRUPT') || code === 'SQLITE_NOTADB') return 'damaged'
+  if (code === 'SQLITE_FULL' || code === 'SQLITE_IOERR_WRITE') return 'full'
+  if (code.startsWith('SQLITE_READONLY') || code.startsWith('SQLITE_CANTOPEN')) return 'read-only'
+  if (code.startsWith('SQLITE_BUSY')) return 'busy'
+  return null
+}
+
+const troubleTexts: Record<StoreTrouble, string> = {
+  damaged:
+    'Файл хранилища повреждён, Zelkora его не изменила. Верните его из резервной копии или сохраните его копию и начните с новой папки',
+  newer:
+    'Хранилище записано более новой версией Zelkora. Обновите программу, файл остался нетронутым',
+  full: 'На диске нет места: хранилище нельзя открыть. Освободите место и запустите Zelkora снова',
+  'read-only': 'Нет доступа на запись к хранилищу. Проверьте права на папку и диск',
+  busy: 'Хранилище занято другой программой. Закройте её и запустите Zelkora снова',
+}

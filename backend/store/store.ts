@@ -1,0 +1,45 @@
+import type Database from 'better-sqlite3-multiple-ciphers'
+
+export type Sql = Database.Statement<unknown[]>
+
+// One connection on the user's database. Everything that is written goes
+// through `write`: one transaction, without an await inside.
+export class Store {
+  private readonly statements = new Map<string, Sql>()
+
+  constructor(private readonly db: Database.Database) {}
+
+  // A prepared statement, kept for the next call with the same text. Values are
+  // always bound, never written into the text.
+  sql(text: string): Sql {
+    let statement = this.statements.get(text)
+    if (!statement) {
+      statement = this.db.prepare(text)
+      this.statements.set(text, statement)
+    }
+    return statement
+  }
+
+  get<Row>(text: string, ...values: unknown[]): Row | undefined {
+    // The columns of a query are known where its text stands, not here.
+    return this.sql(text).get(...values) as Row | undefined
+  }
+
+  all<Row>(text: string, ...values: unknown[]): Row[] {
+    return this.sql(text).all(...values) as Row[]
+  }
+
+  run(text: string, ...values: unknown[]): number {
+    return this.sql(text).run(...values).changes
+  }
+
+  // All or nothing. A write inside a write joins it.
+  write<T>(change: () => T): T {
+    if (this.db.inTransaction) return change()
+    return this.db.transaction(change).immediate()
+  }
+
+  close(): void {
+    this.db.close()
+  }
+}

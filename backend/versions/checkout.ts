@@ -1,0 +1,93 @@
+import type { Item, ItemVersionSnapshot, Label } from '../../shared/records'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { emitChanges } from '../items/changes'
+import { copyTitle } from '../items/duplicate'
+import { isGated, readItem, requireItem } from '../items/rows'
+import { changeItem, type ItemChange, insertItem } from '../items/write'
+import { boardsOf } from '../kanban/boards'
+import { addVersion, type VersionRow } from './keep'
+import { requireVersion } from './read'
+
+// Puts an item back to one of its versions, which becomes the active one. The
+// present state is kept first when no version holds it.
+export function activateVersion(context: Context, id: string): Item {
+  const { store } = context
+  const version = requireVersion(store, id)
+  const item = requireItem(store, version.item_id)
+  if (isGated(context, item)) {
+    throw new UserError('Страница заблокирована — разблокируйте её и повторите.')
+  }
+  store.write(() => {
+    if (item.active_version_id === null) addVersion(context, item, 'restore_point', null)
+    const change = contentOf(version)
+    if (change.status && !boardsOf(context).hasColumn(item.project_id, change.status)) {
+      delete change.status
+    }
+    changeItem(context, item.id, change, { keepVersion: false })
+    store.run(
+      'UPDATE items SET active_version_id = ?, updated_at = ? WHERE id = ?',
+      id,
+      context.now().toISOString(),
+      item.id,
+    )
+  })
+  emitChanges(context, new Set([item.project_id]))
+  return readItem(context, item.id)
+}
+
+export function restoreAsCopy(context: Context, id: string): Item {
+  const { store } = context
+  const version = requireVersion(store, id)
+  const item = requireItem(store, version.item_id)
+  if (item.locked) {
+    throw new UserError('Страница заблокирована — снимите замок, чтобы восстановить копию')
+  }
+  const { body, ...content } = contentOf(version)
+  const copy = insertItem(context, {
+    ...content,
+    type: item.type,
+    title: copyTitle(version.title),
+    body: body ?? '',
+    project_id: item.project_id,
+    status: content.status ?? item.status,
+    priority: content.priority ?? item.priority,
+    on_board: item.on_board === 1,
+    sidebar_folder_id: item.sidebar_folder_id,
+  })
+  emitChanges(context, new Set([item.project_id]))
+  return readItem(context, copy.id)
+}
+
+// What of a version goes back into an item. Project, place and recurrence stay.
+function contentOf(version: VersionRow): ItemChange {
+  const snapshot = JSON.parse(version.snapshot) as ItemVersionSnapshot
+  const change: ItemChange = {
+    title: version.title,
+    body: version.body ?? '',
+    status: version.status ?? undefined,
+    priority: snapshot.priority,
+    due_date: snapshot.due_date,
+    due_end_date: snapshot.due_end_date,
+    scheduled_at: snapshot.scheduled_at,
+    scheduled_end_at: snapshot.scheduled_end_at,
+    all_day: snapshot.all_day,
+    checklist: snapshot.checklist,
+    labels: labelsOf(snapshot),
+    body_format: snapshot.body_format ?? 'html',
+  }
+  // Without a language of its own the version leaves language and pin as they are.
+  if (snapshot.language !== undefined) {
+    change.language = snapshot.language
+    change.lang_pinned = snapshot.lang_pinned ?? false
+  }
+  return change
+}
+
+// Old versions hold tags, which became labels.
+function labelsOf({ labels, tags }: ItemVersionSnapshot): Label[] | undefined {
+  if (!tags?.length) return labels
+  const known = new Set(labels?.map(label => label.name.toLowerCase()))
+  const added = tags.filter(tag => tag.trim() !== '' && !known.has(tag.toLowerCase()))
+  return [...(labels ?? []), ...added.map(name => ({ name, color: '#64748b' }))]
+}

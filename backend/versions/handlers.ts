@@ -1,0 +1,69 @@
+import type { versionChannels } from '../../shared/channels/versions'
+import { resolveHeadVersion } from '../../shared/version-order'
+import type { HandlersOf } from '../context'
+import { UserError } from '../errors'
+import { isGated, requireItem } from '../items/rows'
+import { activateVersion, restoreAsCopy } from './checkout'
+import { addVersion } from './keep'
+import { listVersions, requireVersion, toVersion } from './read'
+
+export const versionHandlers: HandlersOf<typeof versionChannels> = {
+  'versions:list': ({ itemId }, context) =>
+    listVersions(context, requireItem(context.store, itemId), { bodies: false }),
+
+  'versions:get': ({ id }, context) => {
+    const row = requireVersion(context.store, id)
+    const item = requireItem(context.store, row.item_id)
+    const gated = isGated(context, item)
+    return toVersion(gated ? { ...row, body: null } : row, item, gated)
+  },
+
+  // Named also without a label: the short list else hides what the user saved.
+  'versions:create': ({ itemId, label }, context) => {
+    const { store } = context
+    const item = requireItem(store, itemId)
+    store.write(() => addVersion(context, item, 'named', label?.trim() || null))
+    context.emit('items:changed', { projectId: item.project_id })
+  },
+
+  'versions:activate': ({ id }, context) => activateVersion(context, id),
+
+  'versions:checkout-state': ({ itemId }, { store }) => {
+    const item = requireItem(store, itemId)
+    const versions = store.all<{ id: string; created_at: string; label: string | null }>(
+      'SELECT id, created_at, label FROM item_versions WHERE item_id = ?',
+      itemId,
+    )
+    const head = resolveHeadVersion(versions)
+    const active = versions.find(version => version.id === item.active_version_id)
+    if (!head || !active || head.id === active.id) return null
+    return {
+      activeCreatedAt: active.created_at,
+      activeLabel: active.label,
+      headVersionId: head.id,
+    }
+  },
+
+  'versions:rename': ({ id, label }, { store }) => {
+    requireVersion(store, id)
+    if (label.trim() === '') throw new UserError('Введите название')
+    store.write(() =>
+      store.run(
+        `UPDATE item_versions SET label = ?, kind = CASE kind WHEN 'auto' THEN 'named' ELSE kind END
+         WHERE id = ?`,
+        label,
+        id,
+      ),
+    )
+  },
+
+  'versions:delete': ({ id }, { store }) => {
+    requireVersion(store, id)
+    store.write(() => {
+      store.run('UPDATE items SET active_version_id = NULL WHERE active_version_id = ?', id)
+      store.run('DELETE FROM item_versions WHERE id = ?', id)
+    })
+  },
+
+  'versions:restore-as-copy': ({ id }, context) => restoreAsCopy(context, id),
+}

@@ -1,0 +1,138 @@
+import type { ItemVersion, ItemVersionSnapshot } from '../../shared/records'
+import type { Context } from '../context'
+import { randomId } from '../ids'
+import type { ItemRow } from '../items/rows'
+import type { Store } from '../store/store'
+
+// Changes within this time go into one version.
+const MERGE_MS = 10 * 60 * 1000
+
+export interface VersionRow extends Omit<ItemVersion, 'snapshot' | 'convert_anchor'> {
+  snapshot: string
+  convert_anchor: number
+}
+
+// Keeps the item as it now stands: in its newest version while that one is young,
+// else as a new one. Called inside the write that changed the item, after its body
+// was stored, so that the active version always equals the item.
+export function keepVersion(
+  context: Pick<Context, 'store' | 'now'>,
+  item: ItemRow,
+  bodyChanged: boolean,
+): void {
+  const { store, now } = context
+  const active = item.active_version_id
+    ? store.get<Omit<VersionRow, 'body'>>(
+        `SELECT id, created_at, captured_at, kind, convert_anchor FROM item_versions WHERE id = ?`,
+        item.active_version_id,
+      )
+    : undefined
+  if (active && mayMerge(active, newestTime(store, item.id), now())) {
+    store.run(
+      `UPDATE item_versions SET title = ?, status = ?, snapshot = ? WHERE id = ?`,
+      item.title,
+      item.status,
+      snapshotOf(item),
+      active.id,
+    )
+    if (bodyChanged) copyBody(store, item.id, active.id)
+    return
+  }
+  addVersion(context, item, 'auto', null)
+}
+
+// A new version of the item as it stands, which becomes the active one.
+export function addVersion(
+  context: Pick<Context, 'store' | 'now'>,
+  item: ItemRow,
+  kind: ItemVersion['kind'],
+  label: string | null,
+): string {
+  const { store } = context
+  const id = `v_${randomId(16)}`
+  const capturedAt = context.now()
+  store.run(
+    `INSERT INTO item_versions (id, item_id, created_at, captured_at, kind, label, item_type, title, status, snapshot)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    item.id,
+    timeAfter(newestTime(store, item.id), capturedAt),
+    capturedAt.toISOString(),
+    kind,
+    label,
+    item.type,
+    item.title,
+    item.status,
+    snapshotOf(item),
+  )
+  copyBody(store, item.id, id)
+  store.run('UPDATE items SET active_version_id = ? WHERE id = ?', id, item.id)
+  item.active_version_id = id
+  return id
+}
+
+// Before the program itself replaces a body: what stands now is kept for good.
+export function closeVersion(context: Pick<Context, 'store' | 'now'>, item: ItemRow): string {
+  const id = item.active_version_id ?? addVersion(context, item, 'restore_point', null)
+  context.store.run(
+    `UPDATE item_versions SET kind = CASE kind WHEN 'auto' THEN 'restore_point' ELSE kind END,
+       captured_at = NULL WHERE id = ?`,
+    id,
+  )
+  return id
+}
+
+function mayMerge(
+  active: Pick<VersionRow, 'created_at' | 'captured_at' | 'kind' | 'convert_anchor'>,
+  newest: string | null,
+  now: Date,
+): boolean {
+  if (active.created_at !== newest || active.kind !== 'auto' || active.convert_anchor) return false
+  if (!active.captured_at) return false
+  const age = now.getTime() - Date.parse(active.captured_at)
+  // A clock that was set back must not hold one version open for years.
+  return age >= 0 && age < MERGE_MS
+}
+
+// Times in another form than our own never count as the newest.
+function newestTime(store: Store, itemId: string): string | null {
+  const newest = store.get<{ created_at: string }>(
+    `SELECT created_at FROM item_versions
+     WHERE item_id = ? AND created_at GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]-[0-9][0-9]T[0-9][0-9]:[0-9][0-9]:[0-9][0-9].[0-9][0-9][0-9]Z'
+     ORDER BY created_at DESC LIMIT 1`,
+    itemId,
+  )
+  return newest?.created_at ?? null
+}
+
+function timeAfter(newest: string | null, now: Date): string {
+  const earliest = newest === null ? 0 : Date.parse(newest) + 1
+  return new Date(Math.max(now.getTime(), earliest)).toISOString()
+}
+
+// Inside the database: a body of megabytes takes no turn through this program.
+function copyBody(store: Store, itemId: string, versionId: string): void {
+  store.run(
+    'UPDATE item_versions SET body = (SELECT body FROM item_bodies WHERE item_id = ?) WHERE id = ?',
+    itemId,
+    versionId,
+  )
+}
+
+function snapshotOf(item: ItemRow): string {
+  const snapshot: ItemVersionSnapshot = {
+    priority: item.priority,
+    due_date: item.due_date,
+    due_end_date: item.due_end_date,
+    scheduled_at: item.scheduled_at,
+    scheduled_end_at: item.scheduled_end_at,
+    all_day: item.all_day === 1,
+    project_id: item.project_id,
+    checklist: JSON.parse(item.checklist),
+    labels: JSON.parse(item.labels),
+    body_format: item.body_format,
+    language: item.language,
+    lang_pinned: item.lang_pinned === 1,
+  }
+  return JSON.stringify(snapshot)
+}

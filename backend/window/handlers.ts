@@ -1,0 +1,26 @@
+import type { windowChannels } from '../../shared/channels/window'
+import type { Context, HandlersOf } from '../context'
+
+// The page reads none of these answers but one, and a rejection would only be
+// recorded as a failure of the page.
+export const windowHandlers: HandlersOf<typeof windowChannels> = {
+  'window:minimize': (_, context) => attempt(context, window => window.minimize()),
+  'window:toggle-maximize': (_, context) => attempt(context, window => window.toggleMaximize()),
+  'window:is-maximized': async (_, context) =>
+    (await attempt(context, window => window.isMaximized())) ?? false,
+  'window:close': (_, context) => {
+    // Not awaited: the window asks this page to save first, and then goes.
+    attempt(context, window => window.close())
+  },
+}
+
+async function attempt<Answer>(
+  { host, log }: Context,
+  act: (window: Context['host']['window']) => Promise<Answer>,
+): Promise<Answer | undefined> {
+  try {
+    return await act(host.window)
+  } catch (error) {
+    log.error('window', error)
+  }
+}

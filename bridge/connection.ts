@@ -1,0 +1,115 @@
+import { decodeFrame, encodeFrame } from '../shared/wire'
+
+// A page's way to the backend: one socket, so that answers and events arrive in the
+// order in which the work was done.
+export interface Connection {
+  request(channel: string, payload?: unknown): Promise<unknown>
+  listen(event: string, callback: (payload: never) => void): () => void
+  // Gives an event to this page's listeners as if the backend had sent it.
+  deliver(event: string, payload: unknown): void
+}
+
+// When the connection drops, everything pending rejects: a save that waits for ever
+// would hold up all later ones. It then opens again by itself.
+export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Connection {
+  const pending = new Map<number, Pending>()
+  const listeners = new Map<string, Set<Listener>>()
+  let waiting: Message[] = []
+  let socket: WebSocket
+  let lastId = 0
+  let hasDropped = false
+
+  function open(): void {
+    let isOpen = false
+    socket = openSocket()
+    socket.binaryType = 'arraybuffer'
+    socket.addEventListener('open', () => {
+      isOpen = true
+      for (const message of waiting) socket.send(message)
+      waiting = []
+      if (hasDropped) catchUp()
+    })
+    socket.addEventListener('message', ({ data }) => receive(data))
+    socket.addEventListener('close', () => {
+      hasDropped = true
+      waiting = []
+      const dropped = [...pending.values()]
+      pending.clear()
+      for (const { reject } of dropped) reject(new Error(isOpen ? droppedText : unreachableText))
+      setTimeout(open, isOpen ? 0 : retryDelayMs)
+    })
+  }
+
+  function receive(data: string | ArrayBuffer): void {
+    const frame = decodeFrame(typeof data === 'string' ? data : new Uint8Array(data))
+    if (frame.kind === 'event') deliver(frame.name, frame.payload)
+    if (frame.kind !== 'answer' && frame.kind !== 'failure') return
+    const request = pending.get(frame.id)
+    pending.delete(frame.id)
+    if (frame.kind === 'answer') request?.resolve(frame.answer)
+    else request?.reject(new Error(frame.message))
+  }
+
+  function deliver(event: string, payload: unknown): void {
+    for (const { callback } of [...(listeners.get(event) ?? [])]) {
+      try {
+        callback(payload as never)
+      } catch (error) {
+        // One listener's fault must not keep the event from the others.
+        reportError(error)
+      }
+    }
+  }
+
+  function request(channel: string, payload?: unknown): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      lastId += 1
+      // It holds no shared memory, which the type of a byte array leaves open.
+      const message = encodeFrame({ kind: 'request', id: lastId, channel, payload }) as Message
+      pending.set(lastId, { resolve, reject })
+      if (socket.readyState === socket.OPEN) socket.send(message)
+      else waiting.push(message)
+    })
+  }
+
+  // Events of the meantime are lost, so the page reads everything again. By the request
+  // for the update state the backend knows that this page listens to events.
+  function catchUp(): void {
+    deliver('items:changed', {})
+    if (!listeners.get('app:update-status')?.size) return
+    request('app:update-state').then(
+      status => status && deliver('app:update-status', status),
+      () => {},
+    )
+  }
+
+  open()
+
+  return {
+    request,
+    listen(event, callback) {
+      // An object of its own: one function can listen twice.
+      const listener = { callback }
+      const all = listeners.get(event) ?? new Set()
+      listeners.set(event, all.add(listener))
+      return () => {
+        all.delete(listener)
+      }
+    },
+    deliver,
+  }
+}
+
+type Message = string | Uint8Array<ArrayBuffer>
+
+interface Pending {
+  resolve(answer: unknown): void
+  reject(error: Error): void
+}
+
+interface Listener {
+  callback(payload: never): void
+}
+
+const droppedText = 'Связь с Zelkora прервалась. Повторите действие.'
+const unreachableText = 'Zelkora не отвечает. Проверьте, что программа запущена.'

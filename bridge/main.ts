@@ -1,0 +1,30 @@
+// The first script of both pages: gives them `window.api` before their own program
+// starts. Frames inside a page must never get it.
+import { fetchAttachments } from './attachment-fetch'
+import { connect } from './connection'
+import { watchDiskFiles } from './disk-files'
+import { holdTab, holdWindow } from './leave-guard'
+import { createPageBridge, type Platform } from './page-bridge'
+import { refuseStrayDrops } from './stray-drops'
+
+declare global {
+  // Written by the server in front of this script.
+  var zelkoraHost: { platform: Platform; isApplicationWindow: boolean } | undefined
+}
+
+if (window === window.top && globalThis.zelkoraHost) {
+  const { platform, isApplicationWindow } = globalThis.zelkoraHost
+  const page = location.pathname.startsWith('/capture') ? 'capture' : 'main'
+  const address = `ws://${location.host}/socket?page=${page}&load=${crypto.randomUUID()}`
+  const connection = connect(() => new WebSocket(address))
+
+  fetchAttachments()
+  refuseStrayDrops()
+  if (isApplicationWindow) {
+    holdWindow()
+    window.api = createPageBridge(connection, platform, watchDiskFiles())
+  } else {
+    const noFiles = { has: () => false, grant: async () => null }
+    window.api = createPageBridge(holdTab(connection), platform, noFiles)
+  }
+}

@@ -1,0 +1,36 @@
+import { homedir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { parseArgs } from 'node:util'
+
+export interface Arguments {
+  home: string
+  hasWindow: boolean
+  // Absolute paths.
+  files: string[]
+  // An address of this program, opened in another one.
+  address: string | null
+}
+
+export const USAGE = 'npm start -- [--home DIR] [--no-window] [FILE…]'
+
+// Throws on an unknown option. Relative paths begin at `folder`.
+export function readArguments(texts: string[], folder: string): Arguments {
+  const { values, positionals } = parseArgs({
+    args: texts,
+    allowPositionals: true,
+    options: { home: { type: 'string' }, 'no-window': { type: 'boolean' } },
+  })
+  const isAddress = (text: string) => /^zelkora:/i.test(text)
+  return {
+    home: values.home ? resolve(folder, values.home) : join(homedir(), 'Zelkora'),
+    hasWindow: !values['no-window'],
+    files: positionals.filter(text => !isAddress(text)).map(text => absolutePath(text, folder)),
+    address: positionals.findLast(isAddress) ?? null,
+  }
+}
+
+// Desktops name files by path or by address.
+function absolutePath(text: string, folder: string): string {
+  return /^file:/i.test(text) ? fileURLToPath(text) : resolve(folder, text)
+}

@@ -1,0 +1,173 @@
+// Starts the program: npm start -- [--home DIR] [--no-window] [FILE…]
+import { fileURLToPath } from 'node:url'
+import { type Backend, createBackend } from '../backend/backend'
+import { type Home, openHome } from '../backend/home'
+import type { WindowPort } from '../backend/ports'
+import { openStore } from '../backend/store/open'
+import type { Store } from '../backend/store/store'
+import { type Arguments, readArguments, USAGE } from './arguments'
+import { readBuild } from './build'
+import { createDesktop } from './desktop/openers'
+import { type LocalServer, startServer } from './server/server'
+import { claimInstance, type Instance, type Wish } from './single-instance'
+import { describeTrouble, showTrouble } from './trouble'
+import { findBrowser } from './window/find-browser'
+import { type AppWindow, openWindow } from './window/window'
+
+// Tests look into the window: "headless" where there is no display, else "visible".
+const testWindow = process.env.ZELKORA_TEST_WINDOW
+const windowLook = { headless: testWindow === 'headless', debuggingPort: testWindow !== undefined }
+
+// Beside this file when it is built.
+const built = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+await main()
+
+async function main(): Promise<void> {
+  const wanted = argumentsOrUsage()
+  const browser = wanted.hasWindow ? findBrowser() : null
+  if (wanted.hasWindow && !browser) {
+    console.error(
+      'Не найден Chromium, Chrome или Edge: откройте адрес ниже в любом браузере.\n' +
+        'No Chromium, Chrome or Edge found: open the address below in any browser.',
+    )
+  }
+
+  let opened: Opened | null
+  try {
+    opened = await open(wanted)
+  } catch (error) {
+    const trouble = describeTrouble(error, wanted.home)
+    console.error(`${trouble.ru}\n${trouble.en}`)
+    if (browser) await showTrouble(trouble, browser, windowLook).catch(console.error)
+    process.exit(1)
+  }
+  if (!opened) {
+    console.log('Zelkora уже открыта. / Zelkora is already running.')
+    process.exit(0)
+  }
+  await run(opened, wanted, browser)
+}
+
+function argumentsOrUsage(): Arguments {
+  try {
+    // npm runs its scripts in the project's folder and says where it was called.
+    const isNpmStart = process.env.npm_lifecycle_event === 'start'
+    const folder = (isNpmStart && process.env.INIT_CWD) || process.cwd()
+    return readArguments(process.argv.slice(2), folder)
+  } catch (error) {
+    console.error(`${error instanceof Error ? error.message : error}\n${USAGE}`)
+    process.exit(2)
+  }
+}
+
+interface Opened {
+  home: Home
+  instance: Instance
+  store: Store
+}
+
+// Null when the program runs already and took over what this start asks for.
+async function open({ home: folder, files, address }: Arguments): Promise<Opened | null> {
+  const home = openHome(folder)
+  const instance = await claimInstance(home.root, { files, address })
+  return instance && { home, instance, store: openStore(home.database) }
+}
+
+async function run(opened: Opened, wanted: Arguments, browser: string | null): Promise<void> {
+  const { home, instance, store } = opened
+  let window: AppWindow | null = null
+  let server: LocalServer | null = null
+
+  const backend = createBackend({
+    home,
+    store,
+    host: {
+      window: portTo(() => window),
+      desktop: createDesktop(),
+      build: readBuild(built('../../package.json'), () => server?.browserVersion() ?? ''),
+    },
+  })
+  server = await startServer({
+    backend,
+    pages: built('../pages'),
+    bridge: built('../bridge/main.js'),
+  })
+
+  // A fault in one request must not take the pages' unsaved text with it.
+  process.on('uncaughtException', error => console.error('[fault]', error))
+
+  let isEnding = false
+  async function end(): Promise<void> {
+    if (isEnding) return
+    isEnding = true
+    await window?.dispose()
+    await server?.close()
+    await backend.close()
+    instance.release()
+    process.exit(0)
+  }
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.on(signal, () => backend.flush().finally(end))
+  }
+
+  if (browser) {
+    window = await openMainWindow(browser, home, server, backend)
+    window?.closed.then(end)
+  }
+  if (!window) console.log(`Zelkora: ${server.browserAddress}`)
+
+  const fulfil = (wish: Wish) => {
+    if (wish.address) backend.openAddress(wish.address)
+    else window?.show()
+  }
+  if (wanted.address) fulfil(wanted)
+  instance.onWish(fulfil)
+
+  // While the program is developed, its pages are rebuilt under it.
+  process.on('message', message => message === 'reload' && window?.reload())
+}
+
+async function openMainWindow(
+  browser: string,
+  home: Home,
+  server: LocalServer,
+  backend: Backend,
+): Promise<AppWindow | null> {
+  // The bridge in the window, on the road that its page can't use.
+  const bridge = { id: 'window', page: 'main' } as const
+  try {
+    return await openWindow({
+      ...windowLook,
+      browser,
+      profile: home.profile,
+      port: server.port,
+      address: server.windowAddress,
+      cookie: server.cookie,
+      onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
+      onZoom: factor => backend.setZoom(factor),
+      onMaximized: isMaximized => backend.windowMaximized(isMaximized),
+      mayClose: () => backend.mayClose(),
+    })
+  } catch (error) {
+    console.error(
+      'Окно не открылось: откройте адрес ниже в любом браузере.\n' +
+        'The window did not open: open the address below in any browser.',
+      error,
+    )
+    return null
+  }
+}
+
+// The backend is there before its window, and without one when the pages are shown by a
+// plain browser.
+function portTo(window: () => AppWindow | null): WindowPort {
+  return {
+    show: async () => window()?.show(),
+    minimize: async () => window()?.minimize(),
+    toggleMaximize: async () => window()?.toggleMaximize(),
+    isMaximized: async () => (await window()?.isMaximized()) ?? false,
+    close: async () => window()?.close(),
+    setZoom: async factor => window()?.setZoom(factor),
+  }
+}

@@ -1,0 +1,29 @@
+// Goes with every answer: workers obey the policy of their own file.
+//
+// Frames whose document is given as text inherit it. Inline scripts run only when the
+// hash of their text stands in `script-src`.
+export function commonHeaders(host: string | undefined): Record<string, string> {
+  return {
+    'Content-Security-Policy': [
+      `default-src 'none'`,
+      `script-src 'self'`,
+      `worker-src 'self'`,
+      // The editors, the calendar and the diagrams place things by inline styles.
+      `style-src 'self' 'unsafe-inline'`,
+      `img-src 'self' data: blob: zelkora-attachment:`,
+      `font-src 'self' data:`,
+      `media-src 'self' data: blob:`,
+      `connect-src 'self' ws://${host} data: blob:`,
+      `manifest-src 'self'`,
+      `frame-src 'none'`,
+      `frame-ancestors 'none'`,
+      `base-uri 'none'`,
+      `form-action 'none'`,
+    ].join('; '),
+    'X-Content-Type-Options': 'nosniff',
+    'X-Frame-Options': 'DENY',
+    'Referrer-Policy': 'no-referrer',
+    'Cross-Origin-Opener-Policy': 'same-origin',
+    'Cross-Origin-Resource-Policy': 'same-origin',
+  }
+}

@@ -1,0 +1,56 @@
+import type { IncomingMessage } from 'node:http'
+import type { WebSocket } from 'ws'
+import type { Backend } from '../../backend/backend'
+import type { Sender } from '../../backend/context'
+import { decodeFrame, encodeFrame, type Frame } from '../../shared/wire'
+
+// Who opened the socket: the bridge names its page and a new id for each page load,
+// and keeps both when it connects again.
+export function senderOf(request: IncomingMessage): Sender | null {
+  const query = new URLSearchParams(request.url?.split('?')[1])
+  const id = query.get('load') ?? ''
+  const page = query.get('page')
+  if (!/^[\w-]{8,64}$/.test(id) || (page !== 'main' && page !== 'capture')) return null
+  return { id, page }
+}
+
+// Requests start in order of arrival. One that is answered at once has its answer on
+// the way before the next one starts; the others stand in `running` until they end.
+export function serveRequests(
+  socket: WebSocket,
+  sender: Sender,
+  backend: Backend,
+  running: Set<Promise<void>>,
+): void {
+  socket.on('message', (message: Buffer, isBinary) => {
+    let frame: Frame
+    try {
+      frame = decodeFrame(isBinary ? message : message.toString())
+    } catch {
+      return socket.close(UNSUPPORTED)
+    }
+    if (frame.kind !== 'request') return socket.close(UNSUPPORTED)
+
+    const { id, channel, payload } = frame
+    const fail = (error: unknown) => {
+      const message = error instanceof Error ? error.message : ''
+      socket.send(encodeFrame({ kind: 'failure', id, message }))
+    }
+    const reply = (answer: unknown) => {
+      socket.send(encodeFrame({ kind: 'answer', id, answer }))
+    }
+    try {
+      const answer = backend.request(channel, payload, sender)
+      if (!(answer instanceof Promise)) return reply(answer)
+      const end = answer
+        .then(reply)
+        .catch(fail)
+        .finally(() => running.delete(end))
+      running.add(end)
+    } catch (error) {
+      fail(error)
+    }
+  })
+}
+
+const UNSUPPORTED = 1003

@@ -1,0 +1,186 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { request } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { WebSocket as Socket } from 'ws'
+import type { Backend } from '../../backend/backend'
+import { connect } from '../../bridge/connection'
+import { MAX_MESSAGE_BYTES } from '../../shared/wire'
+import { type LocalServer, startServer } from './server'
+
+// What is tested here is the way to the backend and back, so this one only shows what
+// arrives: it sends payloads back, and tells of each as an event.
+let emit: (name: string, payload: unknown) => void
+const backend: Backend = {
+  request(channel, payload) {
+    if (channel === 'later') return new Promise(resolve => setTimeout(resolve, 20, payload))
+    if (channel === 'refuse') throw new Error('Заголовок длиннее допустимого')
+    setImmediate(() => emit('done', payload))
+    return payload
+  },
+  onEvent(listener) {
+    emit = listener
+    return () => {}
+  },
+  pageGone() {},
+  async close() {},
+}
+
+let server: LocalServer
+let own: { host: string; origin: string; cookie: string }
+
+const folder = mkdtempSync(join(tmpdir(), 'zelkora-server-'))
+
+beforeAll(async () => {
+  const pages = join(folder, 'pages')
+  mkdirSync(pages)
+  writeFileSync(join(pages, 'index.html'), 'the page')
+  writeFileSync(join(folder, 'outside.js'), 'the bridge')
+  server = await startServer({ backend, pages, bridge: join(folder, 'outside.js') })
+  own = {
+    host: 'zelkora.localhost',
+    origin: 'http://zelkora.localhost',
+    cookie: `${server.cookie.name}=${server.cookie.value}`,
+  }
+})
+afterAll(async () => {
+  await server.close()
+  rmSync(folder, { recursive: true })
+})
+
+type Headers = Record<string, string>
+
+function get(
+  path: string,
+  headers: Headers,
+): Promise<{ status: number; text: string; cookie: string }> {
+  return new Promise((resolve, reject) => {
+    const options = { host: '127.0.0.1', port: server.port, path, headers }
+    request(options, response => {
+      let text = ''
+      response.on('data', chunk => {
+        text += chunk
+      })
+      const cookie = response.headers['set-cookie']?.[0] ?? ''
+      response.on('end', () => resolve({ status: response.statusCode ?? 0, text, cookie }))
+    })
+      .on('error', reject)
+      .end()
+  })
+}
+
+function openSocket({ origin, ...headers }: Headers): Socket {
+  const address = `ws://127.0.0.1:${server.port}/socket?page=main&load=12345678`
+  return new Socket(address, {
+    origin,
+    headers,
+    maxPayload: MAX_MESSAGE_BYTES,
+    // As in a browser: promises go on between two messages.
+    allowSynchronousEvents: false,
+  })
+}
+
+describe('access', () => {
+  const strangers: [string, () => Headers][] = [
+    ['a program without the secret', () => ({ ...own, cookie: 'other=1' })],
+    ['a program with a wrong secret', () => ({ ...own, cookie: `${server.cookie.name}=wrong` })],
+    [
+      'a name pointed at this machine',
+      () => ({ ...own, host: 'evil.example', origin: 'http://evil.example' }),
+    ],
+    ['a foreign page', () => ({ ...own, origin: 'http://evil.example' })],
+    [
+      'another local server, whose pages send our cookie',
+      () => {
+        const host = `127.0.0.1:${server.port}`
+        return { ...own, host, origin: 'http://127.0.0.1:3000', 'sec-fetch-site': 'same-site' }
+      },
+    ],
+  ]
+
+  it.each(strangers)('gives nothing to %s', async (_name, headers) => {
+    const { status, text } = await get('/', headers())
+    expect([status, text]).toEqual([403, '<!doctype html>'])
+    const outcome = await new Promise(resolve => {
+      const socket = openSocket(headers())
+      socket.on('open', () => resolve('open'))
+      socket.on('error', error => resolve(error.message))
+    })
+    expect(outcome).toContain('403')
+  })
+
+  it('gives no picture or script to the page of another local server', async () => {
+    const host = `127.0.0.1:${server.port}`
+    const headers = { host, cookie: own.cookie, 'sec-fetch-site': 'same-site' }
+    expect((await get('/bridge.js', headers)).status).toBe(403)
+  })
+
+  it('lets a plain browser in by the printed address, and then by its cookie', async () => {
+    const { host, pathname, search } = new URL(server.browserAddress)
+    expect((await get('/', { host })).status).toBe(403)
+    const entry = await get(pathname + search, { host })
+    expect(entry.cookie).toMatch(/; HttpOnly; SameSite=Strict$/)
+    const page = await get('/', { host, cookie: entry.cookie.split(';')[0] })
+    expect(page).toMatchObject({ status: 200, text: 'the page' })
+  })
+
+  it.each(['/../outside.js', '/%2e%2e/outside.js', '/..%2foutside.js', '/%00'])(
+    'serves nothing outside the pages: %s',
+    async path => expect((await get(path, own)).status).toBe(404),
+  )
+})
+
+describe('connection', () => {
+  function connectPage() {
+    const sockets: Socket[] = []
+    const connection = connect(() => {
+      const socket = openSocket(own)
+      socket.on('error', () => {})
+      sockets.push(socket)
+      // The library's socket offers what the browser's does.
+      return socket as unknown as WebSocket
+    })
+    return { connection, drop: () => sockets.at(-1)?.terminate() }
+  }
+
+  it('keeps the order of work: each answer before its event, and all in turn', async () => {
+    const { connection } = connectPage()
+    const seen: string[] = []
+    connection.listen('done', payload => seen.push(`event ${payload}`))
+    const ask = async (n: number) => seen.push(`answer ${await connection.request('echo', n)}`)
+    await Promise.all([ask(1), ask(2), connection.request('later')])
+    expect(seen.toSorted((a, b) => Number(a.at(-1)) - Number(b.at(-1)))).toEqual([
+      'answer 1',
+      'event 1',
+      'answer 2',
+      'event 2',
+    ])
+    expect(seen.indexOf('answer 1')).toBeLessThan(seen.indexOf('answer 2'))
+  })
+
+  it('carries bytes, nothing at all, and a body of 64 million characters', async () => {
+    const { connection } = connectPage()
+    const file = { name: 'a.png', bytes: Uint8Array.of(0, 128, 255) }
+    expect(await connection.request('later', file)).toEqual(file)
+    expect(await connection.request('later')).toBeUndefined()
+    const body = 'ж'.repeat(64_000_000)
+    expect((await connection.request('later', body)) === body).toBe(true)
+  }, 30_000)
+
+  it("rejects with the backend's own text", async () => {
+    const { connection } = connectPage()
+    await expect(connection.request('refuse')).rejects.toThrow('Заголовок длиннее допустимого')
+  })
+
+  it('rejects what is pending when it drops, and connects again', async () => {
+    const { connection, drop } = connectPage()
+    await connection.request('echo')
+    const readAgain = new Promise(resolve => connection.listen('items:changed', resolve))
+    const lost = connection.request('later')
+    drop()
+    await expect(lost).rejects.toThrow('Связь с Zelkora прервалась')
+    await readAgain
+    expect(await connection.request('echo', 'again')).toBe('again')
+  })
+})

@@ -1,0 +1,128 @@
+import { readFile } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { type WebSocket, WebSocketServer } from 'ws'
+import type { Backend } from '../../backend/backend'
+import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire'
+import { Access, WINDOW_HOST } from './access'
+import { readPageFile } from './files'
+import { commonHeaders } from './headers'
+import { senderOf, serveRequests } from './page-socket'
+
+export interface LocalServer {
+  port: number
+  // The pages as the application window opens them, with the cookie it has to bring.
+  windowAddress: string
+  cookie: { name: string; value: string }
+  // The pages for any other browser of this machine.
+  browserAddress: string
+  // The version of the browser that showed a page last, "" before any did.
+  browserVersion(): string
+  close(): Promise<void>
+}
+
+export interface ServerOptions {
+  backend: Backend
+  pages: string
+  bridge: string
+}
+
+export async function startServer({ backend, pages, bridge }: ServerOptions): Promise<LocalServer> {
+  const http = createServer((request, response) => {
+    answer(request, response).catch(error => {
+      console.error('[server]', error)
+      response.destroy()
+    })
+  })
+  await new Promise<void>((resolve, reject) => {
+    http.once('error', reject)
+    http.listen(0, '127.0.0.1', resolve)
+  })
+  const { port } = http.address() as AddressInfo
+  const access = new Access(port)
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { host } = request.headers
+    const send = (status: number, headers: Record<string, string>, content: string | Buffer) => {
+      response.writeHead(status, { ...commonHeaders(host), ...headers })
+      response.end(request.method === 'HEAD' ? undefined : content)
+    }
+    const html = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }
+
+    const cookie = access.cookieFor(request)
+    // A page of our own leads on: after a redirect the browser would still count the
+    // place of the clicked link as the origin, and keep the cookie back.
+    if (cookie) return send(200, { ...html, 'Set-Cookie': cookie }, ENTRY)
+    // The application window starts on this empty page, before it has the cookie.
+    if (!access.allows(request)) return send(403, html, EMPTY)
+    if (request.method !== 'GET' && request.method !== 'HEAD') return send(405, html, EMPTY)
+
+    const path = (request.url ?? '/').split('?')[0] ?? '/'
+    if (path === '/bridge.js') {
+      const facts = { platform: process.platform, isApplicationWindow: host === WINDOW_HOST }
+      const script = `var zelkoraHost = ${JSON.stringify(facts)};\n${await readFile(bridge, 'utf8')}`
+      return send(200, { ...html, 'Content-Type': 'text/javascript; charset=utf-8' }, script)
+    }
+    const file = await readPageFile(pages, path)
+    if (file) send(200, file.headers, file.content)
+    else send(404, html, EMPTY)
+  }
+
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES })
+  // The open socket of each page load.
+  const current = new Map<string, WebSocket>()
+  let browserVersion = ''
+  const running = new Set<Promise<void>>()
+
+  function leave(pageId: string, socket: WebSocket | undefined): void {
+    if (!socket || current.get(pageId) !== socket) return
+    current.delete(pageId)
+    backend.pageGone(pageId)
+  }
+
+  http.on('upgrade', (request, stream, head) => {
+    const sender = senderOf(request)
+    if (!sender || !access.allowsSocket(request)) {
+      stream.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
+      return
+    }
+    browserVersion =
+      /(?:Chrome|Firefox|Version)\/([\d.]+)/.exec(request.headers['user-agent'] ?? '')?.[1] ?? ''
+    sockets.handleUpgrade(request, stream, head, socket => {
+      // A page that lost its connection can be back before the loss is noticed here.
+      leave(sender.id, current.get(sender.id))
+      current.set(sender.id, socket)
+      serveRequests(socket, sender, backend, running)
+      socket.on('error', error => console.error('[socket]', error.message))
+      socket.on('close', () => leave(sender.id, socket))
+    })
+  })
+
+  const stopEvents = backend.onEvent((name, payload) => {
+    const message = encodeFrame({ kind: 'event', name, payload })
+    for (const socket of sockets.clients) socket.send(message)
+  })
+
+  return {
+    port,
+    windowAddress: `http://${WINDOW_HOST}/`,
+    cookie: { name: access.cookieName, value: access.secret },
+    browserAddress: access.browserAddress,
+    browserVersion: () => browserVersion,
+    async close() {
+      // What pages sent last without waiting is still written. A request can also wait
+      // for the user, in a dialog.
+      await Promise.race([Promise.all(running), sleep(LAST_WORK_MS, undefined, { ref: false })])
+      stopEvents()
+      for (const socket of sockets.clients) socket.terminate()
+      http.closeAllConnections()
+      await new Promise(resolve => http.close(resolve))
+    },
+  }
+}
+
+const LAST_WORK_MS = 5000
+// Not an empty text: the browser would show an error page of its own instead.
+const EMPTY = '<!doctype html>'
+const ENTRY = '<!doctype html><meta http-equiv="refresh" content="0;url=/">'

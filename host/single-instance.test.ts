@@ -1,0 +1,56 @@
+import { spawn } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, it, onTestFinished, vi } from 'vitest'
+import { claimInstance, type Instance, type Wish } from './single-instance'
+
+const folder = mkdtempSync(join(tmpdir(), 'zelkora-instance-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+function newHome(name: string): string {
+  const home = join(folder, name)
+  mkdirSync(home)
+  return home
+}
+
+async function claim(home: string, file: string): Promise<Instance | null> {
+  const instance = await claimInstance(home, { files: [file], address: null })
+  if (instance) onTestFinished(() => instance.release())
+  return instance
+}
+
+it.each([
+  ['', newHome('usual')],
+  [' in a folder too deep for the name of a socket', newHome('a'.repeat(150))],
+])(
+  'of starts at the same moment one stays and gets the wishes of all others%s',
+  async (_, home) => {
+    const files = ['/a', '/b', '/c', '/d']
+    const wishes: Wish[] = []
+    const claims = await Promise.all(files.map(file => claim(home, file)))
+    const stayed = claims.findIndex(instance => instance !== null)
+    expect(claims.filter(instance => instance !== null)).toHaveLength(1)
+    claims[stayed]?.onWish(wish => wishes.push(wish))
+    expect(wishes.flatMap(wish => wish.files).toSorted()).toEqual(files.toSpliced(stayed, 1))
+  },
+)
+
+it.skipIf(process.platform === 'win32')(
+  'starts over what a killed process left behind',
+  async () => {
+    const home = newHome('killed')
+    const socket = join(home, 'instance.sock')
+    const child = spawn(process.execPath, [
+      '-e',
+      `require('net').createServer().listen('${socket}')`,
+    ])
+    await vi.waitUntil(() => existsSync(socket), 5000)
+    const ended = new Promise(resolve => child.once('exit', resolve))
+    child.kill('SIGKILL')
+    await ended
+    expect(existsSync(socket)).toBe(true)
+    expect(await claim(home, '/a')).not.toBeNull()
+    expect(await claim(home, '/b')).toBeNull()
+  },
+)

@@ -1,0 +1,98 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Backend } from '../backend/backend'
+import { StoreError, type StoreTrouble, storeError } from '../backend/store/open'
+import { startServer } from './server/server'
+import { openWindow } from './window/window'
+
+// What keeps the program from starting, in both languages: the user's choice of one may
+// stand in the very store that can't be read.
+export interface Trouble {
+  ru: string
+  en: string
+}
+
+export function describeTrouble(error: unknown, home: string): Trouble {
+  const known = storeError(error, home)
+  if (known instanceof StoreError) {
+    return { ru: known.message, en: `${storeTroubles[known.kind]} (${home})` }
+  }
+  const cause = error instanceof Error ? error.message : String(error)
+  return {
+    ru: `Zelkora не может работать с папкой ${home}. Ваши данные не тронуты. ${cause}`,
+    en: `Zelkora cannot use the folder ${home}. Your data was left as it is. ${cause}`,
+  }
+}
+
+const storeTroubles: Record<StoreTrouble, string> = {
+  damaged:
+    'The store is damaged; Zelkora left the file as it is. Restore it from a backup, or keep a copy of it and start with a new folder',
+  newer:
+    'A newer version of Zelkora wrote this store. Update the program; the file was left as it is',
+  full: 'The disk is full and the store cannot be opened. Free some space and start Zelkora again',
+  'read-only': 'The store cannot be written to. Check the permissions of the folder and the disk',
+  busy: 'Another program is using the store. Close it and start Zelkora again',
+}
+
+// Shows the text in a window of its own until the user closes it. Nothing of the home
+// folder is used: it may be what is broken.
+export async function showTrouble(
+  { ru, en }: Trouble,
+  browser: string,
+  look: { headless: boolean; debuggingPort: boolean },
+): Promise<void> {
+  const folder = mkdtempSync(join(tmpdir(), 'zelkora-'))
+  try {
+    writeFileSync(join(folder, 'index.html'), troublePage(ru, en))
+    const server = await startServer({ backend: noBackend, pages: folder, bridge: '' })
+    const window = await openWindow({
+      ...look,
+      browser,
+      profile: join(folder, 'browser'),
+      port: server.port,
+      address: server.windowAddress,
+      cookie: server.cookie,
+      onPrivileged: async () => null,
+      onZoom() {},
+      onMaximized() {},
+      mayClose: async () => true,
+    })
+    await window.show()
+    await window.closed
+    await server.close()
+  } finally {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+const noBackend: Backend = {
+  request() {
+    throw new Error('The store is not open')
+  },
+  onEvent: () => () => {},
+  pageGone() {},
+  async close() {},
+}
+
+function troublePage(ru: string, en: string): string {
+  return `<!doctype html>
+<html lang="ru">
+<meta charset="utf-8">
+<title>Zelkora</title>
+<style>
+  :root { color-scheme: light dark; font: 15px/24px "Golos Text", system-ui, sans-serif }
+  body { max-width: 36rem; margin: 20vh auto; padding: 0 2rem }
+  h1 { font-size: 1.5rem; font-weight: 600 }
+  p { overflow-wrap: anywhere }
+  p + p { opacity: .75 }
+</style>
+<h1>Zelkora не открылась</h1>
+<p>${escapeHtml(ru)}</p>
+<p lang="en">${escapeHtml(en)}</p>
+</html>`
+}
+
+function escapeHtml(text: string): string {
+  return text.replace(/[&<>"]/g, character => `&#${character.charCodeAt(0)};`)
+}

@@ -1,0 +1,94 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { FLOATING_POPOVER_ATTR } from './popover-position'
+
+// Marks what a panel focuses first when it opens.
+export const PANEL_AUTOFOCUS_ATTR = 'data-panel-autofocus'
+
+const FOCUSABLE = [
+  'a[href]',
+  'button:not([disabled])',
+  'textarea:not([disabled])',
+  'input:not([disabled])',
+  'select:not([disabled])',
+  '[tabindex]:not([tabindex="-1"])',
+].join(',')
+
+// In document order; what is not displayed takes no focus.
+export function focusableIn(container: Element): HTMLElement[] {
+  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    element => element.getClientRects().length > 0,
+  )
+}
+
+// What opened a floating panel. It gets the focus when the panel that had it is gone.
+const openers = new WeakMap<Element, Element>()
+
+export function rememberOpener(panel: Element, opener: Element): void {
+  openers.set(panel, opener)
+}
+
+export function focusOpener(panel: Element | null): void {
+  const opener = panel && openers.get(panel)
+  opener?.querySelector<HTMLElement>('button:not(:disabled), [tabindex]')?.focus()
+}
+
+// Keeps the focus inside the container and gives it back when the container is gone.
+export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<T | null> {
+  const container = useRef<T>(null)
+  const restoreTarget = useRef<Element | null>(null)
+  const wasActive = useRef(false)
+  // During the render: a field that focuses itself while mounting would
+  // otherwise be taken for the place to return to.
+  if (active !== wasActive.current) {
+    wasActive.current = active
+    restoreTarget.current = active ? document.activeElement : null
+  }
+
+  useEffect(() => {
+    const element = container.current
+    if (!active || !element) return
+    const target = restoreTarget.current
+    if (!element.contains(document.activeElement)) (focusableIn(element)[0] ?? element).focus()
+
+    const cycle = (event: KeyboardEvent) => {
+      if (event.key !== 'Tab') return
+      const elements = focusableIn(element)
+      const [from, to] = event.shiftKey
+        ? [elements[0], elements.at(-1)]
+        : [elements.at(-1), elements[0]]
+      // The container itself has the focus after a press on its empty space.
+      const isAtEdge = event.target === from || (event.shiftKey && event.target === element)
+      if (!to || !isAtEdge) return
+      event.preventDefault()
+      to.focus()
+    }
+    element.addEventListener('keydown', cycle)
+    return () => {
+      element.removeEventListener('keydown', cycle)
+      // A dialog that opened in this one's place may hold the focus already.
+      const isFocusLost = !document.activeElement || document.activeElement === document.body
+      if (element.isConnected || !isFocusLost || !(target instanceof HTMLElement)) return
+      if (target.isConnected) target.focus()
+      // It was a row of a menu that has closed meanwhile.
+      else focusOpener(target.closest(`[${FLOATING_POPOVER_ATTR}]`))
+    }
+  }, [active])
+
+  return container
+}
+
+// Answers whether the panel took the focus: only then does it have any to give back.
+export function usePanelInitialFocus(
+  ready: boolean,
+  panel: RefObject<HTMLElement | null>,
+): boolean {
+  const [hasTaken, setHasTaken] = useState(false)
+  useLayoutEffect(() => {
+    const target = ready
+      ? panel.current?.querySelector<HTMLElement>(`[${PANEL_AUTOFOCUS_ATTR}]`)
+      : undefined
+    target?.focus({ preventScroll: true })
+    setHasTaken(target !== undefined && target !== null && target === document.activeElement)
+  }, [ready, panel])
+  return hasTaken
+}

@@ -1,0 +1,16 @@
+import type { PageBridge } from '../../../bridge/page-bridge'
+
+// The only module of the pages that touches `window.api`.
+
+export const invoke: PageBridge['invoke'] = (channel, ...payload) => {
+  // Each request rejects on its own, so that every caller shows its own failure.
+  if (!window.api) return Promise.reject(new Error(MISSING_BRIDGE))
+  return window.api.invoke(channel, ...payload)
+}
+
+// Without the bridge nothing is ever pushed.
+export const on: PageBridge['on'] = (event, callback) =>
+  window.api ? window.api.on(event, callback) : () => {}
+
+const MISSING_BRIDGE =
+  'Канал бэкенда недоступен: скрипт моста не загрузился. Перезапустите приложение.'

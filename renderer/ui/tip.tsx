@@ -1,0 +1,87 @@
+import * as Tooltip from '@radix-ui/react-tooltip'
+import { type ComponentProps, type ReactElement, type ReactNode, useState } from 'react'
+import { cn } from './recipes'
+
+export { Root as TooltipRoot, Trigger as TooltipTrigger } from '@radix-ui/react-tooltip'
+
+// Each window root, and each surface mounted on its own, wraps its content in one.
+export function TooltipProvider({
+  delayDuration = TOOLTIP_DELAY_MS,
+  ...props
+}: ComponentProps<typeof Tooltip.Provider>) {
+  // A tooltip takes no pointer input, so there is no way over to it to keep open.
+  return <Tooltip.Provider delayDuration={delayDuration} disableHoverableContent {...props} />
+}
+
+export interface TipProps {
+  content: ReactNode
+  side?: 'top' | 'right' | 'bottom' | 'left'
+  sideOffset?: number
+  // A disabled trigger gets no pointer events: an element around it takes them.
+  wrapDisabled?: boolean
+  wrapClassName?: string
+  children: ReactElement
+}
+
+export function Tip({
+  content,
+  side,
+  sideOffset,
+  wrapDisabled = false,
+  wrapClassName,
+  children,
+}: TipProps) {
+  const [isOpen, setIsOpen] = useState(false)
+  const hasContent = content !== undefined && content !== null && content !== ''
+  if (isOpen && !hasContent) setIsOpen(false)
+
+  return (
+    <Tooltip.Root open={isOpen && hasContent} onOpenChange={setIsOpen}>
+      <Tooltip.Trigger
+        asChild
+        onFocus={event => {
+          // Focus that follows a click, or that a closed menu gives back, opens no tooltip.
+          if (!event.target.matches(':focus-visible')) event.preventDefault()
+        }}
+      >
+        {wrapDisabled && hasContent ? (
+          <span
+            className={cn(
+              'inline-flex has-disabled:cursor-not-allowed *:disabled:pointer-events-none',
+              wrapClassName,
+            )}
+          >
+            {children}
+          </span>
+        ) : (
+          children
+        )}
+      </Tooltip.Trigger>
+      {hasContent && (
+        <TooltipContent side={side} sideOffset={sideOffset}>
+          {content}
+        </TooltipContent>
+      )}
+    </Tooltip.Root>
+  )
+}
+
+export function TooltipContent({
+  className,
+  sideOffset = 6,
+  ...props
+}: ComponentProps<typeof Tooltip.Content>) {
+  return (
+    <Tooltip.Portal>
+      <Tooltip.Content
+        data-zelkora-tip=""
+        sideOffset={sideOffset}
+        collisionPadding={8}
+        className={cn('tooltip', className)}
+        {...props}
+      />
+    </Tooltip.Portal>
+  )
+}
+
+const TOOLTIP_DELAY_MS = 300

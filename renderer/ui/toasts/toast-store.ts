@@ -1,0 +1,178 @@
+import { create } from 'zustand'
+
+export type ToastLevel = 'info' | 'warn' | 'error'
+// "subtle" is low-weight feedback: "Ссылка скопирована" after a copy.
+export type ToastVariant = 'default' | 'subtle'
+
+export interface ToastAction {
+  // Also the button's key: the labels of one toast differ.
+  label: string
+  title?: string
+  onClick(): void
+  keepOpen?: boolean
+}
+
+export interface Toast {
+  // "t-" and a number that grows with every new toast of the page.
+  id: string
+  // Toasts with the same key merge.
+  key: string
+  // How often another toast was merged into this one.
+  revision: number
+  message: string
+  level: ToastLevel
+  variant: ToastVariant
+  actions?: readonly ToastAction[]
+}
+
+export interface ToastOptions {
+  variant?: ToastVariant
+  durationMs?: number
+  // A toast replaces the shown one of its group, whatever it says.
+  group?: string
+  actions?: readonly ToastAction[]
+  // Called once, however the toast ends.
+  onDismiss?(): void
+}
+
+interface ToastStore {
+  toasts: readonly Toast[]
+  // Answers the id of the toast that now shows the message.
+  push(message: string, level?: ToastLevel, options?: ToastOptions): string
+  dismiss(id: string): void
+  pauseTtl(id: string): void
+  resumeTtl(id: string): void
+}
+
+export const TOAST_MAX_VISIBLE = 5
+
+export const useToastStore = create<ToastStore>((set, get) => ({
+  toasts: [],
+
+  push(message, level = 'info', options = {}) {
+    const { variant = 'default', actions, onDismiss } = options
+    const duration = options.durationMs ?? toastDuration(level, variant)
+    const mergeKey = mergeKeyOf(message, level, variant, options)
+    const content = { message, level, variant, actions }
+
+    const shown = get().toasts.find(toast => toast.key === mergeKey)
+    if (shown) {
+      const { id, key, revision } = shown
+      if (onDismiss) dismissHandlers.set(id, onDismiss)
+      const merged: Toast = { id, key, revision: revision + 1, ...content }
+      set({ toasts: get().toasts.map(toast => (toast.id === id ? merged : toast)) })
+      const isPaused = countdowns.get(id)?.timer === null
+      if (isPaused) countdowns.set(id, { timer: null, remaining: duration, startedAt: now() })
+      else startTtl(id, duration, get().dismiss)
+      return id
+    }
+
+    if (get().toasts.length >= TOAST_MAX_VISIBLE) {
+      const victim = pickVictim(get().toasts)
+      if (victim) get().dismiss(victim.id)
+    }
+    lastNumber += 1
+    const id = `t-${lastNumber}`
+    if (onDismiss) dismissHandlers.set(id, onDismiss)
+    set({ toasts: [...get().toasts, { id, key: mergeKey ?? id, revision: 0, ...content }] })
+    startTtl(id, duration, get().dismiss)
+    return id
+  },
+
+  dismiss(id) {
+    clearTtl(id)
+    // Taken out before it runs: it may dismiss this very toast again.
+    const onDismiss = dismissHandlers.get(id)
+    dismissHandlers.delete(id)
+    if (get().toasts.some(toast => toast.id === id)) {
+      set({ toasts: get().toasts.filter(toast => toast.id !== id) })
+    }
+    try {
+      onDismiss?.()
+    } catch (error) {
+      // A push that made room by this dismissal must still show its own toast.
+      console.error('A toast could not be wound up', error)
+    }
+  },
+
+  pauseTtl(id) {
+    const countdown = countdowns.get(id)
+    if (!countdown || countdown.timer === null) return
+    clearTimeout(countdown.timer)
+    const { remaining, startedAt } = countdown
+    countdowns.set(id, {
+      timer: null,
+      remaining: Math.max(0, remaining - (now() - startedAt)),
+      startedAt,
+    })
+  },
+
+  resumeTtl(id) {
+    const countdown = countdowns.get(id)
+    if (countdown?.timer === null) startTtl(id, countdown.remaining, get().dismiss)
+  },
+}))
+
+// What must be read longer, or can't be seen anywhere else, stays longer.
+export function toastDuration(level: ToastLevel, variant: ToastVariant): number {
+  if (variant === 'subtle') return 2_200
+  return { info: 4_000, warn: 6_000, error: 8_000 }[level]
+}
+
+// Gives way first what the user loses least with: a note before a failure, both
+// before a toast that offers something; of equals the oldest.
+export function pickVictim(toasts: readonly Toast[]): Toast | undefined {
+  const weight = (toast: Toast) => (toast.actions?.length ? 2 : hasDismissButton(toast) ? 1 : 0)
+  return [...toasts].sort((a, b) => weight(a) - weight(b))[0]
+}
+
+// What passes by itself needs no button.
+export function hasDismissButton(toast: Toast): boolean {
+  if (toast.actions?.length) return true
+  return toast.level !== 'info' && toast.variant !== 'subtle'
+}
+
+export function seqOf(toast: Toast): number {
+  return Number(toast.id.slice(2))
+}
+
+interface Countdown {
+  // null while paused.
+  timer: ReturnType<typeof setTimeout> | null
+  // Milliseconds left when the timer was last set or paused.
+  remaining: number
+  startedAt: number
+}
+
+const countdowns = new Map<string, Countdown>()
+const dismissHandlers = new Map<string, () => void>()
+let lastNumber = 0
+
+function startTtl(id: string, duration: number, expire: (id: string) => void): void {
+  clearTtl(id)
+  const timer = setTimeout(() => expire(id), duration)
+  countdowns.set(id, { timer, remaining: duration, startedAt: now() })
+}
+
+function clearTtl(id: string): void {
+  const timer = countdowns.get(id)?.timer
+  if (timer != null) clearTimeout(timer)
+  countdowns.delete(id)
+}
+
+// Unlike the date it never jumps.
+function now(): number {
+  return performance.now()
+}
+
+// A toast with buttons of its own stands for one event: it merges only within
+// its group.
+function mergeKeyOf(
+  message: string,
+  level: ToastLevel,
+  variant: ToastVariant,
+  { group, actions }: ToastOptions,
+): string | null {
+  if (group !== undefined) return group
+  return actions?.length ? null : `${variant}:${level}:${message}`
+}

@@ -1,0 +1,44 @@
+import { z } from 'zod'
+import type { BuildInfo } from '../build-info'
+import type { SYNC_BACKEND_TYPES } from '../settings-record'
+import { request } from './channel'
+
+// Goes into a report that leaves the machine: no titles, paths, addresses or keys.
+export interface AppDiagnostics {
+  storageProtection: 'protected' | 'unprotected' | 'unknown'
+  syncBackend: (typeof SYNC_BACKEND_TYPES)[number] | null
+  syncEnabled: boolean
+  mcpEnabled: boolean
+  llmConfigured: boolean
+  llmProvider: string | null
+  llmModel: string
+  itemCountApprox: number
+}
+
+export type UpdateStatus =
+  | { phase: 'checking' }
+  | { phase: 'up-to-date' }
+  | { phase: 'available'; version: string; requiresAction: boolean }
+  | { phase: 'downloading'; version: string; percent: number }
+  | { phase: 'staging'; version: string; stale: boolean }
+  | { phase: 'ready'; version: string; installOnQuit: boolean }
+  | { phase: 'error'; message: string }
+
+export const appChannels = {
+  'app:about': request().answers<BuildInfo>(),
+  'app:diagnostics': request().answers<AppDiagnostics>(),
+  'app:flush-complete': request(z.object({ id: z.string(), ok: z.boolean() })).answers<void>(),
+  'app:ui-ready': request().answers<void>(),
+  'app:update-state': request().answers<UpdateStatus | null>(),
+  'app:check-for-update': request().answers<void>(),
+  'app:download-update': request().answers<void>(),
+  'app:install-update': request().answers<void>(),
+  'app:install-update-on-quit': request().answers<void>(),
+}
+
+export interface AppEvents {
+  'app:flush-saves': { id: string }
+  // A message of the backend's own, for what no pending request can report.
+  'app:toast': { message: string; level: 'info' | 'warn' | 'error' }
+  'app:update-status': UpdateStatus
+}

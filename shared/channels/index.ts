@@ -1,0 +1,59 @@
+import { type AppEvents, appChannels } from './app'
+import { attachmentChannels } from './attachments'
+import type { Channels } from './channel'
+import { editorHistoryChannels } from './editor-history'
+import { fileChannels } from './files'
+import { folderChannels } from './folders'
+import { historyChannels } from './history'
+import { itemFolderChannels } from './item-folders'
+import { type ItemEvents, itemChannels } from './items'
+import { kanbanChannels } from './kanban'
+import type { NavigateEvents } from './navigate'
+import { projectChannels } from './projects'
+import { sessionChannels } from './session'
+import { type SettingsEvents, settingsChannels } from './settings'
+import { shellChannels } from './shell'
+import { sidebarChannels } from './sidebar'
+import { spaceChannels } from './spaces'
+import { telemetryChannels } from './telemetry'
+import { templateChannels } from './templates'
+import type { UiEvents } from './ui'
+import { versionChannels } from './versions'
+import { type WindowEvents, windowChannels } from './window'
+
+// Every request channel of the program, a domain a file. A page can only name
+// channels that stand here, and the backend does not compile without a handler
+// for each of them.
+export const channels = {
+  ...appChannels,
+  ...attachmentChannels,
+  ...editorHistoryChannels,
+  ...fileChannels,
+  ...folderChannels,
+  ...historyChannels,
+  ...itemChannels,
+  ...itemFolderChannels,
+  ...kanbanChannels,
+  ...projectChannels,
+  ...sessionChannels,
+  ...settingsChannels,
+  ...shellChannels,
+  ...sidebarChannels,
+  ...spaceChannels,
+  ...telemetryChannels,
+  ...templateChannels,
+  ...versionChannels,
+  ...windowChannels,
+} satisfies Channels
+
+export type AppChannels = typeof channels
+export type ChannelName = keyof AppChannels
+
+// What the backend pushes, with its one payload value.
+export type Events = AppEvents &
+  ItemEvents &
+  NavigateEvents &
+  SettingsEvents &
+  UiEvents &
+  WindowEvents
+export type EventName = keyof Events

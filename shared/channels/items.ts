@@ -1,0 +1,99 @@
+import { z } from 'zod'
+import {
+  BoardReorderPayload,
+  BulkUpdatePayload,
+  CappedColumnId,
+  CappedItemId,
+  CappedProjectId,
+  ItemCreatePayload,
+  ItemIdsPayload,
+  type ItemLinkRow,
+  ItemUpdatePayload,
+  type LinkGraph,
+  MoveToFolderPayload,
+  MoveToTreePayload,
+  type RecentItem,
+  ScheduleSetPayload,
+  SidebarReorderPayload,
+} from '../channel-payloads'
+import { type Item, type ItemSummary, type ItemType, ItemTypeSchema } from '../records'
+import { request } from './channel'
+
+const one = z.object({ id: CappedItemId })
+
+export interface TrashEntry {
+  id: string
+  title: string
+  type: string
+  deleted_at: string
+  // null: the project was deleted too.
+  project_name: string | null
+  locked: boolean
+}
+
+export interface ResolvedRef {
+  item: { id: string; slug: string; title: string; type: ItemType }
+  project: { id: string }
+}
+
+export const itemChannels = {
+  'items:list': request(z.object({ projectId: CappedProjectId.optional() }).optional()).answers<
+    ItemSummary[]
+  >(),
+  'items:get': request(one).answers<Item | null>(),
+  'items:create': request(ItemCreatePayload).answers<Item>(),
+  'items:update': request(ItemUpdatePayload).answers<Item>(),
+  'items:update-many': request(BulkUpdatePayload).answers<Item[]>(),
+  'items:move': request(z.object({ id: CappedItemId, status: CappedColumnId })).answers<Item>(),
+  'items:complete': request(one).answers<Item>(),
+  'items:complete-many': request(ItemIdsPayload).answers<Item[]>(),
+  'items:reorder': request(BoardReorderPayload).answers<Item[]>(),
+  'items:reorder-sidebar': request(SidebarReorderPayload).answers<Item[]>(),
+  'items:move-to-folder': request(MoveToFolderPayload).answers<Item>(),
+  'items:set-board': request(
+    z.object({ id: CappedItemId, onBoard: z.boolean(), clearSchedule: z.boolean().optional() }),
+  ).answers<Item>(),
+  'items:move-to-tree': request(MoveToTreePayload).answers<{
+    item: Item
+    undoToken: string
+    effects: { leftBoard: boolean; clearedSchedule: boolean; clearedRecurrence: boolean }
+  }>(),
+  'items:undo-move-to-tree': request(z.object({ token: z.string().max(128) })).answers<{
+    item: Item
+    slugChanged: boolean
+  }>(),
+  'items:duplicate': request(
+    z.object({ id: CappedItemId, schedule: ScheduleSetPayload.optional() }),
+  ).answers<Item>(),
+  'items:discard-draft': request(one).answers<{
+    discarded: boolean
+    reason?: 'not-found' | 'not-blank'
+  }>(),
+  'items:delete': request(one).answers<{ undoId?: string }>(),
+  'items:restore-deleted': request(
+    z.object({ undoId: z.string().max(128) }),
+  ).answers<Item | null>(),
+  'items:trash-list': request().answers<TrashEntry[]>(),
+  'items:trash-restore': request(one).answers<Item | null>(),
+  'items:trash-purge': request(one).answers<void>(),
+  'items:trash-empty': request().answers<void>(),
+  'items:lock': request(one).answers<void>(),
+  'items:unlock': request(
+    z.object({ id: CappedItemId, password: z.string().max(10_000), permanent: z.boolean() }),
+  ).answers<Item>(),
+  'items:recent': request(
+    z.object({ limit: z.int().min(1).max(50), types: z.array(ItemTypeSchema).max(3) }),
+  ).answers<RecentItem[]>(),
+  'items:backlinks': request(one).answers<ItemLinkRow[]>(),
+  'items:link-graph': request(
+    z.object({ id: CappedItemId, depth: z.literal(2) }),
+  ).answers<LinkGraph | null>(),
+  'items:resolve-ref': request(
+    z.object({ ref: z.string().max(100_000) }),
+  ).answers<ResolvedRef | null>(),
+}
+
+export type ItemEvents = {
+  // The project stands here only when everything that changed belongs to it.
+  'items:changed': { projectId?: string }
+}

@@ -1,0 +1,42 @@
+import { z } from 'zod'
+import { CappedFolderId, CappedProjectId, ProjectsReorderPayload } from '../channel-payloads'
+import { KanbanSettingsSchema } from '../kanban-columns'
+import { KanbanSelectedListSchema } from '../spaces'
+import { request } from './channel'
+
+// What would happen to the cards of a board.
+export interface RemapPreview {
+  // Cards that lose their column, and where they would go.
+  count: number
+  targetColumnLabel: string
+  // Cards whose completed state would change with the done column.
+  doneShift?: { fromLabel: string; toLabel: string; affected: number }
+}
+
+export const kanbanChannels = {
+  'kanban:remap-preflight': request(
+    z.discriminatedUnion('kind', [
+      z.object({
+        kind: z.literal('move-project'),
+        projectId: CappedProjectId,
+        targetFolderId: CappedFolderId.nullable(),
+      }),
+      z.object({ kind: z.literal('reorder-projects'), ...ProjectsReorderPayload.shape }),
+      z.object({
+        kind: z.literal('set-project-columns'),
+        projectId: CappedProjectId,
+        columns: KanbanSelectedListSchema,
+      }),
+      z.object({
+        kind: z.literal('edit-columns'),
+        spaceId: CappedFolderId,
+        next: KanbanSettingsSchema,
+      }),
+      z.object({
+        kind: z.literal('delete-space'),
+        folderId: CappedFolderId,
+        targetFolderId: CappedFolderId.nullable().optional(),
+      }),
+    ]),
+  ).answers<RemapPreview>(),
+}

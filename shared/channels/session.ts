@@ -1,0 +1,12 @@
+import { z } from 'zod'
+import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../session-tabs-schema'
+import { request } from './channel'
+
+export const sessionChannels = {
+  'session:tabs-save': request(SessionTabsSnapshotSchema).answers<{
+    outcome: 'stored' | 'stale' | 'failed'
+  }>(),
+  'session:tabs-take': request(z.object({ loadId: z.string().max(128) })).answers<
+    { mode: 'restore'; snapshot: SessionTabsSnapshot } | { mode: 'cold'; snapshot: null }
+  >(),
+}

@@ -1,0 +1,9 @@
+import { z } from 'zod'
+import { CappedFolderId } from '../channel-payloads'
+import { request } from './channel'
+
+export const spaceChannels = {
+  'spaces:delete': request(
+    z.object({ spaceId: CappedFolderId, transferToSpaceId: CappedFolderId }),
+  ).answers<void>(),
+}

@@ -1,0 +1,4 @@
+export interface UiEvents {
+  // Pages show a new zoom only on this event.
+  'ui:zoom-changed': { factor: number }
+}

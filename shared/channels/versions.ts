@@ -1,0 +1,26 @@
+import { z } from 'zod'
+import { CappedItemId } from '../channel-payloads'
+import type { Item, ItemVersion } from '../records'
+import { request } from './channel'
+
+const one = z.object({ id: CappedItemId })
+const ofItem = z.object({ itemId: CappedItemId })
+const label = z.string().max(10_000)
+
+export interface VersionCheckoutInfo {
+  activeCreatedAt: string
+  activeLabel: string | null
+  headVersionId: string
+}
+
+export const versionChannels = {
+  'versions:list': request(ofItem).answers<ItemVersion[]>(),
+  'versions:get': request(one).answers<ItemVersion>(),
+  'versions:create': request(ofItem.extend({ label: label.optional() })).answers<void>(),
+  'versions:activate': request(one).answers<Item>(),
+  // Only while an older version is the active one.
+  'versions:checkout-state': request(ofItem).answers<VersionCheckoutInfo | null>(),
+  'versions:rename': request(one.extend({ label })).answers<void>(),
+  'versions:delete': request(one).answers<void>(),
+  'versions:restore-as-copy': request(one).answers<Item>(),
+}

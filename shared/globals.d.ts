@@ -1,0 +1,19 @@
+// What browsers and Node have in common and shared code uses. Everything else
+// that a runtime offers is passed in.
+declare class URL {
+  constructor(url: string, base?: string)
+  readonly protocol: string
+  readonly hostname: string
+  readonly href: string
+}
+declare class TextEncoder {
+  encode(input?: string): Uint8Array
+}
+declare class TextDecoder {
+  constructor(label?: string, options?: { fatal?: boolean; ignoreBOM?: boolean })
+  decode(input?: Uint8Array): string
+}
+declare const crypto: {
+  getRandomValues<T extends Uint8Array>(array: T): T
+  randomUUID(): string
+}

@@ -1,0 +1,34 @@
+import { MESSAGES, type MessageKey } from './messages'
+import type { Locale } from './settings-record'
+
+export type { MessageKey } from './messages'
+export type MessageParams = Readonly<Record<string, string | number>>
+
+// The way components and plain code are handed a translation.
+export type Translate = (key: MessageKey, params?: MessageParams) => string
+
+// A gap in the catalogue is shown, never thrown: first the Russian text, then
+// the key itself. A placeholder without a parameter stays as it is.
+export function t(locale: Locale, key: MessageKey, params?: MessageParams): string {
+  const template = MESSAGES[locale].get(key) ?? MESSAGES.ru.get(key) ?? key
+  if (!params || !template.includes('{')) return template
+  return template.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
+    Object.hasOwn(params, name) ? String(params[name]) : placeholder,
+  )
+}
+
+// `forms` are the forms of one noun, separated by "|": "день|дня|дней", "day|days".
+export function countNoun(locale: Locale, n: number, forms: string): string {
+  const all = forms.split('|')
+  const form = all[Math.min(pluralIndex(locale, n), all.length - 1)]
+  return `${n} ${form}`
+}
+
+function pluralIndex(locale: Locale, n: number): 0 | 1 | 2 {
+  if (locale === 'en') return n === 1 ? 0 : 2
+  const tens = n % 100
+  if (tens >= 11 && tens <= 14) return 2
+  const ones = n % 10
+  if (ones === 1) return 0
+  return ones >= 2 && ones <= 4 ? 1 : 2
+}

@@ -1,0 +1,122 @@
+// How requests, answers and events travel between a page and the backend.
+//
+// A frame is JSON text. Byte arrays stand beside the text, not in it: the message is
+// then binary and holds the length of the text (4 bytes, little-endian), the text
+// `[frame, places]` and all bytes one after another. In the frame `null` stands where
+// bytes belong, and `places` says where that is. No value needs an escape, so no
+// user's text can be taken for one.
+
+export type Frame =
+  | { kind: 'request'; id: number; channel: string; payload?: unknown }
+  | { kind: 'answer'; id: number; answer?: unknown }
+  | { kind: 'failure'; id: number; message: string }
+  | { kind: 'event'; name: string; payload?: unknown }
+
+// A body of 64 million characters outside Latin takes 128 MB.
+export const MAX_MESSAGE_BYTES = 512 * 1024 * 1024
+
+export function encodeFrame(frame: Frame): string | Uint8Array {
+  if (!holdsBytes(frame)) return JSON.stringify(frame)
+
+  const found: Found[] = []
+  const text = takeBytes(frame, [], found)
+  const places: Place[] = found.map(({ path, bytes }) => ({ path, size: bytes.byteLength }))
+  const head = new TextEncoder().encode(JSON.stringify([text, places]))
+  const size = found.reduce((sum, { bytes }) => sum + bytes.byteLength, 4 + head.byteLength)
+  const message = new Uint8Array(size)
+  new DataView(message.buffer).setUint32(0, head.byteLength, true)
+  message.set(head, 4)
+  let offset = 4 + head.byteLength
+  for (const { bytes } of found) {
+    message.set(bytes, offset)
+    offset += bytes.byteLength
+  }
+  return message
+}
+
+// Throws on what is no frame.
+export function decodeFrame(message: string | Uint8Array): Frame {
+  if (typeof message === 'string') return checked(JSON.parse(message))
+  const length = new DataView(message.buffer, message.byteOffset, 4).getUint32(0, true)
+  let offset = 4 + length
+  const [frame, places] = JSON.parse(new TextDecoder().decode(message.subarray(4, offset)))
+  for (const { path, size } of places as Place[]) {
+    // A copy of its own: a view would keep the whole message in memory.
+    put(frame, path, new Uint8Array(message.subarray(offset, offset + size)))
+    offset += size
+  }
+  return checked(frame)
+}
+
+type Path = (string | number)[]
+
+interface Found {
+  path: Path
+  bytes: Uint8Array
+}
+
+interface Place {
+  path: Path
+  size: number
+}
+
+// Most answers hold none, among them lists of 10,000 records: this pass costs a
+// small part of what writing them as text does.
+function holdsBytes(value: object): boolean {
+  if (value instanceof Uint8Array) return true
+  if (Array.isArray(value)) return value.some(part => isObject(part) && holdsBytes(part))
+  for (const key in value) {
+    const part = (value as Record<string, unknown>)[key]
+    if (isObject(part) && holdsBytes(part)) return true
+  }
+  return false
+}
+
+// The same value with null for its byte arrays; only what holds some is copied.
+function takeBytes(value: object, path: Path, found: Found[]): unknown {
+  if (value instanceof Uint8Array) {
+    found.push({ path, bytes: value })
+    return null
+  }
+  let copy: Record<string, unknown> | undefined
+  for (const key in value) {
+    // A list is read as a table too, with its indexes as keys.
+    const part = (value as Record<string, unknown>)[key]
+    if (!isObject(part)) continue
+    const before = found.length
+    const taken = takeBytes(part, [...path, key], found)
+    if (found.length === before) continue
+    copy ??= (Array.isArray(value) ? [...value] : { ...value }) as Record<string, unknown>
+    copy[key] = taken
+  }
+  return copy ?? value
+}
+
+// Follows own fields only: a path from outside must not lead into a prototype.
+function put(frame: unknown, path: Path, bytes: Uint8Array): void {
+  let target = frame
+  for (const [depth, key] of path.entries()) {
+    if (!isObject(target) || !Object.hasOwn(target, key)) break
+    const fields = target as Record<string | number, unknown>
+    if (depth === path.length - 1) {
+      fields[key] = bytes
+      return
+    }
+    target = fields[key]
+  }
+  throw new Error('Bytes without a place')
+}
+
+function checked(frame: Frame): Frame {
+  const { kind } = frame
+  const hasId = 'id' in frame && typeof frame.id === 'number'
+  if (kind === 'request' && hasId && typeof frame.channel === 'string') return frame
+  if (kind === 'answer' && hasId) return frame
+  if (kind === 'failure' && hasId && typeof frame.message === 'string') return frame
+  if (kind === 'event' && typeof frame.name === 'string') return frame
+  throw new Error('Not a frame')
+}
+
+function isObject(value: unknown): value is object {
+  return typeof value === 'object' && value !== null
+}

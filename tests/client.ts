@@ -1,0 +1,83 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { WebSocket } from 'ws'
+import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
+import type { AppChannels, ChannelName } from '../shared/channels/index'
+import { decodeFrame, encodeFrame } from '../shared/wire'
+
+// The built program without a window, spoken to as its pages do.
+export interface Program {
+  process: ChildProcess
+  invoke<Name extends ChannelName>(
+    channel: Name,
+    ...payload: undefined extends PayloadOf<AppChannels[Name]>
+      ? [PayloadOf<AppChannels[Name]>?]
+      : [PayloadOf<AppChannels[Name]>]
+  ): Promise<AnswerOf<AppChannels[Name]>>
+  kill(): Promise<void>
+}
+
+const main = join(import.meta.dirname, '../dist/host/main.js')
+
+export async function startProgram(home: string): Promise<Program> {
+  const child = spawn(process.execPath, [main, '--no-window', '--home', home], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  const address = await addressOf(child)
+  const key = address.searchParams.get('key') ?? ''
+  const load = Math.random().toString(36).slice(2).padEnd(12, 'x')
+  const socket = new WebSocket(`ws://${address.host}/?load=${load}&page=main`, {
+    origin: address.origin,
+    headers: { cookie: `zelkora-${address.port}=${key}` },
+    maxPayload: 512 * 1024 * 1024,
+  })
+  // A killed program takes its connection with it.
+  socket.on('error', () => {})
+  await once(socket, 'open')
+
+  let lastId = 0
+  const pending = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
+  socket.on('message', (data: Buffer, isBinary) => {
+    const frame = decodeFrame(isBinary ? data : data.toString())
+    if (frame.kind !== 'answer' && frame.kind !== 'failure') return
+    const request = pending.get(frame.id)
+    pending.delete(frame.id)
+    if (frame.kind === 'answer') request?.resolve(frame.answer)
+    else request?.reject(new Error(frame.message))
+  })
+  socket.on('close', () => {
+    for (const request of pending.values()) request.reject(new Error('closed'))
+    pending.clear()
+  })
+
+  return {
+    process: child,
+    invoke: (channel, ...[payload]) =>
+      new Promise((resolve, reject) => {
+        lastId += 1
+        // The answer has the type that the channel names.
+        pending.set(lastId, { resolve: resolve as (answer: unknown) => void, reject })
+        socket.send(encodeFrame({ kind: 'request', id: lastId, channel, payload }))
+      }),
+    async kill() {
+      if (child.exitCode !== null || child.signalCode !== null) return
+      const gone = once(child, 'exit')
+      child.kill('SIGKILL')
+      await gone
+    },
+  }
+}
+
+async function addressOf(child: ChildProcess): Promise<URL> {
+  let errors = ''
+  child.stderr?.on('data', text => {
+    errors += text
+  })
+  for await (const line of createInterface({ input: child.stdout as NodeJS.ReadableStream })) {
+    const found = /^Zelkora: (http:.*)$/.exec(line)
+    if (found?.[1]) return new URL(found[1])
+  }
+  throw new Error(`The program ended before it was ready: ${errors}`)
+}

@@ -1,0 +1,111 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import Database from 'better-sqlite3-multiple-ciphers'
+import { expect, it } from 'vitest'
+import { type Program, startProgram } from '../client'
+
+// The program is killed in the middle of a stream of writes, again and again. What
+// it had answered must be there afterwards, and nothing may be half there.
+//   npm run kill -- 300      300 rounds
+const rounds = Number(process.env.KILL_ROUNDS ?? 5)
+
+it(`keeps every answered write over ${rounds} kills`, { timeout: rounds * 20_000 }, async () => {
+  const home = mkdtempSync(join(tmpdir(), 'zelkora-kill-'))
+  // What the program said it had stored, by item.
+  const answered = new Map<string, string>()
+  const deleted = new Set<string>()
+  try {
+    for (let round = 0; round < rounds; round++) {
+      const program = await startProgram(home)
+      await expectStored(program, answered, deleted)
+      const writing = writeUntilDeath(program, answered, deleted, round)
+      await sleep(20 + Math.random() * 400)
+      await program.kill()
+      await writing
+      expectWhole(join(home, 'zelkora.db'))
+    }
+    const program = await startProgram(home)
+    await expectStored(program, answered, deleted)
+    await program.kill()
+  } finally {
+    rmSync(home, { recursive: true, force: true })
+  }
+  expect(answered.size).toBeGreaterThan(rounds)
+})
+
+async function writeUntilDeath(
+  program: Program,
+  answered: Map<string, string>,
+  deleted: Set<string>,
+  round: number,
+): Promise<void> {
+  try {
+    const [project] = await program.invoke('projects:list')
+    if (!project) throw new Error('A new store has a project')
+    const writer = async (number: number) => {
+      for (let step = 0; ; step++) {
+        const text = `${round}.${number}.${step} ${'слово '.repeat(1 + ((step * 37) % 4000))}`
+        const { id } = await program.invoke('items:create', {
+          type: 'note',
+          title: `Страница ${step}`,
+          project_id: project.id,
+          body: `<p>${text}</p>`,
+        })
+        answered.set(id, `<p>${text}</p>`)
+        const body = `<p>${text} #${id}</p>`
+        // Killed meanwhile, either text may stand there.
+        answered.set(id, `${answered.get(id)}\n${body}`)
+        await program.invoke('items:update', { id, body })
+        answered.set(id, body)
+        if (step % 5 === 0) {
+          deleted.add(id)
+          answered.delete(id)
+          await program.invoke('items:delete', { id })
+        }
+      }
+    }
+    await Promise.all([writer(1), writer(2), writer(3)])
+  } catch (error) {
+    if (!(error instanceof Error) || error.message !== 'closed') throw error
+  }
+}
+
+async function expectStored(
+  program: Program,
+  answered: ReadonlyMap<string, string>,
+  deleted: ReadonlySet<string>,
+): Promise<void> {
+  const items = new Map((await program.invoke('items:list')).map(item => [item.id, item]))
+  for (const [id, bodies] of answered) {
+    expect(items.has(id), `${id} is listed`).toBe(true)
+    const item = await program.invoke('items:get', { id })
+    expect(bodies.split('\n')).toContain(item?.body)
+  }
+  // The last deletion may have been cut off, whole.
+  const undead = [...deleted].filter(id => items.has(id))
+  expect(undead.length).toBeLessThanOrEqual(rounds * 3)
+}
+
+// The file is sound, and every item has its body, its version and its search text.
+function expectWhole(path: string): void {
+  const db = new Database(path)
+  try {
+    expect(db.pragma('integrity_check', { simple: true })).toBe('ok')
+    expect(db.pragma('foreign_key_check')).toEqual([])
+    const broken = db
+      .prepare(
+        `SELECT items.id FROM items
+         LEFT JOIN item_bodies ON item_bodies.item_id = items.id
+         LEFT JOIN item_versions ON item_versions.id = items.active_version_id
+         LEFT JOIN search_texts ON search_texts.rowid = items.row
+         WHERE item_bodies.body IS NOT item_versions.body OR search_texts.rowid IS NULL
+           OR NOT EXISTS (SELECT 1 FROM item_slugs WHERE item_slugs.item_id = items.id)`,
+      )
+      .all()
+    expect(broken).toEqual([])
+  } finally {
+    db.close()
+  }
+}

@@ -1,0 +1,8 @@
+// npm run check: types, lint and format, tests.
+import { checkNode, ensureInstalled, run } from './setup.mjs'
+
+checkNode()
+ensureInstalled()
+run('npx', ['tsc', '-b'])
+run('npx', ['biome', 'check', '.'])
+run('node', ['tools/test.mjs'])

@@ -1,0 +1,47 @@
+// npm run dev: the program with its pages rebuilt and reloaded on every change.
+// A change of the backend or the host starts the whole program anew.
+import { spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { checkNode, ensureInstalled, root } from './setup.mjs'
+
+checkNode()
+ensureInstalled()
+const { buildAll } = await import('./build.mjs')
+
+let program = null
+let started = false
+
+function start() {
+  program = spawn(
+    process.execPath,
+    ['--enable-source-maps', join(root, 'dist/host/main.js'), ...process.argv.slice(2)],
+    {
+      stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+      env: { ...process.env, ZELKORA_DEV: '1' },
+    },
+  )
+  const own = program
+  // Closing the window ends the work; ending for a restart doesn't.
+  program.on('exit', code => {
+    if (program === own) process.exit(code ?? 0)
+  })
+}
+
+function restart() {
+  const old = program
+  program = null
+  old.once('exit', start)
+  old.kill('SIGTERM')
+}
+
+await buildAll({
+  development: true,
+  watch: true,
+  onBuilt: part => {
+    if (!started || !program) return
+    if (part === 'host') restart()
+    else program.send?.('reload')
+  },
+})
+started = true
+start()

@@ -1,0 +1,11 @@
+// npm start: installs and builds what is missing, then runs the program in this
+// very process.
+
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { checkNode, ensureBuilt, ensureInstalled, root } from './setup.mjs'
+
+checkNode()
+ensureInstalled()
+await ensureBuilt()
+await import(pathToFileURL(join(root, 'dist/host/main.js')).href)

@@ -1,0 +1,51 @@
+// npm test: everything from a fresh checkout, browser included.
+//   node tools/test.mjs [unit|journeys] [file…]
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { ensureBrowser } from './browser.mjs'
+import { checkNode, ensureBuilt, ensureInstalled, root } from './setup.mjs'
+
+checkNode()
+ensureInstalled()
+
+const [kind, ...files] = process.argv.slice(2)
+const env = { ...process.env, ZELKORA_BROWSER: ensureBrowser() }
+const results = join(root, 'dist/test-results')
+rmSync(results, { recursive: true, force: true })
+
+await ensureBuilt()
+const runs = []
+if (kind !== 'journeys') {
+  runs.push(
+    runTests('vitest', [
+      'run',
+      '--reporter=default',
+      '--reporter=json',
+      `--outputFile.json=${results}/unit.json`,
+      ...files,
+    ]),
+  )
+}
+if (kind !== 'unit') runs.push(runTests('playwright', ['test', ...files]))
+
+const unit = readJson('unit.json')
+const journeys = readJson('journeys.json')
+const passed = (unit?.numPassedTests ?? 0) + (journeys?.stats.expected ?? 0)
+const failed = (unit?.numFailedTests ?? 0) + (journeys?.stats.unexpected ?? 0)
+console.log(`\n${passed} passed, ${failed} failed`)
+process.exit(runs.every(status => status === 0) && passed > 0 ? 0 : 1)
+
+function runTests(name, args) {
+  return spawnSync('npx', [name, ...args], {
+    cwd: root,
+    env,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  }).status
+}
+
+function readJson(name) {
+  const file = join(results, name)
+  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : null
+}

@@ -1,0 +1,30 @@
+import { join } from 'node:path'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+
+const renderer = join(import.meta.dirname, 'renderer')
+
+// The pages. The kit page shows every control in every state and exists in
+// development only.
+export default defineConfig(({ mode }) => ({
+  root: renderer,
+  base: '/',
+  plugins: [react(), tailwindcss()],
+  build: {
+    outDir: join(import.meta.dirname, 'dist/pages'),
+    emptyOutDir: true,
+    target: 'chrome120',
+    // An inlined font or picture would have to be let through by the content policy.
+    assetsInlineLimit: 0,
+    modulePreload: { polyfill: false },
+    minify: mode !== 'development',
+    sourcemap: mode === 'development',
+    rollupOptions: {
+      input: {
+        main: join(renderer, 'index.html'),
+        ...(mode === 'development' && { kit: join(renderer, 'kit/index.html') }),
+      },
+    },
+  },
+}))
