@@ -1,16 +1,27 @@
 import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, type Plugin } from 'vite'
 
 const renderer = join(import.meta.dirname, 'renderer')
+
+// The browser paints before a module script has run: a saved dark theme would flash
+// in light. The build drops the attribute that makes it wait.
+const paintAfterTheme: Plugin = {
+  name: 'paint-after-theme',
+  transformIndexHtml: {
+    order: 'post',
+    handler: html =>
+      html.replace('<script type="module"', '<script type="module" blocking="render"'),
+  },
+}
 
 // The pages. The kit page shows every control in every state and exists in
 // development only.
 export default defineConfig(({ mode }) => ({
   root: renderer,
   base: '/',
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), paintAfterTheme],
   build: {
     outDir: join(import.meta.dirname, 'dist/pages'),
     emptyOutDir: true,

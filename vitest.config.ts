@@ -2,7 +2,7 @@ import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   test: {
-    include: ['{shared,bridge,renderer,backend,host}/**/*.test.{ts,tsx}'],
+    include: ['{shared,bridge,renderer,backend,host,tests/kill}/**/*.test.{ts,tsx}'],
     environment: 'node',
   },
 })

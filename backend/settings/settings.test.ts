@@ -10,11 +10,12 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
-import { settingsChannels } from '../../shared/channels/settings'
+import { type SettingsPatch, settingsChannels } from '../../shared/channels/settings'
 import type { Context } from '../context'
 import { type Home, openHome } from '../home'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
+import { startTestBackend, type TestBackend } from '../testing'
 import { settingsHandlers } from './handlers'
 import { openSettings, type Settings } from './settings'
 
@@ -181,19 +182,6 @@ describe('settings:save', () => {
     expect(settings.get().theme).toBe('system')
   })
 
-  it('adds column sets and selections to those that the page did not know', () => {
-    const columns = (...ids: string[]) => ({ columns: ids.map(id => column(id)) })
-    save({ kanbanBySpace: { one: columns('a', 'b'), __default__: columns('x', 'y', 'z') } })
-    save({ kanbanBySpace: { one: columns('c', 'd') } })
-    save({ kanbanColumnsByProject: { first: ['y', 'x'] } })
-    save({ kanbanColumnsByProject: { second: ['z'] } })
-    save({ kanbanColumnsByProject: { first: ['x', 'y', 'z'] } })
-    const { kanbanBySpace, kanbanColumnsByProject } = open().get()
-    expect(kanbanBySpace?.one?.columns.map(each => each.id)).toEqual(['c', 'd'])
-    expect(kanbanBySpace?.__default__?.columns).toHaveLength(3)
-    expect(kanbanColumnsByProject).toEqual({ second: ['z'] })
-  })
-
   it('does not offer a prompt file for editing that it cannot read', () => {
     const read = () =>
       settingsHandlers['settings:get-llm-prompt'](undefined, { home } as Context, {
@@ -206,6 +194,49 @@ describe('settings:save', () => {
   })
 })
 
-function column(id: string) {
-  return { id, label: id, color: '#ff0000' }
-}
+describe('columns in settings:save', () => {
+  let app: TestBackend
+  beforeEach(() => {
+    app = startTestBackend()
+  })
+  afterEach(() => app.close())
+
+  const columns = (...ids: string[]) => ({
+    columns: ids.map(id => ({ id, label: id, color: '#ff0000' })),
+  })
+
+  it('are added to those that the page did not know', () => {
+    const save = (payload: SettingsPatch) => app.invoke('settings:save', payload)
+    save({ kanbanBySpace: { __default__: columns('x', 'y', 'z') } })
+    save({ kanbanBySpace: { other: columns('a', 'b') } })
+    save({ kanbanColumnsByProject: { first: ['y', 'x'] } })
+    save({ kanbanColumnsByProject: { second: ['z'] } })
+    save({ kanbanColumnsByProject: { first: ['x', 'y', 'z'] } })
+    const { kanbanBySpace, kanbanColumnsByProject } = app.invoke('settings:get')
+    expect(Object.keys(kanbanBySpace ?? {}).sort()).toEqual(['__default__', 'other'])
+    expect(kanbanColumnsByProject).toEqual({ second: ['z'] })
+  })
+
+  it('take the cards of a removed column along, and say so', async () => {
+    const task = (title: string, status: string) =>
+      app.invoke('items:create', { type: 'task', title, project_id: app.projectId, status }).id
+    const moved = task('Moved', 'in_progress')
+    const stays = task('Stays', 'done')
+    const events: string[] = []
+    await nextEvents()
+    app.backend.onEvent(name => events.push(name))
+
+    app.invoke('settings:save', { kanbanBySpace: { __default__: columns('todo', 'new', 'done') } })
+    expect(app.invoke('items:get', { id: moved })).toMatchObject({ status: 'todo' })
+    expect(app.invoke('items:get', { id: stays })).toMatchObject({ status: 'done' })
+    await nextEvents()
+    expect(events).toEqual(['items:changed'])
+
+    app.invoke('settings:save', { kanbanBySpace: { __default__: columns('todo', 'done') } })
+    await nextEvents()
+    expect(events).toHaveLength(1)
+  })
+
+  // Changes of items are gathered for a moment.
+  const nextEvents = () => new Promise(resolve => setTimeout(resolve, 150))
+})

@@ -5,7 +5,7 @@ import { win32 } from 'node:path'
 // with them: the caller takes the first path that exists. Empty when it is no
 // address of a file.
 export function pathsOfFileLink(href: string, platform: NodeJS.Platform): string[] {
-  const [, address] = /^\s*file:\/\/(.*?)\s*$/is.exec(href) ?? []
+  const [, address] = /^file:\/\/(.*)$/is.exec(href.trim()) ?? []
   if (!address) return []
   const ends = [...address.matchAll(/[#?]/g)].map(mark => mark.index)
   // A text full of marks is no file's name: the first ones are enough.
@@ -31,7 +31,11 @@ function pathOf(address: string, platform: NodeJS.Platform): string | null {
   if (address.includes('\0')) return null
   const [, host = '', path = ''] = /^([^/\\]*)(.*)$/s.exec(address) ?? []
   const isLocal = host === '' || host.toLowerCase() === 'localhost'
-  if (platform !== 'win32') return isLocal && path.startsWith('/') ? path : null
+  if (platform !== 'win32') {
+    // Elsewhere no path leads to a server: it is most likely a slash too few.
+    if (!isLocal) return `/${host}${path}`
+    return path.startsWith('/') ? path : null
+  }
   if (!isLocal) {
     // "\\.\" and "\\?\" lead to devices, not to files.
     return /^[.?]+$/.test(host) ? null : win32.normalize(`\\\\${host}${path}`)

@@ -1,5 +1,6 @@
 import { open, realpath, stat } from 'node:fs/promises'
 import type { shellChannels } from '../../shared/channels/shell'
+import { MAX_URL_CHARS } from '../../shared/web-links'
 import type { Context, HandlersOf } from '../context'
 import {
   hasRunnableName,
@@ -7,8 +8,6 @@ import {
   pathsOfFileLink,
   RUNNABLE_START_BYTES,
 } from './file-link'
-
-const MAX_URL_CHARS = 2048
 
 // Addresses come from page text, which may be foreign: nothing the page has
 // checked is taken for granted.
@@ -27,7 +26,7 @@ export const shellHandlers: HandlersOf<typeof shellChannels> = {
     const paths = pathsOfFileLink(href, process.platform)
     if (paths.length === 0) return { ok: false, error: 'Это не ссылка на файл' }
     const path = await firstExisting(paths)
-    if (!path) return { ok: false, error: `Файл не найден: ${paths.at(-1)}` }
+    if (!path) return { ok: false, error: `Файл не найден: ${paths[0]}` }
     const opened = await attempt(log, async () =>
       (await isRunnable(path)) ? host.desktop.showInFolder(path) : host.desktop.openPath(path),
     )

@@ -1,16 +1,16 @@
-import * as Tooltip from '@radix-ui/react-tooltip'
+import * as Primitive from '@radix-ui/react-tooltip'
 import { type ComponentProps, type ReactElement, type ReactNode, useState } from 'react'
 import { cn } from './recipes'
 
-export { Root as TooltipRoot, Trigger as TooltipTrigger } from '@radix-ui/react-tooltip'
+export { Root as Tooltip, Trigger as TooltipTrigger } from '@radix-ui/react-tooltip'
 
 // Each window root, and each surface mounted on its own, wraps its content in one.
 export function TooltipProvider({
   delayDuration = TOOLTIP_DELAY_MS,
   ...props
-}: ComponentProps<typeof Tooltip.Provider>) {
+}: ComponentProps<typeof Primitive.Provider>) {
   // A tooltip takes no pointer input, so there is no way over to it to keep open.
-  return <Tooltip.Provider delayDuration={delayDuration} disableHoverableContent {...props} />
+  return <Primitive.Provider delayDuration={delayDuration} disableHoverableContent {...props} />
 }
 
 export interface TipProps {
@@ -36,8 +36,8 @@ export function Tip({
   if (isOpen && !hasContent) setIsOpen(false)
 
   return (
-    <Tooltip.Root open={isOpen && hasContent} onOpenChange={setIsOpen}>
-      <Tooltip.Trigger
+    <Primitive.Root open={isOpen && hasContent} onOpenChange={setIsOpen}>
+      <Primitive.Trigger
         asChild
         onFocus={event => {
           // Focus that follows a click, or that a closed menu gives back, opens no tooltip.
@@ -56,13 +56,13 @@ export function Tip({
         ) : (
           children
         )}
-      </Tooltip.Trigger>
+      </Primitive.Trigger>
       {hasContent && (
         <TooltipContent side={side} sideOffset={sideOffset}>
           {content}
         </TooltipContent>
       )}
-    </Tooltip.Root>
+    </Primitive.Root>
   )
 }
 
@@ -70,17 +70,17 @@ export function TooltipContent({
   className,
   sideOffset = 6,
   ...props
-}: ComponentProps<typeof Tooltip.Content>) {
+}: ComponentProps<typeof Primitive.Content>) {
   return (
-    <Tooltip.Portal>
-      <Tooltip.Content
+    <Primitive.Portal>
+      <Primitive.Content
         data-zelkora-tip=""
         sideOffset={sideOffset}
         collisionPadding={8}
         className={cn('tooltip', className)}
         {...props}
       />
-    </Tooltip.Portal>
+    </Primitive.Portal>
   )
 }
 

@@ -1,6 +1,7 @@
 import { type AppEvents, appChannels } from './app'
 import { attachmentChannels } from './attachments'
 import type { Channels } from './channel'
+import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
 import { fileChannels } from './files'
 import { folderChannels } from './folders'
@@ -15,6 +16,7 @@ import { type SettingsEvents, settingsChannels } from './settings'
 import { shellChannels } from './shell'
 import { sidebarChannels } from './sidebar'
 import { spaceChannels } from './spaces'
+import { type SpellcheckEvents, spellcheckChannels } from './spellcheck'
 import { telemetryChannels } from './telemetry'
 import { templateChannels } from './templates'
 import type { UiEvents } from './ui'
@@ -27,6 +29,7 @@ import { type WindowEvents, windowChannels } from './window'
 export const channels = {
   ...appChannels,
   ...attachmentChannels,
+  ...editorChannels,
   ...editorHistoryChannels,
   ...fileChannels,
   ...folderChannels,
@@ -40,6 +43,7 @@ export const channels = {
   ...shellChannels,
   ...sidebarChannels,
   ...spaceChannels,
+  ...spellcheckChannels,
   ...telemetryChannels,
   ...templateChannels,
   ...versionChannels,
@@ -51,6 +55,8 @@ export type ChannelName = keyof AppChannels
 
 // What the backend pushes, with its one payload value.
 export type Events = AppEvents &
+  EditorEvents &
+  SpellcheckEvents &
   ItemEvents &
   NavigateEvents &
   SettingsEvents &

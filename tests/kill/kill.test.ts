@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { expect, it } from 'vitest'
-import { type Program, startProgram } from '../client'
+import { type Program, startProgram } from '../program'
 
 // The program is killed in the middle of a stream of writes, again and again. What
 // it had answered must be there afterwards, and nothing may be half there.

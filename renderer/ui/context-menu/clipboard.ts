@@ -40,6 +40,10 @@ export async function readClipboardSnapshot(): Promise<ClipboardSnapshot> {
   }
 }
 
+export async function readClipboardText(): Promise<string> {
+  return navigator.clipboard.readText()
+}
+
 export async function clipboardSnapshotHash(reps: ClipboardReps): Promise<string> {
   const digest = await crypto.subtle.digest('SHA-256', buildClipboardFingerprintBytes(reps))
   return fingerprintDigestToHex(new Uint8Array(digest))

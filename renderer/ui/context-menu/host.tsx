@@ -8,6 +8,7 @@ import {
   dispatchPasteToSurface,
   dispatchPlainTextPaste,
   readClipboardSnapshot,
+  readClipboardText,
 } from './clipboard'
 import { isTextField, makeFieldSurface } from './field-surface'
 import {
@@ -106,15 +107,14 @@ export function EditorContextMenuHost() {
         show(null)
         pasteAsText(token, surface)
         return
-      case 'clipboard.cut':
-      case 'clipboard.copy':
-        if (point.selection.hasCellSelection) surface.execute(id, point)
-        else document.execCommand(id === 'clipboard.cut' ? 'cut' : 'copy')
-        closeMenu()
-        return
-      default:
-        surface.execute(id, point)
-        closeMenu()
+    }
+    const hasCells = point.selection.hasCellSelection
+    try {
+      if (id === 'clipboard.cut' && !hasCells) document.execCommand('cut')
+      else if (id === 'clipboard.copy' && !hasCells) document.execCommand('copy')
+      else surface.execute(id, point)
+    } finally {
+      closeMenu()
     }
   }
 
@@ -147,7 +147,7 @@ export function EditorContextMenuHost() {
   }
 
   async function pasteAsText(token: string, surface: ContextMenuSurface) {
-    const text = await navigator.clipboard.readText().catch(() => null)
+    const text = await readClipboardText().catch(() => null)
     if (text === null) tellError('editorMenu.clipboardReadFailed')
     else if (!dispatchPlainTextPaste(surface.paste, text)) tellError('editorMenu.pasteFailed')
     dismiss(token)

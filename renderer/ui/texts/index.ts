@@ -6,7 +6,7 @@ export {
   type Translate,
   t,
 } from '../../../shared/translate'
-export { invoke, on } from './invoke'
+export { invoke, on, pageBridge } from './invoke'
 export {
   cacheLocale,
   LOCALE_OPTIONS,

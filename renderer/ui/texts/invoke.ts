@@ -12,5 +12,10 @@ export const invoke: PageBridge['invoke'] = (channel, ...payload) => {
 export const on: PageBridge['on'] = (event, callback) =>
   window.api ? window.api.on(event, callback) : () => {}
 
+// The rest of the bridge: dropped files, and what this window can do.
+export function pageBridge(): PageBridge | undefined {
+  return window.api
+}
+
 const MISSING_BRIDGE =
   'Канал бэкенда недоступен: скрипт моста не загрузился. Перезапустите приложение.'

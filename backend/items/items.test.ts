@@ -1,0 +1,252 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import type { Item } from '../../shared/records'
+import { startTestBackend, type TestBackend } from '../testing'
+
+let app: TestBackend
+beforeEach(() => {
+  app = startTestBackend()
+})
+afterEach(() => app.close())
+
+function page(fields: Partial<Item> = {}): Item {
+  return app.invoke('items:create', {
+    type: 'note',
+    title: 'Страница',
+    project_id: app.projectId,
+    body: '<p>Текст</p>',
+    prepend_note_date: false,
+    ...(fields as { title?: string }),
+  })
+}
+
+function task(title: string, status?: string): Item {
+  return app.invoke('items:create', {
+    type: 'task',
+    title,
+    project_id: app.projectId,
+    ...(status && { status }),
+  })
+}
+
+const reread = (id: string) => app.invoke('items:get', { id })
+
+describe('a new item', () => {
+  it('gets an address from its title that no other item of the project has', () => {
+    const slugs = [
+      page({ title: 'Ёжик в тумане!' }),
+      page({ title: 'ёжик  в тумане' }),
+      page({ title: '???' }),
+    ]
+    expect(slugs.map(item => item.slug)).toEqual(['ёжик-в-тумане', 'ёжик-в-тумане-2', 'page'])
+  })
+
+  it('stands on the board as a task, last in the first column, else in the tree', () => {
+    const [first, second, other] = [task('Раз'), task('Два'), page()]
+    expect(first).toMatchObject({
+      on_board: true,
+      status: 'todo',
+      priority: 'medium',
+      all_day: true,
+    })
+    expect((first.board_rank ?? '') < (second.board_rank ?? '')).toBe(true)
+    expect(other).toMatchObject({ on_board: false, body: '<p>Текст</p>', links: [] })
+  })
+
+  it('refuses content that comes from a page with a lock', () => {
+    const source = page()
+    app.store.run('UPDATE items SET locked = 1 WHERE id = ?', source.id)
+    expect(() =>
+      app.invoke('items:create', {
+        type: 'note',
+        title: 'Копия',
+        project_id: app.projectId,
+        source_item_id: source.id,
+      }),
+    ).toThrow('Страница заблокирована — снимите замок, чтобы переносить её содержимое')
+  })
+})
+
+describe('a change', () => {
+  it('writes the fields it names and no others', () => {
+    const item = page()
+    app.clock.pass(1000)
+    const updated = app.invoke('items:update', { id: item.id, due_date: '2026-03-09' })
+    expect(updated).toEqual({
+      ...item,
+      due_date: '2026-03-09',
+      updated_at: app.clock.now.toISOString(),
+    })
+    expect(app.invoke('items:update', { id: item.id, due_date: null, body: null })).toMatchObject({
+      due_date: null,
+      body: '',
+      title: 'Страница',
+    })
+  })
+
+  it('that changes nothing makes neither a version nor a new time', () => {
+    const item = page()
+    app.clock.pass(60 * 60 * 1000)
+    expect(app.invoke('items:update', { id: item.id, title: item.title, body: item.body })).toEqual(
+      item,
+    )
+    expect(app.invoke('versions:list', { itemId: item.id })).toHaveLength(1)
+  })
+
+  it('never shows or overwrites the content of a page with a lock', () => {
+    const item = page()
+    app.store.run('UPDATE items SET locked = 1 WHERE id = ?', item.id)
+    const hidden = reread(item.id)
+    expect(hidden?.body).toBeNull()
+    expect(hidden).not.toHaveProperty('checklist')
+    expect(hidden).not.toHaveProperty('links')
+    expect(() => app.invoke('items:update', { id: item.id, body: '' })).toThrow('заблокирована')
+    expect(app.invoke('items:update', { id: item.id, title: 'Новый' }).title).toBe('Новый')
+  })
+
+  it('into another project keeps the old address working and takes a free one there', () => {
+    const other = app.invoke('projects:create', { name: 'Другой' })
+    app.invoke('items:create', { type: 'note', title: 'Страница', project_id: other.id })
+    const item = page()
+    const moved = app.invoke('items:update', { id: item.id, project_id: other.id })
+    expect(moved.slug).toBe('страница-2')
+    for (const address of [`${app.projectId}/note/страница`, `${other.id}/task/страница-2.`]) {
+      expect(app.invoke('items:resolve-ref', { ref: address })?.item.id).toBe(item.id)
+    }
+  })
+})
+
+describe('the board', () => {
+  it('moves one card and leaves the ranks of the others', () => {
+    const [a, b, c] = [task('А'), task('Б'), task('В')]
+    const changed = app.invoke('items:reorder', {
+      updates: [
+        { status: 'todo', item_ids: [c.id, a.id, b.id, 't_gone'] },
+        { status: 'done', item_ids: [] },
+      ],
+    })
+    expect(changed.map(item => item.id)).toEqual([c.id])
+    expect((changed[0]?.board_rank ?? '') < (a.board_rank ?? '')).toBe(true)
+  })
+
+  it('completes many cards or none of them', () => {
+    const [a, b] = [task('А'), task('Б')]
+    expect(() => app.invoke('items:complete-many', { ids: [a.id, 't_gone'] })).toThrow(
+      'Элемент не найден',
+    )
+    expect(reread(a.id)?.status).toBe('todo')
+    const done = app.invoke('items:complete-many', { ids: [a.id, b.id] })
+    expect(done.map(item => item.status)).toEqual(['done', 'done'])
+  })
+})
+
+describe('a move into the tree', () => {
+  it('can be taken back whole, also twice', () => {
+    const other = app.invoke('projects:create', { name: 'Другой' })
+    const item = app.invoke('items:update', {
+      id: task('Встреча', 'in_progress').id,
+      due_date: '2026-03-09',
+      recurrence: '{"freq":"daily"}',
+    })
+    const target = { id: item.id, project_id: other.id, folder_id: null }
+    expect(() =>
+      app.invoke('items:move-to-tree', { ...target, require_no_recurrence: true }),
+    ).toThrow('сначала снимите повторение')
+    const {
+      undoToken,
+      effects,
+      item: moved,
+    } = app.invoke('items:move-to-tree', {
+      ...target,
+      clear_schedule: true,
+    })
+    expect(moved).toMatchObject({ on_board: false, due_date: null, recurrence: null })
+    expect(effects).toEqual({ leftBoard: true, clearedSchedule: true, clearedRecurrence: true })
+
+    app.invoke('items:update', { id: item.id, title: 'Переименована' })
+    const undone = app.invoke('items:undo-move-to-tree', { token: undoToken })
+    expect(undone).toMatchObject({
+      slugChanged: false,
+      item: {
+        ...item,
+        title: 'Переименована',
+        updated_at: expect.anything(),
+        active_version_id: expect.anything(),
+      },
+    })
+    expect(app.invoke('items:undo-move-to-tree', { token: undoToken })).toEqual(undone)
+  })
+})
+
+describe('the trash', () => {
+  it('gives an item back with all that it had', () => {
+    const target = page({ title: 'Цель' })
+    const item = page({ body: `<p data-zelkora-item-id="${target.id}">Ссылка</p>` })
+    const { undoId = '' } = app.invoke('items:delete', { id: item.id })
+    expect(app.invoke('items:delete', { id: item.id })).toEqual({ undoId })
+    expect(reread(item.id)).toBeNull()
+    expect(app.invoke('items:backlinks', { id: target.id })).toEqual([])
+    expect(app.invoke('items:trash-list').map(entry => entry.title)).toEqual(['Страница'])
+
+    expect(app.invoke('items:restore-deleted', { undoId })).toEqual(item)
+    expect(app.invoke('items:backlinks', { id: target.id }).map(row => row.id)).toEqual([item.id])
+  })
+
+  it('purges nothing that is in use, and everything of what it purges', () => {
+    const [kept, gone] = [page(), page()]
+    app.invoke('items:trash-purge', { id: kept.id })
+    app.invoke('items:delete', { id: gone.id })
+    app.invoke('items:trash-empty')
+    expect(reread(kept.id)).not.toBeNull()
+    for (const table of ['item_bodies', 'item_versions', 'item_slugs']) {
+      expect(app.store.all(`SELECT 1 FROM ${table} WHERE item_id = ?`, gone.id)).toEqual([])
+    }
+    expect(app.store.all('SELECT rowid FROM search_texts')).toHaveLength(1)
+  })
+})
+
+describe('a draft', () => {
+  it.each<[string, (item: Item) => void, boolean]>([
+    ['untouched is gone for good', () => {}, true],
+    [
+      'with a label stays',
+      ({ id }) => app.invoke('items:update', { id, labels: [{ name: 'Важно', color: '#ff0000' }] }),
+      false,
+    ],
+    ['with a kept version stays', ({ id }) => app.invoke('versions:create', { itemId: id }), false],
+    ['that a page links to stays', ({ id }) => page({ body: `#${id}` }), false],
+  ])('%s', (_name, touch, discarded) => {
+    const draft = page({ title: 'Новая страница', body: '<p><br></p>' })
+    touch(draft)
+    expect(app.invoke('items:discard-draft', { id: draft.id }).discarded).toBe(discarded)
+    expect(reread(draft.id) === null).toBe(discarded)
+  })
+})
+
+it('puts a copy right behind its original', () => {
+  const [a, b] = [page({ title: 'А' }), page({ title: 'Б' })]
+  const copy = app.invoke('items:duplicate', { id: a.id })
+  expect(copy).toMatchObject({ title: 'А (копия)', body: a.body })
+  const ranks = [a, copy, b].map(item => reread(item.id)?.sidebar_rank ?? '')
+  expect([...ranks].sort()).toEqual(ranks)
+})
+
+it('draws the neighbourhood of an item two steps far', () => {
+  const far = page({ title: 'Далёкая' })
+  const near = page({ title: 'Близкая', body: `<p>См. [[${far.id}]]</p>` })
+  const focus = page({
+    title: 'Середина',
+    body: `<a href="zelkora://${app.projectId}/note/близкая">…</a>`,
+  })
+  const graph = app.invoke('items:link-graph', { id: focus.id, depth: 2 })
+  expect(graph?.nodes.map(node => [node.title, node.depth, node.out_count, node.in_count])).toEqual(
+    [
+      ['Середина', 0, 1, 0],
+      ['Близкая', 1, 1, 1],
+      ['Далёкая', 2, 0, 1],
+    ],
+  )
+  expect(graph?.edges).toEqual([
+    { source: focus.id, target: near.id },
+    { source: near.id, target: far.id },
+  ])
+})

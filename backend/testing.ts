@@ -1,0 +1,91 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
+import type { AppChannels, ChannelName } from '../shared/channels/index'
+import { type Backend, createBackend } from './backend'
+import { openHome } from './home'
+import type { HostPorts } from './ports'
+import { openStore } from './store/open'
+import type { Store } from './store/store'
+
+// A whole backend on a store in memory, for tests. Only the clock and the program
+// around it are made up.
+export interface TestBackend {
+  invoke<Name extends ChannelName>(
+    channel: Name,
+    ...payload: undefined extends PayloadOf<AppChannels[Name]>
+      ? [PayloadOf<AppChannels[Name]>?]
+      : [PayloadOf<AppChannels[Name]>]
+  ): AnswerOf<AppChannels[Name]>
+  backend: Backend
+  store: Store
+  clock: { now: Date; pass(ms: number): void }
+  projectId: string
+  close(): void
+}
+
+export function startTestBackend(): TestBackend {
+  const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
+  const store = openStore(':memory:')
+  const clock = {
+    now: new Date('2026-03-05T10:00:00.000Z'),
+    pass(ms: number) {
+      clock.now = new Date(clock.now.getTime() + ms)
+    },
+  }
+  const backend = createBackend({
+    home: openHome(folder),
+    store,
+    host: idleHost,
+    now: () => clock.now,
+    log: {
+      error(area, error) {
+        throw new Error(`${area} failed`, { cause: error })
+      },
+    },
+  })
+  const sender = { id: 'test-page', page: 'main' } as const
+  const invoke: TestBackend['invoke'] = (channel, ...[payload]) =>
+    // The answer has the type that the channel names.
+    backend.request(channel, payload, sender) as never
+  return {
+    invoke,
+    backend,
+    store,
+    clock,
+    projectId: invoke('projects:list')[0]?.id ?? '',
+    close() {
+      backend.close()
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}
+
+const idleHost: HostPorts = {
+  window: {
+    show: async () => {},
+    minimize: async () => {},
+    toggleMaximize: async () => {},
+    isMaximized: async () => false,
+    close: async () => {},
+    setZoom: async () => {},
+  },
+  desktop: {
+    openUrl: async () => true,
+    openPath: async () => true,
+    showInFolder: async () => true,
+  },
+  build: {
+    appVersion: '0.1.0',
+    packaged: false,
+    shellVersion: '',
+    engineVersion: '',
+    runtimeVersion: '',
+    scriptEngineVersion: '',
+    platform: 'linux',
+    osVersion: '',
+    arch: 'x64',
+    autoUpdateSupported: false,
+  },
+}

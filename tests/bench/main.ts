@@ -1,0 +1,18 @@
+import type { Row } from './measure'
+import { storeRows } from './store-rows'
+
+const rows: Row[] = [...storeRows]
+
+const wanted = process.argv.slice(2).map(word => word.toLowerCase())
+const chosen = rows.filter(
+  row => wanted.length === 0 || wanted.some(word => row.name.toLowerCase().includes(word)),
+)
+for (const row of chosen) {
+  const { oursMs, bareMs } = await row.measure()
+  const ratio = oursMs / bareMs
+  console.log(
+    `${ratio <= row.aim ? '✓' : '✗'} ${ratio.toFixed(2)} × (at most ${row.aim})  ${row.name}: ` +
+      `${oursMs.toFixed(1)} ms; ${row.against}: ${bareMs.toFixed(1)} ms`,
+  )
+}
+process.exit(0)

@@ -1,0 +1,23 @@
+// npm run bench: what the program costs, each figure as a ratio to the bare component
+// that does the same work in the same run.   npm run bench -- [row…]
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { ensureBrowser } from './browser.mjs'
+import { checkNode, ensureBuilt, ensureInstalled, root } from './setup.mjs'
+
+checkNode()
+ensureInstalled()
+process.env.ZELKORA_BROWSER = ensureBrowser()
+await ensureBuilt()
+const { build } = await import('vite')
+await build({
+  configFile: false,
+  root,
+  logLevel: 'warn',
+  build: {
+    ssr: join(root, 'tests/bench/main.ts'),
+    outDir: join(root, 'dist/bench'),
+    target: 'node20',
+  },
+})
+await import(pathToFileURL(join(root, 'dist/bench/main.js')).href)
