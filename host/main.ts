@@ -33,20 +33,17 @@ async function main(): Promise<void> {
     )
   }
 
-  let opened: Opened | null
   try {
-    opened = await open(wanted)
+    const opened = await open(wanted)
+    if (opened) return await run(opened, wanted, browser)
   } catch (error) {
     const trouble = describeTrouble(error, wanted.home)
     console.error(`${trouble.ru}\n${trouble.en}`)
     if (browser) await showTrouble(trouble, browser, windowLook).catch(console.error)
     process.exit(1)
   }
-  if (!opened) {
-    console.log('Zelkora уже открыта. / Zelkora is already running.')
-    process.exit(0)
-  }
-  await run(opened, wanted, browser)
+  console.log('Zelkora уже открыта. / Zelkora is already running.')
+  process.exit(0)
 }
 
 function argumentsOrUsage(): Arguments {

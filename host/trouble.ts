@@ -72,6 +72,11 @@ const noBackend: Backend = {
   },
   onEvent: () => () => {},
   pageGone() {},
+  flush: async () => true,
+  mayClose: async () => true,
+  openAddress() {},
+  setZoom() {},
+  windowMaximized() {},
   async close() {},
 }
 

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import {
   CHAT_PINNED_MAX,
   CHAT_REQUEST_MAX_CHARS,
+  cappedText,
   failFastArray,
   orderedIdsOverflow,
   PAYLOAD_ID_MAX_CHARS,
@@ -76,11 +77,11 @@ export const ActionSchema = z.discriminatedUnion('action', [
 export type AssistantAction = z.infer<typeof ActionSchema>
 
 function cappedId(message: string) {
-  return z.string().max(PAYLOAD_ID_MAX_CHARS, message)
+  return cappedText(PAYLOAD_ID_MAX_CHARS, message)
 }
 
 export const ChatRequestSchema = z.object({
-  message: z.string().max(CHAT_REQUEST_MAX_CHARS, 'сообщение чата длиннее допустимого'),
+  message: cappedText(CHAT_REQUEST_MAX_CHARS, 'сообщение чата длиннее допустимого'),
   projectId: cappedId('идентификатор проекта длиннее допустимого').optional(),
   workspaceFolderId: cappedId('идентификатор папки длиннее допустимого').optional(),
   mode: cappedId('режим чата длиннее допустимого').optional(),

@@ -3,6 +3,7 @@ import {
   BULK_PATCH_LABELS_MAX,
   boardReorderUpdatesOverflow,
   COLLECTION_MAX_IDS,
+  cappedText,
   countOverflow,
   failFastArray,
   ITEM_BODY_MAX_CHARS,
@@ -25,10 +26,8 @@ import {
   type Item,
   ItemBodyFormatSchema,
   ItemLayoutWidthSchema,
-  ItemStatusSchema,
   type ItemType,
   ItemTypeSchema,
-  PrioritySchema,
   type Project,
   type ProjectFolder,
   type ProjectItemFolder,
@@ -37,13 +36,15 @@ import {
 import { SLUG_ID_RE } from './spaces'
 
 function cappedId(kind: string) {
-  return z.string().max(PAYLOAD_ID_MAX_CHARS, `идентификатор ${kind} длиннее допустимого`)
+  return cappedText(PAYLOAD_ID_MAX_CHARS, `идентификатор ${kind} длиннее допустимого`)
 }
 
 export const CappedProjectId = cappedId('проекта')
 export const CappedFolderId = cappedId('папки')
 export const CappedItemId = cappedId('элемента')
-export const CappedColumnId = cappedId('колонки')
+// A task's status is the id of its column. Neither it nor the priority is ever empty.
+export const CappedColumnId = cappedId('колонки').min(1)
+const CappedPriorityId = cappedId('приоритета').min(1)
 
 export const ProjectIdSchema = CappedProjectId.regex(
   SLUG_ID_RE,
@@ -143,7 +144,8 @@ export const ItemFolderMovePayload = z.object({
 
 // Items
 
-const body = z.string().max(ITEM_BODY_MAX_CHARS, 'тело элемента длиннее допустимого')
+export const CappedTitle = cappedText(ITEM_TITLE_MAX_CHARS, 'заголовок длиннее допустимого')
+export const CappedBody = cappedText(ITEM_BODY_MAX_CHARS, 'тело элемента длиннее допустимого')
 
 const checklist = withPayloadCap(
   failFastArray(CappedChecklistItemSchema),
@@ -152,12 +154,12 @@ const checklist = withPayloadCap(
 
 export const ItemCreatePayload = z.object({
   type: ItemTypeSchema,
-  title: z.string().max(ITEM_TITLE_MAX_CHARS, 'заголовок длиннее допустимого'),
+  title: CappedTitle,
   project_id: CappedProjectId,
-  body: body.optional(),
+  body: CappedBody.optional(),
   body_format: ItemBodyFormatSchema.optional(),
-  status: ItemStatusSchema.optional(),
-  priority: PrioritySchema.optional(),
+  status: CappedColumnId.optional(),
+  priority: CappedPriorityId.optional(),
   due_date: z.string().optional(),
   due_end_date: z.string().optional(),
   scheduled_at: z.string().optional(),
@@ -182,12 +184,13 @@ const UpdatedLabelSchema = z.object({
 
 export const ItemUpdatePayload = z.object({
   id: CappedItemId,
-  title: z.string().max(ITEM_TITLE_MAX_CHARS, 'заголовок длиннее допустимого').optional(),
-  body: body.nullable().optional(),
+  title: CappedTitle.optional(),
+  // Absent: leave it; null: empty it.
+  body: CappedBody.nullable().optional(),
   body_format: ItemBodyFormatSchema.optional(),
   project_id: CappedProjectId.optional(),
-  status: ItemStatusSchema.optional(),
-  priority: PrioritySchema.optional(),
+  status: CappedColumnId.optional(),
+  priority: CappedPriorityId.optional(),
   due_date: z.string().nullable().optional(),
   due_end_date: z.string().nullable().optional(),
   scheduled_at: z.string().nullable().optional(),
@@ -240,7 +243,7 @@ export const BoardReorderPayload = z.object({
   updates: withPayloadCap(
     failFastArray(
       z.object({
-        status: CappedColumnId.min(1),
+        status: CappedColumnId,
         item_ids: failFastArray(cappedId('карточки')),
       }),
     ),
@@ -249,8 +252,8 @@ export const BoardReorderPayload = z.object({
 })
 
 export const BoardBulkPatchSchema = z.object({
-  status: CappedColumnId.min(1).optional(),
-  priority: cappedId('приоритета').min(1).optional(),
+  status: CappedColumnId.optional(),
+  priority: CappedPriorityId.optional(),
   labels: withPayloadCap(
     failFastArray(CappedLabelSchema),
     countOverflow(BULK_PATCH_LABELS_MAX, `меток в патче больше ${BULK_PATCH_LABELS_MAX}`),
@@ -273,10 +276,9 @@ export const ItemIdsPayload = z.object({
   ids: withPayloadCap(failFastArray(CappedItemId, { min: 1 }), bunchOverflow),
 })
 
-const moment = z
-  .string()
-  .max(SCHEDULE_MOMENT_MAX_CHARS, 'момент расписания длиннее допустимого')
-  .pipe(z.iso.datetime())
+const moment = cappedText(SCHEDULE_MOMENT_MAX_CHARS, 'момент расписания длиннее допустимого').pipe(
+  z.iso.datetime({ abort: true }),
+)
 
 export const ScheduleSetPayload = z.discriminatedUnion('all_day', [
   z.strictObject({

@@ -29,6 +29,12 @@ export const IPC_ERROR_MAX_ISSUES = 8
 export const SCHEDULE_MOMENT_MAX_CHARS = 64
 export const INGRESS_EXTENSION_IDS_MAX = 16
 
+// A string with a hard limit. Nothing else looks at one that is too long, so that its
+// message stands alone and costs nothing.
+export function cappedText(max: number, message: string) {
+  return z.string().max(max, { error: message, abort: true })
+}
+
 // Looks at a value that nobody has checked yet; what it can't judge is left to the schema.
 export type OverflowTest = (raw: unknown) => string | undefined
 
@@ -103,11 +109,7 @@ export function addNestedIssues(
   prefix: PropertyKey[],
 ): void {
   for (const issue of issues.slice(0, IPC_ERROR_MAX_ISSUES)) {
-    context.addIssue({
-      code: 'custom',
-      message: issue.message,
-      path: [...prefix, ...issue.path],
-    })
+    context.addIssue({ ...issue, path: [...prefix, ...issue.path] })
   }
 }
 

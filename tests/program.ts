@@ -21,7 +21,8 @@ export interface Program {
   kill(): Promise<void>
 }
 
-const main = join(import.meta.dirname, '../dist/host/main.js')
+// Every command of the project runs in its folder.
+const main = join(process.cwd(), 'dist/host/main.js')
 
 export async function startProgram(home: string): Promise<Program> {
   const child = spawn(process.execPath, [main, '--no-window', '--home', home], {

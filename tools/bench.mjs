@@ -7,8 +7,8 @@ import { checkNode, ensureBuilt, ensureInstalled, root } from './setup.mjs'
 
 checkNode()
 ensureInstalled()
-process.env.ZELKORA_BROWSER = ensureBrowser()
 await ensureBuilt()
+process.env.ZELKORA_BROWSER = await ensureBrowser()
 const { build } = await import('vite')
 await build({
   configFile: false,

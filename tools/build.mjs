@@ -30,13 +30,20 @@ const program = {
   root,
   logLevel: 'warn',
   build: {
-    ssr: join(root, 'host/main.ts'),
+    ssr: true,
     outDir: join(root, 'dist/host'),
     emptyOutDir: false,
     target: 'node20',
     minify: false,
     sourcemap: true,
-    rollupOptions: { output: { entryFileNames: 'main.js', format: 'es' } },
+    rollupOptions: {
+      // The tests look for the browser as the program does.
+      input: {
+        main: join(root, 'host/main.ts'),
+        'find-browser': join(root, 'host/window/find-browser.ts'),
+      },
+      output: { entryFileNames: '[name].js', format: 'es' },
+    },
   },
 }
 

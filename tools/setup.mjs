@@ -18,12 +18,16 @@ export function checkNode() {
 // The compiled SQLite module fits one version of Node's module interface, so that
 // version belongs to the stamp beside the lock file.
 export function ensureInstalled() {
-  const lock = readFileSync(join(root, 'package-lock.json'))
-  const wanted = createHash('sha256').update(lock).update(process.versions.modules).digest('hex')
+  const lock = createHash('sha256').update(readFileSync(join(root, 'package-lock.json')))
+  const wanted = `${process.versions.modules} ${lock.digest('hex')}`
   const stamp = join(root, 'node_modules/.zelkora-install')
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
+  const installed = existsSync(stamp) ? readFileSync(stamp, 'utf8') : ''
+  if (installed === wanted) return
   console.error('Installing what the program needs…')
-  run(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  // Another list of packages leaves the compiled module as it is; compiling it anew
+  // would take a minute.
+  const isForThisNode = installed.startsWith(`${process.versions.modules} `)
+  run(npm, [isForThisNode ? 'install' : 'ci', '--no-audit', '--no-fund', '--loglevel=error'])
   writeFileSync(stamp, wanted)
 }
 

@@ -10,11 +10,11 @@ checkNode()
 ensureInstalled()
 
 const [kind, ...files] = process.argv.slice(2)
-const env = { ...process.env, ZELKORA_BROWSER: ensureBrowser() }
 const results = join(root, 'dist/test-results')
 rmSync(results, { recursive: true, force: true })
 
 await ensureBuilt()
+const env = { ...process.env, ZELKORA_BROWSER: await ensureBrowser() }
 const runs = []
 if (kind !== 'journeys') {
   runs.push(

@@ -16,7 +16,13 @@ import {
   ScheduleSetPayload,
   SidebarReorderPayload,
 } from '../channel-payloads'
-import { type Item, type ItemSummary, type ItemType, ItemTypeSchema } from '../records'
+import { cappedText } from '../payload-caps'
+import {
+  type Item,
+  type ItemSummary,
+  type ItemType,
+  ItemTypeSchema,
+} from '../records'
 import { request } from './channel'
 
 const one = z.object({ id: CappedItemId })
@@ -35,6 +41,9 @@ export interface ResolvedRef {
   item: { id: string; slug: string; title: string; type: ItemType }
   project: { id: string }
 }
+
+// Far more than any address needs. A longer text names nothing, as an empty one does.
+const REF_MAX_CHARS = 10_000
 
 export const itemChannels = {
   'items:list': request(z.object({ projectId: CappedProjectId.optional() }).optional()).answers<
@@ -79,7 +88,11 @@ export const itemChannels = {
   'items:trash-empty': request().answers<void>(),
   'items:lock': request(one).answers<void>(),
   'items:unlock': request(
-    z.object({ id: CappedItemId, password: z.string().max(10_000), permanent: z.boolean() }),
+    z.object({
+      id: CappedItemId,
+      password: cappedText(10_000, 'Неверный пароль'),
+      permanent: z.boolean(),
+    }),
   ).answers<Item>(),
   'items:recent': request(
     z.object({ limit: z.int().min(1).max(50), types: z.array(ItemTypeSchema).max(3) }),
@@ -89,7 +102,9 @@ export const itemChannels = {
     z.object({ id: CappedItemId, depth: z.literal(2) }),
   ).answers<LinkGraph | null>(),
   'items:resolve-ref': request(
-    z.object({ ref: z.string().max(100_000) }),
+    z.object({
+      ref: z.string().transform(ref => (ref.length > REF_MAX_CHARS ? '' : ref)),
+    }),
   ).answers<ResolvedRef | null>(),
 }
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { CappedItemId } from '../channel-payloads'
-import { ITEM_BODY_MAX_CHARS } from '../payload-caps'
+import { CappedBody, CappedItemId } from '../channel-payloads'
+import { cappedText } from '../payload-caps'
 import { request } from './channel'
 
 export interface PageTemplate {
@@ -13,8 +13,8 @@ export const templateChannels = {
   'templates:list': request().answers<PageTemplate[]>(),
   'templates:save': request(
     z.object({
-      name: z.string().max(10_000),
-      body: z.string().max(ITEM_BODY_MAX_CHARS, 'тело элемента длиннее допустимого'),
+      name: cappedText(10_000, 'имя шаблона длиннее допустимого'),
+      body: CappedBody,
     }),
   ).answers<void>(),
   'templates:delete': request(z.object({ id: CappedItemId })).answers<void>(),

@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import { CappedItemId } from '../channel-payloads'
+import { cappedText } from '../payload-caps'
 import type { Item, ItemVersion } from '../records'
 import { request } from './channel'
 
 const one = z.object({ id: CappedItemId })
 const ofItem = z.object({ itemId: CappedItemId })
-const label = z.string().max(10_000)
+const label = cappedText(10_000, 'название версии длиннее допустимого')
 
 export interface VersionCheckoutInfo {
   activeCreatedAt: string

@@ -52,6 +52,7 @@ async function writeUntilDeath(
           title: `Страница ${step}`,
           project_id: project.id,
           body: `<p>${text}</p>`,
+          prepend_note_date: false,
         })
         answered.set(id, `<p>${text}</p>`)
         const body = `<p>${text} #${id}</p>`

@@ -1,0 +1,86 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import type { Browser, ConnectionTransport } from 'puppeteer-core'
+
+export interface BrowserProcess {
+  browser: Browser
+  // Resolves when the process is gone, and its profile with it written.
+  exited: Promise<void>
+  // Closes every window without a question.
+  stop(): Promise<void>
+}
+
+// Starts the browser and connects to it. It ends by itself when this process dies.
+export async function startBrowser(program: string, args: string[]): Promise<BrowserProcess> {
+  const child = spawn(program, ['--remote-debugging-pipe', ...args], {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // Ctrl+C in a terminal reaches every process of its group, and the browser would
+    // go before anything is saved.
+    detached: process.platform !== 'win32',
+  })
+  const exited = new Promise<void>(resolve => {
+    child.once('exit', () => resolve())
+    child.once('error', () => resolve())
+  })
+  const failure = failureOf(child)
+  // Loading the library takes as long as the browser's start: both at once.
+  const connected = import('puppeteer-core').then(({ connect }) =>
+    connect({ transport: pipeOf(child), defaultViewport: null }),
+  )
+  const browser = await Promise.race([connected, failure])
+
+  return {
+    browser,
+    exited,
+    async stop() {
+      browser.close().catch(() => {})
+      const killing = setTimeout(() => child.kill('SIGKILL'), LONGEST_END_MS)
+      await exited
+      clearTimeout(killing)
+    },
+  }
+}
+
+const LONGEST_END_MS = 5000
+
+// Rejects when the browser ends, with the last that it said.
+async function failureOf(child: ChildProcess): Promise<never> {
+  let said = ''
+  child.stderr?.on('data', text => {
+    said = `${said}${text}`.slice(-2000)
+  })
+  // Rejects with an "error" event, when there is no such program.
+  await once(child, 'exit')
+  throw new Error(`The browser ended at its start. ${said}`)
+}
+
+// The browser speaks on two pipes, each message with a zero byte after it.
+function pipeOf(child: ChildProcess): ConnectionTransport {
+  const [, , , toBrowser, fromBrowser] = child.stdio as [
+    null,
+    null,
+    NodeJS.ReadableStream,
+    NodeJS.WritableStream,
+    NodeJS.ReadableStream,
+  ]
+  const transport: ConnectionTransport = {
+    send: message => void toBrowser.write(`${message}\0`),
+    close: () => toBrowser.end(),
+  }
+  let parts: string[] = []
+  fromBrowser.setEncoding('utf8')
+  fromBrowser.on('data', (text: string) => {
+    const [rest = '', ...more] = text.split('\0')
+    parts.push(rest)
+    for (const next of more) {
+      const message = parts.join('')
+      parts = [next]
+      transport.onmessage?.(message)
+    }
+  })
+  fromBrowser.on('close', () => transport.onclose?.())
+  // A write after the browser's end; `exited` tells of that.
+  toBrowser.on('error', () => {})
+  fromBrowser.on('error', () => {})
+  return transport
+}

@@ -1,0 +1,51 @@
+import type { CDPSession, Protocol } from 'puppeteer-core'
+
+// The window's place on the screen; the system draws its title bar and buttons.
+export class WindowFrame {
+  private wasMaximized = false
+
+  constructor(
+    private readonly page: CDPSession,
+    private readonly onMaximized: (isMaximized: boolean) => void,
+  ) {}
+
+  async start(): Promise<void> {
+    this.wasMaximized = await this.isMaximized()
+  }
+
+  // After each resize: nothing else tells when the system has maximised the window.
+  async check(): Promise<void> {
+    const isMaximized = await this.isMaximized()
+    if (isMaximized === this.wasMaximized) return
+    this.wasMaximized = isMaximized
+    this.onMaximized(isMaximized)
+  }
+
+  async show(): Promise<void> {
+    const { windowState } = await this.bounds()
+    // A window that was maximised before comes back maximised.
+    if (windowState === 'minimized') await this.setState('normal')
+    await this.page.send('Page.bringToFront')
+  }
+
+  async minimize(): Promise<void> {
+    await this.setState('minimized')
+  }
+
+  async toggleMaximize(): Promise<void> {
+    await this.setState((await this.isMaximized()) ? 'normal' : 'maximized')
+  }
+
+  async isMaximized(): Promise<boolean> {
+    return (await this.bounds()).windowState === 'maximized'
+  }
+
+  private async bounds(): Promise<Protocol.Browser.Bounds> {
+    return (await this.page.send('Browser.getWindowForTarget')).bounds
+  }
+
+  private async setState(windowState: Protocol.Browser.WindowState): Promise<void> {
+    const { windowId } = await this.page.send('Browser.getWindowForTarget')
+    await this.page.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+  }
+}

@@ -1,0 +1,30 @@
+import { utf8ByteLength } from '../../shared/utf8'
+import { translateCached, useToastStore } from '../ui'
+
+// The largest text page, in UTF-8. Larger texts are attached as files.
+export const MAX_EDIT_TEXT_BYTES = 5 * 1024 * 1024
+
+export function plainBodyMassMutationExceedsCap(
+  currentBody: string,
+  insert: string,
+  replacedSelection = '',
+): boolean {
+  const size =
+    utf8ByteLength(currentBody) - utf8ByteLength(replacedSelection) + utf8ByteLength(insert)
+  return size > MAX_EDIT_TEXT_BYTES
+}
+
+export function pushBodyOverCapToast(): void {
+  useToastStore.getState().push(translateCached('codePage.pasteTooLarge'), 'warn')
+}
+
+// True: the user was told, and the edit is to be dropped.
+export function refuseIfBodyOverCap(
+  currentBody: string,
+  insert: string,
+  replacedSelection = '',
+): boolean {
+  const isOver = plainBodyMassMutationExceedsCap(currentBody, insert, replacedSelection)
+  if (isOver) pushBodyOverCapToast()
+  return isOver
+}

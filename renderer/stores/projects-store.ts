@@ -1,0 +1,27 @@
+import { create } from 'zustand'
+import type { Project } from '../../shared/records'
+import { useLastUsedStore } from './last-used-store'
+
+interface ProjectsStore {
+  // Active and archived ones, as the backend listed them.
+  projects: readonly Project[]
+  loading: boolean
+  // A list was stored since the page loaded.
+  bootstrapped: boolean
+  setProjects(projects: readonly Project[]): void
+  setLoading(loading: boolean): void
+}
+
+export const useProjectsStore = create<ProjectsStore>(set => ({
+  projects: [],
+  loading: false,
+  bootstrapped: false,
+  setProjects: projects => set({ projects, bootstrapped: true }),
+  setLoading: loading => set({ loading }),
+}))
+
+// Together with the project's space, so that each space offers its own last project.
+export function rememberActiveProject(projectId: string): void {
+  const project = useProjectsStore.getState().projects.find(each => each.id === projectId)
+  useLastUsedStore.getState().rememberProject(projectId, project?.folder_id ?? null)
+}

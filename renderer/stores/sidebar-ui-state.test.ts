@@ -1,0 +1,33 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it } from 'vitest'
+import { loadSidebarUiState, saveSidebarUiState } from './sidebar-ui-state'
+
+const empty = {
+  collapsedFolders: [],
+  expandedProjects: [],
+  expandedProjectItemFolders: [],
+  selectedItemFolderByProject: {},
+}
+
+beforeEach(() => localStorage.clear())
+
+it('takes over what the earlier version stored, once', () => {
+  const old = {
+    expandedProjects: ['p'],
+    collapsedFolders: 'f',
+    selectedItemFolderByProject: { p: 7 },
+  }
+  localStorage.setItem('qz.sidebar.v1', JSON.stringify(old))
+  const state = { ...empty, expandedProjects: ['p'], selectedItemFolderByProject: { p: null } }
+  expect(loadSidebarUiState()).toEqual(state)
+  expect(localStorage.getItem('qz.sidebar.v1')).toBeNull()
+  expect(loadSidebarUiState()).toEqual(state)
+})
+
+it('starts empty where nothing readable is stored', () => {
+  expect(loadSidebarUiState()).toEqual(empty)
+  localStorage.setItem('qz.sidebar.v2', '{"expandedProjects":')
+  expect(loadSidebarUiState()).toEqual(empty)
+  saveSidebarUiState({ ...empty, expandedProjects: ['p'] })
+  expect(loadSidebarUiState().expandedProjects).toEqual(['p'])
+})

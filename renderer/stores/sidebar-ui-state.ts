@@ -1,0 +1,52 @@
+// What is unfolded in the sidebar's tree, kept over restarts.
+export interface SidebarUiState {
+  collapsedFolders: string[]
+  expandedProjects: string[]
+  expandedProjectItemFolders: string[]
+  // Null: the project's root is selected.
+  selectedItemFolderByProject: Record<string, string | null>
+}
+
+const KEY = 'qz.sidebar.v2'
+const LEGACY_KEY = 'qz.sidebar.v1'
+
+export function loadSidebarUiState(): SidebarUiState {
+  try {
+    const stored = localStorage.getItem(KEY)
+    if (stored) return normalize(JSON.parse(stored))
+    const legacy = localStorage.getItem(LEGACY_KEY)
+    if (!legacy) return normalize(null)
+    const state = normalize(JSON.parse(legacy))
+    localStorage.setItem(KEY, JSON.stringify(state))
+    localStorage.removeItem(LEGACY_KEY)
+    return state
+  } catch {
+    return normalize(null)
+  }
+}
+
+export function saveSidebarUiState(state: SidebarUiState): void {
+  try {
+    localStorage.setItem(KEY, JSON.stringify(state))
+  } catch {
+    // A full or forbidden storage costs nothing but the memory of the tree.
+  }
+}
+
+export function normalizeSelectedFolders(raw: unknown): Record<string, string | null> {
+  if (typeof raw !== 'object' || raw === null) return {}
+  return Object.fromEntries(
+    Object.entries(raw).map(([id, value]) => [id, typeof value === 'string' ? value : null]),
+  )
+}
+
+function normalize(raw: unknown): SidebarUiState {
+  const stored = (typeof raw === 'object' && raw !== null ? raw : {}) as Record<string, unknown>
+  const list = (value: unknown): string[] => (Array.isArray(value) ? value : [])
+  return {
+    collapsedFolders: list(stored.collapsedFolders),
+    expandedProjects: list(stored.expandedProjects),
+    expandedProjectItemFolders: list(stored.expandedProjectItemFolders),
+    selectedItemFolderByProject: normalizeSelectedFolders(stored.selectedItemFolderByProject),
+  }
+}

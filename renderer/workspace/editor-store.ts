@@ -1,0 +1,223 @@
+import { create } from 'zustand'
+import type { CodePageLanguage } from '../../shared/code-languages'
+import type { Item } from '../../shared/records'
+import { isOutdatedItem, useAppStore } from '../stores'
+import { pushClosedTab } from './closed-tabs'
+import { dropEditorHistory } from './editor-histories'
+import { captureLocation } from './nav-history'
+import type { PaneId, SplitOrientation } from './panes'
+import * as panes from './panes'
+import type { EditorPlaceholder } from './ports'
+import type { SpaceBoundary } from './space-tabs'
+import * as rules from './state'
+import { type TabText, type WorkspaceTab, withFields } from './tab-record'
+
+interface EditorActions {
+  setWorkspaceOpen(open: boolean): void
+  minimizeEditor(): void
+  restoreEditor(): void
+  setEditorOpening(opening: boolean): void
+  openPlaceholderTab(item: EditorPlaceholder): void
+  openTabFromItem(item: Item, bodyOverride?: string): void
+  // Brings the editor to the front as well.
+  activateNoteTab(itemId: string): void
+  addNoteTab(item: Item): void
+  addDiagramTab(item: Item): void
+  addTabInBackground(item: Item): void
+  setActiveTab(itemId: string): void
+  updateTabBody(itemId: string, body: string): void
+  // The editor holds an edit that it hands over later.
+  markTabPendingEdit(itemId: string): void
+  clearTabPendingEdit(itemId: string): void
+  updateTabTitle(itemId: string, title: string): void
+  setCodeTabLanguage(itemId: string, language: CodePageLanguage): void
+  setCodeTabLanguageAuto(itemId: string, language: CodePageLanguage): void
+  setTabSaving(itemId: string, saving: boolean): void
+  setTabSaveFailed(itemId: string, failed: boolean): void
+  toggleTabPin(itemId: string): void
+  markTabFreshDraft(itemId: string): void
+  clearTabFreshDraft(itemId: string): void
+  // What the backend stored, and what the tab held when the save left.
+  markTabSaved(itemId: string, body: string, title: string, baseline?: TabText): void
+  closeTab(itemId: string): void
+  closeTabs(ids: readonly string[], pivotId?: string): void
+  closeAllTabs(): void
+  recordSpaceActiveTab(spaceId: string, itemId: string): void
+  applyRestoredLayout(layout: rules.RestoredLayout): void
+  switchTabSpace(spaceId: string, spaceProjectIds: ReadonlySet<string>): void
+  setTabProjectId(itemId: string, projectId: string): void
+  closeTabsForProject(projectId: string): void
+  syncItemFromRemote(item: Item): void
+  bumpDiagramBodyEpoch(itemId: string): void
+  // Drops what the tab holds.
+  reloadTabFromItem(item: Item): void
+  removeTab(itemId: string): void
+  reorderTab(draggedId: string, targetId: string, place: 'before' | 'after'): void
+  splitFocusedTabToSide(): void
+  moveTabToPane(itemId: string, pane: PaneId): void
+  moveTabBeside(itemId: string): void
+  splitTabToOrientation(itemId: string, orientation: SplitOrientation): void
+  focusPane(pane: PaneId): void
+  unsplit(): void
+  setSplitRatio(ratio: number): void
+  setSplitLayout(ratio: number, orientation: SplitOrientation): void
+  toggleSplitOrientation(): void
+}
+
+export type EditorStore = rules.EditorState & EditorActions
+
+export const useEditorStore = create<EditorStore>((set, get) => {
+  // The rules know nothing of the actions, but hand them on with the rest of the state.
+  const apply = (change: (state: rules.EditorState) => rules.EditorState) =>
+    set(state => change(state) as EditorStore)
+  const applyToTab = (itemId: string, change: (tab: WorkspaceTab) => WorkspaceTab) =>
+    apply(state => rules.changeTab(state, itemId, change))
+  const setTabFields = (itemId: string, fields: Partial<WorkspaceTab>) =>
+    applyToTab(itemId, tab => withFields(tab, fields))
+  const isOpen = (itemId: string) => rules.tabOf(get(), itemId) !== undefined
+
+  const addTab = (item: Item) => {
+    flushLiveEditorToActiveTab()
+    apply(state => rules.addTab(state, item))
+  }
+  const closeTab = (itemId: string) => {
+    releaseClosedTab(itemId)
+    apply(state => rules.closeTab(state, itemId, spaceBoundary()))
+    captureLocation()
+  }
+  const closeTabs = (ids: readonly string[], pivotId?: string) => {
+    if (ids.length === 0) return
+    ids.forEach(releaseClosedTab)
+    apply(state => rules.closeTabs(state, ids, spaceBoundary(), pivotId))
+    captureLocation()
+  }
+  const moveTabToPane = (itemId: string, pane: PaneId) => {
+    flushLiveEditorToActiveTab()
+    apply(state => panes.moveTabToPane(state, itemId, pane, spaceBoundary()))
+  }
+  const setSplitLayout = (ratio: number, orientation: SplitOrientation) =>
+    apply(state => rules.setSplitLayout(state, ratio, orientation))
+
+  return {
+    ...rules.initialEditorState,
+
+    setWorkspaceOpen: workspaceOpen => set({ workspaceOpen }),
+    minimizeEditor: () => set({ editorMinimized: true, workspaceOpen: false }),
+    restoreEditor: () => set({ editorMinimized: false }),
+    setEditorOpening: editorOpening => set({ editorOpening }),
+
+    openPlaceholderTab: item => apply(state => rules.openPlaceholderTab(state, item)),
+    openTabFromItem(item, bodyOverride) {
+      flushLiveEditorToActiveTab()
+      if (bodyOverride === undefined && isOutdatedItem(item) && isLoaded(get(), item.id)) {
+        apply(state => rules.activateNoteTab(state, item.id))
+      } else {
+        apply(state => rules.openTabFromItem(state, item, bodyOverride))
+      }
+    },
+    activateNoteTab(itemId) {
+      if (!isOpen(itemId)) return
+      flushLiveEditorToActiveTab()
+      apply(state => rules.activateNoteTab(state, itemId))
+    },
+    addNoteTab: addTab,
+    addDiagramTab: addTab,
+    addTabInBackground: item => apply(state => rules.addTabInBackground(state, item)),
+    setActiveTab(itemId) {
+      if (!isOpen(itemId)) return
+      flushLiveEditorToActiveTab()
+      apply(state => rules.setActiveTab(state, itemId))
+    },
+
+    updateTabBody: (itemId, body) => apply(state => rules.updateTabBody(state, itemId, body)),
+    markTabPendingEdit: itemId => setTabFields(itemId, { dirty: true }),
+    clearTabPendingEdit: itemId => apply(state => rules.clearTabPendingEdit(state, itemId)),
+    updateTabTitle: (itemId, title) => apply(state => rules.updateTabTitle(state, itemId, title)),
+    setCodeTabLanguage: (itemId, language) =>
+      applyToTab(itemId, tab =>
+        tab.viewMode === 'code' ? withFields(tab, { language, languageManual: true }) : tab,
+      ),
+    setCodeTabLanguageAuto: (itemId, language) =>
+      applyToTab(itemId, tab =>
+        tab.viewMode === 'code' ? withFields(tab, { language, languageManual: undefined }) : tab,
+      ),
+    setTabSaving: (itemId, saving) => setTabFields(itemId, { saving }),
+    setTabSaveFailed: (itemId, saveFailed) => setTabFields(itemId, { saveFailed }),
+    toggleTabPin: itemId => applyToTab(itemId, tab => ({ ...tab, pinned: !tab.pinned })),
+    markTabFreshDraft: itemId => setTabFields(itemId, { freshDraft: true }),
+    clearTabFreshDraft: itemId => setTabFields(itemId, { freshDraft: undefined }),
+    markTabSaved: (itemId, body, title, baseline) =>
+      apply(state => rules.markTabSaved(state, itemId, { body, title }, baseline)),
+    setTabProjectId: (itemId, projectId) => setTabFields(itemId, { projectId }),
+    // An answer that a later save has overtaken must not bring the old text back.
+    syncItemFromRemote(item) {
+      if (!isOutdatedItem(item)) apply(state => rules.syncItemFromRemote(state, item))
+    },
+    bumpDiagramBodyEpoch: itemId =>
+      applyToTab(itemId, tab => ({ ...tab, diagramBodyEpoch: tab.diagramBodyEpoch + 1 })),
+    reloadTabFromItem: item => apply(state => rules.reloadTabFromItem(state, item)),
+
+    closeTab,
+    removeTab: closeTab,
+    closeTabs,
+    closeTabsForProject: projectId =>
+      closeTabs(
+        get()
+          .tabs.filter(tab => tab.projectId === projectId)
+          .map(tab => tab.itemId),
+      ),
+    closeAllTabs() {
+      dropEditorHistory(null)
+      apply(rules.closeAllTabs)
+    },
+    reorderTab: (draggedId, targetId, place) =>
+      apply(state => rules.reorderTab(state, draggedId, targetId, place)),
+
+    recordSpaceActiveTab: (spaceId, itemId) =>
+      apply(state => rules.recordSpaceActiveTab(state, spaceId, itemId)),
+    applyRestoredLayout: layout => apply(state => rules.applyRestoredLayout(state, layout)),
+    switchTabSpace(spaceId, spaceProjectIds) {
+      flushLiveEditorToActiveTab()
+      apply(state => rules.switchTabSpace(state, spaceId, spaceProjectIds))
+    },
+
+    moveTabToPane,
+    splitFocusedTabToSide() {
+      const { activeTabId, focusedPane } = get()
+      if (activeTabId) moveTabToPane(activeTabId, panes.otherPane(focusedPane))
+    },
+    moveTabBeside: itemId => moveTabToPane(itemId, panes.otherPane(get().focusedPane)),
+    splitTabToOrientation(itemId, orientation) {
+      flushLiveEditorToActiveTab()
+      apply(state => rules.splitTabToOrientation(state, itemId, orientation, spaceBoundary()))
+    },
+    focusPane: pane => apply(state => panes.focusPane(state, pane)),
+    unsplit: () => apply(panes.unsplit),
+    setSplitRatio: ratio => setSplitLayout(ratio, get().splitOrientation),
+    setSplitLayout,
+    toggleSplitOrientation: () =>
+      set(state => ({
+        splitOrientation: state.splitOrientation === 'vertical' ? 'horizontal' : 'vertical',
+      })),
+  }
+})
+
+// Writes the live editors into their tabs before the user leaves them. Throws when one
+// can't be read: what was to happen then doesn't.
+export function flushLiveEditorToActiveTab(): void {
+  useAppStore.getState().flushPanesOrRefuse?.()
+}
+
+export function spaceBoundary(): SpaceBoundary {
+  return useAppStore.getState().activeSpaceProjectIds
+}
+
+// It can be opened again, but its undo history is gone.
+function releaseClosedTab(itemId: string): void {
+  pushClosedTab(itemId)
+  dropEditorHistory(itemId)
+}
+
+function isLoaded(state: rules.EditorState, itemId: string): boolean {
+  return rules.tabOf(state, itemId)?.loading === false
+}

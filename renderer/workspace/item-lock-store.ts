@@ -1,0 +1,75 @@
+import { create } from 'zustand'
+import type { Item } from '../../shared/records'
+import { itemById, useItemsStore, usePendingRevealStore } from '../stores'
+import { useEditorStore } from './editor-store'
+import { tabOf } from './state'
+
+export interface ItemUnlockRequest {
+  id: string
+  title: string
+  // For this run, or for good.
+  mode: 'open' | 'permanent'
+}
+
+interface ItemLockStore {
+  // Pages unlocked with their password. Kept in memory only.
+  unlockedIds: ReadonlySet<string>
+  // The dialog that asks for the password shows while this is set.
+  pending: ItemUnlockRequest | null
+  requestUnlock(request: ItemUnlockRequest): void
+  closePrompt(): void
+  markUnlocked(id: string): void
+  forget(id: string): void
+  resetAll(): void
+}
+
+export const useItemLockStore = create<ItemLockStore>((set, get) => ({
+  unlockedIds: new Set(),
+  pending: null,
+  requestUnlock: pending => set({ pending }),
+  closePrompt() {
+    const { pending } = get()
+    if (pending) usePendingRevealStore.getState().clearFor(pending.id)
+    set({ pending: null })
+  },
+  markUnlocked: id =>
+    set(state => ({ unlockedIds: new Set([...state.unlockedIds, id]), pending: null })),
+  forget: id =>
+    set(state =>
+      state.unlockedIds.has(id)
+        ? { unlockedIds: new Set([...state.unlockedIds].filter(other => other !== id)) }
+        : state,
+    ),
+  resetAll: () => set({ unlockedIds: new Set(), pending: null }),
+}))
+
+export function isLockGated(id: string, locked: boolean | undefined): boolean {
+  return Boolean(locked) && !useItemLockStore.getState().unlockedIds.has(id)
+}
+
+// True: the page is locked, its password is asked for, and the open must stop.
+export function gateLockedOpen(entry: Pick<Item, 'id' | 'title' | 'locked'>): boolean {
+  const { id, title, locked } = entry
+  if (!isLockGated(id, locked)) return false
+  const editor = useEditorStore.getState()
+  const tab = tabOf(editor, id)
+  // Unsaved text is never closed away: the tab stays and shows itself masked.
+  if (tab?.dirty) markRowLocked(id)
+  else if (tab) editor.closeTab(id)
+  useItemLockStore.getState().requestUnlock({ id, title, mode: 'open' })
+  return true
+}
+
+// The item without a body that must not reach its tab: hidden by the backend, or by the
+// page's lock here. Absent, never empty.
+export function withoutMaskedBody(item: Item, unlockedIds: ReadonlySet<string>): Item {
+  if (!item.locked || (item.body !== null && unlockedIds.has(item.id))) return item
+  const { body: _masked, ...rest } = item
+  return rest
+}
+
+function markRowLocked(id: string): void {
+  const { items, updateLocal } = useItemsStore.getState()
+  const row = itemById(items, id)
+  if (row && !row.locked) updateLocal({ ...row, locked: true })
+}

@@ -1,0 +1,180 @@
+import { create } from 'zustand'
+import type { Scope } from '../../shared/channel-payloads'
+import { itemById, type MainView, useAppStore, useItemsStore, useScopeStore } from '../stores'
+import { useEditorStore } from './editor-store'
+import { workspacePorts } from './ports'
+import { tabOf } from './state'
+
+// Where the user has been: board, calendar, side panel, connections and editor.
+
+export interface NavLocation {
+  scope: Scope
+  view: MainView
+  container: NavContainer
+  // The editor was expanded.
+  fullscreen: boolean
+  // Shown in the list of entries.
+  title?: string
+}
+
+export type NavContainer =
+  | { kind: 'main' }
+  | { kind: 'connections'; itemId: string; path: readonly string[] }
+  | { kind: 'editor' | 'item-fullscreen' | 'side-panel'; itemId: string }
+
+const MAX_ENTRIES = 100
+
+export interface NavEntries {
+  entries: readonly NavLocation[]
+  // Of the current entry; -1 without any.
+  index: number
+}
+
+interface NavHistoryStore extends NavEntries {
+  // Nothing is recorded: an entry is being brought back, or the caller asked for it.
+  isNavigating: boolean
+  push(location: NavLocation): void
+  back(): Promise<void>
+  forward(): Promise<void>
+  jumpTo(index: number): Promise<void>
+  canGoBack(): boolean
+  canGoForward(): boolean
+}
+
+export const useNavHistoryStore = create<NavHistoryStore>((set, get) => {
+  const restore = async (target: number, skipsMissing: boolean) => {
+    const { entries, index, isNavigating } = get()
+    if (isNavigating || target === index || !entries[target]) return
+    const step = target > index ? 1 : -1
+    set({ isNavigating: true })
+    try {
+      for (let at = target; entries[at]; at += step) {
+        const outcome = await applyLocation(entries[at]!)
+        if (outcome === 'opened') {
+          set({ index: at })
+          return
+        }
+        if (outcome === 'gated' || !skipsMissing) break
+      }
+      // Nothing opened: the screen goes back to where it was.
+      if (entries[index]) await applyLocation(entries[index])
+    } catch (error) {
+      console.error('nav-history restore failed', error)
+    } finally {
+      set({ isNavigating: false })
+    }
+  }
+  return {
+    entries: [],
+    index: -1,
+    isNavigating: false,
+    push: location => set(state => (state.isNavigating ? state : withLocation(state, location))),
+    back: () => restore(get().index - 1, true),
+    forward: () => restore(get().index + 1, true),
+    jumpTo: index => restore(index, false),
+    canGoBack: () => get().index > 0,
+    canGoForward: () => get().index < get().entries.length - 1,
+  }
+})
+
+export function withLocation<State extends NavEntries>(state: State, location: NavLocation): State {
+  if (locEquals(state.entries[state.index], location)) return state
+  const entries = [...state.entries.slice(0, state.index + 1), location].slice(-MAX_ENTRIES)
+  return { ...state, entries, index: entries.length - 1 }
+}
+
+// Titles and the way through the connections don't count.
+export function locEquals(a: NavLocation | undefined, b: NavLocation | undefined): boolean {
+  if (!a || !b) return false
+  return keyOf(a) === keyOf(b)
+}
+
+export function captureLocation(): void {
+  const { isNavigating, push } = useNavHistoryStore.getState()
+  if (!isNavigating) push(readCurrentLocation())
+}
+
+// For synchronous work: what it starts is recorded again.
+export function runWithoutCapture(run: () => void): void {
+  const { isNavigating } = useNavHistoryStore.getState()
+  useNavHistoryStore.setState({ isNavigating: true })
+  try {
+    run()
+  } finally {
+    useNavHistoryStore.setState({ isNavigating })
+  }
+}
+
+export function readCurrentLocation(): NavLocation {
+  const app = useAppStore.getState()
+  const editor = useEditorStore.getState()
+  const titleOf = (id: string) => itemById(useItemsStore.getState().items, id)?.title
+  const at = (container: NavContainer, title?: string, fullscreen = false): NavLocation => ({
+    scope: useScopeStore.getState().scope,
+    view: app.currentView,
+    container,
+    fullscreen,
+    ...(title !== undefined && { title }),
+  })
+
+  const connected = app.connectionsPath.at(-1)
+  if (connected) {
+    const path = [...app.connectionsPath]
+    return at({ kind: 'connections', itemId: connected, path }, titleOf(connected))
+  }
+  const { activeTabId } = editor
+  if (!editor.editorMinimized && activeTabId) {
+    const title = tabOf(editor, activeTabId)?.title
+    return at({ kind: 'editor', itemId: activeTabId }, title, editor.workspaceOpen)
+  }
+  if (app.itemPanelOpen && app.selectedItemId) {
+    const kind = app.itemPanelFullscreen ? 'item-fullscreen' : 'side-panel'
+    return at({ kind, itemId: app.selectedItemId }, titleOf(app.selectedItemId))
+  }
+  return at({ kind: 'main' })
+}
+
+export async function applyLocation(
+  location: NavLocation,
+): Promise<'opened' | 'missing' | 'gated'> {
+  const { container, fullscreen } = location
+  const app = useAppStore.getState()
+  app.setActiveScope(location.scope)
+  app.setCurrentView(location.view)
+  if (container.kind !== 'connections' && app.connectionsPath.length > 0) {
+    app.restoreConnections([])
+  }
+  switch (container.kind) {
+    case 'main':
+      app.closeItem()
+      useEditorStore.getState().minimizeEditor()
+      return 'opened'
+    case 'side-panel':
+    case 'item-fullscreen':
+      app.openItem(container.itemId, { fullscreen: container.kind === 'item-fullscreen' })
+      return 'opened'
+    case 'connections':
+      app.restoreConnections(container.path.length > 0 ? container.path : [container.itemId])
+      return 'opened'
+    case 'editor': {
+      const { openDiagramEditor, openNoteEditor } = workspacePorts
+      const open = isDiagramId(container.itemId) ? openDiagramEditor : openNoteEditor
+      const outcome = await open(container.itemId, { fullscreen })
+      return outcome === 'missing' || outcome === 'gated' ? outcome : 'opened'
+    }
+    default:
+      return container satisfies never
+  }
+}
+
+function isDiagramId(id: string): boolean {
+  const item = itemById(useItemsStore.getState().items, id)
+  return item ? item.type === 'diagram' : id.startsWith('d_')
+}
+
+function keyOf({ scope, view, container, fullscreen }: NavLocation): string {
+  const scopeId =
+    scope.kind === 'project' ? scope.projectId : scope.kind === 'folder' ? scope.folderId : null
+  const itemId = container.kind === 'main' ? null : container.itemId
+  return JSON.stringify([view, fullscreen, container.kind, itemId, scope.kind, scopeId])
+}

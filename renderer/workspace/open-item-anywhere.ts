@@ -1,0 +1,39 @@
+import { editorKindFromId, type Item, isPage, isTextPage } from '../../shared/records'
+import { isPageIdPrefix, type OpenItemOptions, usePendingRevealStore } from '../stores'
+import { gateLockedOpen } from './item-lock-store'
+import { workspacePorts } from './ports'
+
+// Opens an item in its editor, wherever it was clicked. It may not be loaded: then its id
+// tells the editor. False: no editor shows such an item.
+export function openItemAnywhere(
+  id: string,
+  item: Item | undefined,
+  options: OpenItemOptions,
+): boolean {
+  const { revealAnchor, revealQuery, fullscreen = false, beside, yieldToExternalNav } = options
+  const isPageLike = item ? isPage(item) : isPageIdPrefix(id)
+  const isDiagram = item ? item.type === 'diagram' : editorKindFromId(id) === 'diagram'
+  const reveal = usePendingRevealStore.getState()
+  if (revealAnchor && isPageLike) reveal.request(id, { kind: 'anchor', anchorId: revealAnchor })
+  else reveal.invalidateForOther(id)
+
+  if (item && gateLockedOpen(item)) return true
+  if (revealQuery && !revealAnchor && isPageLike) {
+    reveal.request(id, { kind: 'query', text: revealQuery })
+  }
+  if (!isPageLike && !isDiagram) return false
+
+  workspacePorts.prepareEditorOpen(
+    item && {
+      id,
+      title: item.title,
+      type: isDiagram ? 'diagram' : 'note',
+      ...(isTextPage(item) && { bodyFormat: 'text' }),
+    },
+  )
+  // The workspace itself tells of an open that fails.
+  if (isDiagram) {
+    void workspacePorts.openDiagramEditor(id, { fullscreen: false, beside, yieldToExternalNav })
+  } else void workspacePorts.openNoteEditor(id, { fullscreen, beside, yieldToExternalNav })
+  return true
+}

@@ -1,0 +1,41 @@
+import { type Item, toItemSummary } from '../../shared/records'
+import { isOutdatedItem, itemById, useItemsStore } from '../stores'
+import { invoke, pageBridge } from '../ui'
+import { useEditorStore } from './editor-store'
+import { useItemLockStore, withoutMaskedBody } from './item-lock-store'
+
+let newestRun = 0
+
+// After the item list changed: brings the open tabs up to what is stored now. A newer run
+// or a newer list ends it; the run for that one reads everything again.
+export async function syncOpenTabsFromRefetch(): Promise<void> {
+  newestRun += 1
+  const run = newestRun
+  if (!pageBridge()) return
+  const { listVersion } = useItemsStore.getState()
+  const isStale = () => run !== newestRun || useItemsStore.getState().listVersion !== listVersion
+
+  const items: Item[] = []
+  for (const { itemId } of useEditorStore.getState().tabs) {
+    const item = await invoke('items:get', { id: itemId }).catch(() => null)
+    if (isStale()) return
+    if (item) items.push(item)
+  }
+  const current = items.filter(item => !isOutdatedItem(item))
+  for (const item of current) {
+    const { unlockedIds, forget } = useItemLockStore.getState()
+    // The backend hides the text again: the lock was put back elsewhere.
+    if (item.locked && item.body === null && unlockedIds.has(item.id)) forget(item.id)
+    const known = useItemLockStore.getState().unlockedIds
+    useEditorStore.getState().syncItemFromRemote(withoutMaskedBody(item, known))
+  }
+  adoptOpenTabRows(current)
+}
+
+// Every open tab has a row in the item list, also when its project isn't listed.
+export function adoptOpenTabRows(items: readonly Item[]): void {
+  const { items: rows, updateLocal, updateLocalMany } = useItemsStore.getState()
+  const summaries = items.map(toItemSummary)
+  for (const row of summaries) if (!itemById(rows, row.id)) updateLocal(row)
+  updateLocalMany(summaries.filter(row => itemById(rows, row.id)))
+}

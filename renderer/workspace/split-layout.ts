@@ -1,0 +1,36 @@
+import { createDebouncedSettingsWriter, registerPendingSettingsFlush } from '../stores'
+import { invoke, pageBridge } from '../ui'
+import { useEditorStore } from './editor-store'
+
+// Keeps the split's ratio and orientation in the settings: a change of orientation at
+// once, a dragged divider when it rests.
+
+export const splitLayoutWriter = createDebouncedSettingsWriter(400)
+
+registerPendingSettingsFlush('editor-split-layout', splitLayoutWriter.flush)
+globalThis.addEventListener?.('beforeunload', () => {
+  splitLayoutWriter.flush().catch(() => {})
+})
+
+useEditorStore.subscribe((state, before) => {
+  const isTurned = state.splitOrientation !== before.splitOrientation
+  if ((!isTurned && state.splitRatio === before.splitRatio) || !pageBridge()) return
+  if (isTurned) {
+    splitLayoutWriter.cancel()
+    // The write has told of its failure itself.
+    splitLayoutWriter.write(persistSplitLayoutNow).catch(() => {})
+  } else {
+    splitLayoutWriter.arm(persistSplitLayoutNow)
+  }
+})
+
+export async function persistSplitLayoutNow(): Promise<void> {
+  if (!pageBridge()) return
+  const { splitRatio, splitOrientation } = useEditorStore.getState()
+  try {
+    await invoke('settings:save', { splitRatio, splitOrientation })
+  } catch (error) {
+    console.warn('Не удалось сохранить раскладку сплита:', error)
+    throw error
+  }
+}

@@ -1,0 +1,213 @@
+import type { CodePageLanguage } from '../../shared/code-languages'
+import { type Item, isTextPage } from '../../shared/records'
+import { codeItemLanguage, noteEditorLanguage } from './code-language'
+import type { EditorPlaceholder } from './ports'
+
+export type ViewMode = 'rich' | 'code' | 'diagram'
+
+// One open editor. Tabs are values: a tab that didn't change keeps its identity.
+export interface WorkspaceTab {
+  itemId: string
+  // Absent until the item is loaded: such a tab shows in every space.
+  projectId?: string
+  // As edited, and as last known to be stored.
+  title: string
+  body: string
+  savedTitle: string
+  savedBody: string
+  viewMode: ViewMode
+  language: CodePageLanguage
+  // Chosen by the user: detection leaves it alone.
+  languageManual?: boolean
+  // Holds what isn't stored, or what its editor hasn't handed over yet.
+  dirty: boolean
+  saving: boolean
+  saveFailed: boolean
+  // Its text isn't there yet: no editor may show it, and its body must not be stored.
+  loading: boolean
+  // A new number gives the diagram a new canvas.
+  diagramBodyEpoch: number
+  pinned?: boolean
+  // Just created and still blank: closing discards it.
+  freshDraft?: boolean
+}
+
+export interface TabText {
+  body: string
+  title: string
+}
+
+// Absent where the text wasn't sent, or is hidden by a page lock: neither is an empty
+// text, and neither may ever take the place of one.
+export function loadedBody(item: Pick<Item, 'body' | 'locked'>): string | undefined {
+  if (item.body === undefined || (item.locked && item.body === null)) return undefined
+  return item.body ?? ''
+}
+
+export function tabFromItem(item: Item, bodyOverride?: string): WorkspaceTab {
+  const stored = loadedBody(item)
+  const savedBody = stored ?? ''
+  const body = bodyOverride ?? savedBody
+  return {
+    itemId: item.id,
+    projectId: item.project_id,
+    title: item.title,
+    body,
+    savedTitle: item.title,
+    savedBody,
+    ...editorOf(item, body),
+    dirty: body !== savedBody,
+    saving: false,
+    saveFailed: false,
+    loading: stored === undefined && bodyOverride === undefined,
+    diagramBodyEpoch: 0,
+  }
+}
+
+export function placeholderTab({ id, title, type, bodyFormat }: EditorPlaceholder): WorkspaceTab {
+  const isDiagram = type === 'diagram'
+  const isText = !isDiagram && bodyFormat === 'text'
+  return {
+    itemId: id,
+    title,
+    body: '',
+    savedTitle: title,
+    savedBody: '',
+    viewMode: isDiagram ? 'diagram' : isText ? 'code' : 'rich',
+    language: isDiagram
+      ? 'markdown'
+      : isText
+        ? codeItemLanguage(title, '')
+        : noteEditorLanguage(title),
+    dirty: false,
+    saving: false,
+    saveFailed: false,
+    loading: true,
+    diagramBodyEpoch: 0,
+  }
+}
+
+// What the user made of the tab outlives its content.
+export function rebuiltTab(tab: WorkspaceTab, item: Item, bodyOverride?: string): WorkspaceTab {
+  const { pinned, freshDraft } = tab
+  return {
+    ...tabFromItem(item, bodyOverride),
+    ...(pinned && { pinned }),
+    ...(freshDraft && { freshDraft }),
+  }
+}
+
+// The item of a tab that waited for it, or that is to show another text. What the user
+// has typed meanwhile stays, a new title included.
+export function loadedTab(tab: WorkspaceTab, item: Item, bodyOverride?: string): WorkspaceTab {
+  const isRenamed = tab.title !== tab.savedTitle
+  const title = isRenamed ? tab.title : item.title
+  if (tab.dirty && !tab.loading) {
+    const viewMode = item.type === 'diagram' ? 'diagram' : tab.viewMode
+    return { ...tab, title, savedTitle: item.title, viewMode }
+  }
+  const fresh = rebuiltTab(tab, item, bodyOverride)
+  return { ...fresh, title, dirty: fresh.dirty || title !== item.title }
+}
+
+export function withBody(tab: WorkspaceTab, body: string): WorkspaceTab {
+  const edited = edit(tab, { body, title: tab.title })
+  // The first text of an empty page tells its language.
+  const isFirstText = isBlank(tab.body) && !isBlank(body)
+  return isFirstText ? detected(edited) : edited
+}
+
+export function withTitle(tab: WorkspaceTab, title: string): WorkspaceTab {
+  const edited = edit(tab, { body: tab.body, title })
+  return title === tab.title ? edited : detected(edited)
+}
+
+// `stored` is what the backend answered, `sent` what the tab held when the save left.
+// Typed in between: it stays, and the tab stays dirty.
+export function withSave(tab: WorkspaceTab, stored: TabText, sent?: TabText): WorkspaceTab {
+  const body = sent && tab.body !== sent.body ? tab.body : stored.body
+  const title = sent && tab.title !== sent.title ? tab.title : stored.title
+  return {
+    ...tab,
+    body,
+    title,
+    savedBody: stored.body,
+    savedTitle: stored.title,
+    dirty: body !== stored.body || title !== stored.title,
+    saving: false,
+    saveFailed: false,
+  }
+}
+
+// A fresh stored copy of an open item. Never touches what isn't stored yet.
+export function withRemoteItem(tab: WorkspaceTab, item: Item): WorkspaceTab {
+  const { title, project_id: projectId } = item
+  if (tab.dirty) {
+    if (tab.title !== tab.savedTitle) return withFields(tab, { projectId })
+    const renamed = withFields(tab, { projectId, title, savedTitle: title })
+    return title === tab.title ? renamed : detected(renamed)
+  }
+  const stored = loadedBody(item)
+  if (stored === undefined) return withFields(tab, { projectId, title, savedTitle: title })
+  // Texts can be megabytes long. With the tab's own text in hand, the comparisons below
+  // end at the reference.
+  const body = stored === tab.body ? tab.body : stored
+
+  const isDiagram = item.type === 'diagram' || tab.viewMode === 'diagram'
+  if (!tab.loading && !isDiagram && isTextPage(item) !== (tab.viewMode === 'code')) {
+    return rebuiltTab(tab, item)
+  }
+  const next = withFields(tab, {
+    projectId,
+    title,
+    savedTitle: title,
+    body,
+    savedBody: body,
+    saveFailed: false,
+  })
+  const synced = tab.viewMode === 'code' ? withFields(next, languageOf(item, body)) : next
+  // Only another text needs a new canvas, not another title.
+  return isDiagram && synced.body !== tab.body
+    ? { ...synced, diagramBodyEpoch: tab.diagramBodyEpoch + 1 }
+    : synced
+}
+
+// The same tab when it says all of it already.
+export function withFields(tab: WorkspaceTab, fields: Partial<WorkspaceTab>): WorkspaceTab {
+  const keys = Object.keys(fields) as (keyof WorkspaceTab)[]
+  return keys.every(key => tab[key] === fields[key]) ? tab : { ...tab, ...fields }
+}
+
+export function isUnsaved(tab: WorkspaceTab): boolean {
+  return tab.body !== tab.savedBody || tab.title !== tab.savedTitle
+}
+
+function edit(tab: WorkspaceTab, text: TabText): WorkspaceTab {
+  const dirty = text.body !== tab.savedBody || text.title !== tab.savedTitle
+  return withFields(tab, { ...text, dirty, saveFailed: false })
+}
+
+function editorOf(
+  item: Item,
+  body: string,
+): Pick<WorkspaceTab, 'viewMode' | 'language' | 'languageManual'> {
+  if (item.type === 'diagram') return { viewMode: 'diagram', language: 'markdown' }
+  if (!isTextPage(item)) return { viewMode: 'rich', language: noteEditorLanguage(item.title) }
+  const { language, languageManual } = languageOf(item, body)
+  return { viewMode: 'code', language, ...(languageManual && { languageManual }) }
+}
+
+function languageOf(item: Item, body: string) {
+  return item.lang_pinned && item.language
+    ? { language: item.language, languageManual: true }
+    : { language: codeItemLanguage(item.title, body), languageManual: undefined }
+}
+
+function detected(tab: WorkspaceTab): WorkspaceTab {
+  if (tab.viewMode !== 'code' || tab.languageManual) return tab
+  return withFields(tab, { language: codeItemLanguage(tab.title, tab.body) })
+}
+
+function isBlank(text: string): boolean {
+  return !/\S/.test(text)
+}

@@ -1,0 +1,135 @@
+// @vitest-environment jsdom
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import type { PageBridge } from '../../bridge/page-bridge'
+import type { Item } from '../../shared/records'
+import { useAppStore, useItemsStore, useScopeStore } from '../stores'
+import {
+  connectWorkspacePorts,
+  syncOpenTabsFromRefetch,
+  useEditorStore,
+  useItemLockStore,
+  useNavHistoryStore,
+} from '.'
+
+const app = useAppStore.getState
+const editor = useEditorStore.getState
+const history = useNavHistoryStore.getState
+const item = (fields: Partial<Item> & { id: string }) =>
+  ({
+    type: 'note',
+    title: fields.id,
+    body: 'текст',
+    project_id: 'p',
+    updated_at: '2026-01-01T00:00:00.000Z',
+    ...fields,
+  }) as Item
+
+// Opens what stands in the item list, as the editor's own part does.
+const openEditor = async (id: string) => {
+  const found = useItemsStore.getState().items.find(each => each.id === id)
+  if (!found) return 'missing'
+  editor().openTabFromItem(found)
+  return 'opened'
+}
+
+beforeEach(() => {
+  connectWorkspacePorts({ openNoteEditor: openEditor, openDiagramEditor: openEditor })
+  editor().closeAllTabs()
+  useItemLockStore.getState().resetAll()
+  useItemsStore.setState({ items: [] })
+  useNavHistoryStore.setState({ entries: [], index: -1 })
+})
+
+describe('opening an item', () => {
+  it.each([
+    ['n_1', 'editor'],
+    ['m_1', 'editor'],
+    ['d_1', 'editor'],
+    ['x_1', 'panel'],
+  ])('shows %s, which is not loaded, in the %s', (id, place) => {
+    const opened = vi.fn(async () => 'opened')
+    connectWorkspacePorts({ openNoteEditor: opened, openDiagramEditor: opened })
+    app().closeItem()
+    app().openItem(id)
+    expect(opened).toHaveBeenCalledTimes(place === 'editor' ? 1 : 0)
+    expect(app().selectedItemId).toBe(place === 'panel' ? id : null)
+  })
+
+  it('asks for the password of a locked page and keeps its unsaved text', () => {
+    const clean = item({ id: 'n_clean', locked: true })
+    const dirty = item({ id: 'n_dirty', locked: true })
+    for (const each of [clean, dirty]) {
+      useItemsStore.getState().updateLocal(each)
+      editor().openTabFromItem(each)
+    }
+    editor().updateTabBody('n_dirty', 'не сохранено')
+    for (const { id } of [clean, dirty]) {
+      app().openItem(id)
+      expect(useItemLockStore.getState().pending).toMatchObject({ id, mode: 'open' })
+    }
+    expect(editor().tabs).toMatchObject([{ itemId: 'n_dirty', body: 'не сохранено' }])
+  })
+})
+
+it('goes back over pages that are gone, and stays where nothing opens', async () => {
+  for (const id of ['n_a', 'n_b', 'n_c']) {
+    useItemsStore.getState().updateLocal(item({ id }))
+    await openEditor(id)
+    history().push({
+      scope: useScopeStore.getState().scope,
+      view: 'board',
+      container: { kind: 'editor', itemId: id },
+      fullscreen: false,
+    })
+  }
+  useItemsStore.getState().removeLocal('n_b')
+  await history().back()
+  expect(editor().activeTabId).toBe('n_a')
+  expect(history()).toMatchObject({ index: 0, isNavigating: false })
+  expect(history().entries).toHaveLength(3)
+
+  await history().jumpTo(1)
+  expect(editor().activeTabId).toBe('n_a')
+  expect(history().index).toBe(0)
+})
+
+describe('after the item list changed', () => {
+  const answerWith = (answer: Item) => {
+    window.api = { invoke: async () => answer, on: () => () => {} } as unknown as PageBridge
+  }
+
+  it('takes over what was stored elsewhere, but no answer older than the last save', async () => {
+    editor().openTabFromItem(item({ id: 'n_a' }))
+    const saved = item({ id: 'n_a', body: 'новое', updated_at: '2026-01-02T00:00:00.000Z' })
+    answerWith(saved)
+    await syncOpenTabsFromRefetch()
+    expect(editor().tabs[0]?.body).toBe('новое')
+
+    answerWith(item({ id: 'n_a', body: 'старое' }))
+    await syncOpenTabsFromRefetch()
+    expect(editor().tabs[0]?.body).toBe('новое')
+    expect(useItemsStore.getState().items).toMatchObject([{ updated_at: saved.updated_at }])
+  })
+})
+
+it('stores the split when the divider rests, and a turn at once', async () => {
+  vi.useFakeTimers()
+  const saved: unknown[] = []
+  window.api = {
+    invoke: async (channel: string, payload: unknown) => saved.push([channel, payload]),
+    on: () => () => {},
+  } as unknown as PageBridge
+  for (const ratio of [0.4, 0.3, 0.1]) editor().setSplitRatio(ratio)
+  await vi.advanceTimersByTimeAsync(399)
+  expect(saved).toEqual([])
+  await vi.advanceTimersByTimeAsync(1)
+  expect(saved).toEqual([['settings:save', { splitRatio: 0.25, splitOrientation: 'vertical' }]])
+
+  editor().setSplitRatio(0.6)
+  editor().toggleSplitOrientation()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(saved.slice(1)).toEqual([
+    ['settings:save', { splitRatio: 0.6, splitOrientation: 'horizontal' }],
+  ])
+  vi.useRealTimers()
+})

@@ -1,0 +1,95 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { type Browser, test as base, chromium, type Page } from '@playwright/test'
+
+// The program as a user starts it, in its own window and on a store of its own. Where
+// there is no display, the same window is drawn unseen.
+export interface App {
+  home: string
+  page: Page
+  // Ends the program as closing its window does, and starts it again.
+  restart(): Promise<void>
+  // The power fails.
+  kill(): Promise<void>
+  start(): Promise<void>
+}
+
+export const test = base.extend<{ app: App }>({
+  // Playwright reads the wanted fixtures from this very form.
+  // biome-ignore lint/correctness/noEmptyPattern: see above
+  app: async ({}, use) => {
+    const app = new RunningApp(mkdtempSync(join(tmpdir(), 'zelkora-journey-')))
+    await app.start()
+    await use(app)
+    await app.kill()
+    rmSync(app.home, { recursive: true, force: true, maxRetries: 10 })
+  },
+})
+export { expect } from '@playwright/test'
+
+class RunningApp implements App {
+  private program: ChildProcess | null = null
+  private browser: Browser | null = null
+  private openPage: Page | null = null
+
+  constructor(readonly home: string) {}
+
+  get page(): Page {
+    if (!this.openPage) throw new Error('The program is not running')
+    return this.openPage
+  }
+
+  async start(): Promise<void> {
+    const portFile = join(this.home, 'browser/DevToolsActivePort')
+    rmSync(portFile, { force: true })
+    this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home], {
+      stdio: ['ignore', 'inherit', 'inherit'],
+      env: { ...process.env, ZELKORA_TEST_WINDOW: process.env.DISPLAY ? 'visible' : 'headless' },
+    })
+    const address = await endpoint(portFile, this.program)
+    this.browser = await chromium.connectOverCDP(address)
+    this.openPage = await this.mainPage()
+  }
+
+  async restart(): Promise<void> {
+    await this.end('SIGTERM')
+    await this.start()
+  }
+
+  async kill(): Promise<void> {
+    await this.end('SIGKILL')
+  }
+
+  private async end(signal: NodeJS.Signals): Promise<void> {
+    const { program } = this
+    if (!program || program.exitCode !== null || program.signalCode !== null) return
+    const gone = once(program, 'exit')
+    program.kill(signal)
+    await gone
+    await this.browser?.close().catch(() => {})
+    this.openPage = null
+  }
+
+  private async mainPage(): Promise<Page> {
+    for (let wait = 0; wait < 200; wait++) {
+      const pages = this.browser?.contexts().flatMap(context => context.pages()) ?? []
+      const page = pages.find(each => each.url().startsWith('http://zelkora.localhost/'))
+      if (page) return page
+      await sleep(50)
+    }
+    throw new Error('The window did not open')
+  }
+}
+
+async function endpoint(portFile: string, program: ChildProcess): Promise<string> {
+  for (let wait = 0; wait < 400 && program.exitCode === null; wait++) {
+    const [port, path] = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n') : []
+    if (port && path) return `ws://127.0.0.1:${port}${path}`
+    await sleep(50)
+  }
+  throw new Error('The program did not open its window')
+}
