@@ -1,5 +1,6 @@
 import type { AnswerOf, Channel, Channels, ParsedPayloadOf } from '../shared/channels/channel'
 import type { EventName, Events } from '../shared/channels/index'
+import type { JsonText } from '../shared/wire'
 import type { ExitFlush } from './app/exit-flush'
 import type { Updates } from './app/updates'
 import type { PasteGrants } from './attachments/paste-grants'
@@ -55,7 +56,10 @@ export type Handler<C extends Channel> = (
   payload: ParsedPayloadOf<C>,
   context: Context,
   sender: Sender,
-) => AnswerOf<C> | Promise<AnswerOf<C>>
+) => Answered<AnswerOf<C>> | Promise<Answered<AnswerOf<C>>>
+
+// A long list may come as the text that the database made of it.
+type Answered<Answer> = Answer | JsonText<Answer>
 
 // A missing channel does not compile.
 export type HandlersOf<Domain extends Channels> = { [Name in keyof Domain]: Handler<Domain[Name]> }

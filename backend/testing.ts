@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
+import { JsonText } from '../shared/wire'
 import { type Backend, createBackend } from './backend'
 import { openHome } from './home'
 import type { HostPorts } from './ports'
@@ -18,6 +19,8 @@ export interface TestBackend {
       ? [PayloadOf<AppChannels[Name]>?]
       : [PayloadOf<AppChannels[Name]>]
   ): AnswerOf<AppChannels[Name]>
+  // The same for channels whose names are known at run time only.
+  request(channel: string, payload?: unknown): unknown
   backend: Backend
   store: Store
   clock: { now: Date; pass(ms: number): void }
@@ -46,11 +49,16 @@ export function startTestBackend(): TestBackend {
     },
   })
   const sender = { id: 'test-page', page: 'main' } as const
+  const request: TestBackend['request'] = (channel, payload) => {
+    const answer = backend.request(channel, payload, sender)
+    return answer instanceof JsonText ? JSON.parse(answer.text) : answer
+  }
+  // The answer has the type that the channel names.
   const invoke: TestBackend['invoke'] = (channel, ...[payload]) =>
-    // The answer has the type that the channel names.
-    backend.request(channel, payload, sender) as never
+    request(channel, payload) as never
   return {
     invoke,
+    request,
     backend,
     store,
     clock,

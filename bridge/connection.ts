@@ -1,3 +1,4 @@
+import { putBackEcho } from '../shared/echo'
 import { decodeFrame, encodeFrame } from '../shared/wire'
 
 // A page's way to the backend: one socket, so that answers and events arrive in the
@@ -46,8 +47,9 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
     if (frame.kind !== 'answer' && frame.kind !== 'failure') return
     const request = pending.get(frame.id)
     pending.delete(frame.id)
-    if (frame.kind === 'answer') request?.resolve(frame.answer)
-    else request?.reject(new Error(frame.message))
+    if (frame.kind === 'answer') {
+      request?.resolve(putBackEcho(frame.answer, request.payload, frame.echo))
+    } else request?.reject(new Error(frame.message))
   }
 
   function deliver(event: string, payload: unknown): void {
@@ -66,7 +68,7 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
       lastId += 1
       // It holds no shared memory, which the type of a byte array leaves open.
       const message = encodeFrame({ kind: 'request', id: lastId, channel, payload }) as Message
-      pending.set(lastId, { resolve, reject })
+      pending.set(lastId, { payload, resolve, reject })
       if (socket.readyState === socket.OPEN) socket.send(message)
       else waiting.push(message)
     })
@@ -103,6 +105,7 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
 type Message = string | Uint8Array<ArrayBuffer>
 
 interface Pending {
+  payload: unknown
   resolve(answer: unknown): void
   reject(error: Error): void
 }

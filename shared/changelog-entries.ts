@@ -7,8 +7,16 @@ export const CHANGELOG: readonly ChangelogEntry[] = [
     date: '2026-12-23',
     items: [
       {
-        ru: 'Первая версия: хранилище на вашем компьютере, которое не теряет сохранённого.',
-        en: 'The first version: a store on your own computer that never loses what it saved.',
+        ru: 'Всё хранится на вашем компьютере, и сохранённое переживает сбой программы.',
+        en: 'Everything is kept on your own computer, and what is saved survives a crash.',
+      },
+      {
+        ru: 'Страницы, схемы и задачи лежат в проектах, проекты — в спейсах.',
+        en: 'Pages, diagrams and tasks live in projects, projects live in spaces.',
+      },
+      {
+        ru: 'Интерфейс на русском и английском.',
+        en: 'The interface speaks Russian and English.',
       },
     ],
   },

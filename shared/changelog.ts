@@ -63,11 +63,11 @@ export const ChangelogSchema = z.array(ChangelogEntrySchema).superRefine((entrie
       continue
     }
     const { version } = entry
-    if (hasRollup) complain(`release ${version} стоит ниже rollup`)
-    if (versions.has(version)) complain(`дубль версии ${version}`)
-    else if (previous !== undefined && compareVersions(version, previous) > 0) {
+    if (previous !== undefined && compareVersions(version, previous) > 0) {
       complain(`порядок не newest-first: ${version} после ${previous}`)
     }
+    if (versions.has(version)) complain(`дубль версии ${version}`)
+    if (hasRollup) complain(`release ${version} стоит ниже rollup`)
     versions.add(version)
     previous = version
   }

@@ -1,4 +1,4 @@
-import { differenceInCalendarDays, parseISO } from 'date-fns'
+import { parseISO, startOfDay, subDays } from 'date-fns'
 import { z } from 'zod'
 import { ARCHIVED_STATUS } from './kanban-columns'
 import type { Item } from './records'
@@ -35,9 +35,8 @@ export function isDoneItemHiddenByAge(
   hideDays: number,
   now: Date,
 ): boolean {
-  const updated = parseISO(item.updated_at)
-  if (Number.isNaN(updated.getTime())) return false
-  return differenceInCalendarDays(now, updated) >= hideDays
+  // A time that can't be read compares as false: the card stays.
+  return timeOf(item.updated_at) < startOfDay(subDays(now, hideDays - 1))
 }
 
 export function shouldHideDoneItem(
@@ -77,4 +76,12 @@ export function filterItemsForDoneColumn<Row extends Pick<Item, 'status' | 'upda
   const hideDays = resolveKanbanDoneHideDays(opts.hideDays)
   const now = opts.now ?? new Date()
   return items.filter(item => !shouldHideDoneItem(item, doneColumnId, mode, hideDays, now))
+}
+
+// The form in which the store writes times. The runtime reads it many times faster than
+// the library does, and a board may hold tens of thousands of done cards.
+const STORED_TIME_RE = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/
+
+function timeOf(text: string): Date {
+  return STORED_TIME_RE.test(text) ? new Date(text) : parseISO(text)
 }

@@ -24,24 +24,30 @@ export function collectItemLinkRefs(
 ): ItemLinkRefs {
   const text = withoutComments(body ?? '')
   if (text === '') return { ids: [], uris: [] }
-  const uris: (string | null)[] = []
-  if (type === 'diagram') uris.push(...diagramLinkUris(body ?? ''))
-  if (isParsableItemBody(type, bodyFormat)) {
-    for (const href of hrefsInAnchors(text)) {
-      uris.push(canonicalZelkoraUri(decodeHtmlEntities(href).trim()))
-    }
+  const links =
+    type === 'diagram'
+      ? diagramLinks(body ?? '')
+      : isParsableItemBody(type, bodyFormat)
+        ? hrefsInAnchors(text)
+        : []
+  const uris: string[] = []
+  for (const link of links) {
+    const uri = canonicalZelkoraUri(link)
+    if (uri) uris.push(uri)
   }
-  return {
-    ids: [...new Set(readyIds(text))],
-    uris: dedupeBy(
-      uris.filter(uri => uri !== null),
-      uri => uri.toLowerCase(),
-    ),
-  }
+  return { ids: readyIds(text), uris: dedupeBy(uris, uri => uri.toLowerCase()) }
 }
 
 export function itemLinkKeys(refs: ItemLinkRefs): string[] {
   return [...refs.ids, ...refs.uris]
+}
+
+// Null while either count is not known yet.
+export function itemRefLinkTotalCount(
+  outboundCount: number | null,
+  backlinkCount: number | null,
+): number | null {
+  return outboundCount === null || backlinkCount === null ? null : outboundCount + backlinkCount
 }
 
 // The one form of an item's address, without its anchor; null for any other text.
@@ -66,14 +72,11 @@ const NAMED_ENTITIES: ReadonlyMap<string, string> = new Map([
 
 export function decodeHtmlEntities(raw: string): string {
   if (!raw.includes('&')) return raw
-  return raw.replace(
-    /&(?:#x([0-9a-f]{1,12})|#(\d{1,12})|([a-z]{1,12}));/gi,
-    (whole, hex, decimal, name) => {
-      if (name) return NAMED_ENTITIES.get(name.toLowerCase()) ?? whole
-      const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
-      return code <= 0x10ffff ? String.fromCodePoint(code) : whole
-    },
-  )
+  return raw.replace(/&(?:#x([0-9a-f]+)|#(\d+)|([a-z]+));/gi, (whole, hex, decimal, name) => {
+    if (name) return NAMED_ENTITIES.get(name.toLowerCase()) ?? whole
+    const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
+    return code <= 0x10ffff ? String.fromCodePoint(code) : whole
+  })
 }
 
 // Keeps the first value of each key; values without a key are dropped.
@@ -88,18 +91,22 @@ export function dedupeBy<Value>(values: readonly Value[], key: (value: Value) =>
 }
 
 function readyIds(text: string): string[] {
-  return [DATA_ID_RE, DIAGRAM_TOKEN_RE, LEGACY_SCAN_RE].flatMap(pattern =>
-    [...text.matchAll(pattern)].map(found => (found[1] ?? found[2] ?? '').toLowerCase()),
-  )
+  const ids = new Set<string>()
+  for (const pattern of [DATA_ID_RE, DIAGRAM_TOKEN_RE, LEGACY_SCAN_RE]) {
+    for (const found of text.matchAll(pattern)) {
+      ids.add((found[1] ?? found[2] ?? '').toLowerCase())
+    }
+  }
+  return [...ids]
 }
 
-function diagramLinkUris(body: string): (string | null)[] {
+function diagramLinks(body: string): string[] {
   const scene = parseDiagramItemBody(body)
   if (scene.kind === 'legacy') return []
   return scene.payload.elements.flatMap(element => {
     if (typeof element !== 'object' || element === null) return []
     const { link, isDeleted } = element as { link?: unknown; isDeleted?: unknown }
-    return isDeleted !== true && typeof link === 'string' ? [canonicalZelkoraUri(link)] : []
+    return isDeleted !== true && typeof link === 'string' ? [link] : []
   })
 }
 
@@ -127,6 +134,6 @@ function* hrefsInAnchors(text: string): Generator<string> {
     if (HAS_ITEM_ID_RE.test(attributes)) continue
     const href = HREF_ATTR_RE.exec(attributes)
     const value = href?.[1] ?? href?.[2] ?? href?.[3]
-    if (value) yield value
+    if (value) yield decodeHtmlEntities(value).trim()
   }
 }

@@ -1,7 +1,7 @@
 import { normalizeProjectColor } from './project-colors'
 import type { Label } from './records'
 
-const DEFAULT_LABEL_PALETTE: readonly Label[] = [
+export const DEFAULT_LABEL_PALETTE: readonly Label[] = [
   { name: 'Срочно', color: '#ef4444' },
   { name: 'Баг', color: '#f97316' },
   { name: 'Фича', color: '#22c55e' },
@@ -35,6 +35,8 @@ export function filterLabelFromPalette(palette: readonly Label[], name: string):
 function toLabel(entry: unknown): Label[] {
   if (typeof entry !== 'object' || entry === null) return []
   const { name, color } = entry as { name?: unknown; color?: unknown }
-  if (typeof name !== 'string' || name.trim() === '') return []
-  return [{ name: name.trim(), color: color ? normalizeProjectColor(color) : DEFAULT_LABEL_COLOR }]
+  // A name such as 2026 may have been stored as a number.
+  const text = typeof name === 'string' || typeof name === 'number' ? String(name).trim() : ''
+  if (text === '') return []
+  return [{ name: text, color: color ? normalizeProjectColor(color) : DEFAULT_LABEL_COLOR }]
 }

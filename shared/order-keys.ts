@@ -7,7 +7,8 @@ import type { Item } from './records'
 // Keys compare by code units, never by a language's rules.
 
 export function isValidOrderKey(key: unknown): key is string {
-  if (typeof key !== 'string' || key === '') return false
+  // The generator takes letters of other alphabets and makes nonsense of them.
+  if (typeof key !== 'string' || !/^[0-9A-Za-z]+$/.test(key)) return false
   try {
     generateKeyBetween(key, null)
     return true

@@ -33,8 +33,12 @@ export const KanbanSpaceKeySchema = z
   .max(64)
   .regex(SLUG_ID_RE, 'Недопустимый идентификатор спейса')
 
+// Of a refused key the reader learns what is wrong with it, not "Invalid key in record".
+const tellKeyFault: z.core.$ZodErrorMap = issue =>
+  issue.code === 'invalid_key' ? issue.issues[0]?.message : undefined
+
 export const KanbanBySpaceSchema = z
-  .record(KanbanSpaceKeySchema, KanbanSettingsSchema)
+  .record(KanbanSpaceKeySchema, KanbanSettingsSchema, { error: tellKeyFault })
   .refine(sets => Object.keys(sets).length <= KANBAN_BY_SPACE_MAX, 'Не более 50 наборов колонок')
 export type KanbanBySpace = z.infer<typeof KanbanBySpaceSchema>
 
@@ -52,7 +56,7 @@ export const KanbanSelectedListSchema = z
   .refine(ids => new Set(ids).size === ids.length, 'Дубли выбранных колонок')
 
 export const KanbanColumnsByProjectSchema = z
-  .record(KanbanProjectKeySchema, KanbanSelectedListSchema)
+  .record(KanbanProjectKeySchema, KanbanSelectedListSchema, { error: tellKeyFault })
   .refine(
     lists => Object.keys(lists).length <= KANBAN_COLUMNS_BY_PROJECT_MAX,
     'Не более 1000 проектов со своей выборкой',
@@ -72,17 +76,22 @@ export function spaceIdOfFolder(
   folderId: string | null | undefined,
   folders: readonly Folder[],
 ): string {
-  const find = (id: string | null | undefined) =>
-    id ? folders.find(folder => folder.id === id) : undefined
-  const visited = new Set<string>()
-  let folder = find(folderId)
-  if (!folder) return DEFAULT_SPACE_ID
-  for (;;) {
-    if (visited.has(folder.id)) return DEFAULT_SPACE_ID
-    visited.add(folder.id)
-    const parent = find(folder.parent_id)
-    if (!parent) return folder.id
-    folder = parent
+  return spaceFinder(folders)(folderId)
+}
+
+// For many questions about the same folders.
+function spaceFinder(folders: readonly Folder[]): (id: string | null | undefined) => string {
+  const byId = new Map(folders.map(folder => [folder.id, folder]))
+  return folderId => {
+    const visited = new Set<Folder>()
+    let folder = byId.get(folderId ?? '')
+    while (folder && !visited.has(folder)) {
+      visited.add(folder)
+      const parent = byId.get(folder.parent_id ?? '')
+      if (!parent) return folder.id
+      folder = parent
+    }
+    return DEFAULT_SPACE_ID
   }
 }
 
@@ -114,9 +123,9 @@ export function listWorkspaceSpaces(
 ): WorkspaceSpace[] {
   const roots = listRootFolders(folders)
   const spaces = roots.map(({ id, name }) => ({ id, name }))
+  const spaceOf = spaceFinder(folders)
   const hasDefault =
-    roots.length === 0 ||
-    projects.some(project => spaceIdOfProject(project, folders) === DEFAULT_SPACE_ID)
+    roots.length === 0 || projects.some(project => spaceOf(project.folder_id) === DEFAULT_SPACE_ID)
   if (hasDefault) {
     spaces.unshift({ id: DEFAULT_SPACE_ID, name: defaultName.trim() || DEFAULT_SPACE_NAME })
   }
@@ -136,7 +145,8 @@ export function filterProjectsBySpace<P extends Pick<Project, 'folder_id'>>(
   folders: readonly Folder[],
   spaceId: string,
 ): P[] {
-  return projects.filter(project => spaceIdOfProject(project, folders) === spaceId)
+  const spaceOf = spaceFinder(folders)
+  return projects.filter(project => spaceOf(project.folder_id) === spaceId)
 }
 
 // The folders below the space's own one. Folders are flat now: only old data has any.
@@ -145,9 +155,8 @@ export function filterFoldersBySpace<F extends Folder>(
   spaceId: string,
 ): F[] {
   if (spaceId === DEFAULT_SPACE_ID) return []
-  return folders.filter(
-    folder => folder.id !== spaceId && spaceIdOfFolder(folder.id, folders) === spaceId,
-  )
+  const spaceOf = spaceFinder(folders)
+  return folders.filter(folder => folder.id !== spaceId && spaceOf(folder.id) === spaceId)
 }
 
 // The own columns of a folder that is no space any more are ignored.

@@ -14,9 +14,10 @@ export function isFileHref(href: string): boolean {
 export function normalizeWebHref(href: string): string {
   const text = href.trim()
   if (isWebHref(text)) return text
-  if (text === '' || /^[a-z][a-z0-9+.-]*:/i.test(text)) return ''
-  const address = `https://${text.replace(/^\/\//, '')}`
-  return isWebHref(address) ? address : ''
+  if (/^[a-z][a-z0-9+.-]*:/i.test(text)) return ''
+  const address = text.replace(/^\/\//, '')
+  // "https://" before a path of this machine would name its first folder as the host.
+  return /^[^\\/]/.test(address) ? `https://${address}` : ''
 }
 
 // The address of a typed Windows or network path. A path of another kind gives "".
@@ -48,5 +49,7 @@ export function canonicalWebUrl(raw: string): string | null {
 
 // "#" and "?" are letters of a file's name here; left alone they would end the path.
 function encodePath(path: string): string {
-  return encodeURI(path.replaceAll('\\', '/')).replaceAll('#', '%23').replaceAll('?', '%3F')
+  // Half a surrogate pair has no encoding.
+  const wellFormed = path.replace(/\p{Surrogate}/gu, '\ufffd')
+  return encodeURI(wellFormed.replaceAll('\\', '/')).replaceAll('#', '%23').replaceAll('?', '%3F')
 }

@@ -4,30 +4,57 @@
 // then binary and holds the length of the text (4 bytes, little-endian), the text
 // `[frame, places]` and all bytes one after another. In the frame `null` stands where
 // bytes belong, and `places` says where that is. No value needs an escape, so no
-// user's text can be taken for one.
+// user's text can be taken for one. Long texts go this way too: browsers take three
+// times as long over a text message as over the same text in a binary one.
 
 export type Frame =
   | { kind: 'request'; id: number; channel: string; payload?: unknown }
-  | { kind: 'answer'; id: number; answer?: unknown }
+  // `echo` names the answer's fields that hold the same text as in the request: the
+  // sender still has it.
+  | { kind: 'answer'; id: number; answer?: unknown; echo?: string[] }
   | { kind: 'failure'; id: number; message: string }
   | { kind: 'event'; name: string; payload?: unknown }
+
+// An answer that the database has written as JSON already: thousands of records are
+// never made into objects only to become text again.
+export class JsonText<Value = unknown> {
+  declare readonly value?: Value
+
+  constructor(readonly text: string) {}
+}
 
 // A body of 64 million characters outside Latin takes 128 MB.
 export const MAX_MESSAGE_BYTES = 512 * 1024 * 1024
 
 export function encodeFrame(frame: Frame): string | Uint8Array {
-  if (!holdsBytes(frame)) return JSON.stringify(frame)
+  if (frame.kind === 'answer' && frame.answer instanceof JsonText) {
+    return textMessage(`{"kind":"answer","id":${frame.id},"answer":${frame.answer.text}}`)
+  }
+  if (!holdsBytes(frame)) return textMessage(JSON.stringify(frame))
 
   const found: Found[] = []
   const text = takeBytes(frame, [], found)
   const places: Place[] = found.map(({ path, bytes }) => ({ path, size: bytes.byteLength }))
-  const head = new TextEncoder().encode(JSON.stringify([text, places]))
-  const size = found.reduce((sum, { bytes }) => sum + bytes.byteLength, 4 + head.byteLength)
+  return binaryMessage(
+    JSON.stringify([text, places]),
+    found.map(({ bytes }) => bytes),
+  )
+}
+
+function textMessage(text: string): string | Uint8Array {
+  return text.length < LONG_TEXT_CHARS ? text : binaryMessage(`[${text},[]]`, [])
+}
+
+const LONG_TEXT_CHARS = 8192
+
+function binaryMessage(text: string, parts: readonly Uint8Array[]): Uint8Array {
+  const head = new TextEncoder().encode(text)
+  const size = parts.reduce((sum, bytes) => sum + bytes.byteLength, 4 + head.byteLength)
   const message = new Uint8Array(size)
   new DataView(message.buffer).setUint32(0, head.byteLength, true)
   message.set(head, 4)
   let offset = 4 + head.byteLength
-  for (const { bytes } of found) {
+  for (const bytes of parts) {
     message.set(bytes, offset)
     offset += bytes.byteLength
   }

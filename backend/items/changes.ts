@@ -1,7 +1,7 @@
 import type { Item } from '../../shared/records'
 import type { Context } from '../context'
 import { boardsOf } from '../kanban/boards'
-import { readItem, requireItem } from './rows'
+import { readItem, requireItem, toItem } from './rows'
 import { changeItem, type ItemChange } from './write'
 
 // Changes one item, tells the pages and answers it as it now stands.
@@ -11,7 +11,7 @@ export function changeOne(context: Context, id: string, change: ItemChange): Ite
   if (changed.size > 0) {
     context.emit('items:changed', changed.has('project_id') ? {} : { projectId: before.project_id })
   }
-  return readItem(context, id)
+  return toItem(context, requireItem(context.store, id), change.body ?? undefined)
 }
 
 // All or nothing: the page takes everything back when one of them fails.

@@ -250,3 +250,19 @@ it('draws the neighbourhood of an item two steps far', () => {
     { source: near.id, target: far.id },
   ])
 })
+
+it('lists items exactly as it answers each of them, without texts', () => {
+  const items = [page({ title: '"}{' }), task('Дело'), page({ title: 'Закрытая' })]
+  app.invoke('items:update', {
+    id: items[1]?.id ?? '',
+    sidebar_sort_order: 1.5,
+    checklist: [{ id: 'a', text: 'Купить "хлеб"', done: true }],
+  })
+  app.store.run('UPDATE items SET locked = 1 WHERE id = ?', items[2]?.id)
+  const listed = app.invoke('items:list', { projectId: app.projectId })
+  expect(listed).toHaveLength(3)
+  for (const summary of listed) {
+    const { body: _body, links: _links, ...item } = reread(summary.id) as Item
+    expect(summary).toEqual(item)
+  }
+})

@@ -96,13 +96,18 @@ export function toSummary(context: Pick<Context, 'unlockedItems'>, row: ItemRow)
 }
 
 // The whole item. `body` null always means hidden, never empty.
-export function toItem(context: Pick<Context, 'store' | 'unlockedItems'>, row: ItemRow): Item {
+// `body` is given by a caller that has just stored it.
+export function toItem(
+  context: Pick<Context, 'store' | 'unlockedItems'>,
+  row: ItemRow,
+  body?: string,
+): Item {
   const summary = toSummary(context, row)
   if (isGated(context, row)) return { ...summary, body: null }
   return {
     ...summary,
     links: linkedIds(context.store, row.id),
-    body: readBody(context.store, row.id),
+    body: body ?? readBody(context.store, row.id),
   }
 }
 

@@ -5,7 +5,7 @@ import { randomId } from '../ids'
 import { type Boards, boardsOf } from '../kanban/boards'
 import { foldLetters, searchText } from '../search/body-text'
 import type { Store } from '../store/store'
-import { keepVersion } from '../versions/keep'
+import { keepVersion, openVersion } from '../versions/keep'
 import { storeLinks } from './links'
 import { lastBoardRank, lastSidebarRank } from './places'
 import { type ItemRow, readBody, requireItem } from './rows'
@@ -127,13 +127,15 @@ export function changeItem(
 
     const changed = new Set<string>(columns.filter(column => after[column] !== before[column]))
     const body = change.body === undefined ? undefined : (change.body ?? '')
-    if (body !== undefined && body !== readBody(store, id)) changed.add('body')
+    if (body !== undefined && !isStoredBody(store, id, body)) changed.add('body')
     if (changed.size === 0) return changed
 
     if ([...changed].some(field => !orderOnly.has(field))) {
       after.updated_at = context.now().toISOString()
     }
     if (after.slug !== before.slug) changed.add('slug')
+    const keeps = options.keepVersion !== false && [...changed].some(field => versioned.has(field))
+    const openId = keeps ? openVersion(context, before) : null
     updateRow(store, before, after)
     if (changed.has('body')) {
       store.run('UPDATE item_bodies SET body = ? WHERE item_id = ?', body, id)
@@ -144,9 +146,7 @@ export function changeItem(
     if (['title', 'body', 'body_format', 'locked'].some(field => changed.has(field))) {
       storeSearchText(store, after, body)
     }
-    if (options.keepVersion !== false && [...changed].some(field => versioned.has(field))) {
-      keepVersion(context, after, changed.has('body'))
-    }
+    if (keeps) keepVersion(context, after, openId)
     return changed
   })
 }
@@ -213,7 +213,7 @@ export function insertItem(context: Context, item: NewItem): ItemRow {
     const stored = requireItem(store, id)
     storeLinks(store, stored, body)
     storeSearchText(store, stored, body)
-    keepVersion(context, stored, true)
+    keepVersion(context, stored, null)
     return requireItem(store, id)
   })
 }
@@ -231,6 +231,13 @@ export function existingFolder(
     projectId,
   )
   return folder ? folderId : null
+}
+
+// Compared inside the database: it is quicker than reading megabytes out of it.
+function isStoredBody(store: Store, id: string, body: string): boolean {
+  return (
+    store.get('SELECT 1 FROM item_bodies WHERE item_id = ? AND body = ?', id, body) !== undefined
+  )
 }
 
 // Another project: its address, its tree and its columns are others.

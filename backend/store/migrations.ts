@@ -139,7 +139,7 @@ export const migrations: readonly string[] = [
     status TEXT,
     snapshot TEXT NOT NULL,          -- JSON: the properties kept with it
     convert_anchor INTEGER NOT NULL DEFAULT 0,
-    body TEXT
+    body TEXT                        -- none: it is the active one, whose text is the item's
   );
   CREATE UNIQUE INDEX item_versions_by_item ON item_versions (item_id, created_at);
 

@@ -6,7 +6,7 @@ import { copyTitle } from '../items/duplicate'
 import { isGated, readItem, requireItem } from '../items/rows'
 import { changeItem, type ItemChange, insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
-import { addVersion, type VersionRow } from './keep'
+import { addVersion, enterVersion, leaveVersion, type VersionRow } from './keep'
 import { requireVersion } from './read'
 
 // Puts an item back to one of its versions, which becomes the active one. The
@@ -20,17 +20,14 @@ export function activateVersion(context: Context, id: string): Item {
   }
   store.write(() => {
     if (item.active_version_id === null) addVersion(context, item, 'restore_point', null)
+    leaveVersion(store, item)
     const change = contentOf(version)
     if (change.status && !boardsOf(context).hasColumn(item.project_id, change.status)) {
       delete change.status
     }
     changeItem(context, item.id, change, { keepVersion: false })
-    store.run(
-      'UPDATE items SET active_version_id = ?, updated_at = ? WHERE id = ?',
-      id,
-      context.now().toISOString(),
-      item.id,
-    )
+    enterVersion(store, item.id, id)
+    store.run('UPDATE items SET updated_at = ? WHERE id = ?', context.now().toISOString(), item.id)
   })
   emitChanges(context, new Set([item.project_id]))
   return readItem(context, item.id)

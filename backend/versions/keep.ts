@@ -12,14 +12,13 @@ export interface VersionRow extends Omit<ItemVersion, 'snapshot' | 'convert_anch
   convert_anchor: number
 }
 
-// Keeps the item as it now stands: in its newest version while that one is young,
-// else as a new one. Called inside the write that changed the item, after its body
-// was stored, so that the active version always equals the item.
-export function keepVersion(
-  context: Pick<Context, 'store' | 'now'>,
-  item: ItemRow,
-  bodyChanged: boolean,
-): void {
+// The active version always equals the item. It therefore holds no body of its own, the
+// item's counts: a save writes each text once. When the item moves on, the version gets
+// its copy first.
+
+// The version into which the next change of the item goes, or null when that change
+// begins a new one. Asked inside the write, before anything is changed.
+export function openVersion(context: Pick<Context, 'store' | 'now'>, item: ItemRow): string | null {
   const { store, now } = context
   const active = item.active_version_id
     ? store.get<Omit<VersionRow, 'body'>>(
@@ -27,22 +26,59 @@ export function keepVersion(
         item.active_version_id,
       )
     : undefined
-  if (active && mayMerge(active, newestTime(store, item.id), now())) {
-    store.run(
-      `UPDATE item_versions SET title = ?, status = ?, snapshot = ? WHERE id = ?`,
-      item.title,
-      item.status,
-      snapshotOf(item),
-      active.id,
-    )
-    if (bodyChanged) copyBody(store, item.id, active.id)
+  if (active && mayMerge(active, newestTime(store, item.id), now())) return active.id
+  leaveVersion(store, item)
+  return null
+}
+
+// Keeps the item as it now stands, in the version that `openVersion` named.
+export function keepVersion(
+  context: Pick<Context, 'store' | 'now'>,
+  item: ItemRow,
+  openId: string | null,
+): void {
+  if (openId === null) {
+    insertVersion(context, item, 'auto', null)
     return
   }
-  addVersion(context, item, 'auto', null)
+  context.store.run(
+    `UPDATE item_versions SET title = ?, status = ?, snapshot = ? WHERE id = ?`,
+    item.title,
+    item.status,
+    snapshotOf(item),
+    openId,
+  )
 }
 
 // A new version of the item as it stands, which becomes the active one.
 export function addVersion(
+  context: Pick<Context, 'store' | 'now'>,
+  item: ItemRow,
+  kind: ItemVersion['kind'],
+  label: string | null,
+): string {
+  leaveVersion(context.store, item)
+  return insertVersion(context, item, kind, label)
+}
+
+// Before the item's body changes under another version.
+export function leaveVersion(store: Store, item: Pick<ItemRow, 'id' | 'active_version_id'>): void {
+  if (item.active_version_id === null) return
+  // Inside the database: a body of megabytes takes no turn through this program.
+  store.run(
+    'UPDATE item_versions SET body = (SELECT body FROM item_bodies WHERE item_id = ?) WHERE id = ?',
+    item.id,
+    item.active_version_id,
+  )
+}
+
+// The item holds what the version held.
+export function enterVersion(store: Store, itemId: string, versionId: string): void {
+  store.run('UPDATE item_versions SET body = NULL WHERE id = ?', versionId)
+  store.run('UPDATE items SET active_version_id = ? WHERE id = ?', versionId, itemId)
+}
+
+function insertVersion(
   context: Pick<Context, 'store' | 'now'>,
   item: ItemRow,
   kind: ItemVersion['kind'],
@@ -65,8 +101,7 @@ export function addVersion(
     item.status,
     snapshotOf(item),
   )
-  copyBody(store, item.id, id)
-  store.run('UPDATE items SET active_version_id = ? WHERE id = ?', id, item.id)
+  enterVersion(store, item.id, id)
   item.active_version_id = id
   return id
 }
@@ -108,15 +143,6 @@ function newestTime(store: Store, itemId: string): string | null {
 function timeAfter(newest: string | null, now: Date): string {
   const earliest = newest === null ? 0 : Date.parse(newest) + 1
   return new Date(Math.max(now.getTime(), earliest)).toISOString()
-}
-
-// Inside the database: a body of megabytes takes no turn through this program.
-function copyBody(store: Store, itemId: string, versionId: string): void {
-  store.run(
-    'UPDATE item_versions SET body = (SELECT body FROM item_bodies WHERE item_id = ?) WHERE id = ?',
-    itemId,
-    versionId,
-  )
 }
 
 function snapshotOf(item: ItemRow): string {

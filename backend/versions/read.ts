@@ -9,6 +9,12 @@ import type { VersionRow } from './keep'
 const withoutBody = `id, item_id, created_at, captured_at, kind, label, item_type, title, status,
   snapshot, convert_anchor`
 
+// The active version's text is the item's own.
+const body = `COALESCE(body, (
+  SELECT item_bodies.body FROM items JOIN item_bodies ON item_bodies.item_id = items.id
+  WHERE items.active_version_id = item_versions.id
+)) AS body`
+
 // Newest first. Bodies are read only where they are asked for.
 export function listVersions(
   context: Context,
@@ -16,7 +22,7 @@ export function listVersions(
   options: { bodies: boolean },
 ): ItemVersion[] {
   const gated = isGated(context, item)
-  const columns = options.bodies && !gated ? `${withoutBody}, body` : withoutBody
+  const columns = options.bodies && !gated ? `${withoutBody}, ${body}` : withoutBody
   const rows = context.store.all<VersionRow>(
     `SELECT ${columns} FROM item_versions WHERE item_id = ?`,
     item.id,
@@ -26,7 +32,7 @@ export function listVersions(
 
 export function requireVersion(store: Store, id: string): VersionRow {
   const row = store.get<VersionRow>(
-    `SELECT ${withoutBody}, body FROM item_versions
+    `SELECT ${withoutBody}, ${body} FROM item_versions
      WHERE id = ? AND item_id IN (SELECT id FROM items WHERE deleted_at IS NULL)`,
     id,
   )

@@ -2,6 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
 import type { Backend } from '../../backend/backend'
 import type { Sender } from '../../backend/context'
+import { leaveOutEcho } from '../../shared/echo'
 import { decodeFrame, encodeFrame, type Frame } from '../../shared/wire'
 
 // Who opened the socket: the bridge names its page and a new id for each page load,
@@ -37,7 +38,7 @@ export function serveRequests(
       socket.send(encodeFrame({ kind: 'failure', id, message }))
     }
     const reply = (answer: unknown) => {
-      socket.send(encodeFrame({ kind: 'answer', id, answer }))
+      socket.send(encodeFrame({ kind: 'answer', id, ...leaveOutEcho(answer, payload) }))
     }
     try {
       const answer = backend.request(channel, payload, sender)

@@ -36,13 +36,15 @@ export async function serveBridge(page: CDPSession, onPrivileged: OnPrivileged):
     // Nobody waits any more when the page was loaded anew.
     evaluate(`zelkoraAnswer(${JSON.stringify(JSON.stringify(reply))})`).catch(() => {})
   })
-  await Promise.all([
-    page.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
-    page.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: readFileSync(script, 'utf8'),
-      worldName: WORLD,
-    }),
-  ])
+  // Worlds to come would get the binding only while `Runtime` is enabled, which sends
+  // every console message here and keeps its objects alive.
+  page.on('Page.domContentEventFired', () => {
+    page.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }).catch(() => {})
+  })
+  await page.send('Page.addScriptToEvaluateOnNewDocument', {
+    source: readFileSync(script, 'utf8'),
+    worldName: WORLD,
+  })
 }
 
 const WORLD = 'zelkora-bridge'

@@ -60,8 +60,8 @@ function guardFrame(): void {
   const isMac = /Mac/.test(navigator.platform)
 
   // New window, tab, source, history, downloads, file, save, bookmarks, clear.
-  const plainKeys = isMac ? 'ntos' : 'ntuhjos'
-  const shiftKeys = 'nto'
+  const plainKeys = isMac ? [...'ntos'] : [...'ntuhjos']
+  const shiftKeys = [...'nto']
   cancelUnhandled('keydown', event => {
     if (event.key === 'F1') return true
     if (isMac ? !event.metaKey : !event.ctrlKey) return false

@@ -1,4 +1,5 @@
 import type { WindowPort } from '../../backend/ports'
+import { keepBackground, showLastBackground } from './background'
 import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { startBrowser } from './browser'
 import { WindowFrame } from './frame'
@@ -37,7 +38,7 @@ export interface WindowOptions {
 
 // A window of the browser that shows nothing but our page.
 export async function openWindow(options: WindowOptions): Promise<AppWindow> {
-  const { address, cookie, mayClose } = options
+  const { address, cookie } = options
   const isFirstStart = prepareProfile(options.profile)
   const { browser, exited, stop } = await startBrowser(
     options.browser,
@@ -53,12 +54,19 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   try {
     const target = await browser.waitForTarget(each => each.type() === 'page')
     const page = await target.createCDPSession()
-    const questions = new LeaveQuestions(page, mayClose, close)
+    const questions = new LeaveQuestions(page, mayLeave, close)
     const frame = new WindowFrame(page, options.onMaximized)
     const zoom = new Zoom(browser, page, options.onZoom)
 
+    function mayLeave(): Promise<boolean> {
+      // Not awaited: the page may hang. It answers this before it saves.
+      keepBackground(page, options.profile).catch(() => {})
+      return options.mayClose()
+    }
+
     // The browser has begun with an empty page, for only now all this can be set up.
     await Promise.all([
+      showLastBackground(page, options.profile),
       page.send('Page.enable'),
       page.send('Network.setCookie', {
         ...cookie,
@@ -68,7 +76,11 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       }),
       browser
         .defaultBrowserContext()
-        .overridePermissions(new URL(address).origin, ['clipboard-read', 'clipboard-write']),
+        .overridePermissions(new URL(address).origin, [
+          'clipboard-read',
+          'clipboard-write',
+          'clipboard-sanitized-write',
+        ]),
       guardPage(browser, target, page, address),
       serveBridge(page, options.onPrivileged),
       frame.start(),
@@ -89,7 +101,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
 
     return {
       // A browser that was ended from outside didn't ask: what other pages hold is saved now.
-      closed: exited.then(async () => void (isSettled || (await mayClose()))),
+      closed: exited.then(async () => void (isSettled || (await options.mayClose()))),
       show: () => frame.show(),
       minimize: () => frame.minimize(),
       toggleMaximize: () => frame.toggleMaximize(),

@@ -1,20 +1,28 @@
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import '../ui/styles/index.css'
-import { applyBootTheme, LocaleProvider, ThemeProvider, ToastHost, TooltipProvider } from '../ui'
-import { StoreOverview } from './store-overview'
+// Connects the stores with the tabs, before anything is opened.
+import '../workspace'
+import { applyBootTheme, installDomTips, LocaleProvider, pageBridge, ThemeProvider } from '../ui'
+import { App } from './app'
+import { ErrorBoundary } from './error-boundary'
+import { installRendererTelemetry } from './telemetry'
+import { resolveWebLinkTip } from './web-link-tips'
 
+// First of all: the first frame has the saved theme.
 applyBootTheme()
+installRendererTelemetry()
+installDomTips(document, resolveWebLinkTip)
+if (!pageBridge()) console.error('window.api is missing: the bridge script did not load')
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <ThemeProvider>
-      <LocaleProvider>
-        <TooltipProvider>
-          <StoreOverview />
-          <ToastHost />
-        </TooltipProvider>
-      </LocaleProvider>
-    </ThemeProvider>
+    <ErrorBoundary>
+      <ThemeProvider>
+        <LocaleProvider>
+          <App />
+        </LocaleProvider>
+      </ThemeProvider>
+    </ErrorBoundary>
   </StrictMode>,
 )

@@ -1,47 +1,82 @@
-import { useEffect, useState } from 'react'
-import type { ItemSummary, Project } from '../../shared/records'
-import { invoke, on } from '../ui'
+import { SquareCheck } from 'lucide-react'
+import { useMemo } from 'react'
+import { Virtuoso } from 'react-virtuoso'
+import type { Item, Project } from '../../shared/records'
+import { ICONS, ProjectBullet, useAppStore, useItemsStore } from '../stores'
+import { ICON_SM } from '../ui'
+import { useSpaceItems } from './active-space'
+import { useShell } from './shell'
 
-// What the store holds, project by project.
+type Row = { kind: 'project'; project: Project } | { kind: 'item'; item: Item }
+
+// The active space, project by project. Shown where neither board nor editor is.
 export function StoreOverview() {
-  const [projects, setProjects] = useState<Project[]>([])
-  const [items, setItems] = useState<ItemSummary[]>([])
-
-  useEffect(() => {
-    let isGone = false
-    async function refresh() {
-      const [nextProjects, nextItems] = await Promise.all([
-        invoke('projects:list'),
-        invoke('items:list'),
-      ])
-      if (isGone) return
-      setProjects(nextProjects)
-      setItems(nextItems)
-    }
-    refresh().then(() => invoke('app:ui-ready'))
-    const stop = on('items:changed', refresh)
-    return () => {
-      isGone = true
-      stop()
-    }
-  }, [])
+  const { space } = useShell()
+  const currentProjectId = useAppStore(state => state.currentProjectId)
+  const items = useSpaceItems(space)
+  const isLoaded = useItemsStore(state => state.loadedOnce)
+  const rows = useMemo(() => {
+    const projects = space.activeProjects.filter(
+      project => !currentProjectId || project.id === currentProjectId,
+    )
+    return rowsOf(projects, items)
+  }, [space.activeProjects, currentProjectId, items])
 
   return (
-    <main className="mx-auto max-w-2xl px-6 py-10 text-fg">
-      {projects.map(project => (
-        <section key={project.id} aria-label={project.name} className="mb-6">
-          <h2 className="mb-2 font-medium">{project.name}</h2>
-          <ul>
-            {items
-              .filter(item => item.project_id === project.id)
-              .map(item => (
-                <li key={item.id} className="truncate py-0.5 text-muted">
-                  {item.title}
-                </li>
-              ))}
-          </ul>
-        </section>
-      ))}
-    </main>
+    <div className="h-full bg-surface px-6">
+      <div className="mx-auto h-full max-w-[800px] border-surface-border border-x bg-editor-bg">
+        {isLoaded && (
+          <Virtuoso
+            className="h-full"
+            data={rows}
+            computeItemKey={(_, row) => (row.kind === 'item' ? row.item.id : row.project.id)}
+            itemContent={(_, row) => <OverviewRow row={row} />}
+            increaseViewportBy={400}
+            components={PADDING}
+          />
+        )}
+      </div>
+    </div>
   )
+}
+
+const PADDING = { Header: () => <div className="h-6" />, Footer: () => <div className="h-10" /> }
+
+function OverviewRow({ row }: { row: Row }) {
+  if (row.kind === 'project') {
+    const { color, name } = row.project
+    return (
+      <h2 className="flex items-center gap-2 px-16 pt-6 pb-2 font-heading text-page-h3">
+        <ProjectBullet color={color} />
+        <span className="truncate">{name}</span>
+      </h2>
+    )
+  }
+  const { item } = row
+  const Icon = iconOf(item)
+  return (
+    <p className="flex h-7 items-center gap-2 px-16 text-chrome-md text-muted">
+      <Icon aria-hidden size={ICON_SM} className="shrink-0 text-subtle" />
+      <span className="truncate">{item.title}</span>
+    </p>
+  )
+}
+
+function rowsOf(projects: readonly Project[], items: readonly Item[]): Row[] {
+  const byProject = new Map<string, Item[]>()
+  for (const item of items) {
+    const list = byProject.get(item.project_id)
+    if (list) list.push(item)
+    else byProject.set(item.project_id, [item])
+  }
+  return projects.flatMap((project): Row[] => [
+    { kind: 'project', project },
+    ...(byProject.get(project.id) ?? []).map(item => ({ kind: 'item', item }) as const),
+  ])
+}
+
+function iconOf({ type, body_format }: Item) {
+  if (type === 'diagram') return ICONS.diagram
+  if (type === 'task') return SquareCheck
+  return body_format === 'text' ? ICONS['note-text'] : ICONS['note-doc']
 }

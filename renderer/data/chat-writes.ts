@@ -51,13 +51,17 @@ export function trackWrite(write: ChatWrite, done: Promise<unknown>): void {
 let lastWriteKey = 0
 
 async function persist(
-  channel: Parameters<typeof request>[1] & `chat:${string}`,
+  channel:
+    | 'chat:history-append'
+    | 'chat:history-truncate'
+    | 'chat:pending-action-remove'
+    | 'chat:mode-set',
   payload: object,
   failure: string,
 ): Promise<void> {
   if (!pageBridge()) return
   try {
-    await request(invoke, channel, payload as never)
+    await request(invoke, channel, payload)
   } catch (error) {
     console.error(failure, error)
   }

@@ -35,9 +35,7 @@ beforeEach(() => {
   localStorage.clear()
   backend = startTestBackend()
   projectId = backend.projectId
-  connectPage((channel, payload) =>
-    backend.backend.request(channel, payload, { id: 'page', page: 'main' }),
-  )
+  connectPage((channel, payload) => backend.request(channel, payload))
   connectWorkspacePorts(noEditor)
   useItemsStore.setState({ items: [] })
   useToastStore.setState({ toasts: [] })

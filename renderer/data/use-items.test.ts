@@ -20,9 +20,7 @@ const settle = () => new Promise(resolve => setTimeout(resolve))
 
 beforeEach(async () => {
   backend = startTestBackend()
-  page = connectPage((channel, payload) =>
-    backend.backend.request(channel, payload, { id: 'page', page: 'main' }),
-  )
+  page = connectPage((channel, payload) => backend.request(channel, payload))
   useToastStore.setState({ toasts: [] })
   useAppStore.setState({ currentProjectId: null, flushItemPanelSave: undefined })
   const fields = { type: 'note', title: ' Отчёт ', project_id: backend.projectId } as const

@@ -17,12 +17,7 @@ import {
   SidebarReorderPayload,
 } from '../channel-payloads'
 import { cappedText } from '../payload-caps'
-import {
-  type Item,
-  type ItemSummary,
-  type ItemType,
-  ItemTypeSchema,
-} from '../records'
+import { type Item, type ItemSummary, type ItemType, ItemTypeSchema } from '../records'
 import { request } from './channel'
 
 const one = z.object({ id: CappedItemId })

@@ -26,7 +26,8 @@ export const test = base.extend<{ app: App }>({
     await app.start()
     await use(app)
     await app.kill()
-    rmSync(app.home, { recursive: true, force: true, maxRetries: 10 })
+    // The browser writes its profile for a moment longer.
+    rmSync(app.home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   },
 })
 export { expect } from '@playwright/test'

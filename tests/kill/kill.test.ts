@@ -101,11 +101,18 @@ function expectWhole(path: string): void {
          LEFT JOIN item_bodies ON item_bodies.item_id = items.id
          LEFT JOIN item_versions ON item_versions.id = items.active_version_id
          LEFT JOIN search_texts ON search_texts.rowid = items.row
-         WHERE item_bodies.body IS NOT item_versions.body OR search_texts.rowid IS NULL
+         WHERE item_bodies.body IS NULL OR item_versions.id IS NULL OR search_texts.rowid IS NULL
            OR NOT EXISTS (SELECT 1 FROM item_slugs WHERE item_slugs.item_id = items.id)`,
       )
       .all()
     expect(broken).toEqual([])
+    const emptied = db
+      .prepare(
+        `SELECT id FROM item_versions
+         WHERE body IS NULL AND id NOT IN (SELECT active_version_id FROM items)`,
+      )
+      .all()
+    expect(emptied).toEqual([])
   } finally {
     db.close()
   }

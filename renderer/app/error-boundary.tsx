@@ -1,0 +1,134 @@
+import { Component, type ErrorInfo, type ReactNode } from 'react'
+import type { BuildInfo } from '../../shared/build-info'
+import { Button, DIALOG_BUTTON_CLASS, invoke, pageBridge, translateCached as t } from '../ui'
+import { workspacePorts } from '../workspace'
+import { buildErrorReport, type ErrorZone } from './error-report'
+import { recordRendererEvent } from './telemetry'
+
+interface ErrorBoundaryProps {
+  // Of a part that fails on its own. Without it the boundary stands for the whole window.
+  label?: ErrorZone
+  // Shown in place of the built-in message.
+  fallback?: ReactNode
+  children: ReactNode
+}
+
+interface ErrorBoundaryState {
+  error: Error | null
+  copyState: 'idle' | 'ok' | 'err'
+}
+
+const COPY_STATE_MS = 1500
+
+const COPY_LABEL = {
+  idle: 'errorBoundary.copyDetails',
+  ok: 'errorBoundary.copied',
+  err: 'errorBoundary.copyFailed',
+} as const
+
+export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
+  override state: ErrorBoundaryState = { error: null, copyState: 'idle' }
+
+  private caughtAt = 0
+  private build: BuildInfo | null = null
+  private copyTimer: ReturnType<typeof setTimeout> | undefined
+
+  static getDerivedStateFromError(thrown: unknown): ErrorBoundaryState {
+    const error = thrown instanceof Error ? thrown : new Error(String(thrown))
+    return { error, copyState: 'idle' }
+  }
+
+  override componentDidCatch(thrown: unknown, { componentStack }: ErrorInfo): void {
+    const { label } = this.props
+    const error = thrown instanceof Error ? thrown : new Error(String(thrown))
+    this.caughtAt = Date.now()
+    invoke('app:about').then(
+      build => {
+        this.build = build
+      },
+      // Unhandled, it would be reported as a fault of its own.
+      () => {},
+    )
+    console.error(`Renderer error${label ? ` [${label}]` : ''}:`, error, componentStack)
+    recordRendererEvent({
+      kind: 'renderer-error',
+      scope: label ? `ErrorBoundary:${label}` : 'ErrorBoundary',
+      msg: error.message,
+      ...(error.stack && { stack: error.stack }),
+      ...(componentStack && { componentStack }),
+    })
+  }
+
+  override componentWillUnmount(): void {
+    clearTimeout(this.copyTimer)
+  }
+
+  // The language comes from the page's storage: the window's boundary stands above all
+  // that could hand it down.
+  override render(): ReactNode {
+    const { label, fallback, children } = this.props
+    const { error, copyState } = this.state
+    if (!error) return children
+    if (fallback !== undefined) return fallback
+
+    return (
+      <div
+        role="alert"
+        className={`flex flex-col items-center justify-center gap-3 bg-surface p-6 text-center text-chrome-md text-fg ${label ? 'size-full' : 'h-screen'}`}
+      >
+        {label ? (
+          <p className="font-strong text-chrome-lg">
+            {t('errorBoundary.zoneTitle', { label: t(label) })}
+          </p>
+        ) : (
+          <h1 className="font-strong text-chrome-lg">{t('errorBoundary.rootTitle')}</h1>
+        )}
+        <p className="max-w-xl text-muted wrap-anywhere">{error.message}</p>
+        {!label && !pageBridge() && (
+          <p className="text-warning">{t('errorBoundary.bridgeMissing')}</p>
+        )}
+        <div className="mt-2 flex flex-wrap justify-center gap-2">
+          <Button
+            variant="primary"
+            className={DIALOG_BUTTON_CLASS}
+            onClick={label ? this.retry : saveAndReload}
+          >
+            {t(label ? 'errorBoundary.retry' : 'errorBoundary.reload')}
+          </Button>
+          <Button variant="outline" className={DIALOG_BUTTON_CLASS} onClick={this.copy}>
+            {t(COPY_LABEL[copyState])}
+          </Button>
+        </div>
+      </div>
+    )
+  }
+
+  private readonly retry = () => this.setState({ error: null })
+
+  private readonly copy = async () => {
+    const report = buildErrorReport({
+      errorName: this.state.error?.name ?? '',
+      scope: this.props.label ?? null,
+      at: this.caughtAt,
+      build: this.build,
+    })
+    try {
+      await navigator.clipboard.writeText(report)
+      this.flash('ok')
+    } catch {
+      this.flash('err')
+    }
+  }
+
+  private flash(copyState: 'ok' | 'err'): void {
+    clearTimeout(this.copyTimer)
+    this.setState({ copyState })
+    this.copyTimer = setTimeout(() => this.setState({ copyState: 'idle' }), COPY_STATE_MS)
+  }
+}
+
+// The tabs outlive what drew them: what was typed into them is stored first.
+async function saveAndReload(): Promise<void> {
+  await workspacePorts.flushAndSaveAll().catch(() => {})
+  location.reload()
+}

@@ -1,0 +1,15 @@
+import { invoke, pageBridge } from '../ui'
+
+let isReady = false
+
+// Tells the backend, once, that the first real view stands on screen.
+export function markUiReady(): void {
+  if (isReady) return
+  isReady = true
+  const tell = () => {
+    if (pageBridge()) invoke('app:ui-ready').catch(() => {})
+  }
+  // A hidden window draws no frames, and it is this call that shows it.
+  if (document.hidden) tell()
+  else requestAnimationFrame(() => requestAnimationFrame(tell))
+}
