@@ -33,6 +33,13 @@ async function main(): Promise<void> {
     )
   }
 
+  if (wanted.files.length > 0) {
+    console.error(
+      `Файлы из командной строки пока не открываются: ${wanted.files.join(', ')}\n` +
+        'Opening files from the command line is not possible yet.',
+    )
+  }
+
   try {
     const opened = await open(wanted)
     if (opened) return await run(opened, wanted, browser)

@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Backend } from '../backend/backend'
 import { StoreError, type StoreTrouble, storeError } from '../backend/store/open'
+import type { PageBackend } from './server/page-socket'
 import { startServer } from './server/server'
 import { openWindow } from './window/window'
 
@@ -58,6 +58,9 @@ export async function showTrouble(
       onMaximized() {},
       mayClose: async () => true,
     })
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+      process.on(signal, () => window.dispose())
+    }
     await window.show()
     await window.closed
     await server.close()
@@ -66,18 +69,12 @@ export async function showTrouble(
   }
 }
 
-const noBackend: Backend = {
+const noBackend: PageBackend = {
   request() {
     throw new Error('The store is not open')
   },
   onEvent: () => () => {},
   pageGone() {},
-  flush: async () => true,
-  mayClose: async () => true,
-  openAddress() {},
-  setZoom() {},
-  windowMaximized() {},
-  async close() {},
 }
 
 function troublePage(ru: string, en: string): string {
@@ -86,7 +83,12 @@ function troublePage(ru: string, en: string): string {
 <meta charset="utf-8">
 <title>Zelkora</title>
 <style>
-  :root { color-scheme: light dark; font: 15px/24px "Golos Text", system-ui, sans-serif }
+  :root {
+    color-scheme: light dark;
+    color: light-dark(#20282c, #e5e2de);
+    background: light-dark(#fefcfb, #242321);
+    font: 15px/24px "Golos Text", system-ui, sans-serif;
+  }
   body { max-width: 36rem; margin: 20vh auto; padding: 0 2rem }
   h1 { font-size: 1.5rem; font-weight: 600 }
   p { overflow-wrap: anywhere }

@@ -5,6 +5,9 @@ import type { Sender } from '../../backend/context'
 import { leaveOutEcho } from '../../shared/echo'
 import { decodeFrame, encodeFrame, type Frame } from '../../shared/wire'
 
+// What pages reach of the backend.
+export type PageBackend = Pick<Backend, 'request' | 'onEvent' | 'pageGone'>
+
 // Who opened the socket: the bridge names its page and a new id for each page load,
 // and keeps both when it connects again.
 export function senderOf(request: IncomingMessage): Sender | null {
@@ -20,7 +23,7 @@ export function senderOf(request: IncomingMessage): Sender | null {
 export function serveRequests(
   socket: WebSocket,
   sender: Sender,
-  backend: Backend,
+  backend: PageBackend,
   running: Set<Promise<void>>,
 ): void {
   socket.on('message', (message: Buffer, isBinary) => {

@@ -4,15 +4,15 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocket as Socket } from 'ws'
-import type { Backend } from '../../backend/backend'
 import { connect } from '../../bridge/connection'
 import { MAX_MESSAGE_BYTES } from '../../shared/wire'
+import type { PageBackend } from './page-socket'
 import { type LocalServer, startServer } from './server'
 
 // What is tested here is the way to the backend and back, so this one only shows what
 // arrives: it sends payloads back, and tells of each as an event.
 let emit: (name: string, payload: unknown) => void
-const backend: Backend = {
+const backend: PageBackend = {
   request(channel, payload) {
     if (channel === 'later') return new Promise(resolve => setTimeout(resolve, 20, payload))
     if (channel === 'refuse') throw new Error('Заголовок длиннее допустимого')
@@ -24,7 +24,6 @@ const backend: Backend = {
     return () => {}
   },
   pageGone() {},
-  async close() {},
 }
 
 let server: LocalServer
@@ -121,7 +120,7 @@ describe('access', () => {
     expect((await get('/', { host })).status).toBe(403)
     const entry = await get(pathname + search, { host })
     expect(entry.cookie).toMatch(/; HttpOnly; SameSite=Strict$/)
-    const page = await get('/', { host, cookie: entry.cookie.split(';')[0] })
+    const page = await get('/', { host, cookie: entry.cookie.split(';')[0] ?? '' })
     expect(page).toMatchObject({ status: 200, text: 'the page' })
   })
 

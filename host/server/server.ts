@@ -3,12 +3,11 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
-import type { Backend } from '../../backend/backend'
 import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire'
 import { Access, WINDOW_HOST } from './access'
 import { readPageFile } from './files'
 import { commonHeaders } from './headers'
-import { senderOf, serveRequests } from './page-socket'
+import { type PageBackend, senderOf, serveRequests } from './page-socket'
 
 export interface LocalServer {
   port: number
@@ -23,7 +22,7 @@ export interface LocalServer {
 }
 
 export interface ServerOptions {
-  backend: Backend
+  backend: PageBackend
   pages: string
   bridge: string
 }

@@ -6,7 +6,7 @@ import {
   Topbar,
   useMacTitleRow,
   ViewRail,
-} from '../chrome'
+} from './chrome-link'
 import { useEventNotifications, useRemapConfirm } from '../data'
 import { hasDemoCorpus, useAppStore, useProjectsStore } from '../stores'
 import { cn, EditorContextMenuHost, ToastHost, TooltipProvider, useToastAreaRef } from '../ui'

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { matchesCheatSheetHotkey } from '../chrome'
+import { matchesCheatSheetHotkey } from './chrome-link'
 import { flushPendingEditorSaves, itemById, useAppStore, useItemsStore } from '../stores'
 import { isAnyModalOpen } from '../ui'
 import {

@@ -47,7 +47,9 @@ function OverviewRow({ row }: { row: Row }) {
     const { color, name } = row.project
     return (
       <h2 className="flex items-center gap-2 px-16 pt-6 pb-2 font-heading text-page-h3">
-        <ProjectBullet color={color} />
+        <span className="flex w-3.5 justify-center">
+          <ProjectBullet color={color} />
+        </span>
         <span className="truncate">{name}</span>
       </h2>
     )

@@ -2,7 +2,7 @@ import type { RecentItem } from '../../shared/channel-payloads'
 import { resolveKanbanDoneDisplay, resolveKanbanDoneHideDays } from '../../shared/done-display'
 import { normalizePrioritySettings } from '../../shared/priorities'
 import type { AppSettings } from '../../shared/settings-record'
-import { resolveFirstRunStage } from '../chrome'
+import { resolveFirstRunStage } from './chrome-link'
 import {
   hydrateChatHistory,
   itemOperations,
