@@ -6,7 +6,9 @@ import type { CDPSession } from 'puppeteer-core'
 // The question doesn't say what is about to happen. A reload and a way to another address
 // are announced right before it, closing the window is not.
 export class LeaveQuestions {
+  private frameId = ''
   private announced: { isReload: boolean; at: number } | null = null
+  // The next question is about a reload that we have allowed already.
   private isSettled = false
 
   constructor(
@@ -15,13 +17,24 @@ export class LeaveQuestions {
     private readonly close: () => Promise<void>,
   ) {
     // From the page's own program, and from the browser's keys and menus.
-    page.on('Page.frameRequestedNavigation', ({ reason }) => this.announce(reason === 'reload'))
-    page.on('Page.frameStartedNavigating', ({ navigationType }) =>
-      this.announce(navigationType.startsWith('reload')),
+    page.on('Page.frameRequestedNavigation', ({ frameId, reason }) =>
+      this.announce(frameId, reason === 'reload'),
     )
+    page.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      // Anchors and the page's own history keep the document.
+      if (/sameDocument/i.test(navigationType)) return
+      this.announce(frameId, navigationType.startsWith('reload'))
+    })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       // The user answers all others.
       if (type === 'beforeunload') this.answer().catch(() => {})
+    })
+    // A page that had crashed goes without a question, and none is expected any more.
+    page.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return
+      this.frameId = frame.id
+      this.announced = null
+      this.isSettled = false
     })
     // The browser keeps the question back, and just goes, until the user has touched the
     // page. This counts as a touch.
@@ -40,8 +53,9 @@ export class LeaveQuestions {
     await this.page.send('Page.reload')
   }
 
-  private announce(isReload: boolean): void {
-    this.announced = { isReload, at: performance.now() }
+  private announce(frameId: string, isReload: boolean): void {
+    // Frames inside the page come and go without a question.
+    if (frameId === this.frameId) this.announced = { isReload, at: performance.now() }
   }
 
   private async answer(): Promise<void> {
@@ -50,11 +64,11 @@ export class LeaveQuestions {
     this.isSettled = false
     await this.page.send('Page.handleJavaScriptDialog', { accept: isSettled })
     if (isSettled) return
-    // An older one belongs to something that raised no question.
     const isClosing = !announced || performance.now() - announced.at > ANNOUNCED_MS
     if (isClosing) await this.closeWindow()
     else if (announced.isReload) await this.reload()
   }
 }
 
-const ANNOUNCED_MS = 1000
+// A busy page asks late.
+const ANNOUNCED_MS = 5000

@@ -46,6 +46,7 @@ async function answerRequest(
     const responseHeaders = [{ name: 'Location', value: new URL(picture, address).href }]
     await page.send('Fetch.fulfillRequest', { requestId, responseCode: 302, responseHeaders })
   } else if (request.url === address) {
+    // Frames inside the page get their documents as text and ask for none.
     await page.send('Fetch.continueRequest', { requestId })
   } else {
     // The window then stays as it is, without an error page.

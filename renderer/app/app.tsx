@@ -1,4 +1,10 @@
 import { type ReactNode, Suspense, useMemo } from 'react'
+import { useEventNotifications, useRemapConfirm } from '../data'
+import { hasDemoCorpus, useAppStore, useProjectsStore } from '../stores'
+import { cn, EditorContextMenuHost, ToastHost, TooltipProvider, useToastAreaRef } from '../ui'
+import { isSplit, runWithoutCapture, useEditorStore, workspacePorts } from '../workspace'
+import { selectSpace, useActiveSpace } from './active-space'
+import { areas } from './areas'
 import {
   HotkeyCheatSheet,
   MacTitleBand,
@@ -7,12 +13,6 @@ import {
   useMacTitleRow,
   ViewRail,
 } from './chrome-link'
-import { useEventNotifications, useRemapConfirm } from '../data'
-import { hasDemoCorpus, useAppStore, useProjectsStore } from '../stores'
-import { cn, EditorContextMenuHost, ToastHost, TooltipProvider, useToastAreaRef } from '../ui'
-import { isSplit, runWithoutCapture, useEditorStore, workspacePorts } from '../workspace'
-import { selectSpace, useActiveSpace } from './active-space'
-import { areas } from './areas'
 import {
   ConvertBusyOverlay,
   DeleteConfirmHost,

@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import { matchesCheatSheetHotkey } from './chrome-link'
 import { flushPendingEditorSaves, itemById, useAppStore, useItemsStore } from '../stores'
 import { isAnyModalOpen } from '../ui'
 import {
@@ -15,6 +14,7 @@ import {
   workspacePorts,
 } from '../workspace'
 import { areas } from './areas'
+import { matchesCheatSheetHotkey } from './chrome-link'
 import {
   isPrintHotkey,
   isWorkspaceHotkey,

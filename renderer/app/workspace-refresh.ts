@@ -2,7 +2,6 @@ import type { RecentItem } from '../../shared/channel-payloads'
 import { resolveKanbanDoneDisplay, resolveKanbanDoneHideDays } from '../../shared/done-display'
 import { normalizePrioritySettings } from '../../shared/priorities'
 import type { AppSettings } from '../../shared/settings-record'
-import { resolveFirstRunStage } from './chrome-link'
 import {
   hydrateChatHistory,
   itemOperations,
@@ -12,6 +11,7 @@ import {
 import { useAppStore } from '../stores'
 import { invoke } from '../ui'
 import { useBuildInfoStore } from './build-info-store'
+import { resolveFirstRunStage } from './chrome-link'
 import { keepUnchanged } from './keep-unchanged'
 import { useShellStore } from './shell-store'
 import { markUiReady } from './ui-ready'

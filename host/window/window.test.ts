@@ -1,0 +1,184 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, connect, type Page } from 'puppeteer-core'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { findBrowser } from './find-browser'
+import { type AppWindow, openWindow, type WindowOptions } from './window'
+
+// The page of these tests: it asks before it goes, as the bridge has it do, and hands
+// files over the way the bridge does.
+const PAGE = `<!doctype html><title>Test</title>
+<input type="file">
+<a id="link" href="/elsewhere">link</a>
+<a id="new" href="/elsewhere" target="_blank">link to a new window</a>
+<form action="/elsewhere"><button id="send">send</button></form>
+<script>
+  addEventListener('beforeunload', event => event.preventDefault())
+  function grant(file) {
+    return new Promise(resolve => {
+      const { port1, port2 } = new MessageChannel()
+      port1.onmessage = event => resolve(event.data)
+      postMessage({ zelkoraGrantFile: file }, location.origin, [port2])
+    })
+  }
+</script>`
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>'
+
+let folder: string
+let server: Server
+let requests: string[]
+let events: unknown[][]
+let maySave: boolean
+let window: AppWindow
+let driver: Browser
+let page: Page
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'zelkora-window-'))
+  requests = []
+  events = []
+  maySave = true
+  server = createServer((request, response) => {
+    const isAllowed = request.headers.cookie === 'key=secret'
+    if (isAllowed) requests.push(request.url ?? '')
+    const isPicture = request.url?.startsWith('/attachments/')
+    response.setHeader('Content-Type', isPicture ? 'image/svg+xml' : 'text/html')
+    response.end(isAllowed ? (isPicture ? PICTURE : PAGE) : '<!doctype html>')
+  })
+  await open()
+})
+
+afterEach(async () => {
+  await close()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+async function open(): Promise<void> {
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const options: WindowOptions = {
+    browser: findBrowser() ?? 'no browser found',
+    profile: join(folder, 'browser'),
+    port: (server.address() as AddressInfo).port,
+    address: 'http://zelkora.localhost/',
+    cookie: { name: 'key', value: 'secret' },
+    headless: true,
+    debuggingPort: true,
+    onPrivileged: async (...call) => {
+      events.push(call)
+      return 'token'
+    },
+    onZoom: factor => events.push(['zoom', factor]),
+    onMaximized() {},
+    async mayClose() {
+      events.push(['save'])
+      return maySave
+    },
+  }
+  window = await openWindow(options)
+  const [port, path] = readFileSync(join(options.profile, 'DevToolsActivePort'), 'utf8').split('\n')
+  driver = await connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}` })
+  const target = await driver.waitForTarget(each => each.type() === 'page')
+  page = (await target.page()) as Page
+  await page.waitForSelector('#send')
+}
+
+async function close(): Promise<void> {
+  await driver.disconnect()
+  await window.dispose()
+  server.closeAllConnections()
+  await new Promise(resolve => server.close(resolve))
+}
+
+describe('the application window', () => {
+  it('gives the backend the path of a chosen file, and of no other', async () => {
+    const file = join(folder, 'notes.txt')
+    writeFileSync(file, 'text')
+    const input = await page.$('input')
+    await input?.uploadFile(file)
+    expect(await page.evaluate("grant(document.querySelector('input').files[0])")).toEqual({
+      token: 'token',
+    })
+    expect(await page.evaluate("grant(new File(['x'], '/etc/passwd'))")).toEqual({ token: null })
+    expect(events).toEqual([['files:grant-read-path', { path: file }]])
+  })
+
+  it('stays on its page and alone', async () => {
+    await page.evaluate('window.unsaved = "text"')
+    const closed = new Promise(resolve => driver.once('targetdestroyed', resolve))
+    for (const action of [
+      "document.querySelector('#link').click()",
+      "document.querySelector('#new').click()",
+      "document.querySelector('#send').click()",
+      "location.href = 'http://127.0.0.1:9/'",
+      "void open('/elsewhere')",
+    ]) {
+      await page.evaluate(action)
+    }
+    await closed
+    expect(await page.evaluate('window.unsaved')).toBe('text')
+    expect(await driver.pages()).toHaveLength(1)
+    // None of this was taken for a wish to close the window.
+    expect(events).toEqual([])
+  })
+
+  it('closes when everything is saved, and only then', async () => {
+    maySave = false
+    await page.close({ runBeforeUnload: true })
+    await expect.poll(() => events).toEqual([['save']])
+    expect(await page.evaluate('document.title')).toBe('Test')
+
+    maySave = true
+    await page.close({ runBeforeUnload: true })
+    await window.closed
+    expect(events).toEqual([['save'], ['save']])
+  })
+
+  it('has everything saved before a reload', async () => {
+    maySave = false
+    await page.evaluate('window.unsaved = "text"; location.reload()')
+    await expect.poll(() => events).toEqual([['save']])
+    expect(await page.evaluate('window.unsaved')).toBe('text')
+
+    maySave = true
+    const loaded = page.waitForNavigation()
+    await page.evaluate('location.reload()')
+    await loaded
+    expect(events).toEqual([['save'], ['save']])
+    expect(await page.evaluate('window.unsaved')).toBeUndefined()
+  })
+
+  it('reads and writes the clipboard without a question', async () => {
+    const types = await page.evaluate(async () => {
+      const blob = (type: string) => new Blob(['text'], { type })
+      const item = { 'text/plain': blob('text/plain'), 'text/html': blob('text/html') }
+      await navigator.clipboard.write([new ClipboardItem(item)])
+      return (await navigator.clipboard.read())[0]?.types
+    })
+    expect(types).toEqual(['text/plain', 'text/html'])
+  })
+
+  it('loads stored pictures from the own server', async () => {
+    const width = await page.evaluate(async () => {
+      const image = new Image()
+      image.src = 'zelkora-attachment://item/picture.svg'
+      await image.decode()
+      return image.width
+    })
+    expect(width).toBe(7)
+    expect(requests).toContain('/attachments/item/picture.svg')
+  })
+
+  it('keeps zoom and local storage at the next start, whatever the port', async () => {
+    await page.evaluate("localStorage.setItem('theme', 'dark')")
+    await window.setZoom(1.25)
+    expect(await page.evaluate('devicePixelRatio')).toBe(1.25)
+    await close()
+    await open()
+    expect(await page.evaluate('devicePixelRatio')).toBe(1.25)
+    expect(await page.evaluate("localStorage.getItem('theme')")).toBe('dark')
+    expect(events).toEqual([])
+  })
+})
