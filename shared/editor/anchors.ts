@@ -1,0 +1,74 @@
+import type { AttributeSpec, DOMOutputSpec, Node, NodeSpec } from 'prosemirror-model'
+
+// A block can carry an id, so that a link can point into a page.
+
+export const ANCHOR_ATTR = 'data-anchor-id'
+
+export const ANCHOR_CAPABLE_NODES: ReadonlySet<string> = new Set([
+  'paragraph',
+  'heading',
+  'blockquote',
+  'horizontal_rule',
+  'bullet_list',
+  'ordered_list',
+  'checklist',
+  'code_block',
+  'diagram_embed',
+  'page_embed',
+  'image_figure',
+  'file_attachment_chip',
+  'callout',
+  'section',
+  'layout',
+  'html_block',
+  'zelkora_table',
+])
+
+export function readAnchorId(element: Element): string | null {
+  return element.getAttribute(ANCHOR_ATTR) || null
+}
+
+export function findAnchorPos(doc: Node, anchorId: string): number | null {
+  let found: number | null = null
+  doc.descendants((node, pos) => {
+    if (found === null && node.attrs.anchorId === anchorId) found = pos
+    return found === null && !node.isTextblock
+  })
+  return found
+}
+
+export function withAnchorAttr(spec: NodeSpec): NodeSpec {
+  const { toDOM, parseDOM = [] } = spec
+  const anchorId: AttributeSpec = { default: null }
+  return {
+    ...spec,
+    attrs: { ...spec.attrs, anchorId },
+    parseDOM: parseDOM.map(rule => {
+      if (!rule.tag || rule.ignore) return rule
+      return {
+        ...rule,
+        getAttrs(element: HTMLElement) {
+          const own = rule.getAttrs ? rule.getAttrs(element) : rule.attrs
+          if (own === false) return false
+          const anchorId = readAnchorId(element)
+          return anchorId ? { ...own, anchorId } : (own ?? null)
+        },
+      }
+    }),
+    ...(toDOM && { toDOM: (node: Node) => injectAnchorAttr(toDOM(node), node.attrs.anchorId) }),
+  }
+}
+
+// On the outermost element, which the node is read from. The given form may be shared
+// and is never changed.
+export function injectAnchorAttr(form: DOMOutputSpec, anchorId: string | null): DOMOutputSpec {
+  if (!anchorId || !Array.isArray(form)) return form
+  const [tag, second, ...rest] = form
+  return hasAttributes(second)
+    ? [tag, { ...second, [ANCHOR_ATTR]: anchorId }, ...rest]
+    : [tag, { [ANCHOR_ATTR]: anchorId }, ...form.slice(1)]
+}
+
+export function hasAttributes(part: unknown): part is Record<string, unknown> {
+  return typeof part === 'object' && part !== null && !Array.isArray(part) && !('nodeType' in part)
+}

@@ -1,0 +1,60 @@
+import { type Node, DOMParser as SchemaReader } from 'prosemirror-model'
+import { canonicalizeNoteDocForPersist } from './canonical'
+import { zelkoraSchema } from './schema/schema'
+import { ROW_NUMBER_CLASS } from './schema/table-nodes'
+
+// Reads stored pages and HTML from anywhere. `inert` is a document that no window shows
+// (`document.implementation.createHTMLDocument`, or one of jsdom): in it nothing of the
+// markup loads or runs.
+export class NoteReader {
+  private readonly reader = SchemaReader.fromSchema(zelkoraSchema)
+
+  constructor(private readonly inert: Document) {}
+
+  htmlToDoc(html: string): Node {
+    const container = this.inert.createElement('div')
+    container.innerHTML = html.trim()
+    if (html.includes('note-table-')) removeLegacyTableChrome(container)
+    const doc = this.reader.parse(container)
+    return doc.childCount > 0 ? doc : emptyDoc()
+  }
+
+  canonicalizeNoteHtmlForPersist(html: string): string {
+    return canonicalizeNoteDocForPersist(this.htmlToDoc(html))
+  }
+}
+
+export function emptyDoc(): Node {
+  return zelkoraSchema.node('doc', null, [zelkoraSchema.node('paragraph')])
+}
+
+// Pages of earlier times keep the tools of a table among its rows.
+function removeLegacyTableChrome(container: HTMLElement): void {
+  const tools = `tr.note-table-filter-row, tr.note-table-sort-row, .note-table-sort,
+    .note-table-filter-input, .note-table-filter-cell`
+  for (const tool of container.querySelectorAll(tools)) tool.remove()
+
+  for (const wrapper of container.querySelectorAll('.note-table-th-wrap')) {
+    const text =
+      (wrapper.querySelector('.note-table-th-label') ?? wrapper).textContent?.trim() ?? ''
+    const cell = wrapper.closest('th, td')
+    if (!cell) {
+      wrapper.replaceWith(text)
+      continue
+    }
+    const line = container.ownerDocument.createElement('p')
+    line.textContent = text
+    cell.replaceChildren(line)
+  }
+
+  const groups = `tbody.note-table-chrome-body, thead.note-table-chrome-head,
+    tbody.note-table-filter-tbody`
+  for (const group of container.querySelectorAll(groups)) {
+    if (!group.querySelector('tr')) group.remove()
+  }
+
+  for (const cell of container.querySelectorAll(`td.${ROW_NUMBER_CLASS}, th.${ROW_NUMBER_CLASS}`)) {
+    cell.closest('table')?.setAttribute('data-row-numbers', 'true')
+    cell.remove()
+  }
+}

@@ -1,0 +1,24 @@
+// Which addresses outside text may bring into a page.
+
+// A link may lead anywhere but to a script, which would run as a part of the program.
+export function isAllowedHref(href: string): boolean {
+  const start = schemeForm(href)
+  return !/^(?:javascript|vbscript):/.test(start) && !SCRIPTABLE_DATA.test(start)
+}
+
+// Every kind of HTML and XML, pictures in SVG among them, runs scripts once it is opened.
+const SCRIPTABLE_DATA = /^data:[^,;]*(?:html|xml)/
+
+export function isAllowedSrc(src: string): boolean {
+  return /^\s*(?:https?:\/\/|data:image\/|zelkora-attachment:\/\/)/i.test(src)
+}
+
+// As browsers read the beginning of an address: blanks and control characters around
+// it do not count, nor do tabs and line breaks anywhere.
+function schemeForm(address: string): string {
+  return address
+    .replace(/^[\u0000- ]+/, '')
+    .slice(0, 4096)
+    .replace(/[\t\n\r]/g, '')
+    .toLowerCase()
+}

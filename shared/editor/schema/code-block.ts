@@ -1,0 +1,56 @@
+import type { NodeSpec } from 'prosemirror-model'
+
+export const CODE_BLOCK_CLASS = 'note-code-block'
+export const CODE_STORE_CLASS = 'note-code-source-store'
+
+export interface CodeBlockAttrs {
+  language: string
+  source: string
+  folds: string | null
+  langPinned: boolean
+  collapsed: boolean
+}
+
+// The code itself stands in the store; older forms kept it in an attribute or in a
+// `code` element.
+export function parseCodeBlockAttrs(element: Element): CodeBlockAttrs {
+  const source =
+    element.querySelector(`.${CODE_STORE_CLASS}`)?.textContent ??
+    element.getAttribute('data-source') ??
+    element.querySelector('code')?.textContent ??
+    ''
+  return {
+    language: element.getAttribute('data-lang') ?? 'plaintext',
+    source,
+    folds: element.getAttribute('data-code-folds'),
+    langPinned: element.hasAttribute('data-lang-pinned'),
+    collapsed: element.getAttribute('data-collapsed') === 'true',
+  }
+}
+
+export const codeBlock: NodeSpec = {
+  group: 'block',
+  attrs: {
+    language: { default: 'plaintext' },
+    source: { default: '' },
+    folds: { default: null },
+    langPinned: { default: false },
+    collapsed: { default: false },
+  },
+  parseDOM: [
+    { tag: `div.${CODE_BLOCK_CLASS}`, getAttrs: parseCodeBlockAttrs },
+    { tag: `pre.${CODE_BLOCK_CLASS}`, getAttrs: parseCodeBlockAttrs },
+  ],
+  toDOM: ({ attrs }) => [
+    'div',
+    {
+      class: `${CODE_BLOCK_CLASS} note-code-${attrs.language}`,
+      'data-lang': attrs.language,
+      'data-source': attrs.source,
+      'data-lang-pinned': attrs.langPinned ? 'true' : null,
+      'data-code-folds': attrs.folds || null,
+      'data-collapsed': attrs.collapsed ? 'true' : null,
+    },
+    ['span', { class: CODE_STORE_CLASS }, attrs.source],
+  ],
+}

@@ -1,0 +1,80 @@
+import type { NodeSpec } from 'prosemirror-model'
+
+export const CHECKLIST_CLASS = 'note-checklist'
+
+// Any whole number that a list can begin with; everything else counts from one.
+export function normalizeOrderedListStart(text: string | null | undefined): number {
+  const start = /^\s*\d{1,9}\s*$/.test(text ?? '') ? Number(text) : 1
+  return start
+}
+
+const bulletList: NodeSpec = {
+  group: 'block',
+  content: 'list_item+',
+  parseDOM: [{ tag: `ul:not(.${CHECKLIST_CLASS})` }],
+  toDOM: () => ['ul', 0],
+}
+
+const orderedList: NodeSpec = {
+  group: 'block',
+  content: 'list_item+',
+  attrs: { order: { default: 1 } },
+  parseDOM: [
+    {
+      tag: 'ol',
+      getAttrs: element => ({ order: normalizeOrderedListStart(element.getAttribute('start')) }),
+    },
+  ],
+  toDOM: ({ attrs }) => (attrs.order === 1 ? ['ol', 0] : ['ol', { start: String(attrs.order) }, 0]),
+}
+
+const listItem: NodeSpec = {
+  content: 'paragraph block*',
+  defining: true,
+  parseDOM: [{ tag: 'li' }],
+  toDOM: () => ['li', 0],
+}
+
+const checklist: NodeSpec = {
+  group: 'block',
+  content: 'checklist_item+',
+  parseDOM: [{ tag: `ul.${CHECKLIST_CLASS}` }],
+  toDOM: () => ['ul', { class: CHECKLIST_CLASS }, 0],
+}
+
+const checklistItem: NodeSpec = {
+  content: 'inline*',
+  defining: true,
+  attrs: { done: { default: false } },
+  parseDOM: [
+    {
+      tag: 'li',
+      // Before `list_item`, which takes every other li.
+      priority: 60,
+      getAttrs: element =>
+        element.closest(`.${CHECKLIST_CLASS}`) ? { done: isChecklistItemDone(element) } : false,
+    },
+  ],
+  toDOM: ({ attrs }) => {
+    const box = { type: 'checkbox', contenteditable: 'false' }
+    return [
+      'li',
+      { 'data-done': String(attrs.done) },
+      ['input', attrs.done ? { ...box, checked: 'checked' } : box],
+      ['span', 0],
+    ]
+  },
+}
+
+export function isChecklistItemDone(item: Element): boolean {
+  if (item.getAttribute('data-done') === 'true') return true
+  return item.querySelector('input[type="checkbox"]')?.hasAttribute('checked') ?? false
+}
+
+export const listNodes = {
+  bullet_list: bulletList,
+  ordered_list: orderedList,
+  list_item: listItem,
+  checklist,
+  checklist_item: checklistItem,
+} satisfies Record<string, NodeSpec>
