@@ -1,4 +1,3 @@
-export { isAllowedHref } from './allowed-href'
 export { ANCHOR_CAPABLE_NODES, findAnchorPos, readAnchorId } from './anchors'
 export {
   canonicalizeNoteDocForPersist,
@@ -8,7 +7,11 @@ export {
 } from './canonical'
 export { cssColor, cssSize, styleOf } from './css-value'
 export { escapeAttribute, escapeText } from './html-text'
+export * from './markdown/front-matter'
+export * from './markdown/read-markdown'
+export * from './markdown/write-markdown'
 export { emptyDoc, NoteReader } from './read-html'
+export { isAllowedHref, isAllowedSrc } from './safe-address'
 export * from './schema/atom-nodes'
 export {
   CODE_BLOCK_CLASS,

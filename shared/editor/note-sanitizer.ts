@@ -48,7 +48,7 @@ function cleanElement(element: Element): boolean {
     return false
   }
   for (const { name, value } of [...element.attributes]) {
-    const kept = keptValue(element, tag, name.toLowerCase(), value)
+    const kept = keptValue(tag, name.toLowerCase(), value)
     if (kept === null) element.removeAttribute(name)
     else if (kept !== value) element.setAttribute(name, kept)
   }
@@ -59,7 +59,7 @@ function cleanElement(element: Element): boolean {
   return true
 }
 
-function keptValue(element: Element, tag: string, name: string, value: string): string | null {
+function keptValue(tag: string, name: string, value: string): string | null {
   const keepIf = (isKept: boolean) => (isKept ? value : null)
   if (name.startsWith('on')) return null
   if (name === 'style') return sanitizeStyleAttr(tag, value)

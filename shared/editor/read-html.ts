@@ -15,6 +15,7 @@ export class NoteReader {
     const container = this.inert.createElement('div')
     container.innerHTML = html.trim()
     if (html.includes('note-table-')) removeLegacyTableChrome(container)
+    if (html.includes('<li')) openItemsWithLine(container)
     const doc = this.reader.parse(container)
     return doc.childCount > 0 ? doc : emptyDoc()
   }
@@ -26,6 +27,20 @@ export class NoteReader {
 
 export function emptyDoc(): Node {
   return zelkoraSchema.node('doc', null, [zelkoraSchema.node('paragraph')])
+}
+
+// An item begins with a line of text. Without one, its first block would be put out of
+// the list.
+function openItemsWithLine(container: HTMLElement): void {
+  const blocks = 'ul, ol, table, figure, blockquote, hr, h1, h2, h3, div[class^="note-"]'
+  for (const item of container.querySelectorAll('li')) {
+    const first = [...item.childNodes].find(
+      node => node.nodeName !== '#text' || node.textContent?.trim(),
+    )
+    if (first?.nodeType === 1 && (first as Element).matches(blocks)) {
+      item.prepend(item.ownerDocument.createElement('p'))
+    }
+  }
 }
 
 // Pages of earlier times keep the tools of a table among its rows.

@@ -1,6 +1,6 @@
 import type { MarkSpec, TagParseRule } from 'prosemirror-model'
-import { isAllowedHref } from '../allowed-href'
 import { cssColor, cssSize, styleOf } from '../css-value'
+import { isAllowedHref } from '../safe-address'
 
 export const ZELKORA_ITEM_LINK_CLASS = 'zelkora-item-link'
 export const DATA_ZELKORA_ITEM_ID = 'data-zelkora-item-id'

@@ -1,0 +1,15 @@
+import { stringify } from 'yaml'
+
+// What stands above a page that is written as a Markdown file.
+export function buildMarkdownFrontmatter(page: {
+  title: string
+  tags: readonly string[]
+  created?: string | undefined
+}): string {
+  const fields = {
+    title: page.title,
+    ...(page.tags.length > 0 && { tags: page.tags }),
+    ...(page.created && { created: page.created }),
+  }
+  return `---\n${stringify(fields).trimEnd()}\n---\n\n`
+}

@@ -1,0 +1,377 @@
+import { decodeHTMLStrict } from 'entities'
+import { marked, type Token, type Tokens } from 'marked'
+import { fenceLanguage } from '../../code-languages'
+import { escapeAttribute, escapeText } from '../html-text'
+import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
+import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
+import { DATA_ZELKORA_ITEM_ID, ZELKORA_ITEM_LINK_CLASS } from '../schema/marks'
+
+// Markdown as HTML of a page. What a page can't hold stays readable as text.
+
+export interface MarkdownRenderContext {
+  // A relative link to another Markdown document.
+  resolveDocLink?(target: string): ItemTarget | null
+  resolveWikilink?(target: string): ItemTarget | null
+  resolvePageEmbed?(target: string): { pageId: string } | null
+  resolveImage?(src: string): ImageTarget | null
+  // Each block tells where in the text it came from.
+  blockSrcOffsets?: boolean
+}
+
+export interface ItemTarget {
+  itemId: string
+  href: string
+}
+
+export interface ImageTarget {
+  url: string
+  attachmentId: string
+}
+
+export interface MarkdownRenderResult {
+  html: string
+  warnings: string[]
+  resolvedLinkIds: string[]
+  unresolvedLinks: string[]
+}
+
+export function markdownToZelkoraHtml(
+  markdown: string,
+  context: MarkdownRenderContext = {},
+): MarkdownRenderResult {
+  const text = context.blockSrcOffsets ? markdown.replace(/\r\n?/g, '\n') : markdown
+  const tokens = marked.lexer(text, { gfm: true })
+  const offsets = context.blockSrcOffsets ? computeBlockSrcOffsets(text, tokens) : null
+  const writer = new MarkdownReader(context)
+  return {
+    html: writer.blocks(tokens, offsets),
+    warnings: writer.warnings,
+    resolvedLinkIds: [...writer.resolvedLinkIds],
+    unresolvedLinks: [...writer.unresolvedLinks],
+  }
+}
+
+// Null when the blocks do not add up to the text: then no place is told at all.
+export function computeBlockSrcOffsets(text: string, tokens: readonly Token[]): number[] | null {
+  const offsets: number[] = []
+  let position = 0
+  for (const { raw } of tokens) {
+    if (!text.startsWith(raw, position)) return null
+    offsets.push(position)
+    position += raw.length
+  }
+  return position === text.length ? offsets : null
+}
+
+const ALLOWED_SCHEMES = new Set(['http:', 'https:', 'mailto:', 'tel:'])
+
+export function isSafeBodyLinkHref(href: string): boolean {
+  // A browser passes over blanks and control characters that hide a scheme.
+  const target = href
+    .replace(/[\u0000-\u0020\u007f-\u00a0\u200b-\u200f\u2028-\u202f\ufeff]/g, '')
+    .toLowerCase()
+  if (target === '' || target === '#' || /^[\\/]{2}/.test(target)) return false
+  const scheme = /^[a-z][a-z0-9+.-]*:/.exec(target)?.[0]
+  return scheme === undefined || ALLOWED_SCHEMES.has(scheme)
+}
+
+const IMAGE_EXTENSIONS = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'svg', 'bmp', 'avif'])
+
+export function isImageFileName(name: string): boolean {
+  const dot = name.lastIndexOf('.')
+  return dot >= 0 && IMAGE_EXTENSIONS.has(name.slice(dot + 1).toLowerCase())
+}
+
+export function wikilinkTarget(inner: string): string {
+  return (inner.split('|')[0] ?? '').split('#')[0]?.trim() ?? ''
+}
+
+export function wikilinkAlias(inner: string): string {
+  return (inner.includes('|') ? (inner.split('|')[1] ?? '') : inner).trim()
+}
+
+const WIKILINK_RE = /(!?)\[\[([^[\]\r\n]+?)\]\]/g
+
+class MarkdownReader {
+  readonly warnings: string[] = []
+  readonly resolvedLinkIds = new Set<string>()
+  readonly unresolvedLinks = new Set<string>()
+
+  constructor(private readonly context: MarkdownRenderContext) {}
+
+  blocks(tokens: readonly Token[], offsets: readonly number[] | null = null): string {
+    let html = ''
+    for (const [index, token] of tokens.entries()) {
+      const block = this.block(token)
+      html += offsets
+        ? block.replace(/^<[a-z0-9]+/, start => `${start} data-src="${offsets[index]}"`)
+        : block
+    }
+    return html
+  }
+
+  private block(token: Token): string {
+    switch (token.type) {
+      case 'space':
+      case 'def':
+        return ''
+      case 'heading': {
+        const level = Math.min(token.depth, 3)
+        return `<h${level}>${this.inline(token.tokens)}</h${level}>`
+      }
+      case 'paragraph':
+        return this.paragraph(this.inline(token.tokens))
+      case 'code':
+        return codeHtml(token as Tokens.Code)
+      case 'blockquote':
+        return `<blockquote>${this.blocks(token.tokens ?? [])}</blockquote>`
+      case 'list':
+        return this.list(token as Tokens.List)
+      case 'table':
+        return this.table(token as Tokens.Table)
+      case 'hr':
+        return '<hr>'
+      case 'html': {
+        const text = token.raw.trim()
+        if (text === '') return ''
+        this.warnOnce('HTML-фрагменты сохранены как текст')
+        return `<p>${escapeText(text)}</p>`
+      }
+      case 'text':
+        return this.paragraph(token.tokens ? this.inline(token.tokens) : this.text(token.text))
+      // The box of a task; the item itself says whether it is ticked.
+      case 'checkbox':
+        return ''
+      default:
+        return `<p>${escapeText(token.raw)}</p>`
+    }
+  }
+
+  // A picture or an embedded page is a block of its own: the lines around it are
+  // paragraphs, and nothing is left where there was no text.
+  private paragraph(inline: string): string {
+    if (!inline.includes('<figure ') && !inline.includes('<div '))
+      return inline && `<p>${inline}</p>`
+    return inline
+      .split(
+        /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>)/s,
+      )
+      .map((part, index) => (index % 2 === 1 ? part : part.trim() && `<p>${part.trim()}</p>`))
+      .join('')
+  }
+
+  private list(list: Tokens.List): string {
+    const start = typeof list.start === 'number' ? list.start : 1
+    let html = ''
+    for (let first = 0; first < list.items.length; ) {
+      const isTask = list.items[first]?.task ?? false
+      let end = first
+      while (end < list.items.length && (list.items[end]?.task ?? false) === isTask) end += 1
+      const run = list.items.slice(first, end)
+      html += isTask ? this.checklist(run) : this.plainList(run, list.ordered, start + first)
+      first = end
+    }
+    return html
+  }
+
+  private plainList(items: readonly Tokens.ListItem[], ordered: boolean, start: number): string {
+    const content = items
+      .map(item => {
+        const blocks = item.tokens.map(token =>
+          token.type === 'text' && 'tokens' in token && token.tokens
+            ? this.paragraph(this.inline(token.tokens)) || '<p></p>'
+            : this.block(token),
+        )
+        return `<li>${blocks.join('')}</li>`
+      })
+      .join('')
+    if (!ordered) return `<ul>${content}</ul>`
+    const order = normalizeOrderedListStart(String(start))
+    return order === 1 ? `<ol>${content}</ol>` : `<ol start="${order}">${content}</ol>`
+  }
+
+  // An item of a checklist holds one line; what else stood in it follows the list.
+  private checklist(items: readonly Tokens.ListItem[]): string {
+    let rest = ''
+    const lines = items.map(item => {
+      const texts: string[] = []
+      for (const token of item.tokens) {
+        if (token.type === 'space' || token.type === 'checkbox') continue
+        if (token.type === 'text' || token.type === 'paragraph') {
+          const inline = 'tokens' in token && token.tokens ? this.inline(token.tokens) : ''
+          if (inline.includes('<figure ')) rest += this.paragraph(inline)
+          else texts.push(inline)
+        } else rest += this.block(token)
+      }
+      const done = item.checked ? ' checked="checked"' : ''
+      return (
+        `<li data-done="${Boolean(item.checked)}"><input type="checkbox" contenteditable="false"${done}>` +
+        `<span>${texts.join(' ').trim()}</span></li>`
+      )
+    })
+    return `<ul class="${CHECKLIST_CLASS}">${lines.join('')}</ul>${rest}`
+  }
+
+  private table({ header, rows, align }: Tokens.Table): string {
+    const cell = (tag: string, { tokens }: Tokens.TableCell, column: number) => {
+      const style = align[column] ? ` style="text-align: ${align[column]}"` : ''
+      const start =
+        tag === 'th' ? 'th class="note-table-header-cell note-table-header-cell--emphasis"' : tag
+      return `<${start}><p${style}>${this.inline(tokens)}</p></${tag}>`
+    }
+    const row = (tag: string, cells: readonly Tokens.TableCell[]) =>
+      `<tr>${cells.map((each, column) => cell(tag, each, column)).join('')}</tr>`
+    const body = rows.map(cells => row('td', cells)).join('')
+    return `<table class="note-table" data-header-row="true"><tbody>${row('th', header)}${body}</tbody></table>`
+  }
+
+  private inline(tokens: readonly Token[] = []): string {
+    return tokens.map(token => this.inlineToken(token)).join('')
+  }
+
+  private inlineToken(token: Token): string {
+    switch (token.type) {
+      case 'text':
+        return 'tokens' in token && token.tokens ? this.inline(token.tokens) : this.text(token.text)
+      case 'escape':
+        return escapeText(decodeHTMLStrict(token.text))
+      case 'strong':
+        return `<strong>${this.inline(token.tokens)}</strong>`
+      case 'em':
+        return `<em>${this.inline(token.tokens)}</em>`
+      case 'del':
+        return `<s>${this.inline(token.tokens)}</s>`
+      case 'codespan':
+        return `<code>${escapeText(token.text)}</code>`
+      case 'br':
+        return '<br>'
+      case 'link':
+        return this.link(token as Tokens.Link)
+      case 'image':
+        return this.image(token as Tokens.Image)
+      case 'html':
+        if (token.raw.trim() !== '') this.warnOnce('HTML-фрагменты сохранены как текст')
+        return escapeText(token.raw)
+      case 'checkbox':
+        return ''
+      default:
+        return escapeText(token.raw)
+    }
+  }
+
+  private link(link: Tokens.Link): string {
+    const href = decodeHTMLStrict(link.href)
+    const text = this.inline(link.tokens)
+    const docTarget = this.context.resolveDocLink ? documentPath(href) : null
+    if (docTarget !== null) {
+      const found = this.context.resolveDocLink?.(docTarget) ?? null
+      if (!found) {
+        this.unresolvedLinks.add(docTarget)
+        return text
+      }
+      return this.itemLink(found, text)
+    }
+    if (!isSafeBodyLinkHref(href)) {
+      this.warnOnce('Ссылки на локальные файлы и служебные схемы перенесены текстом')
+      return text
+    }
+    const title = link.title ? ` title="${escapeAttribute(decodeHTMLStrict(link.title))}"` : ''
+    return `<a href="${escapeAttribute(href)}"${title}>${text}</a>`
+  }
+
+  private itemLink({ itemId, href }: ItemTarget, text: string): string {
+    this.resolvedLinkIds.add(itemId)
+    return (
+      `<a href="${escapeAttribute(href)}" ${DATA_ZELKORA_ITEM_ID}="${escapeAttribute(itemId)}"` +
+      ` class="${ZELKORA_ITEM_LINK_CLASS}">${text}</a>`
+    )
+  }
+
+  private image({ href, text }: Tokens.Image): string {
+    const alt = decodeHTMLStrict(text)
+    const src = decodePercent(decodeHTMLStrict(href))
+    if (/^(?:https?|data|file):/i.test(src)) {
+      if (!isSafeBodyLinkHref(src)) return escapeText(alt || src)
+      return `<a href="${escapeAttribute(src)}">${escapeText(alt || src)}</a>`
+    }
+    return this.figure(src, alt, alt || src)
+  }
+
+  private figure(src: string, alt: string, fallback: string): string {
+    const found = this.context.resolveImage?.(src)
+    if (!found) {
+      this.warnings.push(`Картинка не найдена: ${src}`)
+      return escapeText(fallback)
+    }
+    const text = alt ? ` alt="${escapeAttribute(alt)}"` : ''
+    return (
+      `<figure class="note-img-figure"><img src="${escapeAttribute(found.url)}"` +
+      ` data-attachment-id="${escapeAttribute(found.attachmentId)}"${text}></figure>`
+    )
+  }
+
+  private text(raw: string): string {
+    const text = decodeHTMLStrict(raw)
+    if (!text.includes('[[')) return escapeText(text)
+    let html = ''
+    let end = 0
+    for (const found of text.matchAll(WIKILINK_RE)) {
+      const [whole, embed, inner = ''] = found
+      html += escapeText(text.slice(end, found.index)) + this.wikilink(embed === '!', inner, whole)
+      end = found.index + whole.length
+    }
+    return html + escapeText(text.slice(end))
+  }
+
+  private wikilink(isEmbed: boolean, inner: string, whole: string): string {
+    const target = wikilinkTarget(inner)
+    const label = wikilinkAlias(inner)
+    if (isEmbed && isImageFileName(target)) return this.figure(target, label, target)
+    if (isEmbed) {
+      const page = this.context.resolvePageEmbed?.(target)
+      if (page) return pageEmbedHtml(page.pageId)
+    } else {
+      const found = this.context.resolveWikilink?.(target)
+      if (found) return this.itemLink(found, escapeText(label || target))
+    }
+    this.unresolvedLinks.add(target)
+    return escapeText(whole)
+  }
+
+  private warnOnce(warning: string): void {
+    if (!this.warnings.includes(warning)) this.warnings.push(warning)
+  }
+}
+
+function codeHtml({ lang, text, codeBlockStyle }: Tokens.Code): string {
+  // An indented block ends with the line break before the next one.
+  const source = codeBlockStyle === 'indented' ? text.replace(/\n$/, '') : text
+  const language = fenceLanguage(lang ?? '') ?? 'plaintext'
+  return (
+    `<div class="${CODE_BLOCK_CLASS} note-code-${language}" data-lang="${language}"` +
+    ` data-source="${escapeAttribute(source)}"><span class="${CODE_STORE_CLASS}">${escapeText(source)}</span></div>`
+  )
+}
+
+function pageEmbedHtml(pageId: string): string {
+  const id = escapeAttribute(pageId)
+  return (
+    `<div class="note-page-embed" contenteditable="false" data-page-id="${id}"` +
+    ` ${DATA_ZELKORA_ITEM_ID}="${id}"><div class="note-page-embed-mount"></div></div>`
+  )
+}
+
+// The path of a link that leads to another Markdown document.
+function documentPath(href: string): string | null {
+  if (href === '' || href.startsWith('#') || /^[a-z][\w+.-]*:/i.test(href)) return null
+  const path = href.split('#')[0]?.split('?')[0] ?? ''
+  return /\.(?:md|markdown)$/i.test(path) ? decodePercent(path) : null
+}
+
+function decodePercent(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}

@@ -1,0 +1,331 @@
+import type { Mark, Node } from 'prosemirror-model'
+import { isKnownCodeLanguage } from '../../code-languages'
+
+// A page as Markdown. What Markdown can't hold is written as plain text, and the loss is
+// reported.
+
+export interface LinkTarget {
+  href: string
+  title: string
+}
+
+// Where links, pictures and embeds lead outside the program. A missing answer leaves the
+// text alone.
+export interface MarkdownExportResolvers {
+  resolveItemLink?(itemId: string, href: string | null): string | null
+  resolveAttachment?(attachmentId: string, src: string): string | null
+  resolveDiagramEmbed?(diagramId: string): LinkTarget | null
+  resolvePageEmbed?(pageId: string): LinkTarget | null
+}
+
+export function docToMarkdown(
+  doc: Node,
+  resolvers: MarkdownExportResolvers = {},
+): { markdown: string; warnings: string[] } {
+  const writer = new MarkdownWriter(resolvers)
+  const text = writer.blocks(doc).join('\n\n').trimEnd()
+  return { markdown: text && `${text}\n`, warnings: [...writer.warnings] }
+}
+
+export function escapeMdText(text: string): string {
+  return text.replace(/[\\`*_~[\]<]/g, '\\$&')
+}
+
+export function codeSpan(text: string): string {
+  if (!text.includes('`')) return `\`${text}\``
+  let fence = '``'
+  while (text.includes(fence)) fence += '`'
+  return `${fence} ${text} ${fence}`
+}
+
+export function fenceFor(source: string): string {
+  let fence = '```'
+  while (source.includes(fence)) fence += '`'
+  return fence
+}
+
+export function encodeMdTarget(target: string): string {
+  return target.replaceAll(' ', '%20').replaceAll('(', '%28').replaceAll(')', '%29')
+}
+
+const CALLOUT_ICONS: Readonly<Record<string, string>> = {
+  info: 'ℹ',
+  warning: '⚠',
+  tip: '💡',
+  quote: '❝',
+}
+
+class MarkdownWriter {
+  readonly warnings = new Set<string>()
+
+  constructor(private readonly resolvers: MarkdownExportResolvers) {}
+
+  blocks(parent: Node): string[] {
+    const blocks: string[] = []
+    parent.forEach(node => {
+      const block = this.block(node)
+      if (block.trim() !== '') blocks.push(block)
+    })
+    return blocks
+  }
+
+  private block(node: Node): string {
+    const { attrs } = node
+    switch (node.type.name) {
+      case 'paragraph':
+        return this.inline(node)
+      case 'heading':
+        // A heading is one line.
+        return `${'#'.repeat(attrs.level)} ${this.inline(node).replace(/ *\n/g, ' ')}`
+      case 'blockquote':
+        return quote(this.blocks(node).join('\n\n'))
+      case 'horizontal_rule':
+        return '---'
+      case 'bullet_list':
+      case 'ordered_list':
+        return this.list(node)
+      case 'checklist':
+        return this.checklist(node)
+      case 'code_block':
+        return codeBlock(attrs.language, attrs.source)
+      case 'diagram_embed':
+        return this.embed('схем', this.resolvers.resolveDiagramEmbed?.(attrs.diagramId), true)
+      case 'page_embed':
+        return this.embed('страниц', this.resolvers.resolvePageEmbed?.(attrs.pageId), false)
+      case 'image_figure':
+        return this.figure(node)
+      case 'file_attachment_chip':
+        return escapeMdText(attrs.filename)
+      case 'callout': {
+        const icon = CALLOUT_ICONS[attrs.kind] ?? CALLOUT_ICONS.info
+        return quote(`**${icon}** ${this.blocks(node).join('\n\n')}`)
+      }
+      case 'section': {
+        const title = attrs.title.trim()
+        const heading = title ? [`**${escapeMdText(title)}**`] : []
+        return [...heading, ...this.blocks(node)].join('\n\n')
+      }
+      case 'layout': {
+        this.warnings.add('Колонки макета развёрнуты в столбик')
+        const blocks: string[] = []
+        node.forEach(row => {
+          row.forEach(column => {
+            blocks.push(...this.blocks(column))
+          })
+        })
+        return blocks.join('\n\n')
+      }
+      case 'html_block':
+        return attrs.html
+      case 'zelkora_table':
+        return this.table(node)
+      default:
+        return this.blocks(node).join('\n\n')
+    }
+  }
+
+  private list(list: Node): string {
+    const lines: string[] = []
+    let number = list.attrs.order ?? 1
+    list.forEach(item => {
+      const marker = list.type.name === 'ordered_list' ? `${number}. ` : '- '
+      const indent = ' '.repeat(marker.length)
+      const [first = '', ...rest] = this.blocks(item).join('\n\n').split('\n')
+      lines.push(marker + first, ...rest.map(line => line && indent + line))
+      number += 1
+    })
+    return lines.join('\n')
+  }
+
+  private checklist(list: Node): string {
+    const lines: string[] = []
+    list.forEach(item => {
+      lines.push(`- [${item.attrs.done ? 'x' : ' '}] ${this.inline(item).replace(/ *\n/g, ' ')}`)
+    })
+    return lines.join('\n')
+  }
+
+  private table(table: Node): string {
+    const rows: { cells: string[]; hasHeader: boolean }[] = []
+    table.forEach(row => {
+      const cells: string[] = []
+      let hasHeader = false
+      row.forEach(cell => {
+        if (cell.attrs.rowNum) return
+        if (cell.attrs.colspan > 1 || cell.attrs.rowspan > 1) {
+          this.warnings.add('Объединённые ячейки таблиц развёрнуты в обычные')
+        }
+        hasHeader ||= cell.type.name === 'table_header'
+        cells.push(tableCell(this.blocks(cell).join('<br>')))
+      })
+      rows.push({ cells, hasHeader })
+    })
+    const width = Math.max(...rows.map(row => row.cells.length))
+    const line = (cells: readonly string[]) =>
+      `| ${Array.from({ length: width }, (_, column) => cells[column] ?? '').join(' | ')} |`
+    const header = rows[0]?.hasHeader ? (rows.shift()?.cells ?? []) : []
+    const rule = line(Array.from({ length: width }, () => '---'))
+    return [line(header), rule, ...rows.map(row => line(row.cells))].join('\n')
+  }
+
+  private figure({ attrs }: Node): string {
+    const caption = attrs.caption.trim()
+    const target = this.resolvers.resolveAttachment?.(attrs.attachmentId, attrs.src)
+    if (!target) {
+      this.warnings.add('Часть вложений не выгружена (нет файла)')
+      return escapeMdText(attrs.alt || caption || 'изображение')
+    }
+    const image = imageOf(attrs.alt, target)
+    return caption ? `${image}\n*${escapeMdText(caption)}*` : image
+  }
+
+  private embed(what: string, target: LinkTarget | null | undefined, isImage: boolean): string {
+    if (!target) {
+      this.warnings.add(`Часть встроенных ${what} не выгружена`)
+      return ''
+    }
+    return isImage
+      ? imageOf(target.title, target.href)
+      : `[${escapeMdText(target.title)}](${encodeMdTarget(target.href)})`
+  }
+
+  // Of the marks that begin at one place the longest stands outside, so that none has
+  // to be closed and opened again.
+  private inline(block: Node): string {
+    const runs = spacedRuns(block)
+    let text = ''
+    const open: { mark: Mark; end: string }[] = []
+    for (const [index, run] of runs.entries()) {
+      const marks = run.marks.filter(mark => order.has(mark.type.name))
+      const ended = open.findIndex(({ mark }) => !mark.isInSet(marks))
+      while (ended >= 0 && open.length > ended) text += open.pop()?.end
+      const begun = marks
+        .filter(mark => !open.some(each => each.mark.eq(mark)))
+        .map(mark => ({ mark, end: endOf(mark, runs, index) }))
+        .sort((a, b) => b.end - a.end || byOrder(a.mark, b.mark))
+      for (const { mark } of begun) {
+        const [start, end] = this.delimiters(mark)
+        // "!" before a link would make a picture of it.
+        if (start === '[' && text.endsWith('!')) text = `${text.slice(0, -1)}\\!`
+        text += start
+        open.push({ mark, end })
+      }
+      text += writtenRun(run)
+    }
+    while (open.length > 0) text += open.pop()?.end
+    return text
+  }
+
+  private delimiters(mark: Mark): [start: string, end: string] {
+    switch (mark.type.name) {
+      case 'bold':
+        return ['**', '**']
+      case 'italic':
+        return ['*', '*']
+      case 'strike':
+        return ['~~', '~~']
+      case 'underline':
+        return mark.attrs.color ? ['', ''] : ['<u>', '</u>']
+      case 'highlight':
+        return ['<mark>', '</mark>']
+      case 'link':
+        return this.linkDelimiters(mark)
+      default:
+        return ['', '']
+    }
+  }
+
+  private linkDelimiters({ attrs }: Mark): [start: string, end: string] {
+    const href: string | null = attrs.href
+    if (attrs.zelkoraItemId || href?.startsWith('zelkora://')) {
+      const target = this.resolvers.resolveItemLink?.(attrs.zelkoraItemId ?? '', href)
+      return target ? ['[', `](${encodeMdTarget(target)})`] : ['', '']
+    }
+    if (!href) return ['', '']
+    const title = attrs.title ? ` "${attrs.title.replace(/["\\]/g, '\\$&')}"` : ''
+    return ['[', `](${webTarget(href)}${title})`]
+  }
+}
+
+// The nesting in Markdown: a link can hold everything else, and code nothing.
+const order = new Map(
+  ['link', 'bold', 'italic', 'strike', 'underline', 'highlight'].map((name, index) => [
+    name,
+    index,
+  ]),
+)
+const byOrder = (a: Mark, b: Mark) => (order.get(a.type.name) ?? 0) - (order.get(b.type.name) ?? 0)
+
+interface Run {
+  // None: a line break.
+  text: string | null
+  marks: readonly Mark[]
+}
+
+function writtenRun({ text, marks }: Run): string {
+  if (text === null) return '  \n'
+  return marks.some(mark => mark.type.name === 'code') ? codeSpan(text) : escapeMdText(text)
+}
+
+function endOf(mark: Mark, runs: readonly Run[], start: number): number {
+  let end = start
+  while (end < runs.length && mark.isInSet(runs[end]?.marks ?? [])) end += 1
+  return end
+}
+
+// "**so **" is no bold text: blanks at the edge of a mark stand outside it.
+function spacedRuns(block: Node): Run[] {
+  const runs: Run[] = []
+  block.forEach(({ text, marks }) => {
+    if (text === undefined) {
+      runs.push({ text: null, marks })
+      return
+    }
+    const isCode = marks.some(mark => mark.type.name === 'code')
+    const parts = isCode ? [text] : (/^(\s*)(.*?)(\s*)$/s.exec(text)?.slice(1) ?? [text])
+    for (const part of parts) if (part) runs.push({ text: part, marks })
+  })
+  return runs.map((run, index) => {
+    if (run.text !== null && run.text.trim() !== '') return run
+    const before = runs[index - 1]?.marks ?? []
+    const after = runs[index + 1]?.marks ?? []
+    return {
+      text: run.text,
+      marks: run.marks.filter(mark => mark.isInSet(before) && mark.isInSet(after)),
+    }
+  })
+}
+
+function codeBlock(language: string, source: string): string {
+  const fence = fenceFor(source)
+  const info = language !== 'plaintext' && isKnownCodeLanguage(language) ? language : ''
+  return source ? `${fence}${info}\n${source}\n${fence}` : `${fence}${info}\n${fence}`
+}
+
+function tableCell(text: string): string {
+  return text.replaceAll('|', '\\|').replace(/ *\r?\n/g, ' ')
+}
+
+function quote(text: string): string {
+  return text
+    .split('\n')
+    .map(line => (line ? `> ${line}` : '>'))
+    .join('\n')
+}
+
+function imageOf(alt: string, target: string): string {
+  return `![${alt.replace(/[\\[\]]/g, '\\$&').replace(/\s+/g, ' ')}](${encodeMdTarget(target)})`
+}
+
+// An address stays as it is, unless Markdown would cut it off.
+function webTarget(href: string): string {
+  let depth = 0
+  let isBalanced = true
+  for (const letter of href) {
+    if (letter === '(') depth += 1
+    if (letter === ')') depth -= 1
+    if (depth < 0) isBalanced = false
+  }
+  const target = href.replaceAll('\\', '\\\\').replace(/\s/g, blank => encodeURIComponent(blank))
+  return isBalanced && depth === 0 ? target : encodeMdTarget(target)
+}
