@@ -1,3 +1,5 @@
+import { PREVIEW_BRIDGE_SHA256 } from '../../shared/preview-bridge'
+
 // Goes with every answer: workers obey the policy of their own file.
 //
 // Frames whose document is given as text inherit it. Inline scripts run only when the
@@ -6,7 +8,7 @@ export function commonHeaders(host: string | undefined): Record<string, string> 
   return {
     'Content-Security-Policy': [
       `default-src 'none'`,
-      `script-src 'self'`,
+      `script-src 'self' ${PREVIEW_BRIDGE_SHA256}`,
       `worker-src 'self'`,
       // The editors, the calendar and the diagrams place things by inline styles.
       `style-src 'self' 'unsafe-inline'`,

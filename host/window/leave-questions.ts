@@ -8,8 +8,8 @@ import type { CDPSession } from 'puppeteer-core'
 export class LeaveQuestions {
   private frameId = ''
   private announced: { isReload: boolean; at: number } | null = null
-  // The next question is about a reload that we have allowed already.
-  private isSettled = false
+  // From a reload that we have allowed to the next page: what is asked now may happen.
+  private isReloading = false
 
   constructor(
     private readonly page: CDPSession,
@@ -34,7 +34,7 @@ export class LeaveQuestions {
       if (frame.parentId) return
       this.frameId = frame.id
       this.announced = null
-      this.isSettled = false
+      this.isReloading = false
     })
     // The browser keeps the question back, and just goes, until the user has touched the
     // page. This counts as a touch.
@@ -49,7 +49,7 @@ export class LeaveQuestions {
 
   async reload(): Promise<void> {
     if (!(await this.mayLeave())) return
-    this.isSettled = true
+    this.isReloading = true
     await this.page.send('Page.reload')
   }
 
@@ -59,11 +59,10 @@ export class LeaveQuestions {
   }
 
   private async answer(): Promise<void> {
-    const { announced, isSettled } = this
+    const { announced, isReloading } = this
     this.announced = null
-    this.isSettled = false
-    await this.page.send('Page.handleJavaScriptDialog', { accept: isSettled })
-    if (isSettled) return
+    await this.page.send('Page.handleJavaScriptDialog', { accept: isReloading })
+    if (isReloading) return
     const isClosing = !announced || performance.now() - announced.at > ANNOUNCED_MS
     if (isClosing) await this.closeWindow()
     else if (announced.isReload) await this.reload()

@@ -10,9 +10,15 @@ import {
   type WorkspaceSpace,
 } from '../../shared/spaces'
 import { applySpaceSelection } from '../data'
-import { localizedDefaultSpaceName, useAppStore, useItemsStore, useProjectsStore } from '../stores'
+import {
+  itemById,
+  localizedDefaultSpaceName,
+  useAppStore,
+  useItemsStore,
+  useProjectsStore,
+} from '../stores'
 import { invoke, useT } from '../ui'
-import { resolveSpaceTabAction, tabOf, useEditorStore, workspacePorts } from '../workspace'
+import { resolveSpaceTabAction, switchTabsToSpace, tabOf, useEditorStore } from '../workspace'
 import { useShellStore } from './shell-store'
 
 // The window shows one space at a time. Here it is decided which one, and what belongs
@@ -168,12 +174,10 @@ function useSpaceTabs(space: ActiveSpace, boundary: ReadonlySet<string> | null):
 }
 
 function switchTabs(spaceId: string, projectIds: ReadonlySet<string>): void {
-  try {
-    useEditorStore.getState().switchTabSpace(spaceId, projectIds)
-  } catch (error) {
-    // An editor that can't be read keeps its tab in front: nothing typed is left behind.
-    console.error('The tabs stay:', error)
-    return
-  }
-  void workspacePorts.flushAndSaveAll()
+  switchTabsToSpace(spaceId, projectIds)
+  // An item left open at the side would decide where the next page is made, and that page
+  // would never show.
+  const { closeItem, selectedItemId } = useAppStore.getState()
+  const selected = itemById(useItemsStore.getState().items, selectedItemId)
+  if (selected && !projectIds.has(selected.project_id)) closeItem()
 }

@@ -1,10 +1,4 @@
 import { type ReactNode, Suspense, useMemo } from 'react'
-import { useEventNotifications, useRemapConfirm } from '../data'
-import { hasDemoCorpus, useAppStore, useProjectsStore } from '../stores'
-import { cn, EditorContextMenuHost, ToastHost, TooltipProvider, useToastAreaRef } from '../ui'
-import { isSplit, runWithoutCapture, useEditorStore, workspacePorts } from '../workspace'
-import { selectSpace, useActiveSpace } from './active-space'
-import { areas } from './areas'
 import {
   HotkeyCheatSheet,
   MacTitleBand,
@@ -12,7 +6,13 @@ import {
   Topbar,
   useMacTitleRow,
   ViewRail,
-} from './chrome-link'
+} from '../chrome'
+import { useEventNotifications, useRemapConfirm } from '../data'
+import { hasDemoCorpus, useAppStore, useProjectsStore } from '../stores'
+import { cn, EditorContextMenuHost, ToastHost, TooltipProvider, useToastAreaRef } from '../ui'
+import { isSplit, runWithoutCapture, useEditorStore, workspacePorts } from '../workspace'
+import { selectSpace, useActiveSpace } from './active-space'
+import { areas } from './areas'
 import {
   ConvertBusyOverlay,
   DeleteConfirmHost,

@@ -2,8 +2,9 @@ import type { ComponentType } from 'react'
 
 // What the root of the main window mounts. A new area adds itself here, directly from its
 // index or by `lazy`, and never touches the root. Its components take no properties: they
-// read `useShell()` and the stores. An area that isn't here shows nothing, and no button
-// and no hotkey leads to it.
+// read `useShell()` and the stores. An area that isn't here shows nothing, and no hotkey
+// leads to it. Rail and top bar lead to what was registered with `registerArea` before the
+// first frame: for an area that is loaded by `lazy`, do it here.
 export interface Areas {
   Sidebar?: ComponentType
   // The two main views. They stay mounted while the editor covers them.

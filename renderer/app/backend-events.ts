@@ -3,14 +3,13 @@ import { takeMirrorRemovalNotice } from '../data'
 import {
   cancelDeferredItemsRefresh,
   emitItemFilesChanged,
-  flushPendingEditorSaves,
-  flushPendingSettingsWrites,
   refreshItemsOrDefer,
   useAppStore,
 } from '../stores'
 import { invoke, on, pageBridge, translateCached as t, useToastStore } from '../ui'
 import {
   claimStartupLanding,
+  runExitFlush,
   runWithoutCapture,
   useEditorStore,
   useItemLockStore,
@@ -47,7 +46,14 @@ export function subscribeBackendEvents(): () => void {
       useItemLockStore.getState().resetAll()
       useShellStore.setState({ storageLocked: true })
     }),
-    on('app:flush-saves', ({ id }) => answerExitFlush(id)),
+    // The window closes only after this answer, or after a long wait for it.
+    on('app:flush-saves', ({ id }) => {
+      void runExitFlush(ok => {
+        invoke('app:flush-complete', { id, ok }).catch(error =>
+          console.error('app:flush-complete failed:', error),
+        )
+      })
+    }),
     subscribeChatRevocation(),
     subscribePendingRevealRevocation(),
     ...(areas.listeners ?? []).map(listen => listen()),
@@ -95,20 +101,5 @@ function tellOfConflicts(conflicts: readonly { title: string }[]): void {
     message,
     'info',
     areas.settings ? { actions: [{ label: t('app.conflictHistory'), onClick: showHistory }] } : {},
-  )
-}
-
-// The window closes only after this answer, or after a long wait for it.
-async function answerExitFlush(id: string): Promise<void> {
-  const outcomes = await Promise.all([
-    flushPendingEditorSaves().catch(error => {
-      console.error('The editors could not be saved:', error)
-      return false
-    }),
-    flushPendingSettingsWrites(),
-  ])
-  const isLeft = useEditorStore.getState().tabs.some(tab => tab.dirty || tab.saveFailed)
-  invoke('app:flush-complete', { id, ok: outcomes.every(Boolean) && !isLeft }).catch(error =>
-    console.error('app:flush-complete failed:', error),
   )
 }

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { matchesCheatSheetHotkey } from '../chrome'
 import { flushPendingEditorSaves, itemById, useAppStore, useItemsStore } from '../stores'
 import { isAnyModalOpen } from '../ui'
 import {
@@ -14,7 +15,6 @@ import {
   workspacePorts,
 } from '../workspace'
 import { areas } from './areas'
-import { matchesCheatSheetHotkey } from './chrome-link'
 import {
   isPrintHotkey,
   isWorkspaceHotkey,

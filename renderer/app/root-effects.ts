@@ -2,7 +2,12 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import { itemOperations } from '../data'
 import { useAppStore, useItemsStore, useProjectsStore } from '../stores'
 import { pageBridge } from '../ui'
-import { syncOpenTabsFromRefetch, useEditorStore, workspacePorts } from '../workspace'
+import {
+  setSidebarTitlePatcher,
+  syncOpenTabsFromRefetch,
+  useEditorStore,
+  workspacePorts,
+} from '../workspace'
 import { areas } from './areas'
 import { subscribeBackendEvents } from './backend-events'
 import { useShellStore } from './shell-store'
@@ -20,7 +25,9 @@ export function useRegisteredWork(): void {
       flushPanesOrRefuse: () => workspacePorts.flushAllPanes(),
       flushWorkspaceSaves: () => workspacePorts.flushAndSaveAll(),
     })
+    setSidebarTitlePatcher(useShellStore.getState().patchTitle)
     return () => {
+      setSidebarTitlePatcher(null)
       useAppStore.setState({
         refreshData: undefined,
         flushActiveTabBody: undefined,

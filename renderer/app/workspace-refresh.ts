@@ -2,6 +2,7 @@ import type { RecentItem } from '../../shared/channel-payloads'
 import { resolveKanbanDoneDisplay, resolveKanbanDoneHideDays } from '../../shared/done-display'
 import { normalizePrioritySettings } from '../../shared/priorities'
 import type { AppSettings } from '../../shared/settings-record'
+import { resolveFirstRunStage } from '../chrome'
 import {
   hydrateChatHistory,
   itemOperations,
@@ -11,7 +12,6 @@ import {
 import { useAppStore } from '../stores'
 import { invoke } from '../ui'
 import { useBuildInfoStore } from './build-info-store'
-import { resolveFirstRunStage } from './chrome-link'
 import { keepUnchanged } from './keep-unchanged'
 import { useShellStore } from './shell-store'
 import { markUiReady } from './ui-ready'

@@ -39,6 +39,8 @@ interface EditorActions {
   clearTabFreshDraft(itemId: string): void
   // What the backend stored, and what the tab held when the save left.
   markTabSaved(itemId: string, body: string, title: string, baseline?: TabText): void
+  // The same for a save that held only one of them.
+  markTabTextSaved(itemId: string, stored: Partial<TabText>, sent: Partial<TabText>): void
   closeTab(itemId: string): void
   closeTabs(ids: readonly string[], pivotId?: string): void
   closeAllTabs(): void
@@ -148,6 +150,8 @@ export const useEditorStore = create<EditorStore>((set, get) => {
     clearTabFreshDraft: itemId => setTabFields(itemId, { freshDraft: undefined }),
     markTabSaved: (itemId, body, title, baseline) =>
       apply(state => rules.markTabSaved(state, itemId, { body, title }, baseline)),
+    markTabTextSaved: (itemId, stored, sent) =>
+      apply(state => rules.markTabSaved(state, itemId, stored, sent)),
     setTabProjectId: (itemId, projectId) => setTabFields(itemId, { projectId }),
     // An answer that a later save has overtaken must not bring the old text back.
     syncItemFromRemote(item) {

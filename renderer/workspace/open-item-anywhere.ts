@@ -31,9 +31,12 @@ export function openItemAnywhere(
       ...(isTextPage(item) && { bodyFormat: 'text' }),
     },
   )
+  const { openDiagramEditor, openNoteEditor } = workspacePorts
+  const common = { beside, yieldToExternalNav, skipPrepare: true }
+  const open = isDiagram
+    ? openDiagramEditor(id, { ...common, fullscreen: false })
+    : openNoteEditor(id, { ...common, fullscreen })
   // The workspace itself tells of an open that fails.
-  if (isDiagram) {
-    void workspacePorts.openDiagramEditor(id, { fullscreen: false, beside, yieldToExternalNav })
-  } else void workspacePorts.openNoteEditor(id, { fullscreen, beside, yieldToExternalNav })
+  open.catch(() => {})
   return true
 }

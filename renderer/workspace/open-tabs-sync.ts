@@ -3,6 +3,7 @@ import { isOutdatedItem, itemById, useItemsStore } from '../stores'
 import { invoke, pageBridge } from '../ui'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore, withoutMaskedBody } from './item-lock-store'
+import { watchWrites } from './save/write-queue'
 
 let newestRun = 0
 
@@ -15,13 +16,16 @@ export async function syncOpenTabsFromRefetch(): Promise<void> {
   const { listVersion } = useItemsStore.getState()
   const isStale = () => run !== newestRun || useItemsStore.getState().listVersion !== listVersion
 
-  const items: Item[] = []
+  const read: { item: Item; isOvertaken(): boolean }[] = []
   for (const { itemId } of useEditorStore.getState().tabs) {
+    const isOvertaken = watchWrites(itemId)
     const item = await invoke('items:get', { id: itemId }).catch(() => null)
     if (isStale()) return
-    if (item) items.push(item)
+    if (item) read.push({ item, isOvertaken })
   }
-  const current = items.filter(item => !isOutdatedItem(item))
+  const current = read.flatMap(({ item, isOvertaken }) =>
+    isOvertaken() || isOutdatedItem(item) ? [] : item,
+  )
   for (const item of current) {
     const { unlockedIds, forget } = useItemLockStore.getState()
     // The backend hides the text again: the lock was put back elsewhere.

@@ -1,4 +1,4 @@
-import type { ItemBodyFormat, ItemType } from '../../shared/records'
+import type { Item, ItemBodyFormat, ItemType } from '../../shared/records'
 import { useAppStore } from '../stores'
 
 // What the other areas ask of the editor workspace: opening an item in a tab, saving
@@ -45,13 +45,6 @@ export interface CreatedItemOptions {
   switchScope?: boolean
 }
 
-export interface CreatedItem {
-  id: string
-  type: ItemType
-  title: string
-  body_format?: ItemBodyFormat | undefined
-}
-
 export interface WorkspacePorts {
   // Resolves when the tab is open.
   openNoteEditor(itemId: string, options?: OpenPageOptions): Promise<unknown>
@@ -61,7 +54,7 @@ export interface WorkspacePorts {
   prepareEditorOpen(placeholder?: EditorPlaceholder): void
   // Gives a new page or diagram its tab and makes its project the current one, in one
   // step, so that nothing is drawn in between.
-  prepareCreatedItemEditor(item: CreatedItem, projectId: string, options?: CreatedItemOptions): void
+  prepareCreatedItemEditor(item: Item, projectId: string, options?: CreatedItemOptions): void
   // Copies what stands in the live editors into their tabs. Throws when one can't be read.
   flushAllPanes(): void
   // True: the item has no tab, or all of it is stored.

@@ -143,8 +143,8 @@ export function clearTabPendingEdit(state: EditorState, itemId: string): EditorS
 export function markTabSaved(
   state: EditorState,
   itemId: string,
-  stored: TabText,
-  sent?: TabText,
+  stored: Partial<TabText>,
+  sent?: Partial<TabText>,
 ): EditorState {
   return changeTab(state, itemId, tab => withSave(tab, stored, sent))
 }

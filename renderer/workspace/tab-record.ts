@@ -119,29 +119,33 @@ export function withBody(tab: WorkspaceTab, body: string): WorkspaceTab {
 
 export function withTitle(tab: WorkspaceTab, title: string): WorkspaceTab {
   const edited = edit(tab, { body: tab.body, title })
-  return title === tab.title ? edited : detected(edited)
+  // The old name again says nothing of a text that the editor still holds.
+  const next = tab.dirty ? withFields(edited, { dirty: true }) : edited
+  return title === tab.title ? next : detected(next)
 }
 
 // `stored` is what the backend answered, `sent` what the tab held when the save left.
-// Typed in between: it stays, and the tab stays dirty.
-export function withSave(tab: WorkspaceTab, stored: TabText, sent?: TabText): WorkspaceTab {
-  const body = sent && tab.body !== sent.body ? tab.body : stored.body
-  const title = sent && tab.title !== sent.title ? tab.title : stored.title
-  return {
-    ...tab,
-    body,
-    title,
-    savedBody: stored.body,
-    savedTitle: stored.title,
-    dirty: body !== stored.body || title !== stored.title,
-    saving: false,
-    saveFailed: false,
-  }
+// Typed in between: it stays, and the tab stays dirty. So does what wasn't written.
+export function withSave(
+  tab: WorkspaceTab,
+  stored: Partial<TabText>,
+  sent?: Partial<TabText>,
+): WorkspaceTab {
+  const { body: savedBody = tab.savedBody, title: savedTitle = tab.savedTitle } = stored
+  const isSettled = (field: keyof TabText) =>
+    stored[field] !== undefined && (!sent || tab[field] === sent[field])
+  const body = isSettled('body') ? savedBody : tab.body
+  const title = isSettled('title') ? savedTitle : tab.title
+  const dirty = body !== savedBody || title !== savedTitle
+  // The save goes on until nothing is left.
+  const saving = tab.saving && dirty
+  return { ...tab, body, title, savedBody, savedTitle, dirty, saving, saveFailed: false }
 }
 
 // A fresh stored copy of an open item. Never touches what isn't stored yet.
 export function withRemoteItem(tab: WorkspaceTab, item: Item): WorkspaceTab {
   const { title, project_id: projectId } = item
+  if (tab.loading && loadedBody(item) !== undefined) return loadedTab(tab, item)
   if (tab.dirty) {
     if (tab.title !== tab.savedTitle) return withFields(tab, { projectId })
     const renamed = withFields(tab, { projectId, title, savedTitle: title })
@@ -154,7 +158,7 @@ export function withRemoteItem(tab: WorkspaceTab, item: Item): WorkspaceTab {
   const body = stored === tab.body ? tab.body : stored
 
   const isDiagram = item.type === 'diagram' || tab.viewMode === 'diagram'
-  if (!tab.loading && !isDiagram && isTextPage(item) !== (tab.viewMode === 'code')) {
+  if (!isDiagram && isTextPage(item) !== (tab.viewMode === 'code')) {
     return rebuiltTab(tab, item)
   }
   const next = withFields(tab, {

@@ -1,7 +1,52 @@
 import { z } from 'zod'
+import { MAX_COPY_BYTES } from '../attachments/limits'
 import { request } from './channel'
 
+export interface StoredAttachment {
+  // The hash of the content.
+  id: string
+  url: string
+}
+
+// Why a picture from the web was not stored. "not-pasted": the user never pasted its
+// address. "url": no address of a picture on the web.
+export type RemoteImageRefusal =
+  | 'not-pasted'
+  | 'url'
+  | 'private-address'
+  | 'redirect'
+  | 'timeout'
+  | 'too-large'
+  | 'not-image'
+  | 'network'
+
+export type FetchedAttachment =
+  | (StoredAttachment & { width: number | null; height: number | null })
+  | { refused: RemoteImageRefusal }
+
+const storedPicture = z.object({ url: z.string().max(4096) })
+
 export const attachmentChannels = {
+  'attachments:save': request(
+    z.object({
+      itemId: z.string(),
+      mime: z.string(),
+      bytes: z
+        .instanceof(Uint8Array)
+        .refine(bytes => bytes.byteLength <= MAX_COPY_BYTES, 'Картинка больше 25 МБ'),
+    }),
+  ).answers<StoredAttachment>(),
+
+  'attachments:fetch-remote': request(
+    z.object({ itemId: z.string(), url: z.string() }),
+  ).answers<FetchedAttachment>(),
+
+  // Puts a stored picture on the clipboard, beside the text that is there.
+  'attachments:copy-image': request(storedPicture).answers<void>(),
+
+  // Destroys the original of a redacted picture. False: another text still shows it.
+  'attachments:delete': request(storedPicture).answers<{ deleted: boolean }>(),
+
   // A long page holds thousands of pictures, and inline ones are not sent.
   'attachments:grant-paste-urls': request(
     z.object({ urls: z.array(z.string().max(65_536)).max(10_000) }),

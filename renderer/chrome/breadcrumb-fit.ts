@@ -1,0 +1,72 @@
+import type { Scope } from '../../shared/channel-payloads'
+import type { ProjectItemFolder } from '../../shared/records'
+import type { SurfaceMode } from './surface'
+
+export interface Crumb {
+  id: string
+  name: string
+}
+
+// From the project's root down to the folder.
+export function buildItemFolderPath(
+  folderId: string | null | undefined,
+  folders: readonly ProjectItemFolder[],
+): Crumb[] {
+  const byId = new Map(folders.map(folder => [folder.id, folder]))
+  const path: Crumb[] = []
+  for (let id = folderId; id; ) {
+    const folder = byId.get(id)
+    if (!folder) break
+    path.unshift({ id, name: folder.name })
+    // Synced data may hold a circle of parents: no folder is passed twice.
+    byId.delete(id)
+    id = folder.parent_id
+  }
+  return path
+}
+
+// How much room each part of the row is given, in pixels. Not measured: the number of
+// folders on show must not depend on their names.
+export const BREADCRUMB_FIT_METRICS = {
+  anchorPx: 76,
+  segmentPx: 64,
+  chevronPx: 10,
+  gapPx: 4,
+  markerPx: 10,
+  // For the focus ring of the last segment.
+  tailPx: 4,
+}
+
+// A "…" in place of a single folder would save nothing.
+export const BREADCRUMB_MIN_HIDDEN = 2
+
+export function layoutCostPx(visibleFolders: number, hasHidden: boolean): number {
+  const { anchorPx, segmentPx, chevronPx, gapPx, markerPx, tailPx } = BREADCRUMB_FIT_METRICS
+  const separatorPx = 2 * gapPx + chevronPx
+  const hiddenPx = hasHidden ? separatorPx + markerPx : 0
+  return anchorPx + visibleFolders * (separatorPx + segmentPx) + hiddenPx + tailPx
+}
+
+// The folders next to the item stay, those next to the project give way.
+export function collapseItemFolderPath(
+  path: readonly Crumb[],
+  availableWidthPx = 0,
+): { visible: readonly Crumb[]; hidden: readonly Crumb[] } {
+  let shown = path.length
+  while (shown > 1 && layoutCostPx(shown, shown < path.length) > availableWidthPx) shown -= 1
+  const hiddenCount = path.length - shown
+  if (hiddenCount < BREADCRUMB_MIN_HIDDEN) return { visible: path, hidden: [] }
+  return { visible: path.slice(hiddenCount), hidden: path.slice(0, hiddenCount) }
+}
+
+// The project is left out where the scope pill names it right beside the breadcrumb.
+export function resolveBreadcrumbRoot(input: {
+  mode: SurfaceMode
+  scopePillVisible: boolean
+  scope: Scope
+  tabProjectId: string
+}): 'project' | 'suppressed' {
+  const { mode, scopePillVisible, scope, tabProjectId } = input
+  const isNamedByPill = scope.kind === 'project' && scope.projectId === tabProjectId
+  return mode === 'documents' && scopePillVisible && isNamedByPill ? 'suppressed' : 'project'
+}

@@ -1,0 +1,192 @@
+import { Eye, FilePlus2, FolderInput, X } from 'lucide-react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import type { AppSettings } from '../../shared/settings-record'
+import { useBuildInfoStore } from '../app'
+import { useAppStore } from '../stores'
+import {
+  Button,
+  cn,
+  FLOATING_POPOVER_ATTR,
+  ICON_MD,
+  invoke,
+  isAnyModalOpen,
+  isInsideEscOwner,
+  useT,
+  useToastStore,
+} from '../ui'
+import { areaOf } from './areas'
+
+export function resolveFirstRunStage(
+  settings: Pick<AppSettings, 'onboardingComplete'>,
+): 'welcome' | null {
+  return settings.onboardingComplete === true ? null : 'welcome'
+}
+
+export interface OnboardingWelcomeProps {
+  // False: it failed, and the user was told.
+  onSeedDemo(): Promise<boolean>
+  demoPresent: boolean
+}
+
+// Greets on the first start, and again when asked to. It floats above the window and
+// leaves the rest of it usable.
+export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcomeProps) {
+  const t = useT()
+  const isReentry = useAppStore(state => state.onboardingReentry)
+  const [isSeeding, setIsSeeding] = useState(false)
+  const primary = useRef<HTMLButtonElement>(null)
+  const closeOnly = demoPresent || isReentry || !areaOf('editor')
+
+  useEffect(() => primary.current?.focus({ preventScroll: true }), [])
+
+  async function complete() {
+    const { onboardingStage, setOnboardingStage, markOnboardedThisSession } = useAppStore.getState()
+    // Left by another way while the demo was being made.
+    if (onboardingStage === null) return
+    setOnboardingStage(null)
+    const version = isReentry ? null : useBuildInfoStore.getState().appVersion
+    // Who starts with this version needs no news about it.
+    if (!isReentry) markOnboardedThisSession(version === null)
+    try {
+      await invoke('settings:save', {
+        onboardingComplete: true,
+        ...(version !== null && { changelogSeenVersion: version }),
+      })
+    } catch {
+      useToastStore.getState().push(t('onboarding.saveFailed'))
+    }
+  }
+
+  async function seedDemo() {
+    setIsSeeding(true)
+    const isSeeded = await onSeedDemo()
+    setIsSeeding(false)
+    if (isSeeded) await complete()
+  }
+
+  useEscape(() => {
+    // The same as the primary button, which waits for the demo too.
+    if (!isSeeding) void complete()
+  })
+
+  return createPortal(
+    <div className="pointer-events-none fixed inset-0 z-240 flex items-center justify-center p-6">
+      <section
+        role="dialog"
+        aria-label={t('onboarding.dialogLabel')}
+        data-testid="onboarding-welcome"
+        className={cn(
+          'pointer-events-auto relative max-h-full w-full max-w-[32rem] rounded-xl',
+          'transition-[scale,opacity] duration-240 ease-in starting:scale-95 starting:opacity-0',
+          'motion-reduce:transition-none',
+        )}
+      >
+        <Glow />
+        <div className="relative max-h-[calc(100vh-3rem)] overflow-y-auto rounded-xl bg-raised p-7 text-pretty text-chrome-md ring-1 ring-accent">
+          <h2 className="font-heading text-page-title">Zelkora</h2>
+          <p className="mt-2 font-current text-chrome-lg">{t('onboarding.tagline')}</p>
+          <p className="mt-1 text-muted">{t('onboarding.taglineSub')}</p>
+          <p className="mt-3 text-muted">{t('onboarding.localFirst')}</p>
+          <p
+            data-testid="onboarding-beta"
+            className="mt-4 rounded-lg border border-border-strong px-3 py-2 text-chrome-sm text-muted"
+          >
+            <strong className="font-strong text-fg">{t('onboarding.betaLabel')}</strong>
+            {'. '}
+            {t('onboarding.betaBody')}
+          </p>
+          <div className="mt-5 flex gap-2 empty:hidden">
+            {areaOf('import') && (
+              <Button
+                variant="outline"
+                className="h-control-lg flex-1 px-3 text-chrome-sm"
+                onClick={() => {
+                  void complete()
+                  useAppStore.getState().setImportWizardOpen(true)
+                }}
+              >
+                <FolderInput aria-hidden size={ICON_MD} />
+                {t('onboarding.import')}
+              </Button>
+            )}
+            {!demoPresent && (
+              <Button
+                variant="outline"
+                className="h-control-lg flex-1 px-3 text-chrome-sm"
+                disabled={isSeeding}
+                onClick={() => void seedDemo()}
+              >
+                <Eye aria-hidden size={ICON_MD} />
+                {t(isSeeding ? 'onboarding.demoSeeding' : 'onboarding.demo')}
+              </Button>
+            )}
+          </div>
+          {!demoPresent && (
+            <p className="mt-2 text-chrome-xs text-muted">{t('onboarding.demoHint')}</p>
+          )}
+          <Button
+            ref={primary}
+            variant="primary"
+            className="mt-5 h-9 w-full text-chrome-md"
+            disabled={isSeeding}
+            onClick={() => void complete()}
+          >
+            {closeOnly ? (
+              <X aria-hidden size={ICON_MD} />
+            ) : (
+              <FilePlus2 aria-hidden size={ICON_MD} />
+            )}
+            {t(closeOnly ? 'onboarding.close' : 'onboarding.blank')}
+          </Button>
+          <p className="mt-4 text-center text-chrome-xs text-subtle">{t('onboarding.footer')}</p>
+        </div>
+      </section>
+    </div>,
+    document.body,
+  )
+}
+
+// Flares up when the card appears and settles to a soft light around it. Only opacity and
+// scale move: the blur is painted once.
+function Glow() {
+  return (
+    <div
+      aria-hidden="true"
+      className={cn(
+        'absolute inset-0 rounded-xl bg-accent opacity-30 blur-[28px]',
+        'transition-[scale,opacity] duration-720 ease-in starting:scale-110 starting:opacity-80',
+        'motion-reduce:transition-none',
+      )}
+    />
+  )
+}
+
+// The card is in nobody's way: whatever lies open beside or above it gets the key first.
+function useEscape(dismiss: () => void): void {
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.isComposing || isEscapeTaken(event.target)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    // A key held down closed something else before.
+    if (!event.repeat) dismiss()
+  })
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => onKey(event)
+    document.addEventListener('keydown', listen, true)
+    return () => document.removeEventListener('keydown', listen, true)
+  }, [])
+}
+
+function isEscapeTaken(target: EventTarget | null): boolean {
+  const { searchOpen, cheatSheetOpen, settingsOpen, importWizardOpen } = useAppStore.getState()
+  return (
+    searchOpen ||
+    cheatSheetOpen ||
+    settingsOpen ||
+    importWizardOpen ||
+    isAnyModalOpen() ||
+    isInsideEscOwner(target) ||
+    document.querySelector(`[${FLOATING_POPOVER_ATTR}]`) !== null
+  )
+}

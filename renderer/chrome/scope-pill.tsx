@@ -1,0 +1,298 @@
+import { Check, ChevronDown, GalleryVerticalEnd, Pencil } from 'lucide-react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useState } from 'react'
+import { SCOPE_ALL, type Scope } from '../../shared/channel-payloads'
+import type { Project, ProjectFolder } from '../../shared/records'
+import type { WorkspaceSpace } from '../../shared/spaces'
+import { ProjectBullet, useAppStore, useProjectsStore, useScopeStore } from '../stores'
+import {
+  Button,
+  cn,
+  ICON_SM,
+  MENU_CHECK_SIZE,
+  MENU_ITEM_CLASS,
+  MENU_SELECTED_CLASS,
+  MenuSeparator,
+  PANEL_AUTOFOCUS_ATTR,
+  Popover,
+  SectionLabel,
+  Tip,
+  useT,
+} from '../ui'
+import { areaOf } from './areas'
+import { NO_DRAG_CLASS } from './drag-region'
+import { describeScope } from './scope-labels'
+
+export interface ScopePillProps {
+  // Of the active space, archived ones as well.
+  projects: readonly Project[]
+  folders: readonly ProjectFolder[]
+  spaces: readonly WorkspaceSpace[]
+  activeSpaceId: string
+  onSelectSpace(spaceId: string): void
+  onAddProject?: (() => void) | undefined
+  onEditProject?: ((projectId: string) => void) | undefined
+}
+
+// Names what the window is narrowed to, and changes it, while no sidebar does.
+export function ScopePill(props: ScopePillProps) {
+  const { projects, folders, spaces, activeSpaceId } = props
+  const t = useT()
+  const scope = useScopeStore(state => state.scope)
+  const [isOpen, setIsOpen] = useState(false)
+  const [isByKeyboard, setIsByKeyboard] = useState(false)
+  const { text, subText, color } = describeScope(scope, projects, folders, t)
+  const spaceName = spaces.length > 1 && spaces.find(({ id }) => id === activeSpaceId)?.name
+
+  return (
+    <Popover
+      open={isOpen}
+      onOpenChange={setIsOpen}
+      label={text}
+      tip={text}
+      rootClassName={cn('min-w-0', NO_DRAG_CLASS)}
+      contentClassName="max-h-72 min-w-[220px] max-w-80"
+      trigger={
+        <Button
+          size="sm"
+          className="min-w-0 px-2 text-chrome-xs"
+          // A click of the keyboard has no count.
+          onClick={event => setIsByKeyboard(event.detail === 0)}
+        >
+          {spaceName && (
+            <>
+              <span className="max-w-28 truncate font-text">{spaceName}</span>
+              <span className="font-text text-subtle">/</span>
+            </>
+          )}
+          {color && <ProjectBullet color={color} />}
+          <span className="max-w-44 truncate">{text}</span>
+          {subText && <span className="font-text text-subtle">({subText})</span>}
+          <ChevronDown aria-hidden size={ICON_SM} className="text-subtle" />
+        </Button>
+      }
+    >
+      <ScopeMenu {...props} scope={scope} close={() => setIsOpen(false)} isFocused={isByKeyboard} />
+    </Popover>
+  )
+}
+
+interface ScopeMenuProps extends ScopePillProps {
+  scope: Scope
+  close(): void
+  isFocused: boolean
+}
+
+function ScopeMenu({
+  projects,
+  folders,
+  spaces,
+  activeSpaceId,
+  onSelectSpace,
+  onAddProject,
+  onEditProject,
+  scope,
+  close,
+  isFocused,
+}: ScopeMenuProps) {
+  const t = useT()
+  const { openSettings, setActiveScope } = useAppStore.getState()
+  const hasSpaces = spaces.length > 1
+  const activeProjects = projects.filter(({ status }) => status === 'active')
+  const choose = (next: Scope) => () => {
+    setActiveScope(next)
+    close()
+  }
+
+  return (
+    <div
+      role="menu"
+      tabIndex={-1}
+      {...(isFocused && { [PANEL_AUTOFOCUS_ATTR]: '' })}
+      className="outline-none"
+      // The focus stays where it was, in a page for example.
+      onMouseDown={event => event.preventDefault()}
+      onKeyDown={moveFocus}
+    >
+      {hasSpaces && (
+        <>
+          <SectionLabel density="menu" className="px-2">
+            {t('scopePill.space')}
+          </SectionLabel>
+          {spaces.map(({ id, name }) => (
+            <Tip key={id} side="right" content={name}>
+              <button
+                type="button"
+                role="menuitemradio"
+                aria-checked={id === activeSpaceId}
+                className={MENU_ITEM_CLASS}
+                onClick={() => {
+                  close()
+                  if (id !== activeSpaceId) onSelectSpace(id)
+                }}
+              >
+                <GalleryVerticalEnd aria-hidden size={ICON_SM} />
+                <span className="min-w-0 flex-1 truncate">{name}</span>
+                <Check
+                  aria-hidden
+                  size={MENU_CHECK_SIZE}
+                  className={id === activeSpaceId ? 'text-accent!' : 'invisible'}
+                />
+              </button>
+            </Tip>
+          ))}
+          <MenuSeparator />
+          {areaOf('settings') && (
+            <>
+              <MenuRow
+                onClick={() => {
+                  close()
+                  openSettings('spaces')
+                }}
+              >
+                Спейсы…
+              </MenuRow>
+              <MenuSeparator />
+            </>
+          )}
+        </>
+      )}
+      <MenuRow isChosen={scope.kind === 'all'} onClick={choose(SCOPE_ALL)}>
+        Все проекты
+      </MenuRow>
+      {folders.map(({ id, name }) => (
+        <MenuRow
+          key={id}
+          isChosen={scope.kind === 'folder' && scope.folderId === id}
+          onClick={choose({ kind: 'folder', folderId: id })}
+        >
+          <span className="truncate">{name}</span>
+        </MenuRow>
+      ))}
+      {activeProjects.length > 0 && <MenuSeparator />}
+      {activeProjects.map(project => (
+        <ProjectRow
+          key={project.id}
+          project={project}
+          isChosen={scope.kind === 'project' && scope.projectId === project.id}
+          onChoose={choose({ kind: 'project', projectId: project.id })}
+          onEdit={
+            onEditProject &&
+            (() => {
+              close()
+              onEditProject(project.id)
+            })
+          }
+        />
+      ))}
+      {onAddProject && (
+        <>
+          <MenuSeparator />
+          <MenuRow
+            className="text-accent hover:text-accent"
+            onClick={() => {
+              close()
+              onAddProject()
+            }}
+          >
+            Новый проект
+          </MenuRow>
+        </>
+      )}
+    </div>
+  )
+}
+
+function MenuRow(props: {
+  // Absent: the row does something, it is no choice.
+  isChosen?: boolean
+  className?: string
+  onClick(): void
+  children: ReactNode
+}) {
+  const { isChosen, className, onClick, children } = props
+  const role =
+    isChosen === undefined
+      ? { role: 'menuitem' }
+      : { role: 'menuitemradio', 'aria-checked': isChosen }
+  return (
+    <button
+      type="button"
+      {...role}
+      className={cn(MENU_ITEM_CLASS, isChosen && MENU_SELECTED_CLASS, className)}
+      onClick={onClick}
+    >
+      {children}
+    </button>
+  )
+}
+
+function ProjectRow(props: {
+  project: Project
+  isChosen: boolean
+  onChoose(): void
+  onEdit?: (() => void) | undefined
+}) {
+  const { project, isChosen, onChoose, onEdit } = props
+  const t = useT()
+  return (
+    <div className="group relative">
+      <MenuRow
+        isChosen={isChosen}
+        className={cn('group-hover:text-fg', !isChosen && 'group-hover:bg-hover', onEdit && 'pr-9')}
+        onClick={onChoose}
+      >
+        <ProjectBullet color={project.color} />
+        <span className="truncate">{project.name}</span>
+      </MenuRow>
+      {onEdit && (
+        <Tip content={t('scopePill.editProject')}>
+          <Button
+            size="xs"
+            aria-label={t('scopePill.editProjectAria', { name: project.name })}
+            className="absolute top-0.5 right-0.5 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+            onClick={(event: MouseEvent) => {
+              event.stopPropagation()
+              onEdit()
+            }}
+          >
+            <Pencil aria-hidden size={ICON_SM} />
+          </Button>
+        </Tip>
+      )}
+    </div>
+  )
+}
+
+const MENU_ROW = '[role^=menuitem]'
+
+// Up and down go round. From a pencil they go on from its project.
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+  const focused = document.activeElement
+  if (!step || !focused) return
+  event.preventDefault()
+  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>(MENU_ROW)]
+  const from = focused.matches(MENU_ROW) ? focused : focused.previousElementSibling
+  const place = rows.findIndex(row => row.isSameNode(from))
+  const next = place < 0 && step < 0 ? -1 : (place + step) % rows.length
+  rows.at(next)?.focus()
+}
+
+// What board or calendar show, while the sidebar beside them holds the choice.
+export function SurfaceScopeLabel() {
+  const t = useT()
+  const projectId = useAppStore(state => state.currentProjectId)
+  const project = useProjectsStore(state => state.projects.find(({ id }) => id === projectId))
+  const label = projectId ? (project?.name ?? t('scope.projectFallback')) : t('scope.allProjects')
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the bar from zooming the window
+    <div
+      className={cn('flex min-w-0 items-center gap-1.5 text-chrome-xs text-subtle', NO_DRAG_CLASS)}
+      onDoubleClick={event => event.stopPropagation()}
+    >
+      <span className="sr-only">{t('nav.surfaceScope')}: </span>
+      {projectId && <ProjectBullet color={project?.color} />}
+      <span className="truncate">{label}</span>
+    </div>
+  )
+}

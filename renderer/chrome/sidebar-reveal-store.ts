@@ -1,0 +1,20 @@
+import { create } from 'zustand'
+
+export interface RevealTarget {
+  projectId: string
+  // Null: the project itself.
+  folderId: string | null
+}
+
+interface SidebarRevealStore {
+  request: RevealTarget | null
+  requestReveal(target: RevealTarget): void
+  consume(): void
+}
+
+// What the sidebar shall scroll to. A closed one finds the request when it opens.
+export const useSidebarRevealStore = create<SidebarRevealStore>(set => ({
+  request: null,
+  requestReveal: request => set({ request }),
+  consume: () => set({ request: null }),
+}))

@@ -1,0 +1,113 @@
+import { markdownToZelkoraHtml } from '../../shared/editor'
+import { PREVIEW_BRIDGE_JS, PREVIEW_BRIDGE_SHA256 } from '../../shared/preview-bridge'
+
+// The document that a preview's frame is given as text (`srcdoc`). It reaches neither the
+// program nor anything outside: the frame is sandboxed, the document's own policy lets
+// nothing load, and links lead nowhere. The frame gets `sandbox="allow-scripts"` with the
+// bridge and `sandbox=""` without it, never more.
+
+export type PreviewMode =
+  | 'markdown'
+  // HTML or SVG, shown as it is.
+  | 'html'
+
+export interface PreviewOptions {
+  // Lets the page around search, scroll and update the preview.
+  searchBridge?: boolean
+  // Names this document in every message.
+  gen?: string
+}
+
+export function buildPreviewSrcDoc(
+  source: string,
+  mode: PreviewMode,
+  { searchBridge = false, gen = '' }: PreviewOptions = {},
+): string {
+  const stamp = gen && ` data-gen="${gen.replaceAll('&', '&amp;').replaceAll('"', '&quot;')}"`
+  const policy = searchBridge ? `${PREVIEW_CSP}; script-src ${PREVIEW_BRIDGE_SHA256}` : PREVIEW_CSP
+  const style = searchBridge ? PREVIEW_CSS + PREVIEW_SEARCH_CSS + PREVIEW_OUTLINE_CSS : PREVIEW_CSS
+  // What comes first wins: markup in the body can neither loosen the policy nor change
+  // the stamp.
+  return [
+    `<!DOCTYPE html><html${stamp}><head>`,
+    `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
+    `<style>${style}</style>`,
+    searchBridge ? `<script>${PREVIEW_BRIDGE_JS}</script>` : '',
+    `</head><body>${buildPreviewBodyHtml(source, mode, { anchors: searchBridge })}</body></html>`,
+  ].join('')
+}
+
+// Also what an update of a shown document consists of.
+export function buildPreviewBodyHtml(
+  source: string,
+  mode: PreviewMode,
+  { anchors }: { anchors: boolean },
+): string {
+  if (mode === 'html') return neutralizeMarkup(source)
+  return neutralizeMarkup(markdownToZelkoraHtml(source, { blockSrcOffsets: anchors }).html)
+}
+
+// Takes the targets from links and image maps, and from `meta` what would redirect the
+// frame. All else stays as it is written.
+export function neutralizeMarkup(html: string): string {
+  let kept = ''
+  let at = 0
+  const tags = /<(?:a|area|meta)\b/gi
+  for (let tag = tags.exec(html); tag; tag = tags.exec(html)) {
+    kept += html.slice(at, tags.lastIndex)
+    at = tags.lastIndex
+    for (;;) {
+      ATTRIBUTE.lastIndex = at
+      const [attribute = '', gap = '', name = ''] = ATTRIBUTE.exec(html) ?? []
+      if (attribute === '') break
+      kept += NEUTRAL_ATTRS.has(name.toLowerCase()) ? gap.slice(0, -1) : attribute
+      at += attribute.length
+    }
+    tags.lastIndex = at
+  }
+  return kept + html.slice(at)
+}
+
+const NEUTRAL_ATTRS: ReadonlySet<string> = new Set(['href', 'xlink:href', 'http-equiv'])
+
+// Read as browsers do: after a quoted value the next attribute may follow without a gap,
+// and a quote inside an unquoted value is a character like any other.
+const ATTRIBUTE =
+  /([\t\n\f\r /]*)(=?[^\t\n\f\r />=]*)(?:[\t\n\f\r ]*=[\t\n\f\r ]*(?:"[^"]*(?:"|$)|'[^']*(?:'|$)|[^\t\n\f\r >"'][^\t\n\f\r >]*)?)?/y
+
+// Such a source is a document of its own, not a part of one.
+export function hasDocumentStructureTags(source: string): boolean {
+  return /<(?:html|head|body)[\s/>]/i.test(source)
+}
+
+export function isSvgSource(source: string): boolean {
+  return /^\s*(?:<\?xml.*?\?>\s*)?(?:<!--.*?-->\s*)?<svg[\s>]/is.test(source)
+}
+
+export const PREVIEW_CSP =
+  "default-src 'none'; img-src data:; style-src 'unsafe-inline'; font-src data:; base-uri 'none'; form-action 'none'"
+
+const PREVIEW_CSS = `
+body { margin: 12px; color: #1f2328; font: 14px/1.5 system-ui, sans-serif; }
+table { border-collapse: collapse; }
+th, td { padding: 4px 8px; border: 1px solid #d0d7de; }
+pre, code, .note-code-block { font-family: ui-monospace, monospace; }
+.note-code-block { margin-block: 1em; white-space: pre-wrap; }
+.note-checklist { padding-left: 0; list-style: none; }
+img { max-width: 100%; }
+blockquote { margin-inline: 1em 0; padding-left: 1em; border-left: 3px solid #d0d7de; color: #59636e; }
+`
+
+const PREVIEW_SEARCH_CSS = `
+::highlight(preview-search) { background-color: rgb(245 158 11 / 0.4); }
+::highlight(preview-search-active) { background-color: rgb(245 158 11 / 0.85); color: #1f2328; }
+`
+
+const PREVIEW_OUTLINE_CSS = `
+@keyframes zelkora-anchor-flash {
+  from { box-shadow: 0 0 0 2px rgb(99 102 241), 0 0 12px 4px rgb(99 102 241 / 0.35); }
+  to { box-shadow: none; }
+}
+.zelkora-anchor-flash { animation: zelkora-anchor-flash 600ms ease-out; }
+@media (prefers-reduced-motion: reduce) { .zelkora-anchor-flash { animation: none; } }
+`

@@ -1,0 +1,232 @@
+import type { Attrs, Fragment, Node, NodeType, Schema } from 'prosemirror-model'
+import type { EditorState, Transaction } from 'prosemirror-state'
+import { isInTable, selectedRect } from 'prosemirror-tables'
+import { cssColor, styleOf } from '../../shared/editor'
+import {
+  collapsedText,
+  hasSignificantContent,
+  parseHtmlPayload,
+} from '../../shared/editor/html-payload'
+
+// Tables that come by the clipboard: from spreadsheets and word processors, as text with
+// tabs, or as Markdown.
+
+export interface GridCell {
+  text: string
+  background: string | null
+  // Instead of the text: it keeps its marks.
+  content?: Node
+}
+
+export type ClipboardGrid = GridCell[][]
+
+export type HtmlTable =
+  | { state: 'none' }
+  // A table among other things, or one without rows.
+  | { state: 'dirty' }
+  | { state: 'clean'; grid: ClipboardGrid }
+
+export const NOTE_PASTE_PAGE_CHARS = 2 * 1024 * 1024
+const MAX_COLSPAN = 50
+
+export function parseClipboardGrid(html: string, text: string): ClipboardGrid | null {
+  // Copied from a page: the editor knows more about it than this.
+  if (html.includes('data-pm-slice')) return null
+  if (Math.max(html.length, text.length) > NOTE_PASTE_PAGE_CHARS) return null
+  const table: HtmlTable = html ? analyzeHtmlTable(html) : { state: 'none' }
+  if (table.state === 'dirty') return null
+  const grid = table.state === 'clean' ? table.grid : (parseTsv(text) ?? parseMarkdownTable(text))
+  return grid && grid.length > 0 ? normalizeGrid(grid) : null
+}
+
+export function analyzeHtmlTable(html: string): HtmlTable {
+  if (!/<table/i.test(html)) return { state: 'none' }
+  const { body } = parseHtmlPayload(html, new DOMParser())
+  const [table, ...others] = body.querySelectorAll('table')
+  if (!table) return { state: 'none' }
+  table.remove()
+  if (others.length > 0 || hasSignificantContent(body)) return { state: 'dirty' }
+  const grid = gridFromTableElement(table)
+  return grid ? { state: 'clean', grid } : { state: 'dirty' }
+}
+
+export function isCleanHtmlTablePayload(html: string): boolean {
+  return analyzeHtmlTable(html).state === 'clean'
+}
+
+export function gridFromTableElement(table: Element): ClipboardGrid | null {
+  const rows = [...table.querySelectorAll('tr')]
+    .map(row => [...row.children].filter(cell => cell.matches('td, th')).flatMap(cellsOf))
+    .filter(row => row.length > 0)
+  return rows.length > 0 ? rows : null
+}
+
+function cellsOf(cell: Element): GridCell[] {
+  const background = cellBackground(cell)
+  const span = Number.parseInt(cell.getAttribute('colspan') ?? '', 10) || 1
+  const rest = Math.min(MAX_COLSPAN, Math.max(1, span)) - 1
+  return [
+    { text: collapsedText(cell), background },
+    ...Array.from({ length: rest }, () => ({ text: '', background })),
+  ]
+}
+
+// White is the colour of a page that has none.
+export function safeColor(text: string | null | undefined): string | null {
+  const color = cssColor(text)
+  const plain = color?.toLowerCase().replace(/\s/g, '')
+  const isWhite = plain && /^(?:#fff|#ffffff|#ffffffff|white|rgb\(255,255,255\))$/.test(plain)
+  return isWhite ? null : color
+}
+
+function cellBackground(cell: Element): string | null {
+  const style = styleOf(cell)
+  return (
+    safeColor(style.get('background-color')) ??
+    safeColor(style.get('background')) ??
+    safeColor(cell.getAttribute('bgcolor'))
+  )
+}
+
+const plainCell = (text: string): GridCell => ({ text, background: null })
+
+export function parseTsv(text: string): ClipboardGrid | null {
+  if (!text.includes('\t')) return null
+  const lines = text.replace(/\r\n?/g, '\n').replace(/\n+$/, '').split('\n')
+  // A tab at the beginning is an indentation.
+  const isGrid = lines.every(line => line === '' || /^[ \t]*[^ \t].*\t/.test(line))
+  return isGrid ? lines.map(line => line.split('\t').map(plainCell)) : null
+}
+
+export function parseMarkdownTable(text: string): ClipboardGrid | null {
+  const lines = text.replace(/\r\n?/g, '\n').trim().split('\n')
+  const [header, separator, ...rows] = lines
+  if (header === undefined || separator === undefined) return null
+  if (!lines.every(line => line.includes('|')) || !isMarkdownSeparatorRow(separator)) return null
+  const grid = [header, ...rows].map(splitMarkdownRow)
+  return (grid[0]?.length ?? 0) >= 2 ? grid : null
+}
+
+export function isMarkdownSeparatorRow(line: string): boolean {
+  const text = line.trim()
+  return text.includes('|') && /^\|?(?: *:?-+:? *\|)* *:?-+:? *\|?$/.test(text)
+}
+
+export function splitMarkdownRow(line: string): GridCell[] {
+  return line
+    .trim()
+    .replace(/^\|/, '')
+    .replace(/(?<!\\)\|$/, '')
+    .split(/(?<!\\)\|/)
+    .map(cell => plainCell(cell.replaceAll('\\|', '|').trim()))
+}
+
+export function normalizeGrid(grid: ClipboardGrid): ClipboardGrid {
+  const width = Math.max(...grid.map(row => row.length))
+  return grid.map(row => [
+    ...row,
+    ...Array.from({ length: width - row.length }, () => plainCell('')),
+  ])
+}
+
+// Plain paragraphs pasted into a table: one below the other.
+export function paragraphsAsColumnGrid(fragment: Fragment): ClipboardGrid | null {
+  const grid: ClipboardGrid = []
+  let isPlain = fragment.childCount >= 2
+  fragment.forEach(node => {
+    isPlain &&= node.type.name === 'paragraph'
+    grid.push([{ text: node.textContent, background: null, content: node }])
+  })
+  return isPlain ? grid : null
+}
+
+export function gridToTableNode(
+  grid: ClipboardGrid,
+  schema: Schema,
+  options: { headerRow?: boolean; colWidths?: readonly (number | null)[] } = {},
+): Node {
+  const { table_cell, table_header, table_row, zelkora_table } = tableTypes(schema)
+  const rows = grid.map((row, index) => {
+    const type = options.headerRow && index === 0 ? table_header : table_cell
+    const cells = row.map((cell, column) => {
+      const width = options.colWidths?.[column]
+      return makeCellNode(schema, type, cell, width ? { colwidth: [width] } : {})
+    })
+    return table_row.create(null, cells)
+  })
+  return zelkora_table.create(null, rows)
+}
+
+export function makeCellNode(
+  schema: Schema,
+  type: NodeType,
+  cell: GridCell,
+  base: Attrs = {},
+): Node {
+  const text = cell.text ? schema.text(cell.text) : null
+  const content = cell.content ?? schema.node('paragraph', null, text ?? [])
+  return type.create({ ...base, background: cell.background }, content)
+}
+
+export function emptyCellNode(schema: Schema): Node {
+  return makeCellNode(schema, tableTypes(schema).table_cell, plainCell(''))
+}
+
+export function insertGridAsTable(
+  state: EditorState,
+  dispatch: ((tr: Transaction) => void) | undefined,
+  grid: ClipboardGrid,
+  colWidths?: readonly (number | null)[],
+): boolean {
+  const table = gridToTableNode(grid, state.schema, colWidths ? { colWidths } : {})
+  dispatch?.(state.tr.replaceSelectionWith(table).scrollIntoView())
+  return true
+}
+
+export function tableHasMergedCells(table: Node): boolean {
+  let isMerged = false
+  table.descendants(({ attrs, type }) => {
+    if (type.spec.tableRole?.includes('cell')) isMerged ||= attrs.colspan > 1 || attrs.rowspan > 1
+    return !isMerged && type.spec.tableRole === 'row'
+  })
+  return isMerged
+}
+
+// Writes the grid into the table from the selected cell on; the table grows as needed.
+export function pasteGridIntoTable(
+  state: EditorState,
+  dispatch: ((tr: Transaction) => void) | undefined,
+  grid: ClipboardGrid,
+): boolean {
+  if (!isInTable(state)) return false
+  const { map, table, tableStart, top, left } = selectedRect(state)
+  if (tableHasMergedCells(table)) return false
+  const { schema } = state
+  const { table_cell, table_row } = tableTypes(schema)
+  const height = Math.max(map.height, top + grid.length)
+  const width = Math.max(map.width, left + Math.max(...grid.map(row => row.length)))
+
+  const rows = Array.from({ length: height }, (_, row) => {
+    const cells = Array.from({ length: width }, (_, column) => {
+      const isOld = row < map.height && column < map.width
+      const old = isOld ? table.nodeAt(map.map[row * map.width + column] ?? -1) : null
+      const pasted = column >= left ? grid[row - top]?.[column - left] : undefined
+      if (!pasted) return old ?? emptyCellNode(schema)
+      return makeCellNode(schema, old?.type ?? table_cell, pasted, old?.attrs)
+    })
+    return table_row.create(row < map.height ? table.child(row).attrs : null, cells)
+  })
+  const grown = table.type.create(table.attrs, rows)
+  dispatch?.(
+    state.tr.replaceWith(tableStart - 1, tableStart - 1 + table.nodeSize, grown).scrollIntoView(),
+  )
+  return true
+}
+
+function tableTypes(schema: Schema) {
+  const { table_cell, table_header, table_row, zelkora_table } = schema.nodes
+  if (!table_cell || !table_header || !table_row || !zelkora_table) {
+    throw new Error("The page's schema has no tables")
+  }
+  return { table_cell, table_header, table_row, zelkora_table }
+}

@@ -1,0 +1,228 @@
+import { setBlockType, toggleMark, wrapIn } from 'prosemirror-commands'
+import type { Attrs, Node } from 'prosemirror-model'
+import { wrapInList } from 'prosemirror-schema-list'
+import { AllSelection, type Command, TextSelection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { resolveNoteCodeLanguage } from '../../shared/code-detection'
+import { blockInsertRange, emptyParagraph, replaceNodeSelectionWithCaret } from './document-rules'
+
+// What toolbar, menus and views do to the page. The editor has the focus afterwards.
+
+export function execToggleMark(view: EditorView, markName: string): void {
+  const mark = view.state.schema.marks[markName]
+  if (mark) run(view, toggleMark(mark))
+}
+
+export function execHeading(view: EditorView, level: 1 | 2 | 3): void {
+  run(view, setBlockType(typeOf(view, 'heading'), { level }))
+}
+
+export function execParagraph(view: EditorView): void {
+  run(view, setBlockType(typeOf(view, 'paragraph')))
+}
+
+export function execBlockquote(view: EditorView): void {
+  run(view, wrapIn(typeOf(view, 'blockquote')))
+}
+
+export function toggleBulletList(view: EditorView): void {
+  run(view, wrapInList(typeOf(view, 'bullet_list')))
+}
+
+export function toggleOrderedList(view: EditorView): void {
+  run(view, wrapInList(typeOf(view, 'ordered_list')))
+}
+
+export function setBlockAlign(
+  view: EditorView,
+  align: 'left' | 'center' | 'right' | 'justify',
+): void {
+  const { doc, selection, tr } = view.state
+  const wanted = align === 'left' ? null : align
+  doc.nodesBetween(selection.from, selection.to, (node, pos) => {
+    const hasAlign = node.type.name === 'paragraph' || node.type.name === 'heading'
+    if (hasAlign && node.attrs.align !== wanted) tr.setNodeAttribute(pos, 'align', wanted)
+  })
+  if (tr.docChanged) view.dispatch(tr)
+  view.focus()
+}
+
+export function insertNodeAtSelection(view: EditorView, node: Node): void {
+  const { from, to } = blockInsertRange(view.state)
+  view.dispatch(view.state.tr.replaceRangeWith(from, to, node).scrollIntoView())
+  view.focus()
+}
+
+export function insertParagraphBreak(view: EditorView): void {
+  insertNodeAtSelection(view, typeOf(view, 'horizontal_rule').create())
+}
+
+export function insertCodeBlock(
+  view: EditorView,
+  source?: string,
+  options: { language?: string; langPinned?: boolean } = {},
+): void {
+  const { state } = view
+  const text = source ?? selectedText(view)
+  const language =
+    options.language ?? (text.trim() === '' ? 'plaintext' : resolveNoteCodeLanguage(text))
+  const block = typeOf(view, 'code_block').create({
+    language,
+    source: text,
+    langPinned: options.langPinned === true,
+  })
+  const { from, to } = blockInsertRange(state)
+  const tr = state.tr.replaceRangeWith(from, to, block)
+  const pos = positionOf(tr.doc, block, from)
+  // The caret goes behind the block also where the library leaves it before.
+  if (pos !== null) tr.setSelection(TextSelection.near(tr.doc.resolve(pos + block.nodeSize)))
+  view.dispatch(replaceNodeSelectionWithCaret(tr).scrollIntoView())
+  view.focus()
+}
+
+export function insertDiagramEmbed(view: EditorView, diagramId: string): void {
+  insertNodeAtSelection(view, typeOf(view, 'diagram_embed').create({ diagramId }))
+}
+
+export function insertPageEmbed(view: EditorView, pageId: string): void {
+  insertNodeAtSelection(view, typeOf(view, 'page_embed').create({ pageId }))
+}
+
+export interface NewImage {
+  attachmentId: string
+  src: string
+  alt?: string
+  width?: number | null
+  align?: string
+  caption?: string
+  sizing?: { width: number; naturalWidth: number; naturalHeight: number }
+}
+
+export function insertImageFigure(view: EditorView, image: NewImage): void {
+  insertNodeAtSelection(view, imageNode(view, image))
+}
+
+export function insertImageFigureAt(
+  view: EditorView,
+  pos: number,
+  to: number,
+  image: NewImage,
+): void {
+  insertAt(view, pos, to, imageNode(view, image))
+}
+
+export function insertFileChipAt(
+  view: EditorView,
+  pos: number,
+  to: number,
+  file: { fileId: string; filename: string; mime?: string; kind?: 'copy' | 'link' },
+): void {
+  insertAt(
+    view,
+    pos,
+    to,
+    typeOf(view, 'file_attachment_chip').create({ mime: '', kind: 'copy', ...file }),
+  )
+}
+
+export function insertCallout(view: EditorView, kind: string): void {
+  insertAndEnter(view, typeOf(view, 'callout').create({ kind }, emptyParagraph(view.state.schema)))
+}
+
+export function setCalloutKind(view: EditorView, pos: number, kind: string): void {
+  if (view.state.doc.nodeAt(pos)?.type.name !== 'callout') return
+  view.dispatch(view.state.tr.setNodeAttribute(pos, 'kind', kind))
+  view.focus()
+}
+
+export function insertChecklist(view: EditorView): void {
+  const item = typeOf(view, 'checklist_item').create()
+  insertAndEnter(view, typeOf(view, 'checklist').create(null, item))
+}
+
+export function insertSection(view: EditorView, title = ''): void {
+  const body = emptyParagraph(view.state.schema)
+  insertAndEnter(view, typeOf(view, 'section').create({ title }, body))
+}
+
+export function insertLayout(view: EditorView): void {
+  const column = () => typeOf(view, 'layout_column').create(null, emptyParagraph(view.state.schema))
+  const row = typeOf(view, 'layout_row').create(null, [column(), column()])
+  insertAndEnter(view, typeOf(view, 'layout').create(null, row))
+}
+
+export function insertTable(view: EditorView, rows = 3, cols = 3): void {
+  const { table_cell, table_row, zelkora_table } = view.state.schema.nodes
+  if (!table_cell || !table_row || !zelkora_table) return
+  const cell = () => table_cell.create(null, emptyParagraph(view.state.schema))
+  const row = () => table_row.create(null, Array.from({ length: cols }, cell))
+  insertAndEnter(view, zelkora_table.create(null, Array.from({ length: rows }, row)))
+}
+
+export function selectAll(view: EditorView): void {
+  view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)))
+}
+
+// As wide as the page shows it, but not narrower than can be seen.
+export function defaultInsertImageWidth(view: EditorView, width?: number | null): number {
+  const container = view.dom.clientWidth || 640
+  return width && width > 0 ? Math.min(width, container) : Math.max(40, container)
+}
+
+function imageNode(view: EditorView, { sizing, ...image }: NewImage): Node {
+  const attrs: Attrs = {
+    attachmentId: image.attachmentId,
+    src: image.src,
+    alt: image.alt ?? '',
+    align: image.align ?? 'inline',
+    caption: image.caption ?? '',
+    width: defaultInsertImageWidth(view, image.width),
+    ...sizing,
+  }
+  return typeOf(view, 'image_figure').create(attrs)
+}
+
+function insertAt(view: EditorView, pos: number, end: number, node: Node): void {
+  const { from, to } = blockInsertRange(view.state, pos, end)
+  view.dispatch(view.state.tr.replaceRangeWith(from, to, node))
+  view.focus()
+}
+
+// The caret goes to the first line of the new block.
+function insertAndEnter(view: EditorView, node: Node): void {
+  const { from, to } = blockInsertRange(view.state)
+  const tr = view.state.tr.replaceRangeWith(from, to, node)
+  const pos = positionOf(tr.doc, node, from) ?? from
+  view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(pos + 1))).scrollIntoView())
+  view.focus()
+}
+
+// Splitting a line moves the place of the new block by a step or two.
+function positionOf(doc: Node, node: Node, near: number): number | null {
+  let found: number | null = null
+  doc.nodesBetween(
+    Math.max(0, near - 2),
+    Math.min(doc.content.size, near + node.nodeSize + 2),
+    (each, pos) => {
+      if (found === null && each === node) found = pos
+      return found === null
+    },
+  )
+  return found
+}
+
+function selectedText(view: EditorView): string {
+  const { doc, selection } = view.state
+  return selection.empty ? '' : doc.textBetween(selection.from, selection.to, '\n', '\n')
+}
+
+function run(view: EditorView, command: Command): void {
+  command(view.state, view.dispatch, view)
+  view.focus()
+}
+
+function typeOf(view: EditorView, name: string) {
+  const type = view.state.schema.nodes[name]
+  if (!type) throw new Error(`The page's schema has no ${name}`)
+  return type
+}

@@ -1,0 +1,90 @@
+import type { Node, Schema } from 'prosemirror-model'
+import type { EditorState, Transaction } from 'prosemirror-state'
+import { Selection, TextSelection } from 'prosemirror-state'
+
+// A page always ends with a paragraph, so that there is a place to write on.
+
+export function emptyParagraph(schema: Schema): Node {
+  return schema.node('paragraph')
+}
+
+// It may still hold line breaks.
+export function isEmptyParagraph(node: Node): boolean {
+  return node.type.name === 'paragraph' && node.textContent === ''
+}
+
+export function strayLineBreak(node: Node): Node | null {
+  const only = node.childCount === 1 ? node.firstChild : null
+  return isEmptyParagraph(node) && only?.type.name === 'hard_break' ? only : null
+}
+
+export function isBlankLine(node: Node): boolean {
+  return isEmptyParagraph(node) && (node.childCount === 0 || strayLineBreak(node) !== null)
+}
+
+export function isBlankDoc(doc: Node): boolean {
+  return doc.childCount === 1 && doc.firstChild !== null && isBlankLine(doc.firstChild)
+}
+
+export function normalizeDocumentInvariants(doc: Node, schema: Schema): Node | null {
+  if (doc.lastChild?.type.name === 'paragraph') return null
+  return doc.copy(doc.content.addToEnd(emptyParagraph(schema)))
+}
+
+export function appendInvariantNormalization(tr: Transaction): Transaction | null {
+  const { doc } = tr
+  if (doc.lastChild?.type.name === 'paragraph') return null
+  return tr.insert(doc.content.size, emptyParagraph(doc.type.schema))
+}
+
+// After an atom block was inserted it is selected as a whole; people go on writing
+// behind it.
+export function replaceNodeSelectionWithCaret(tr: Transaction): Transaction {
+  const { selection } = tr
+  if (!('node' in selection)) return tr
+  const after = Selection.findFrom(selection.$to, 1, true)
+  if (after) return tr.setSelection(after)
+  const { $to, $from } = selection
+  const paragraph = tr.doc.type.schema.nodes.paragraph
+  if (paragraph && $to.parent.canReplaceWith($to.index(), $to.index(), paragraph)) {
+    tr.insert($to.pos, paragraph.create())
+    return tr.setSelection(TextSelection.create(tr.doc, $to.pos + 1))
+  }
+  const before = Selection.findFrom($from, -1, true)
+  return before ? tr.setSelection(before) : tr
+}
+
+// Where a block goes: it takes the place of an empty line, and splits a full one.
+export function blockInsertRange(
+  state: EditorState,
+  from = state.selection.from,
+  to = state.selection.to,
+): { from: number; to: number } {
+  const $from = state.doc.resolve(from)
+  const block = $from.parent
+  const isEmptyBlock = block.isTextblock && (block.childCount === 0 || isBlankLine(block))
+  return from === to && isEmptyBlock && $from.depth > 0
+    ? { from: $from.before(), to: $from.after() }
+    : { from, to }
+}
+
+// The caret on the line before or after a block; a line is made where there is none.
+export function lineBesideBlockTr(
+  state: EditorState,
+  blockPos: number,
+  dir: -1 | 1,
+): Transaction | null {
+  const block = state.doc.nodeAt(blockPos)
+  if (!block) return null
+  const target = dir < 0 ? blockPos : blockPos + block.nodeSize
+  const $target = state.doc.resolve(target)
+  const sibling = dir < 0 ? $target.nodeBefore : $target.nodeAfter
+  const { tr } = state
+  if (sibling?.isTextblock) return tr.setSelection(Selection.near($target, dir)).scrollIntoView()
+  const paragraph = state.schema.nodes.paragraph
+  if (!paragraph || !$target.parent.canReplaceWith($target.index(), $target.index(), paragraph)) {
+    return null
+  }
+  tr.insert(target, paragraph.create())
+  return tr.setSelection(Selection.near(tr.doc.resolve(target + 1))).scrollIntoView()
+}

@@ -1,0 +1,117 @@
+import type { EditorHistory } from '../../../shared/channels/editor-history'
+import { itemById, useItemsStore } from '../../stores'
+import { invoke } from '../../ui'
+import { onEditorHistoryDropped } from '../editor-histories'
+import { EDITOR_HISTORY_STATE_LIMIT } from '../open/size-limits'
+import { fitNoteHistoryPersistWindow, newestEntries } from './persist-window'
+
+// An editor lives only while its tab is shown. Its undo history waits here for the next
+// one, and in the backend for the next start. Keeping it there is best effort: an editor
+// without a history starts with an empty one.
+
+export type NoteHistoryState = Extract<EditorHistory, { kind: 'note' }>['state']
+export type NoteHistoryEntry = NoteHistoryState['stack'][number]
+export type CodeHistoryState = Extract<EditorHistory, { kind: 'code' }>['state']
+
+// The page editor's own record of its steps. Only kept here, never read.
+export interface NoteStepLog {
+  html: string
+  log: unknown
+}
+
+const noteHistories = new Map<string, NoteHistoryState>()
+const noteStepLogs = new Map<string, NoteStepLog>()
+const codeHistories = new Map<string, CodeHistoryState>()
+
+onEditorHistoryDropped(itemId => {
+  if (itemId === null) clearAllEditorSessionHistory()
+  else clearEditorSessionHistory(itemId)
+})
+
+export function getNoteHistory(itemId: string): NoteHistoryState | undefined {
+  const state = noteHistories.get(itemId)
+  return state && copyOf(state)
+}
+
+export function setNoteHistory(itemId: string, state: NoteHistoryState): void {
+  noteHistories.set(itemId, copyOf(state))
+  const fitted = fitNoteHistoryPersistWindow(newestEntries(state))
+  if (fitted) persistEditorHistory(itemId, { kind: 'note', state: fitted })
+  else clearPersistedEditorHistory(itemId)
+}
+
+export function getNoteStepLog(itemId: string): NoteStepLog | undefined {
+  return noteStepLogs.get(itemId)
+}
+
+export function setNoteHistoryFromStepLog(
+  itemId: string,
+  log: NoteStepLog | null,
+  state: NoteHistoryState | null,
+): void {
+  if (log) noteStepLogs.set(itemId, log)
+  else noteStepLogs.delete(itemId)
+  if (state) setNoteHistory(itemId, state)
+}
+
+// What was made unreadable must not come back by an undo.
+export function dropNoteHistoryAfterIrreversibleEdit(itemId: string): void {
+  noteHistories.delete(itemId)
+  noteStepLogs.delete(itemId)
+  clearPersistedEditorHistory(itemId)
+}
+
+export function getCodeHistory(itemId: string): CodeHistoryState | undefined {
+  return codeHistories.get(itemId)
+}
+
+export function setCodeHistory(itemId: string, state: CodeHistoryState): void {
+  // The text alone may tell: writing out megabytes only to count them takes time.
+  const isTooLarge =
+    state.doc.length > EDITOR_HISTORY_STATE_LIMIT ||
+    JSON.stringify(state).length > EDITOR_HISTORY_STATE_LIMIT
+  if (isTooLarge) {
+    codeHistories.delete(itemId)
+    clearPersistedEditorHistory(itemId)
+  } else {
+    codeHistories.set(itemId, state)
+    persistEditorHistory(itemId, { kind: 'code', state })
+  }
+}
+
+// The stored history stays.
+export function clearEditorSessionHistory(itemId: string): void {
+  noteHistories.delete(itemId)
+  noteStepLogs.delete(itemId)
+  codeHistories.delete(itemId)
+}
+
+export function clearAllEditorSessionHistory(): void {
+  noteHistories.clear()
+  noteStepLogs.clear()
+  codeHistories.clear()
+}
+
+export function loadPersistedEditorHistory(itemId: string): Promise<EditorHistory | null> {
+  return invoke('editorHistory:get', { itemId }).catch(() => null)
+}
+
+// Old texts of a page with a lock are as secret as the page.
+export function persistEditorHistory(itemId: string, history: EditorHistory): void {
+  if (itemById(useItemsStore.getState().items, itemId)?.locked) return
+  invoke('editorHistory:set', { itemId, ...history }).catch(() => {})
+}
+
+export function clearPersistedEditorHistory(itemId: string): void {
+  invoke('editorHistory:clear', { itemId }).catch(() => {})
+}
+
+function copyOf({ stack, pointer }: NoteHistoryState): NoteHistoryState {
+  return {
+    stack: stack.map(entry => ({
+      ...entry,
+      selection: entry.selection && { ...entry.selection },
+    })),
+    pointer,
+  }
+}

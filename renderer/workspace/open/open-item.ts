@@ -1,0 +1,180 @@
+import { flushSync } from 'react-dom'
+import { type Item, isTextPage } from '../../../shared/records'
+import {
+  flushPendingEditorSaves,
+  useAppStore,
+  useLastUsedStore,
+  usePendingRevealStore,
+} from '../../stores'
+import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import {
+  gateLockedOpen,
+  isLockGated,
+  useItemLockStore,
+  withoutMaskedBody,
+} from '../item-lock-store'
+import { captureLocation } from '../nav-history'
+import { adoptOpenTabRows } from '../open-tabs-sync'
+import type { EditorPlaceholder, OpenEditorOptions, OpenPageOptions } from '../ports'
+import { requestCloseTab } from '../save/close-tabs'
+import { isStartupLandingClaimed } from '../startup-landing'
+import { tabOf } from '../state'
+import { type EditorKind, loadItem, peekCachedItem } from './load-item'
+import { joinOpenSeries, noteSurfaceBeforeRaise } from './open-series'
+
+export type EditorOpenOutcome =
+  | 'opened'
+  // Locked: its password is asked for.
+  | 'gated'
+  // Gone, of another kind, or given up for something newer.
+  | 'missing'
+  // In the background only.
+  | 'already-open'
+
+export function openNoteEditor(id: string, options?: OpenPageOptions): Promise<EditorOpenOutcome> {
+  return openItemEditor(id, 'note', options)
+}
+
+export function openDiagramEditor(
+  id: string,
+  options?: OpenEditorOptions,
+): Promise<EditorOpenOutcome> {
+  return openItemEditor(id, 'diagram', options)
+}
+
+// Rejects when the item can't be read. The user has been told then.
+async function openItemEditor(
+  itemId: string,
+  kind: EditorKind,
+  options: OpenPageOptions = {},
+): Promise<EditorOpenOutcome> {
+  const settle = joinOpenSeries(itemId)
+  let outcome: EditorOpenOutcome = 'missing'
+  try {
+    outcome = await openInSteps(itemId, kind, options)
+    return outcome
+  } catch (error) {
+    dropEmptyPlaceholder(itemId)
+    tellOfFailure(error)
+    throw error
+  } finally {
+    if (!openTab(itemId)?.loading) editor().setEditorOpening(false)
+    if (outcome !== 'opened') usePendingRevealStore.getState().clearQueryFor(itemId)
+    settle(outcome === 'opened')
+  }
+}
+
+async function openInSteps(
+  itemId: string,
+  kind: EditorKind,
+  options: OpenPageOptions,
+): Promise<EditorOpenOutcome> {
+  const { beside, bodyOverride, fullscreen, skipPrepare, yieldToExternalNav } = options
+  if (!skipPrepare) prepareEditorOpen(bodyOverride === undefined ? placeholder(itemId, kind) : null)
+  if (fullscreen) editor().restoreEditor()
+  const before = openTab(itemId)
+  const isReady = before !== undefined && !before.loading && bodyOverride === undefined
+  editor().setEditorOpening(true)
+  if (!(await flushPendingEditorSaves())) warnUnsavedFlush()
+
+  const item = await loadItem(itemId, kind)
+  // Closed while it was loading: it stays closed.
+  if (before && !openTab(itemId)) return 'missing'
+  if (item && gateLockedOpen(item)) return 'gated'
+  if ((yieldToExternalNav && isStartupLandingClaimed()) || (!item && !isReady)) {
+    dropEmptyPlaceholder(itemId)
+    return 'missing'
+  }
+  if (item) adoptOpenTabRows([item])
+  if (item && !isReady) {
+    editor().openTabFromItem(item, bodyOverride)
+    useLastUsedStore.getState().rememberItem(item.project_id, item.id)
+  } else {
+    if (item && !before?.dirty) {
+      editor().syncItemFromRemote(withoutMaskedBody(item, useItemLockStore.getState().unlockedIds))
+    }
+    editor().activateNoteTab(itemId)
+  }
+  comeForward(fullscreen)
+  if (beside) editor().moveTabBeside(itemId)
+  return 'opened'
+}
+
+// Neither activates the tab nor raises the editor.
+export async function openItemInBackgroundTab(
+  itemId: string,
+  kind: EditorKind,
+  { onLocked }: { onLocked?: 'skip' } = {},
+): Promise<EditorOpenOutcome> {
+  if (!(await flushPendingEditorSaves())) warnUnsavedFlush()
+  const item = await loadItem(itemId, kind)
+  if (!item) return 'missing'
+  if (onLocked === 'skip' ? isLockGated(itemId, item.locked) : gateLockedOpen(item)) return 'gated'
+  adoptOpenTabRows([item])
+  if (openTab(itemId)) return 'already-open'
+  editor().addTabInBackground(item)
+  return 'opened'
+}
+
+// For an item that the caller has loaded, and whose lock it has checked.
+export function openLoadedItemEditor(item: Item): void {
+  adoptOpenTabRows([item])
+  editor().openTabFromItem(item)
+  useLastUsedStore.getState().rememberItem(item.project_id, item.id)
+  comeForward()
+}
+
+// Drawn before this returns, in the frame of the user's gesture. Not to be called while
+// React renders or runs effects.
+export function prepareEditorOpen(item?: EditorPlaceholder | null, projectId?: string): void {
+  noteSurfaceBeforeRaise()
+  flushSync(() => {
+    if (item) editor().openPlaceholderTab(item)
+    else {
+      editor().setEditorOpening(true)
+      editor().restoreEditor()
+    }
+    if (projectId) useAppStore.getState().setCurrentProjectId(projectId)
+  })
+}
+
+export function warnUnsavedFlush(): void {
+  useToastStore.getState().push(t('editorOpen.unsavedFlushWarn'), 'warn')
+}
+
+const editor = useEditorStore.getState
+
+function openTab(itemId: string) {
+  return tabOf(editor(), itemId)
+}
+
+function placeholder(itemId: string, kind: EditorKind): EditorPlaceholder | null {
+  const row = peekCachedItem(itemId, kind)
+  return (
+    row && {
+      id: itemId,
+      title: row.title,
+      type: kind,
+      ...(isTextPage(row) && { bodyFormat: 'text' }),
+    }
+  )
+}
+
+function comeForward(fullscreen = false): void {
+  editor().setWorkspaceOpen(fullscreen)
+  const { closeItem, itemPanelOpen } = useAppStore.getState()
+  if (itemPanelOpen) closeItem()
+  captureLocation()
+}
+
+// Renamed while it loaded: the new name is saved first.
+function dropEmptyPlaceholder(itemId: string): void {
+  const tab = openTab(itemId)
+  if (tab?.loading && tab.dirty) void requestCloseTab(itemId)
+  else if (tab?.loading) editor().closeTab(itemId)
+}
+
+function tellOfFailure(error: unknown): void {
+  useToastStore.getState().push(localizeIpcError(error, t('search.loadFailed')), 'error')
+}

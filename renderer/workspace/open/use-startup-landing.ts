@@ -1,0 +1,110 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { isPage } from '../../../shared/records'
+import {
+  isSessionRestorePending,
+  itemById,
+  pickLastItem,
+  pickStartupProject,
+  requestEditorFocus,
+  resolveStartupDraftAction,
+  subscribeSessionRestore,
+  useAppStore,
+  useItemsStore,
+  useLastUsedStore,
+  useProjectsStore,
+} from '../../stores'
+import { invoke } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { isStartupLandingClaimed } from '../startup-landing'
+
+export interface StartupLandingWork {
+  // Makes a blank page in the project and opens it, unless a navigation from outside has
+  // claimed the start meanwhile.
+  createDraft(projectId: string): void
+  markUiReady(): void
+}
+
+// What the window shows first, when no tabs come back and nobody has asked for anything:
+// the page last worked on, or a new one. To be called after `useSessionRestore`.
+export function useStartupLanding({ createDraft, markUiReady }: StartupLandingWork): void {
+  const [isProjectPicked, setProjectPicked] = useState(false)
+  const [startupProjectId, setStartupProjectId] = useState<string | null>(null)
+  const [isOnboarded, setOnboarded] = useState(false)
+  const [isLanded, setLanded] = useState(false)
+  const [isDraftDecided, setDraftDecided] = useState(false)
+
+  const projects = useProjectsStore(state => state.projects)
+  useEffect(() => {
+    const activeIds = projects.filter(({ status }) => status === 'active').map(({ id }) => id)
+    if (isProjectPicked || activeIds.length === 0) return
+    setProjectPicked(true)
+    const { currentProjectId, setCurrentProjectId } = useAppStore.getState()
+    const { lastUsedProjectId } = useLastUsedStore.getState()
+    const picked = currentProjectId ? null : pickStartupProject(activeIds, lastUsedProjectId)
+    if (picked) {
+      setStartupProjectId(picked)
+      setCurrentProjectId(picked)
+    }
+    readLayoutSettings().then(
+      isComplete => isComplete && setOnboarded(true),
+      error => console.error('Startup settings hydration failed', error),
+    )
+  }, [projects, isProjectPicked])
+
+  // Leaving the welcome counts as having finished it.
+  const stage = useAppStore(state => state.onboardingStage)
+  const [isWelcomeSeen, setWelcomeSeen] = useState(false)
+  useEffect(() => {
+    if (stage === 'welcome') setWelcomeSeen(true)
+    else if (isWelcomeSeen) setOnboarded(true)
+  }, [stage, isWelcomeSeen])
+
+  const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
+  const currentProjectId = useAppStore(state => state.currentProjectId)
+  const isAtStart = startupProjectId !== null && currentProjectId === startupProjectId
+  const canLand = isAtStart && !isRestoring
+
+  const items = useItemsStore(state => state.items)
+  useEffect(() => {
+    if (isLanded || !canLand) return
+    if (useEditorStore.getState().tabs.length > 0 || isStartupLandingClaimed()) {
+      setLanded(true)
+      return
+    }
+    const lastItemId = pickLastItem(useLastUsedStore.getState(), startupProjectId)
+    const item = itemById(items, lastItemId)
+    if (item?.project_id !== startupProjectId) return
+    setLanded(true)
+    if (item.locked) {
+      // No editor will come to the front.
+      markUiReady()
+      return
+    }
+    if (isPage(item)) requestEditorFocus(item.id)
+    // An open draws its tab at once, which React can't do while it runs effects.
+    queueMicrotask(() => useAppStore.getState().openItem(item.id, { yieldToExternalNav: true }))
+  }, [isLanded, canLand, startupProjectId, items, markUiReady])
+
+  const isImporting = useAppStore(state => state.importWizardOpen)
+  useEffect(() => {
+    if (isDraftDecided || !canLand || isImporting) return
+    const action = resolveStartupDraftAction({
+      externalNavClaimed: isStartupLandingClaimed(),
+      onboardingDone: isOnboarded,
+      editorHasTabs: useEditorStore.getState().tabs.length > 0,
+      lastItemId: pickLastItem(useLastUsedStore.getState(), startupProjectId),
+    })
+    if (action === 'wait') return
+    setDraftDecided(true)
+    if (action === 'create') queueMicrotask(() => createDraft(startupProjectId))
+  }, [isDraftDecided, canLand, isImporting, isOnboarded, startupProjectId, createDraft])
+}
+
+// Answers whether the onboarding is done.
+async function readLayoutSettings(): Promise<boolean> {
+  const settings = await invoke('settings:get')
+  useAppStore.getState().setNavControlsVisible(settings.navControlsVisible !== false)
+  const { setSplitLayout, splitOrientation, splitRatio } = useEditorStore.getState()
+  setSplitLayout(settings.splitRatio ?? splitRatio, settings.splitOrientation ?? splitOrientation)
+  return settings.onboardingComplete === true
+}

@@ -1,0 +1,72 @@
+import { useAppStore } from '../../stores'
+import { useEditorStore } from '../editor-store'
+import { tabOf } from '../state'
+import { useWorkspaceChromeStore } from './chrome-store'
+import { discardFreshDraft, isDiscardableFreshDraft } from './fresh-drafts'
+import { saveTab } from './tab-save'
+
+// A tab closes when all of it is stored. What can't be stored stays open, and the user is
+// asked (`useWorkspaceChromeStore`).
+
+export function requestCloseTab(itemId: string): Promise<void> {
+  return requestCloseTabs([itemId])
+}
+
+export async function requestCloseTabs(
+  itemIds: readonly string[],
+  pivotId?: string,
+): Promise<void> {
+  const failed = await saveForClosing(itemIds)
+  const closing = itemIds.flatMap(id => (failed.has(id) ? [] : (openTab(id) ?? [])))
+  const drafts = closing.filter(isDiscardableFreshDraft)
+  finishCloseTabs(
+    closing.map(tab => tab.itemId),
+    pivotId,
+  )
+  for (const { itemId } of drafts) void discardFreshDraft(itemId)
+  if (failed.size > 0) useWorkspaceChromeStore.getState().askCloseTabs([...failed])
+}
+
+// The user gives up what couldn't be saved.
+export function confirmPendingClose(): void {
+  const { clearConfirm, pendingCloseTabIds } = useWorkspaceChromeStore.getState()
+  finishCloseTabs(pendingCloseTabIds, pendingCloseTabIds[0])
+  clearConfirm()
+}
+
+export function cancelPendingClose(): void {
+  useWorkspaceChromeStore.getState().clearConfirm()
+}
+
+export function finishCloseTab(itemId: string): void {
+  finishCloseTabs([itemId])
+}
+
+export function finishCloseTabs(itemIds: readonly string[], pivotId?: string): void {
+  const [first, ...others] = itemIds
+  if (!first) return
+  const { closeTab, closeTabs } = useEditorStore.getState()
+  if (others.length === 0) closeTab(first)
+  else closeTabs(itemIds, pivotId)
+  const { closeItem, selectedItemId } = useAppStore.getState()
+  if (selectedItemId && itemIds.includes(selectedItemId)) closeItem()
+}
+
+// Answers the tabs that couldn't be saved. One that the user types into while the others
+// are being saved is saved again.
+async function saveForClosing(itemIds: readonly string[]): Promise<ReadonlySet<string>> {
+  const failed = new Set<string>()
+  let left = itemIds
+  while (left.length > 0) {
+    for (const id of left) {
+      const isStored = await saveTab(id).catch(() => false)
+      if (!isStored || openTab(id)?.saveFailed) failed.add(id)
+    }
+    left = itemIds.filter(id => !failed.has(id) && openTab(id)?.dirty)
+  }
+  return failed
+}
+
+function openTab(itemId: string) {
+  return tabOf(useEditorStore.getState(), itemId)
+}

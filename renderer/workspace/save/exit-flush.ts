@@ -1,0 +1,47 @@
+import { flushPendingEditorSaves, flushPendingSettingsWrites } from '../../stores'
+import { invoke, on } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { flushPendingSessionSnapshot } from '../session/session-writer'
+
+// Before the program ends, or the window closes for good, the backend asks for everything
+// that still waits here, and keeps the window open when the answer is no.
+
+// To be called once, when the window's program starts. Answers how to stop.
+export function installExitFlush(): () => void {
+  return on('app:flush-saves', ({ id }) => {
+    void runExitFlush(ok => void invoke('app:flush-complete', { id, ok }))
+  })
+}
+
+export async function runExitFlush(answer: (ok: boolean) => void): Promise<void> {
+  const outcomes = await Promise.allSettled(LEGS.map(async ([, flush]) => flush()))
+  let ok = true
+  outcomes.forEach((outcome, place) => {
+    if (outcome.status === 'rejected') {
+      console.error(`[выход] ${LEGS[place]![0]} — флаш упал:`, outcome.reason)
+    }
+    if (outcome.status === 'rejected' || outcome.value === false) ok = false
+  })
+  const left = useEditorStore.getState().tabs.filter(tab => tab.dirty || tab.saveFailed).length
+  if (left > 0) {
+    console.error(`[выход] не легло вкладок: ${left}`)
+    ok = false
+  }
+  answer(ok)
+}
+
+const LEGS: readonly (readonly [name: string, flush: () => Promise<boolean>])[] = [
+  ['редакторские сейвы', savePersistently],
+  ['записи настроек', flushPendingSettingsWrites],
+  ['снимок вкладок', flushPendingSessionSnapshot],
+]
+
+// The user may type on while the tabs are being saved. Ends with the first round that
+// leaves nothing, or that can't save all.
+async function savePersistently(): Promise<boolean> {
+  for (let round = 0; round < 5; round++) {
+    if (!(await flushPendingEditorSaves())) return false
+    if (!useEditorStore.getState().tabs.some(tab => tab.dirty)) break
+  }
+  return true
+}

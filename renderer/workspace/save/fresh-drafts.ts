@@ -1,0 +1,41 @@
+import { isPlainObject, parseDiagramItemBody } from '../../../shared/diagram-body'
+import { DEFAULT_ITEM_TITLES } from '../../../shared/records'
+import { useItemsStore } from '../../stores'
+import { invoke } from '../../ui'
+import { purgeClosedTabs } from '../closed-tabs'
+import type { ViewMode, WorkspaceTab } from '../tab-record'
+
+// A new page or diagram that is closed untouched goes again.
+
+export function isDiscardableFreshDraft(tab: WorkspaceTab): boolean {
+  return Boolean(tab.freshDraft) && isBlankDraftContent(tab.viewMode, tab.title, tab.body)
+}
+
+export function isBlankDraftContent(viewMode: ViewMode, title: string, body: string): boolean {
+  if (viewMode === 'diagram') {
+    return title.trim() === DEFAULT_ITEM_TITLES.diagram && isBlankScene(body)
+  }
+  const text = body.trim()
+  return title.trim() === DEFAULT_ITEM_TITLES.note && (text === '' || text === '<p><br></p>')
+}
+
+// The backend has the last word: files, labels or a date keep the item.
+export async function discardFreshDraft(itemId: string): Promise<void> {
+  purgeClosedTabs(new Set([itemId]))
+  try {
+    const { discarded, reason } = await invoke('items:discard-draft', { id: itemId })
+    if (discarded || reason === 'not-found') useItemsStore.getState().removeLocal(itemId)
+  } catch (error) {
+    console.error('An untouched draft could not be removed:', error)
+  }
+}
+
+function isBlankScene(body: string): boolean {
+  if (body.trim() === '') return false
+  const scene = parseDiagramItemBody(body)
+  return (
+    scene.kind === 'excalidraw' &&
+    !scene.tolerant &&
+    scene.payload.elements.every(element => isPlainObject(element) && element.isDeleted === true)
+  )
+}

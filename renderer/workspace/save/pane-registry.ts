@@ -1,0 +1,77 @@
+import { useEditorStore } from '../editor-store'
+import { otherPane, type PaneId } from '../panes'
+import { tabOf } from '../state'
+
+// The editors on screen hold text that their tabs don't have yet. Each pane registers how
+// to get at it.
+export interface PaneApi {
+  // Hands all that the live editor holds over to its tab (`updateTabBody`), at once, and
+  // throws when the editor can't be read. The tab may be marked saved right after: the
+  // next edit must be told of anew (`markTabPendingEdit`), or nobody would save it.
+  flushToStore(): void
+  // The same, then shows the tab's text again.
+  refreshActiveRich(): void
+}
+
+// Why panes couldn't be read, in the order in which they were asked.
+export type PaneFailures = ReadonlyMap<PaneId, unknown>
+
+const panes = new Map<PaneId, PaneApi>()
+
+export function registerPaneApi(pane: PaneId, api: PaneApi | null): void {
+  if (api) panes.set(pane, api)
+  else panes.delete(pane)
+}
+
+export function paneApi(pane: PaneId): PaneApi | undefined {
+  return panes.get(pane)
+}
+
+export function flushPanes(): PaneFailures {
+  const failures = new Map<PaneId, unknown>()
+  for (const [pane, api] of panes) {
+    try {
+      api.flushToStore()
+    } catch (error) {
+      failures.set(pane, error)
+    }
+  }
+  return failures
+}
+
+export function flushAllPanes(): void {
+  for (const error of flushPanes().values()) throw error
+}
+
+// The pane that shows the tab.
+export function paneOfTab(itemId: string): PaneId | null {
+  const { activeTabId, otherPaneActiveTabId, focusedPane } = useEditorStore.getState()
+  if (itemId === activeTabId) return focusedPane
+  return itemId === otherPaneActiveTabId ? otherPane(focusedPane) : null
+}
+
+// Whether an unreadable editor may hold text of this tab. A tab behind another one has no
+// editor: what it holds is complete and can be saved, whatever happens in the panes.
+export function flushFailureClaim(
+  itemId: string,
+  failures: PaneFailures,
+): { error: unknown } | null {
+  const pane = paneOfTab(itemId)
+  if (!pane || failures.size === 0) return null
+  if (failures.has(pane)) return { error: failures.get(pane) }
+  return panes.has(pane) ? null : { error: [...failures.values()][0] }
+}
+
+export function flushFailureTouchesTab(itemId: string): boolean {
+  return Boolean(tabOf(useEditorStore.getState(), itemId)?.dirty) || paneOfTab(itemId) !== null
+}
+
+// The user's gesture doesn't happen: it would have taken an editor away whose text can't
+// be read.
+export class PaneFlushRefusedError extends Error {
+  override name = 'PaneFlushRefusedError'
+
+  constructor(cause: unknown) {
+    super('Слив живого редактора сорвался — жест отменён', { cause })
+  }
+}

@@ -1,0 +1,214 @@
+import type { Item } from '../../../shared/records'
+import { itemById, useItemsStore } from '../../stores'
+import { invoke } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { isLockGated, useItemLockStore } from '../item-lock-store'
+import { tabOf } from '../state'
+import type { TabText, WorkspaceTab } from '../tab-record'
+import { useWorkspaceChromeStore } from './chrome-store'
+import { isBlankDraftContent } from './fresh-drafts'
+import { flushFailureClaim, flushPanes, PaneFlushRefusedError } from './pane-registry'
+import { patchSidebarTitle } from './tab-titles'
+import { enqueueTabWrite, noteWrite } from './write-queue'
+
+export type TabWriteOutcome =
+  // True when the tab is clean or closed.
+  | { ok: boolean; flushFailed: false }
+  // A live editor couldn't be read at some point of the save.
+  | { ok: boolean; flushFailed: true; flushError: unknown }
+
+// Saves the tab until nothing of it is left to save.
+export function saveTabWithOutcome(itemId: string): Promise<TabWriteOutcome> {
+  // A save that waits for its turn will find the tab as it is then.
+  const waiting = waitingSaves.get(itemId)
+  if (waiting) return waiting
+  const save = enqueueTabWrite(itemId, () => {
+    waitingSaves.delete(itemId)
+    return saveTabUntilClean(itemId)
+  })
+  waitingSaves.set(itemId, save)
+  return save
+}
+
+export async function saveTab(itemId: string): Promise<boolean> {
+  return (await saveTabWithOutcome(itemId)).ok
+}
+
+export function retryTabSave(itemId: string): void {
+  forgetRetries(itemId)
+  void saveTab(itemId)
+}
+
+// To be run through the item's write queue only.
+export async function saveTabUntilClean(itemId: string): Promise<TabWriteOutcome> {
+  let flushFailure: { error: unknown } | null = null
+  const outcome = (ok: boolean) => tabWriteOutcome(ok, flushFailure)
+  let failures = flushPanes()
+  try {
+    while (true) {
+      for (const error of failures.values()) flushFailure ??= { error }
+      const claim = flushFailureClaim(itemId, failures)
+      if (claim) {
+        handleTabSaveFailure(itemId, claim.error)
+        return outcome(false)
+      }
+      const tab = tabOf(editor(), itemId)
+      if (!tab) return outcome(true)
+      const text = unsavedText(tab)
+      if (text.body === undefined && text.title === undefined) {
+        if (tab.body !== tab.savedBody && !tab.loading) {
+          heldBack.add(itemId)
+          return outcome(false)
+        }
+        editor().clearTabPendingEdit(itemId)
+        if (!flushFailure) clearTabSaveFailure(itemId)
+        return outcome(true)
+      }
+
+      editor().setTabSaving(itemId, true)
+      noteWrite(itemId)
+      let stored: Item
+      try {
+        stored = await invoke('items:update', { id: itemId, ...text, ...bodyFormatOf(tab, text) })
+      } catch (error) {
+        handleTabSaveFailure(itemId, error)
+        return outcome(false)
+      }
+      // First what was typed while the request was on its way: marked saved without it,
+      // the tab would look clean.
+      failures = flushPanes()
+      if (!flushFailureClaim(itemId, failures)) takeOver(stored, text)
+    }
+  } finally {
+    editor().setTabSaving(itemId, false)
+  }
+}
+
+export function tabWriteOutcome(
+  ok: boolean,
+  flushFailure?: { error: unknown } | null,
+): TabWriteOutcome {
+  return flushFailure
+    ? { ok, flushFailed: true, flushError: flushFailure.error }
+    : { ok, flushFailed: false }
+}
+
+export function isTabDirty(
+  tab: Pick<WorkspaceTab, 'body' | 'savedBody' | 'title' | 'savedTitle' | 'dirty'>,
+): boolean {
+  return tab.dirty || tab.body !== tab.savedBody || tab.title !== tab.savedTitle
+}
+
+// For gestures that take an editor away: throws before anything has changed.
+export function flushPanesOrRefuse(): void {
+  const failures = flushPanes()
+  if (failures.size === 0) return
+  const { activeTabId, otherPaneActiveTabId } = editor()
+  for (const id of new Set([activeTabId, otherPaneActiveTabId])) {
+    const claim = id && flushFailureClaim(id, failures)
+    if (claim) handleTabSaveFailure(id, claim.error)
+  }
+  throw new PaneFlushRefusedError([...failures.values()][0])
+}
+
+// Marks the tab and tries again later, three times. After that `resumeFailedSaves` or the
+// user's next edit does.
+export function handleTabSaveFailure(itemId: string, error: unknown): void {
+  console.error('A tab could not be saved:', error)
+  if (!tabOf(editor(), itemId)) return
+  editor().setTabSaveFailed(itemId, true)
+  const retry = retries.get(itemId) ?? { used: 0, timer: null }
+  const delay = RETRY_DELAYS_MS[retry.used]
+  if (retry.timer !== null || delay === undefined) return
+  retries.set(itemId, {
+    used: retry.used + 1,
+    timer: setTimeout(() => {
+      retries.set(itemId, { used: retry.used + 1, timer: null })
+      void saveTab(itemId)
+    }, delay),
+  })
+}
+
+export function clearTabSaveFailure(itemId: string): void {
+  editor().setTabSaveFailed(itemId, false)
+  forgetRetries(itemId)
+}
+
+// The store can be reached again, or has just stored something else: what failed gets
+// another chance. `now`: without waiting for the running retries.
+export function resumeFailedSaves(now: boolean): void {
+  for (const { itemId, saveFailed, saving } of editor().tabs) {
+    if (saveFailed && !saving && (now || !retries.get(itemId)?.timer)) retryTabSave(itemId)
+  }
+}
+
+// Texts of pages that were locked while they had unsaved text: the backend takes none of
+// them before the page is unlocked.
+export function saveUnlockedTexts(): void {
+  for (const id of heldBack) {
+    if (isMasked(id)) continue
+    heldBack.delete(id)
+    void saveTab(id)
+  }
+}
+
+// For a tab that was closed.
+export function forgetTabSave(itemId: string): void {
+  forgetRetries(itemId)
+  heldBack.delete(itemId)
+}
+
+const RETRY_DELAYS_MS = [2000, 5000, 15_000]
+
+const waitingSaves = new Map<string, Promise<TabWriteOutcome>>()
+const heldBack = new Set<string>()
+const retries = new Map<string, { used: number; timer: ReturnType<typeof setTimeout> | null }>()
+
+const editor = useEditorStore.getState
+
+function forgetRetries(itemId: string): void {
+  const timer = retries.get(itemId)?.timer
+  if (timer) clearTimeout(timer)
+  retries.delete(itemId)
+}
+
+// Only what the user changed: a field that is sent along would undo what was stored
+// elsewhere. A tab that waits for its text, or that a lock hides, has no body to store.
+function unsavedText(tab: WorkspaceTab): Partial<TabText> {
+  const hasBody = tab.body !== tab.savedBody && !tab.loading && !isMasked(tab.itemId)
+  return {
+    ...(hasBody && { body: tab.body }),
+    ...(tab.title !== tab.savedTitle && { title: tab.title }),
+  }
+}
+
+function isMasked(itemId: string): boolean {
+  return isLockGated(itemId, itemById(useItemsStore.getState().items, itemId)?.locked)
+}
+
+function bodyFormatOf(tab: WorkspaceTab, text: Partial<TabText>) {
+  if (text.body === undefined || tab.viewMode === 'diagram') return {}
+  return { body_format: tab.viewMode === 'code' ? ('text' as const) : ('html' as const) }
+}
+
+function takeOver(stored: Item, sent: Partial<TabText>): void {
+  const { id, title } = stored
+  // A lock that was put back meanwhile hides the answer: it says nothing of the text.
+  const isHidden = stored.locked && stored.body === null
+  if (isHidden) useItemLockStore.getState().forget(id)
+  const body = isHidden || sent.body === undefined ? undefined : (stored.body ?? sent.body)
+
+  useItemsStore.getState().updateLocal(stored)
+  editor().markTabTextSaved(
+    id,
+    { ...(body !== undefined && { body }), ...(sent.title !== undefined && { title }) },
+    sent,
+  )
+  patchSidebarTitle(id, title)
+  const tab = tabOf(editor(), id)
+  if (tab?.freshDraft && !isBlankDraftContent(tab.viewMode, tab.savedTitle, tab.savedBody)) {
+    editor().clearTabFreshDraft(id)
+  }
+  clearTabSaveFailure(id)
+  useWorkspaceChromeStore.getState().setLastSavedAt(Date.now())
+}

@@ -1,0 +1,95 @@
+import { useEffect, useRef, useState } from 'react'
+import { editorKindFromId } from '../../../shared/records'
+import type { SessionTabsSnapshot } from '../../../shared/session-tabs-schema'
+import { claimSessionRestore, releaseSessionRestore } from '../../stores'
+import { invoke } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { openItemInBackgroundTab } from '../open/open-item'
+import { paneOf } from '../panes'
+import { writeNow } from './session-writer'
+
+// Names this load of the page: only the newest one may save the tabs.
+const LOAD_ID = crypto.randomUUID()
+
+// How the window started, and with how many tabs.
+export type RecordBoot = (event: { kind: 'renderer-boot'; mode: string; tabs: number }) => void
+
+// Brings the tabs of the last session back, once the workspace is `ready`: the store is
+// open, its projects are read, and those of the active space are known. Until then nobody
+// may store a layout or land on a start page.
+export function useSessionRestore({ ready, record }: { ready: boolean; record: RecordBoot }): void {
+  useState(claimSessionRestore)
+  const isAsked = useRef(false)
+  const [snapshot, setSnapshot] = useState<SessionTabsSnapshot | null>(null)
+
+  useEffect(() => {
+    if (isAsked.current) return
+    isAsked.current = true
+    const startCold = (mode: string) => {
+      releaseSessionRestore()
+      // Replaces whatever the backend still holds.
+      void writeNow()
+      record({ kind: 'renderer-boot', mode, tabs: 0 })
+    }
+    invoke('session:tabs-take', { loadId: LOAD_ID }).then(
+      answer => {
+        const hasTabs = answer.mode !== 'cold' && answer.snapshot.tabIds.length > 0
+        if (hasTabs) setSnapshot(answer.snapshot)
+        else startCold(answer.mode)
+      },
+      () => startCold('cold'),
+    )
+  }, [record])
+
+  const isApplied = useRef(false)
+  useEffect(() => {
+    if (!ready || !snapshot || isApplied.current) return
+    isApplied.current = true
+    restoreTabs(snapshot)
+      .then(
+        tabs => record({ kind: 'renderer-boot', mode: 'restore', tabs }),
+        error => console.error('The tabs of the last session could not be restored:', error),
+      )
+      .finally(releaseSessionRestore)
+  }, [ready, snapshot, record])
+}
+
+// Answers how many tabs came back. Items that are gone or locked are left out.
+export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number> {
+  const { tabIds, splitTabIds, activeTabId, otherPaneActiveTabId, focusedPane, pinnedIds } =
+    snapshot
+  const restored = new Set<string>()
+  for (const id of tabIds) {
+    const outcome = await openItemInBackgroundTab(id, editorKindFromId(id), {
+      onLocked: 'skip',
+    }).catch(() => 'missing')
+    if (outcome !== 'opened' && outcome !== 'already-open') continue
+    restored.add(id)
+    // The user can go on while the others load.
+    if (id === activeTabId) useEditorStore.getState().activateNoteTab(id)
+  }
+
+  const split = splitTabIds.filter(id => restored.has(id))
+  const orderOf = (isFocused: boolean) =>
+    tabIds.filter(id => (paneOf({ splitTabIds: split }, id) === focusedPane) === isFocused)
+  useEditorStore.getState().applyRestoredLayout({
+    splitTabIds: split,
+    activeTabId: pickRestoreActive(orderOf(true), restored, activeTabId),
+    otherPaneActiveTabId: pickRestoreActive(orderOf(false), restored, otherPaneActiveTabId),
+    focusedPane,
+    pinnedIds,
+  })
+  return restored.size
+}
+
+// The wanted tab, else the nearest one on its left that came back, else the first one.
+export function pickRestoreActive(
+  order: readonly string[],
+  restored: ReadonlySet<string>,
+  desired: string | null,
+): string | null {
+  if (desired && restored.has(desired)) return desired
+  const place = desired ? order.indexOf(desired) : -1
+  const left = order.slice(0, Math.max(0, place)).findLast(id => restored.has(id))
+  return left ?? order.find(id => restored.has(id)) ?? null
+}

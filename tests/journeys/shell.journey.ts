@@ -1,0 +1,95 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './app'
+
+declare const window: Window & {
+  api: import('../../bridge/page-bridge').PageBridge
+  // Set by `makeCuttable`.
+  connection: { cut(): void; mend(): void; sendByAnother(channel: string, payload: object): void }
+}
+
+// From its next load on, the page's way to the backend can be cut and mended. Another one
+// stays, as a second page would have it.
+async function makeCuttable(page: Page): Promise<void> {
+  await page.addInitScript(() => {
+    const Socket = window.WebSocket
+    const open: WebSocket[] = []
+    let isCut = false
+    window.WebSocket = class extends Socket {
+      constructor(address: string | URL) {
+        // Without a sender it is refused.
+        super(isCut ? `ws://${location.host}/socket` : address)
+        open.push(this)
+      }
+    }
+    window.connection = {
+      cut() {
+        isCut = true
+        for (const socket of open) socket.close()
+      },
+      mend() {
+        isCut = false
+      },
+      sendByAnother(channel, payload) {
+        const other = new Socket(
+          `ws://${location.host}/socket?page=main&load=${crypto.randomUUID()}`,
+        )
+        const request = { kind: 'request', id: 1, channel, payload }
+        other.addEventListener('open', () => other.send(JSON.stringify(request)))
+      },
+    }
+  })
+  await page.reload()
+}
+
+test('the backend goes and comes back: the window says so, and misses nothing', async ({ app }) => {
+  const { page } = app
+  await makeCuttable(page)
+  await expect(page.getByText('Новый проект').first()).toBeVisible()
+  const projectId = await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    return project?.id ?? ''
+  })
+
+  await page.evaluate(() => {
+    window.connection.cut()
+    window.dispatchEvent(new Event('focus'))
+  })
+  await expect(page.getByRole('alert')).toContainText('Не удалось загрузить')
+  await page.evaluate(project_id => {
+    const item = { type: 'note', title: 'Тем временем', project_id }
+    window.connection.sendByAnother('items:create', item)
+  }, projectId)
+  await expect(page.getByText('Новый проект').first()).toBeVisible()
+
+  await page.evaluate(() => window.connection.mend())
+  await expect(page.getByText('Тем временем')).toBeVisible()
+  await expect(page.getByRole('alert')).toBeHidden()
+})
+
+test('the window closes without a wait', async ({ app }) => {
+  await expect(app.page.getByText('Новый проект').first()).toBeVisible()
+  const start = Date.now()
+  await app.restart()
+  // Nobody answering, the program waits 15 s for unsaved texts.
+  expect(Date.now() - start).toBeLessThan(10_000)
+})
+
+test('a page is made by its key, on any layout, in the space that is shown', async ({ app }) => {
+  const { page } = app
+  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
+  // Behind the welcome the key does nothing.
+  await page.keyboard.press('Control+KeyN')
+  await page.keyboard.press('Escape')
+  await expect(page.getByTestId('onboarding-welcome')).toBeHidden()
+  await page.keyboard.press('Control+KeyN')
+  await expect(page.getByText('Новая страница')).toHaveCount(1)
+
+  await page.evaluate(() => window.api.invoke('folders:create', { name: 'Работа' }))
+  await page.getByRole('button', { name: /^Основной/ }).click()
+  await page.getByText('Работа').click()
+  await expect(page.getByText('Новая страница')).toHaveCount(0)
+  await page.keyboard.press('Control+KeyN')
+  await expect(page.getByText('Новая страница')).toHaveCount(1)
+  await app.restart()
+  await expect(app.page.getByRole('button', { name: /^Работа/ })).toBeVisible()
+})
