@@ -1,6 +1,9 @@
 import { type ChannelName, channels } from '../shared/channels/index'
 import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
+import { BlobFiles } from './attachments/blob-files'
+import { collectBlobs } from './attachments/collect'
+import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
 import type { Context, Log, Sender } from './context'
 import { rejectionText, UserError } from './errors'
@@ -28,6 +31,8 @@ export interface Backend {
   request(channel: string, payload: unknown, sender: Sender, privileged?: boolean): unknown
   onEvent(listener: EventListener): () => void
   pageGone(senderId: string): void
+  // What a page may show of a stored picture or file, by the file name in its address.
+  openAttachment(filename: string): Promise<OpenAttachment | null>
   // Has the pages save all they hold; false: some text is not saved.
   flush(): Promise<boolean>
   mayClose(): Promise<boolean>
@@ -43,9 +48,13 @@ export interface BackendOptions {
   host: HostPorts
   now?: () => Date
   log?: Log
+  // Hosts, with their port, whose pictures may be fetched although they stand in this
+  // machine's network: the servers of tests.
+  trustedPictureHosts?: readonly string[]
 }
 
-const HOUR_MS = 60 * 60 * 1000
+const MINUTE_MS = 60 * 1000
+const HOUR_MS = 60 * MINUTE_MS
 
 export function createBackend(options: BackendOptions): Backend {
   const events = new EventQueue()
@@ -53,7 +62,18 @@ export function createBackend(options: BackendOptions): Backend {
   const { exitFlush, log, navigation, store } = context
   ensureFirstProject(context)
   purgeExpired(context)
-  const purge = setInterval(() => purgeExpired(context), HOUR_MS).unref()
+  let isClosed = false
+  const collect = () =>
+    void collectBlobs(context).catch(error => {
+      // The store can close under it, which harms nothing.
+      if (!isClosed) log.error('attachments', error)
+    })
+  // Not while the first pages open.
+  const firstCollect = setTimeout(collect, MINUTE_MS).unref()
+  const purge = setInterval(() => {
+    purgeExpired(context)
+    collect()
+  }, HOUR_MS).unref()
 
   function rejection(channel: string, error: unknown): Error {
     const text = rejectionText(error)
@@ -88,6 +108,7 @@ export function createBackend(options: BackendOptions): Backend {
       exitFlush.pageGone(senderId)
       navigation.pageGone(senderId)
     },
+    openAttachment: filename => openAttachment(context, filename),
     flush: () => exitFlush.flush(),
     mayClose: () => exitFlush.mayClose(),
     openAddress(address) {
@@ -96,6 +117,8 @@ export function createBackend(options: BackendOptions): Backend {
     setZoom: factor => setZoom(context, factor),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
+      isClosed = true
+      clearTimeout(firstCollect)
       clearInterval(purge)
       events.close()
       store.close()
@@ -114,6 +137,9 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     formerPlaces: new Map(),
     readGrants: new ReadGrants(now),
     pasteGrants: new PasteGrants(now),
+    blobs: new BlobFiles(home.attachments),
+    lastPicture: { itemId: null },
+    trustedPictureHosts: new Set(options.trustedPictureHosts),
     exitFlush: new ExitFlush(basis),
     navigation: new Navigation(basis, ref => resolveItemRef(store, ref)),
     sessionTabs: new SessionTabs(home, log),

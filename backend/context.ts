@@ -3,6 +3,7 @@ import type { EventName, Events } from '../shared/channels/index'
 import type { JsonText } from '../shared/wire'
 import type { ExitFlush } from './app/exit-flush'
 import type { Updates } from './app/updates'
+import type { BlobFiles } from './attachments/blob-files'
 import type { PasteGrants } from './attachments/paste-grants'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
@@ -32,6 +33,10 @@ export interface Context {
   // Files and pictures that the user dropped, picked or pasted.
   readGrants: ReadGrants
   pasteGrants: PasteGrants
+  blobs: BlobFiles
+  // The item that a picture was stored for last, null before the first one of this run.
+  lastPicture: { itemId: string | null }
+  trustedPictureHosts: ReadonlySet<string>
   exitFlush: ExitFlush
   navigation: Navigation
   sessionTabs: SessionTabs

@@ -7,6 +7,7 @@ import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
 import { itemFolderHandlers } from './item-folders/handlers'
+import { itemConversionHandlers } from './items/conversions'
 import { itemHandlers } from './items/handlers'
 import { kanbanHandlers } from './kanban/handlers'
 import { projectHandlers } from './projects/handlers'
@@ -28,6 +29,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,
+  ...itemConversionHandlers,
   ...itemFolderHandlers,
   ...itemHandlers,
   ...kanbanHandlers,

@@ -5,6 +5,7 @@ import type { BuildInfo } from '../shared/build-info'
 export interface HostPorts {
   window: WindowPort
   desktop: DesktopPort
+  clipboard: ClipboardPort
   build: BuildInfo
 }
 
@@ -18,6 +19,13 @@ export interface WindowPort {
   // The same road as the window's own close button.
   close(): Promise<void>
   setZoom(factor: number): Promise<void>
+}
+
+// The system's clipboard, which is reached through a page that has the focus.
+export interface ClipboardPort {
+  // Adds a picture as PNG to the text that this page has just copied. The page loads it
+  // from the address, and logs a failure.
+  addPicture(pageId: string, address: string): void
 }
 
 // Programs of the desktop. Each takes one argument that is handed over as it

@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
 import { JsonText } from '../shared/wire'
-import { type Backend, createBackend } from './backend'
-import { openHome } from './home'
+import { type Backend, type BackendOptions, createBackend } from './backend'
+import { type Home, openHome } from './home'
 import type { HostPorts } from './ports'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
@@ -22,14 +22,18 @@ export interface TestBackend {
   // The same for channels whose names are known at run time only.
   request(channel: string, payload?: unknown): unknown
   backend: Backend
+  home: Home
   store: Store
   clock: { now: Date; pass(ms: number): void }
   projectId: string
   close(): void
 }
 
-export function startTestBackend(): TestBackend {
+export function startTestBackend(
+  options: Pick<BackendOptions, 'trustedPictureHosts'> = {},
+): TestBackend {
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
+  const home = openHome(folder)
   const store = openStore(':memory:')
   const clock = {
     now: new Date('2026-03-05T10:00:00.000Z'),
@@ -38,7 +42,8 @@ export function startTestBackend(): TestBackend {
     },
   }
   const backend = createBackend({
-    home: openHome(folder),
+    ...options,
+    home,
     store,
     host: idleHost,
     now: () => clock.now,
@@ -60,6 +65,7 @@ export function startTestBackend(): TestBackend {
     invoke,
     request,
     backend,
+    home,
     store,
     clock,
     projectId: invoke('projects:list')[0]?.id ?? '',
@@ -84,6 +90,7 @@ const idleHost: HostPorts = {
     openPath: async () => true,
     showInFolder: async () => true,
   },
+  clipboard: { addPicture() {} },
   build: {
     appVersion: '0.1.0',
     packaged: false,

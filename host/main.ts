@@ -89,11 +89,13 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
     host: {
       window: portTo(() => window),
       desktop: createDesktop(),
+      clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
       build: readBuild(built('../../package.json'), () => server?.browserVersion() ?? ''),
     },
   })
   server = await startServer({
     backend,
+    attachments: backend,
     pages: built('../pages'),
     bridge: built('../bridge/main.js'),
   })

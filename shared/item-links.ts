@@ -112,7 +112,7 @@ function diagramLinks(body: string): string[] {
 
 // By searching, not by one pattern over the whole: where a comment or a tag never
 // ends, a pattern would walk to the end of the text from each of its beginnings.
-function withoutComments(text: string): string {
+export function withoutComments(text: string): string {
   let kept = ''
   let at = 0
   for (;;) {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { renameSync, rmSync, statSync } from 'node:fs'
+import { existsSync, renameSync, rmSync, statSync } from 'node:fs'
 import { type FileHandle, mkdir, open, readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { randomId } from '../ids'
@@ -47,6 +47,10 @@ export class BlobFiles {
       if (isMissing(error)) return null
       throw error
     }
+  }
+
+  has(hash: string): boolean {
+    return existsSync(join(this.folder, hash))
   }
 
   remove(hash: string): void {

@@ -1,6 +1,83 @@
-import type { attachmentChannels } from '../../shared/channels/attachments'
-import type { HandlersOf } from '../context'
+import {
+  attachmentFilenameFor,
+  attachmentHashOf,
+  attachmentUrl,
+  attachmentUrlOf,
+  extractAttachmentRefOccurrences,
+} from '../../shared/attachments/names'
+import { rasterDimensions } from '../../shared/attachments/raster'
+import type { attachmentChannels, StoredAttachment } from '../../shared/channels/attachments'
+import type { Context, HandlersOf } from '../context'
+import { UserError } from '../errors'
+import { isGated, requireItem } from '../items/rows'
+import { inParts } from './blob-files'
+import { isShownElsewhere } from './blob-refs'
+import { enterBlob } from './collect'
+import { fetchRemotePicture } from './remote-picture'
 
 export const attachmentHandlers: HandlersOf<typeof attachmentChannels> = {
+  'attachments:save': ({ itemId, mime, bytes }, context) =>
+    storePicture(context, itemId, mime, bytes),
+
+  'attachments:fetch-remote': async ({ itemId, url }, context) => {
+    requireOpenPage(context, itemId)
+    if (!(await context.pasteGrants.isGrantedSoon(url))) return { refused: 'not-pasted' }
+    const picture = await fetchRemotePicture(url, { trustedHosts: context.trustedPictureHosts })
+    if ('refused' in picture) return picture
+    const stored = await storePicture(context, itemId, picture.mime, picture.bytes)
+    const size = rasterDimensions(picture.bytes)
+    return { ...stored, width: size?.width ?? null, height: size?.height ?? null }
+  },
+
+  'attachments:copy-image': ({ url }, { host }, sender) => {
+    if (!attachmentUrlOf(url)) throw new Error('Not the address of a stored picture')
+    host.clipboard.addPicture(sender.id, url)
+  },
+
+  'attachments:delete': ({ url }, context) => ({ deleted: destroyPicture(context, url) }),
+
   'attachments:grant-paste-urls': ({ urls }, { pasteGrants }) => pasteGrants.grant(urls),
+}
+
+async function storePicture(
+  context: Context,
+  itemId: string,
+  mime: string,
+  bytes: Uint8Array,
+): Promise<StoredAttachment> {
+  requireOpenPage(context, itemId)
+  const { blobs, now, store } = context
+  const id = await blobs.add(inParts(bytes), hash =>
+    store.write(() => enterBlob(store, hash, now())),
+  )
+  context.lastPicture.itemId = itemId
+  return { id, url: attachmentUrl(itemId, attachmentFilenameFor(id, mime)) }
+}
+
+function requireOpenPage(context: Context, itemId: string): void {
+  if (isGated(context, requireItem(context.store, itemId))) {
+    throw new UserError('Страница заблокирована — разблокируйте её и повторите.')
+  }
+}
+
+// Whether the picture is gone for good, also when it was before.
+function destroyPicture({ blobs, lastPicture, now, store }: Context, url: string): boolean {
+  const [ref] = extractAttachmentRefOccurrences(url)
+  const hash = ref && attachmentHashOf(ref.filename)
+  if (!hash || !blobs.has(hash)) return true
+  // The redacted picture was stored a moment ago, for the page it stands in. The address
+  // names another page when the old one came here with copied text.
+  const itemId = lastPicture.itemId ?? ref.itemId
+  const isDestroyed = store.write(() => {
+    if (isShownElsewhere(store, hash, itemId)) return false
+    store.run('DELETE FROM blobs WHERE hash = ?', hash)
+    store.run(
+      'INSERT OR REPLACE INTO destroyed_blobs (hash, destroyed_at) VALUES (?, ?)',
+      hash,
+      now().toISOString(),
+    )
+    return true
+  })
+  if (isDestroyed) blobs.remove(hash)
+  return isDestroyed
 }

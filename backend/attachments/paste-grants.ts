@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+
 const GRANT_MS = 60 * 60 * 1000
 
 // The addresses of pictures that the user really pasted: only these are fetched
@@ -19,6 +21,12 @@ export class PasteGrants {
   isGranted(url: string): boolean {
     const parsed = parsedHref(url)
     return parsed !== null && (this.endsAt.get(parsed) ?? 0) >= this.now().getTime()
+  }
+
+  // A page can ask for a picture before its grant is here: they take different roads.
+  async isGrantedSoon(url: string): Promise<boolean> {
+    for (let wait = 0; wait < 20 && !this.isGranted(url); wait++) await sleep(50)
+    return this.isGranted(url)
   }
 }
 

@@ -53,7 +53,7 @@ class Refusal extends Error {
 }
 
 function vettedUrl(address: string, base?: URL): URL {
-  const url = URL.canParse(address, base) ? new URL(address, base) : null
+  const url = URL.canParse(address, base?.href) ? new URL(address, base) : null
   const isWeb = url?.protocol === 'http:' || url?.protocol === 'https:'
   if (!isWeb || url.username || url.password || url.href.length > MAX_REMOTE_IMAGE_URL_LENGTH) {
     throw new Refusal('url')
@@ -82,10 +82,10 @@ async function answerOf(
     },
     ...(!isTrusted && { lookup: lookupPublic }),
   })
-  request.end()
-  const [response] = (await once(request, 'response')) as [IncomingMessage]
   // It can still fail while the answer is read, which then fails too.
   request.on('error', () => {})
+  request.end()
+  const [response] = (await once(request, 'response')) as [IncomingMessage]
   return response
 }
 
@@ -134,7 +134,13 @@ const SVG_START_BYTES = 64 * 1024
 
 // The root element counts: many web pages hold an SVG somewhere.
 function isSvg(start: string): boolean {
-  let rest = start.replace(/^\ufeff/, '').trimStart()
-  for (const end of prologEnds(rest)) rest = rest.slice(end).trimStart()
-  return /^<svg[\s>]/.test(rest)
+  let rest = start.trimStart()
+  while (!/^<svg[\s>]/.test(rest)) {
+    // Before it stand comments, declarations and the end of a list of them.
+    const end = rest.startsWith('<!--') ? '-->' : /^(?:<[?!]|\])/.test(rest) ? '>' : null
+    const at = end === null ? -1 : rest.indexOf(end)
+    if (end === null || at < 0) return false
+    rest = rest.slice(at + end.length).trimStart()
+  }
+  return true
 }

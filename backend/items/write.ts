@@ -1,4 +1,5 @@
 import type { ChecklistItem, Item, Label } from '../../shared/records'
+import { storeBlobRefs } from '../attachments/blob-refs'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
@@ -139,6 +140,7 @@ export function changeItem(
     updateRow(store, before, after)
     if (changed.has('body')) {
       store.run('UPDATE item_bodies SET body = ? WHERE item_id = ?', body, id)
+      storeBlobRefs(store, id, body ?? '')
     }
     if (changed.has('body') || changed.has('body_format')) {
       storeLinks(store, after, body ?? readBody(store, id))
@@ -212,6 +214,7 @@ export function insertItem(context: Context, item: NewItem): ItemRow {
     )
     const stored = requireItem(store, id)
     storeLinks(store, stored, body)
+    storeBlobRefs(store, id, body)
     storeSearchText(store, stored, body)
     keepVersion(context, stored, null)
     return requireItem(store, id)

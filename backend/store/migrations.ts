@@ -162,4 +162,38 @@ export const migrations: readonly string[] = [
     title, body, tokenize = 'unicode61 remove_diacritics 0', prefix = '2 3'
   );
   `,
+  `
+  -- Stored pictures and copied files. Each content lies once in the folder of attachments,
+  -- under the SHA-256 that names it here.
+  CREATE TABLE blobs (
+    hash TEXT PRIMARY KEY,
+    unnamed_since TEXT               -- none: a body or version names it
+  ) WITHOUT ROWID;
+  CREATE INDEX blobs_by_unnamed ON blobs (unnamed_since) WHERE unnamed_since IS NOT NULL;
+
+  -- Destroyed on purpose: a copy from elsewhere does not bring them back.
+  CREATE TABLE destroyed_blobs (
+    hash TEXT PRIMARY KEY,
+    destroyed_at TEXT NOT NULL
+  ) WITHOUT ROWID;
+
+  -- Which blobs the texts of an item name, in the trash too.
+  CREATE TABLE blob_refs (
+    hash TEXT NOT NULL,
+    item_id TEXT NOT NULL REFERENCES items (id) ON DELETE CASCADE,
+    version_id TEXT REFERENCES item_versions (id) ON DELETE CASCADE  -- none: the item's body
+  );
+  CREATE INDEX blob_refs_by_hash ON blob_refs (hash);
+  CREATE INDEX blob_refs_by_item ON blob_refs (item_id, version_id);
+  CREATE INDEX blob_refs_by_version ON blob_refs (version_id) WHERE version_id IS NOT NULL;
+
+  -- A version gets its text as a copy of the item's body, and loses it when it becomes the
+  -- active one. What the text names goes with it.
+  CREATE TRIGGER blob_refs_of_version AFTER UPDATE OF body ON item_versions BEGIN
+    DELETE FROM blob_refs WHERE version_id = NEW.id;
+    INSERT INTO blob_refs (hash, item_id, version_id)
+      SELECT hash, item_id, NEW.id FROM blob_refs
+      WHERE item_id = NEW.item_id AND version_id IS NULL AND NEW.body IS NOT NULL;
+  END;
+  `,
 ]

@@ -5,6 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire'
 import { Access, WINDOW_HOST } from './access'
+import { ADD_PICTURE, type AttachmentSource, pageScript, sendAttachment } from './attachments'
 import { readPageFile } from './files'
 import { commonHeaders } from './headers'
 import { type PageBackend, senderOf, serveRequests } from './page-socket'
@@ -18,16 +19,24 @@ export interface LocalServer {
   browserAddress: string
   // The version of the browser that showed a page last, "" before any did.
   browserVersion(): string
+  // See ClipboardPort.
+  addPicture(pageId: string, address: string): void
   close(): Promise<void>
 }
 
 export interface ServerOptions {
   backend: PageBackend
+  attachments?: AttachmentSource
   pages: string
   bridge: string
 }
 
-export async function startServer({ backend, pages, bridge }: ServerOptions): Promise<LocalServer> {
+export async function startServer({
+  backend,
+  attachments,
+  pages,
+  bridge,
+}: ServerOptions): Promise<LocalServer> {
   const http = createServer((request, response) => {
     answer(request, response).catch(error => {
       console.error('[server]', error)
@@ -60,8 +69,12 @@ export async function startServer({ backend, pages, bridge }: ServerOptions): Pr
     const path = (request.url ?? '/').split('?')[0] ?? '/'
     if (path === '/bridge.js') {
       const facts = { platform: process.platform, isApplicationWindow: host === WINDOW_HOST }
-      const script = `var zelkoraHost = ${JSON.stringify(facts)};\n${await readFile(bridge, 'utf8')}`
+      const script = `var zelkoraHost = ${JSON.stringify(facts)};\n${await readFile(bridge, 'utf8')}\n${pageScript(facts.isApplicationWindow)}`
       return send(200, { ...html, 'Content-Type': 'text/javascript; charset=utf-8' }, script)
+    }
+    if (attachments && path.startsWith('/attachments/')) {
+      const isSent = await sendAttachment(attachments, path, request, response, commonHeaders(host))
+      return isSent ? undefined : send(404, html, EMPTY)
     }
     const file = await readPageFile(pages, path)
     if (file) send(200, file.headers, file.content)
@@ -109,6 +122,9 @@ export async function startServer({ backend, pages, bridge }: ServerOptions): Pr
     cookie: { name: access.cookieName, value: access.secret },
     browserAddress: access.browserAddress,
     browserVersion: () => browserVersion,
+    addPicture(pageId, address) {
+      current.get(pageId)?.send(encodeFrame({ kind: 'event', name: ADD_PICTURE, payload: address }))
+    },
     async close() {
       // What pages sent last without waiting is still written. A request can also wait
       // for the user, in a dialog.

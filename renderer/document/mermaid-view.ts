@@ -1,5 +1,5 @@
 import './mermaid-view.css'
-import { type MessageKey, observeSize, setDomTip, subscribeLocale, translateCached } from '../ui'
+import { type MessageKey, setDomTip, subscribeLocale, translateCached } from '../ui'
 import {
   clampScale,
   isSameScale,
@@ -55,7 +55,7 @@ class MermaidView {
   private readonly zoomIn = this.addButton(() => this.step(1))
   private readonly fit = this.addButton(() => this.follow())
   private readonly listeners = new AbortController()
-  private readonly stopObserving: () => void
+  private readonly sizes = new ResizeObserver(() => this.arrange())
   private readonly stopRelabelling: () => void
 
   private svg: SVGSVGElement | null = null
@@ -81,7 +81,7 @@ class MermaidView {
 
     this.relabel()
     this.stopRelabelling = subscribeLocale(() => this.relabel())
-    this.stopObserving = observeSize([host], () => this.arrange())
+    this.sizes.observe(host)
     const { signal } = this.listeners
     host.addEventListener('wheel', event => this.onWheel(event), { signal, passive: false })
     host.addEventListener('pointerdown', event => this.startPan(event), { signal })
@@ -102,7 +102,7 @@ class MermaidView {
 
   destroy(): void {
     this.stopRelabelling()
-    this.stopObserving()
+    this.sizes.disconnect()
     this.listeners.abort()
     this.scroll.remove()
     this.controls.remove()

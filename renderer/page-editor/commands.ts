@@ -65,7 +65,10 @@ export function insertCodeBlock(
   const { state } = view
   const text = source ?? selectedText(view)
   const language =
-    options.language ?? (text.trim() === '' ? 'plaintext' : resolveNoteCodeLanguage(text))
+    options.language ??
+    (text.trim() === ''
+      ? 'plaintext'
+      : resolveNoteCodeLanguage({ source: text }, { inferStructuredOnSave: true }))
   const block = typeOf(view, 'code_block').create({
     language,
     source: text,

@@ -61,7 +61,7 @@ export interface AttachmentRef {
 
 // Reads a whole attribute value; null when it is not exactly one address.
 export function parseAttachmentUrl(value: string): AttachmentRef | null {
-  const [, itemId, name] = /^zelkora-attachment:\/\/([^/]+)\/([^]+)$/.exec(value) ?? []
+  const [, itemId, name] = /^zelkora-attachment:\/\/([^/]+)\/(.+)$/s.exec(value) ?? []
   const filename = name && decoded(name)
   return itemId && filename ? { itemId, filename } : null
 }

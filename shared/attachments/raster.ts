@@ -22,8 +22,8 @@ export function sniffRasterFormat(bytes: Uint8Array): RasterFormat | null {
   if (start.startsWith('\x89PNG\r\n\x1a\n')) return 'png'
   if (start.startsWith('\xff\xd8\xff')) return 'jpeg'
   if (/^GIF8[79]a/.test(start)) return 'gif'
-  if (/^RIFF[^]{4}WEBP/.test(start)) return 'webp'
-  if (/^[^]{4}ftypavi[fs]/.test(start)) return 'avif'
+  if (/^RIFF.{4}WEBP/s.test(start)) return 'webp'
+  if (/^.{4}ftypavi[fs]/s.test(start)) return 'avif'
   return null
 }
 

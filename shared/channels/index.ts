@@ -6,6 +6,7 @@ import { editorHistoryChannels } from './editor-history'
 import { fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
+import { itemConversionChannels } from './item-conversions'
 import { itemFolderChannels } from './item-folders'
 import { type ItemEvents, itemChannels } from './items'
 import { kanbanChannels } from './kanban'
@@ -35,6 +36,7 @@ export const channels = {
   ...folderChannels,
   ...historyChannels,
   ...itemChannels,
+  ...itemConversionChannels,
   ...itemFolderChannels,
   ...kanbanChannels,
   ...projectChannels,

@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import type { AnswerOf, PayloadOf } from '../../shared/channels/channel'
+import type { AppChannels } from '../../shared/channels/index'
+import { startTestBackend, type TestBackend } from '../testing'
+
+let app: TestBackend
+beforeEach(() => {
+  app = startTestBackend()
+})
+afterEach(() => app.close())
+
+const page = (body: string, format: 'html' | 'text' = 'html', title = 'Страница') =>
+  app.invoke('items:create', {
+    type: 'note',
+    title,
+    project_id: app.projectId,
+    body,
+    body_format: format,
+    prepend_note_date: false,
+  }).id
+
+// Answers late when the DOM is needed.
+const convert = async (payload: PayloadOf<AppChannels['items:convert-format']>) =>
+  (await app.request('items:convert-format', payload)) as AnswerOf<
+    AppChannels['items:convert-format']
+  >
+
+describe('a document as text', () => {
+  it.each([
+    ['paragraphs', '<p>а &amp; б</p><p><br></p><p>в</p>', 'а & б\n\nв', false],
+    ['a heading', '<h1>а</h1><p>б</p>', 'а\nб', true],
+    [
+      'one code block',
+      '<div class="note-code-block note-code-json" data-lang="json" data-source="{&quot;a&quot;: &quot;&lt;p&gt;&quot;}" data-lang-pinned="true"><span class="note-code-source-store">{"a": "&lt;p&gt;"}</span></div>',
+      '{"a": "<p>"}',
+      false,
+    ],
+  ])('%s', async (_name, html, text, isLossy) => {
+    const id = page(html)
+    const { item, anchorVersionId } = await convert({ id, to: 'text' })
+    expect(item).toMatchObject({ body: text, body_format: 'text' })
+    expect(anchorVersionId !== null).toBe(isLossy)
+    const [, former] = app.invoke('history:load', { itemId: id }).versions
+    expect(former).toMatchObject({ body: html, kind: 'restore_point' })
+    expect(former?.convert_anchor ?? false).toBe(isLossy)
+  })
+})
+
+describe('a text as document', () => {
+  it.each([
+    ['Заметка', 'а\n\n<б>', '<p>а</p><p><br></p><p>&lt;б&gt;</p>'],
+    [
+      'план.md',
+      '# а\n\n- [x] б',
+      '<h1>а</h1><ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span>б</span></li></ul>',
+    ],
+    [
+      'данные.json',
+      '{"а": 1}',
+      '<div class="note-code-block note-code-json" data-lang="json" data-source="{&quot;а&quot;: 1}"><span class="note-code-source-store">{"а": 1}</span></div>',
+    ],
+  ])('%s', async (title, text, html) => {
+    const id = page(text, 'text', title)
+    expect((await convert({ id, to: 'html' })).item).toMatchObject({
+      body: html,
+      body_format: 'html',
+    })
+  })
+})
+
+it('turns a page into a text only when it still is what the page took it for', () => {
+  const id = page('<p>старое</p>')
+  const flip = (expectedBody: string, html: string) =>
+    app.invoke('items:flip-page-to-text', {
+      id,
+      title: 'Т',
+      expectedBody,
+      source: { kind: 'document', html },
+    })
+  expect(flip('<p>другое</p>', '<p>х</p>')).toEqual({ flipped: false, reason: 'stale-body' })
+  const { anchorVersionId } = flip('<p>старое</p>', '<h1>новое</h1>') as { anchorVersionId: string }
+  expect(app.invoke('items:get', { id })).toMatchObject({ title: 'Т', body: 'новое' })
+  expect(app.invoke('versions:get', { id: anchorVersionId }).body).toBe('<h1>новое</h1>')
+})

@@ -1,0 +1,123 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { pipeline } from 'node:stream/promises'
+import type { Backend } from '../../backend/backend'
+
+export type AttachmentSource = Pick<Backend, 'openAttachment'>
+
+// Answers a path that shared/attachment-path.ts made, false when there is no such
+// attachment. Anybody may have made these files, and they have the pages' own origin: a
+// browser shows nothing but pictures, and runs no script in them. Nothing is kept in its
+// cache, where the store's encryption would not reach.
+export async function sendAttachment(
+  source: AttachmentSource,
+  path: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+  headers: Record<string, string>,
+): Promise<boolean> {
+  const attachment = await source.openAttachment(decoded(path.split('/')[3] ?? ''))
+  if (!attachment) return false
+  const { content, mime, size } = attachment
+  response.writeHead(200, {
+    ...headers,
+    'Content-Security-Policy': `default-src 'none'; style-src 'unsafe-inline'; sandbox`,
+    'Cache-Control': 'no-store',
+    'Content-Type': mime,
+    'Content-Length': size,
+    ...(!mime.startsWith('image/') && { 'Content-Disposition': 'attachment' }),
+  })
+  if (request.method === 'HEAD') {
+    content.destroy()
+    response.end()
+    return true
+  }
+  await pipeline(content, response).catch(error => {
+    // The page gives up pictures that it does not show any more.
+    if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error
+  })
+  return true
+}
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return ''
+  }
+}
+
+// Goes to every page behind the bridge's script. It is sent as text, so its functions can
+// use nothing from outside.
+export function pageScript(isApplicationWindow: boolean): string {
+  const functions = isApplicationWindow ? [joinClipboard] : [joinClipboard, showPictures]
+  return `if (window === window.top) {\n${functions.map(each => `(${each})();`).join('\n')}\n}\n`
+}
+
+// The event by which `joinClipboard` gets the address of a picture.
+export const ADD_PICTURE = 'clipboard:add-picture'
+
+// Puts a stored picture beside the text that the page has just copied. The clipboard takes
+// no pictures but PNG.
+function joinClipboard(): void {
+  let copied: [type: string, text: string][] = []
+  for (const name of ['copy', 'cut'] as const) {
+    window.addEventListener(name, ({ clipboardData }) => {
+      const types = ['text/html', 'text/plain']
+      copied = types.map(type => [type, clipboardData?.getData(type) ?? ''])
+    })
+  }
+
+  async function pngOf(address: string): Promise<Blob> {
+    const picture = await (await fetch(address)).blob()
+    if (picture.type === 'image/png') return picture
+    const image = new Image()
+    image.src = URL.createObjectURL(picture)
+    try {
+      await image.decode()
+      const canvas = document.createElement('canvas')
+      canvas.width = image.naturalWidth
+      canvas.height = image.naturalHeight
+      canvas.getContext('2d')?.drawImage(image, 0, 0)
+      return await new Promise((resolve, reject) => {
+        canvas.toBlob(png => (png ? resolve(png) : reject(new Error('No picture'))))
+      })
+    } finally {
+      URL.revokeObjectURL(image.src)
+    }
+  }
+
+  async function addPicture(address: string): Promise<void> {
+    const texts = copied.filter(([, text]) => text !== '')
+    const parts = texts.map(([type, text]) => [type, new Blob([text], { type })])
+    const png = await pngOf(address)
+    const item = new ClipboardItem({ ...Object.fromEntries(parts), 'image/png': png })
+    await navigator.clipboard.write([item])
+  }
+
+  // The bridge knows the events of the backend by type; this one comes from the host.
+  const { api } = window as { api?: { on(name: string, callback: (value: string) => void): void } }
+  api?.on('clipboard:add-picture', address => {
+    addPicture(address).catch(error => console.error('[clipboard]', error))
+  })
+}
+
+// The application window catches the scheme of stored pictures before they load; any other
+// browser knows nothing of it. `srcset` goes before `src`, which stays as the page has it.
+function showPictures(): void {
+  new MutationObserver(() => {
+    for (const image of document.images) {
+      const source = image.getAttribute('src') ?? ''
+      const path = source.replace(/^zelkora-attachment:\/\//i, '/attachments/')
+      if (path !== source) {
+        if (image.getAttribute('srcset') !== path) image.srcset = path
+      } else if (image.getAttribute('srcset')?.startsWith('/attachments/')) {
+        image.removeAttribute('srcset')
+      }
+    }
+  }).observe(document, {
+    subtree: true,
+    childList: true,
+    attributes: true,
+    attributeFilter: ['src'],
+  })
+}

@@ -1,0 +1,207 @@
+// @vitest-environment jsdom
+import type { Node } from 'prosemirror-model'
+import { EditorState, TextSelection } from 'prosemirror-state'
+import { EditorView } from 'prosemirror-view'
+import { afterEach, describe, expect, it } from 'vitest'
+import { docToHtml, NoteReader } from '../../shared/editor'
+import {
+  analyzeHtmlTable,
+  parseClipboardGrid,
+  parseMarkdownTable,
+  parseTsv,
+  pasteGridIntoTable,
+} from './clipboard-grid'
+import {
+  insertCallout,
+  insertChecklist,
+  insertCodeBlock,
+  insertLayout,
+  insertParagraphBreak,
+  insertTable,
+  setBlockAlign,
+} from './commands'
+import { isBlankDoc, lineBesideBlockTr, normalizeDocumentInvariants } from './document-rules'
+import { insertHardBreak, insertLineAbove, insertLineBelow } from './line-commands'
+
+const reader = new NoteReader(document.implementation.createHTMLDocument(''))
+let view: EditorView | null = null
+afterEach(() => view?.destroy())
+
+// "|" is the caret, or the two ends of the selection.
+function open(html: string): EditorView {
+  const marked = reader.htmlToDoc(html)
+  const ends: number[] = []
+  marked.descendants((node, pos) => {
+    for (const found of node.text?.matchAll(/\|/g) ?? []) ends.push(pos + found.index)
+  })
+  let state = EditorState.create({ doc: marked })
+  const { tr } = state
+  for (const end of [...ends].reverse()) tr.delete(end, end + 1)
+  const [from = 1, to = from + 1] = ends
+  state = state.apply(tr.setSelection(TextSelection.create(tr.doc, from, to - 1)))
+  view = new EditorView(document.createElement('div'), { state })
+  return view
+}
+
+// The page with the caret shown.
+function shown({ state }: EditorView): string {
+  const { from } = state.selection
+  return docToHtml(state.tr.insertText('|', from).doc)
+}
+
+describe('a new block', () => {
+  it.each<[string, (view: EditorView) => void, string, string]>([
+    [
+      'takes the place of an empty line',
+      insertParagraphBreak,
+      '<p>а</p><p>|</p><p>б</p>',
+      '<p>а</p><hr><p>|б</p>',
+    ],
+    ['splits a full line', insertParagraphBreak, '<p>а|б</p>', '<p>а</p><hr><p>|б</p>'],
+    [
+      'takes the caret in',
+      view => insertCallout(view, 'tip'),
+      '<p>|</p>',
+      '<div class="note-callout" data-kind="tip"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>|</p></div></div>',
+    ],
+    [
+      'of tasks begins with one',
+      insertChecklist,
+      '<p>|</p>',
+      '<ul class="note-checklist"><li data-done="false"><input type="checkbox" contenteditable="false"><span>|</span></li></ul>',
+    ],
+    [
+      'of columns has two',
+      insertLayout,
+      '<p>|</p>',
+      '<div class="note-layout" data-layout="two-equal"><div class="note-layout-row"><div class="note-layout-col"><p>|</p></div><div class="note-layout-col"><p><br></p></div></div></div>',
+    ],
+    [
+      'of cells has the wanted size',
+      view => insertTable(view, 1, 2),
+      '<p>|</p>',
+      '<table class="note-table"><tbody><tr><td><p>|</p></td><td><p><br></p></td></tr></tbody></table>',
+    ],
+    [
+      'of code takes the selected lines, and the caret goes behind it',
+      insertCodeBlock,
+      '<p>|{"a":</p><p>1}|</p>',
+      '<div class="note-code-block note-code-json" data-lang="json" data-source="{&quot;a&quot;:\n1}"><span class="note-code-source-store">{"a":\n1}</span></div><p>|</p>',
+    ],
+  ])('%s', (_name, insert, before, after) => {
+    const view = open(before)
+    insert(view)
+    expect(shown(view)).toBe(after)
+  })
+})
+
+describe('a new line', () => {
+  it.each([
+    ['below', insertLineBelow, '<p>а|б</p><p>в</p>', '<p>аб</p><p>|</p><p>в</p>'],
+    [
+      'above',
+      insertLineAbove,
+      '<blockquote><p>а|</p></blockquote>',
+      '<blockquote><p>|</p><p>а</p></blockquote>',
+    ],
+    [
+      'below a task',
+      insertLineBelow,
+      '<ul class="note-checklist"><li data-done="true">а|</li></ul>',
+      '<ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span>а</span></li><li data-done="false"><input type="checkbox" contenteditable="false"><span>|</span></li></ul>',
+    ],
+    ['within the block', insertHardBreak, '<p>а|б</p>', '<p>а<br>|б</p>'],
+  ])('%s', (_name, command, before, after) => {
+    const view = open(before)
+    expect(command(view.state, view.dispatch)).toBe(true)
+    expect(shown(view)).toBe(after)
+  })
+
+  it('is not made within a block that is empty or selected whole', () => {
+    for (const html of ['<p>|</p>', '<p>|аб|</p>'])
+      expect(insertHardBreak(open(html).state)).toBe(false)
+  })
+
+  it('beside a block is the one that is there, or a new one', () => {
+    const { state } = open('<p>а</p><hr>')
+    const rule = 3
+    expect(lineBesideBlockTr(state, rule, -1)?.docChanged).toBe(false)
+    expect(lineBesideBlockTr(state, rule, 1)?.doc.childCount).toBe(3)
+  })
+})
+
+it('aligns every line of the selection, and left is no alignment', () => {
+  const view = open('<p>а|</p><h1 style="text-align: right">б|</h1>')
+  setBlockAlign(view, 'center')
+  expect(docToHtml(view.state.doc)).toBe(
+    '<p style="text-align: center">а</p><h1 style="text-align: center">б</h1>',
+  )
+  setBlockAlign(view, 'left')
+  expect(docToHtml(view.state.doc)).toBe('<p>а</p><h1>б</h1>')
+})
+
+it('keeps a line at the end of every page', () => {
+  const end = (html: string) => {
+    const doc = reader.htmlToDoc(html)
+    return (normalizeDocumentInvariants(doc, doc.type.schema) ?? doc).lastChild as Node
+  }
+  expect(end('<hr>').type.name).toBe('paragraph')
+  expect(end('<p>а</p>').textContent).toBe('а')
+  expect(isBlankDoc(reader.htmlToDoc(''))).toBe(true)
+})
+
+describe('a table from the clipboard', () => {
+  const texts = (grid: ReturnType<typeof parseTsv>) => grid?.map(row => row.map(cell => cell.text))
+
+  it.each([
+    ['lines with tabs', 'а\tб\n\nв\tг\n', [['а', 'б'], [''], ['в', 'г']]],
+    ['one line without a tab', 'а\tб\nв', undefined],
+    ['an indented text', '\tа\n\tб', undefined],
+  ])('%s', (_name, text, rows) => expect(texts(parseTsv(text))).toEqual(rows))
+
+  it.each([
+    [
+      'Markdown',
+      '| а | б |\n|---|:-:|\n| x \\| y | 2 |',
+      [
+        ['а', 'б'],
+        ['x | y', '2'],
+      ],
+    ],
+    ['one column', '| а |\n|---|\n| 1 |', undefined],
+  ])('%s', (_name, text, rows) => expect(texts(parseMarkdownTable(text))).toEqual(rows))
+
+  it('is taken only when it stands alone', () => {
+    const table = '<table><tr><td style="background: red">1<td bgcolor="#FFF" colspan="2">2</table>'
+    expect(analyzeHtmlTable(`<p><o:p></o:p></p>${table}`)).toEqual({
+      state: 'clean',
+      grid: [
+        [
+          { text: '1', background: 'red' },
+          { text: '2', background: null },
+          { text: '', background: null },
+        ],
+      ],
+    })
+    expect(parseClipboardGrid(`<h1>х</h1>${table}`, 'а\tб')).toBeNull()
+    expect(parseClipboardGrid(table + table, 'а\tб')).toBeNull()
+  })
+
+  it('is written into the table under the caret, which grows', () => {
+    const view = open('<table><tr><th>а</th><th>б</th></tr><tr><td>в</td><td>г|</td></tr></table>')
+    expect(pasteGridIntoTable(view.state, view.dispatch, parseTsv('1\t2\n3\t4') ?? [])).toBe(true)
+    const rows = view.state.doc.firstChild as Node
+    const cells = rows.children.map(row => row.children.map(cell => cell.textContent))
+    expect(cells).toEqual([
+      ['а', 'б', ''],
+      ['в', '1', '2'],
+      ['', '3', '4'],
+    ])
+    expect(rows.firstChild?.firstChild?.type.name).toBe('table_header')
+  })
+
+  it('leaves a table with merged cells to the editor', () => {
+    const { state } = open('<table><tr><td colspan="2">а|</td></tr></table>')
+    expect(pasteGridIntoTable(state, undefined, [[{ text: '1', background: null }]])).toBe(false)
+  })
+})
