@@ -92,6 +92,7 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
       build: readBuild(built('../../package.json'), () => server?.browserVersion() ?? ''),
     },
+    trustedPictureHosts: process.env.ZELKORA_TEST_PICTURE_HOSTS?.split(','),
   })
   server = await startServer({
     backend,

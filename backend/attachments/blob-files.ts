@@ -11,8 +11,12 @@ export class BlobFiles {
 
   constructor(private readonly folder: string) {
     this.incoming = join(folder, 'incoming')
-    // What a run left that ended in the middle of writing.
-    rmSync(this.incoming, { recursive: true, force: true })
+    try {
+      // What a run left that ended in the middle of writing.
+      rmSync(this.incoming, { recursive: true, force: true })
+    } catch {
+      // Another program holds a file there: the next start tries again.
+    }
   }
 
   // Resolves when the content survives a power cut. `enter` writes it down in the store,

@@ -35,6 +35,7 @@ export async function ensureMermaidTheme(resolved: ResolvedTheme): Promise<Merma
       startOnLoad: false,
       securityLevel: 'strict',
       theme,
+      fontFamily: uiFont(),
       // Otherwise each faulty source leaves a picture of its own in the page.
       suppressErrorRendering: true,
     })
@@ -64,6 +65,8 @@ async function draw(
   const workbench = createWorkbench()
   try {
     const mermaid = await ensureMermaidTheme(resolved)
+    // Boxes take their size from the texts: measured in another font, these would not fit.
+    await document.fonts.load(`16px ${uiFont()}`, text)
     const { svg } = await mermaid.render(id, text, workbench)
     return { ok: true, svg }
   } catch (error) {
@@ -82,4 +85,9 @@ function createWorkbench(): HTMLElement {
     'position: fixed; top: 0; left: -10000px; width: 1200px; visibility: hidden'
   document.body.append(workbench)
   return workbench
+}
+
+function uiFont(): string {
+  const own = getComputedStyle(document.documentElement).getPropertyValue('--font-ui')
+  return own.trim() || 'sans-serif'
 }

@@ -1,5 +1,6 @@
 import { markdownToZelkoraHtml } from '../../shared/editor'
 import { PREVIEW_BRIDGE_JS, PREVIEW_BRIDGE_SHA256 } from '../../shared/preview-bridge'
+import { neutralizeMarkup, withoutTargets } from './preview-targets'
 
 // The document that a preview's frame is given as text (`srcdoc`). It reaches neither the
 // program nor anything outside: the frame is sandboxed, the document's own policy lets
@@ -43,37 +44,9 @@ export function buildPreviewBodyHtml(
   mode: PreviewMode,
   { anchors }: { anchors: boolean },
 ): string {
-  if (mode === 'html') return neutralizeMarkup(source)
+  if (mode === 'html') return withoutTargets(source)
   return neutralizeMarkup(markdownToZelkoraHtml(source, { blockSrcOffsets: anchors }).html)
 }
-
-// Takes the targets from links and image maps, and from `meta` what would redirect the
-// frame. All else stays as it is written.
-export function neutralizeMarkup(html: string): string {
-  let kept = ''
-  let at = 0
-  const tags = /<(?:a|area|meta)\b/gi
-  for (let tag = tags.exec(html); tag; tag = tags.exec(html)) {
-    kept += html.slice(at, tags.lastIndex)
-    at = tags.lastIndex
-    for (;;) {
-      ATTRIBUTE.lastIndex = at
-      const [attribute = '', gap = '', name = ''] = ATTRIBUTE.exec(html) ?? []
-      if (attribute === '') break
-      kept += NEUTRAL_ATTRS.has(name.toLowerCase()) ? gap.slice(0, -1) : attribute
-      at += attribute.length
-    }
-    tags.lastIndex = at
-  }
-  return kept + html.slice(at)
-}
-
-const NEUTRAL_ATTRS: ReadonlySet<string> = new Set(['href', 'xlink:href', 'http-equiv'])
-
-// Read as browsers do: after a quoted value the next attribute may follow without a gap,
-// and a quote inside an unquoted value is a character like any other.
-const ATTRIBUTE =
-  /([\t\n\f\r /]*)(=?[^\t\n\f\r />=]*)(?:[\t\n\f\r ]*=[\t\n\f\r ]*(?:"[^"]*(?:"|$)|'[^']*(?:'|$)|[^\t\n\f\r >"'][^\t\n\f\r >]*)?)?/y
 
 // Such a source is a document of its own, not a part of one.
 export function hasDocumentStructureTags(source: string): boolean {
@@ -94,6 +67,7 @@ th, td { padding: 4px 8px; border: 1px solid #d0d7de; }
 pre, code, .note-code-block { font-family: ui-monospace, monospace; }
 .note-code-block { margin-block: 1em; white-space: pre-wrap; }
 .note-checklist { padding-left: 0; list-style: none; }
+:is(li, th, td) > p { margin: 0; }
 img { max-width: 100%; }
 blockquote { margin-inline: 1em 0; padding-left: 1em; border-left: 3px solid #d0d7de; color: #59636e; }
 `

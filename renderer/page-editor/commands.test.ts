@@ -20,7 +20,7 @@ import {
   insertTable,
   setBlockAlign,
 } from './commands'
-import { isBlankDoc, lineBesideBlockTr, normalizeDocumentInvariants } from './document-rules'
+import { isBlankDoc, lineBesideBlockTr, normalizeDocumentInvariants } from './core/document-rules'
 import { insertHardBreak, insertLineAbove, insertLineBelow } from './line-commands'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))

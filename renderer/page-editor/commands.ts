@@ -4,7 +4,11 @@ import { wrapInList } from 'prosemirror-schema-list'
 import { AllSelection, type Command, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { resolveNoteCodeLanguage } from '../../shared/code-detection'
-import { blockInsertRange, emptyParagraph, replaceNodeSelectionWithCaret } from './document-rules'
+import {
+  blockInsertRange,
+  emptyParagraph,
+  replaceNodeSelectionWithCaret,
+} from './core/document-rules'
 
 // What toolbar, menus and views do to the page. The editor has the focus afterwards.
 

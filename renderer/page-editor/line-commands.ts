@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import { type Command, Selection } from 'prosemirror-state'
-import { emptyParagraph } from './document-rules'
+import { emptyParagraph } from './core/document-rules'
 
 // A break within the block. Where everything is selected it would leave nothing but itself.
 export const insertHardBreak: Command = (state, dispatch) => {

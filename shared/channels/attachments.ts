@@ -32,7 +32,7 @@ export const attachmentChannels = {
       itemId: z.string(),
       mime: z.string(),
       bytes: z
-        .instanceof(Uint8Array)
+        .custom<Uint8Array>(value => value instanceof Uint8Array)
         .refine(bytes => bytes.byteLength <= MAX_COPY_BYTES, 'Картинка больше 25 МБ'),
     }),
   ).answers<StoredAttachment>(),

@@ -1,4 +1,3 @@
-import '../../renderer/ui/styles/index.css'
 import * as documentForms from '../../renderer/document'
 import { sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 

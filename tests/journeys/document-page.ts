@@ -2,6 +2,7 @@ import { createServer } from 'node:http'
 import { type AddressInfo, createServer as createTcpServer } from 'node:net'
 import { join } from 'node:path'
 import { type Browser, test as base, chromium, type Page } from '@playwright/test'
+import tailwindcss from '@tailwindcss/vite'
 import { build } from 'vite'
 import { commonHeaders } from '../../host/server/headers'
 
@@ -62,6 +63,7 @@ export { expect } from '@playwright/test'
 async function buildFiles(): Promise<Map<string, string | Uint8Array>> {
   const result = await build({
     configFile: false,
+    plugins: [tailwindcss()],
     logLevel: 'error',
     root: import.meta.dirname,
     build: {
@@ -69,7 +71,12 @@ async function buildFiles(): Promise<Map<string, string | Uint8Array>> {
       minify: false,
       target: 'chrome120',
       modulePreload: false,
-      rollupOptions: { input: join(import.meta.dirname, 'document-forms.ts') },
+      rollupOptions: {
+        input: [
+          join(import.meta.dirname, 'document-forms.ts'),
+          join(import.meta.dirname, '../../renderer/ui/styles/index.css'),
+        ],
+      },
     },
   })
   const files = new Map<string, string | Uint8Array>()

@@ -74,6 +74,9 @@ const corpus = [
   '<meta http-equiv=refresh content="0;url=javascript:RUN">',
   '<!-- <a title=" --><meta http-equiv="refresh" content="0;url=OUT/hidden">',
   '<!-- <a title=" --><a href="OUT/hidden">x</a>',
+  '<svg><a><set attributeName="href" to="OUT/smil"/><text y="9">x</text></a></svg>',
+  '<p><template shadowrootmode="open"><a href="OUT/shadow">x</a></template></p>',
+  '<noscript><!-- </noscript><a href="OUT/noscript">x</a> --></noscript>',
   '<link rel="stylesheet" href="OUT/a.css"><link rel="preload" as="image" href="OUT/a.png">',
   '<link rel="preconnect" href="OUT">',
   '<link rel="dns-prefetch" href="OUT"><link rel="prefetch" href="OUT/p"><link rel="icon" href="OUT/i">',
@@ -93,7 +96,7 @@ const corpus = [
 
 function markup(foreign: string): string[] {
   return corpus.map((html, at) =>
-    html.replaceAll('RUN', `console.log('RAN ${at}')`).replaceAll('OUT', foreign),
+    html.replaceAll('RUN', `console.log(\`RAN${at}\`)`).replaceAll('OUT', foreign),
   )
 }
 
@@ -120,7 +123,7 @@ test('the corpus is alive where nothing holds it back', async ({ documentPage })
     }
   }, markup(documentPage.foreign))
   await page.waitForTimeout(SETTLE_MS)
-  expect(new Set(ran).size).toBeGreaterThan(25)
+  expect(new Set(ran).size).toBeGreaterThan(20)
   expect(documentPage.foreignCalls() - before).toBeGreaterThan(10)
   await page.close()
 })

@@ -12,7 +12,8 @@ export async function saveAllDirtyTabs(): Promise<{ ok: boolean; failedTabIds: s
   const errors = [...flushPanes().values()]
   const { tabs } = useEditorStore.getState()
   const concerned = tabs.filter(tab =>
-    errors.length > 0 ? flushFailureTouchesTab(tab.itemId) : tab.dirty,
+    // Marked as failed though it is clean: an editor couldn't be read before.
+    errors.length > 0 ? flushFailureTouchesTab(tab.itemId) : tab.dirty || tab.saveFailed,
   )
   const failedTabIds: string[] = []
   for (const { itemId } of concerned) {

@@ -43,7 +43,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   backend = startTestBackend()
   useItemsStore.setState({ items: [] })
-  stops = [installEditorWorkspace()]
+  stops = []
   useAppStore.setState({ flushPanesOrRefuse, flushWorkspaceSaves: flushAndSaveAll })
 })
 afterEach(() => {
@@ -59,6 +59,7 @@ it.each(seeds)('no word is lost in run %i', async seed => {
   const chance = (share: number) => random() < share
   const pick = <Entry>(list: readonly Entry[]) => list[Math.floor(random() * list.length)]!
   const network = createNetwork(random)
+  stops.push(installEditorWorkspace())
   const other = backend.invoke('projects:create', { name: 'Другой' })
   const pages = Array.from({ length: 5 }, (_, index) => {
     const fields = { type: 'note', title: `Страница ${index}` } as const
@@ -146,7 +147,7 @@ it.each(seeds)('no word is lost in run %i', async seed => {
   ]
   const bag = gestures.flatMap(([weight, gesture]) => Array<typeof gesture>(weight).fill(gesture))
 
-  void itemOperations.fetchItems()
+  network.reconnect()
   await vi.advanceTimersByTimeAsync(1000)
   for (let step = 0; step < 600; step++) {
     // Some are refused, and the user sees why. Nobody waits for them.
@@ -171,18 +172,6 @@ it.each(seeds)('no word is lost in run %i', async seed => {
     expect(answer).toHaveBeenCalledExactlyOnceWith(true)
   } else await vi.advanceTimersByTimeAsync(20_000)
   expect(words).toBeGreaterThan(100)
-  if (process.env.DUMP)
-    console.log(
-      editor().tabs.map(t => ({
-        ...t,
-        body: t.body.slice(-30),
-        savedBody: t.savedBody.slice(-30),
-        row: useItemsStore.getState().items.find(i => i.id === t.itemId)?.locked,
-      })),
-      vi.mocked(console.error).mock.calls.slice(-6),
-      panes.map(p => p.shownId()),
-      pages.map(p => [p.id, p.text.slice(-30), storedBody(p.id).slice(-30)]),
-    )
   for (const page of pages) {
     expect(storedBody(page.id)).toBe(page.text)
     expect(backend.invoke('items:get', { id: page.id })?.title).toBe(page.title)
@@ -299,7 +288,6 @@ function createNetwork(random: () => number) {
     itemOperations.fetchItems().then(syncOpenTabsFromRefetch, () => {})
   }
   const reconnect = () => {
-    if (!isDown) return
     isDown = false
     for (const send of unsent.splice(0)) send()
     tellOfChange({})
@@ -311,6 +299,7 @@ function createNetwork(random: () => number) {
   stops.push(() => clearInterval(unreachable))
 
   return {
+    reconnect,
     drop(ms: number) {
       if (isDown) return
       isDown = true

@@ -1,0 +1,298 @@
+import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
+import { EditorView } from 'prosemirror-view'
+import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
+import { useAppStore } from '../../stores'
+import { subscribeLocale, translateCached } from '../../ui'
+import { createNoteEditorHistory, type HistoryAvailability } from '../history/note-history'
+import { PROGRAMMATIC, shouldDeferTypingEmit, type TypingInput } from '../history/typing-steps'
+import { documentEnd } from '../input/key-commands'
+import { handleEditorPaddingClick } from '../input/pointer'
+import { getActiveFormat, type NoteActiveFormat } from './active-format'
+import { createZelkoraEditorState } from './editor-state'
+import { Emission } from './emission'
+import { collectNoteStats, type NoteStats } from './note-stats'
+import { docReplaceRange, mapPosThroughReplace } from './replace-range'
+import {
+  ANCHOR_ASSIGN_TR,
+  NOTE_CODE_MIRROR_TR,
+  NOTE_HISTORY_APPLY_TR,
+  SCROLL_SUPPRESS_TR,
+} from './transaction-metas'
+import type { PageUndoCache } from './undo-cache-port'
+
+const NOTE_STATS_DEBOUNCE_MS = 200
+
+// What an editor tells its owner. The owner may give new functions at any time.
+export interface EditorEvents {
+  onChange(html: string): void
+  // True while there are edits that `onChange` hasn't told of.
+  onPendingEditChange?(isPending: boolean): void
+  onHistoryStateChange?(availability: HistoryAvailability): void
+  onActiveFormatChange?(format: NoteActiveFormat): void
+  onStatsChange?(stats: NoteStats): void
+  onFocus?(): void
+  onBlur?(): void
+}
+
+export interface EditorSessionOptions {
+  itemId: string | null
+  value: string
+  baseFontPx: number
+  undoCache: PageUndoCache | null
+  events: EditorEvents
+  getScrollContainer(): HTMLElement | null
+}
+
+interface EditorLooks {
+  spellcheck: boolean
+  editable: boolean
+}
+
+// One page, open for writing. It belongs to one item from its beginning to its end, so
+// that no late edit can reach another page.
+export class EditorSession {
+  readonly view: EditorView
+  readonly itemId: string | null
+  events: EditorEvents
+  private readonly emission: Emission
+  private readonly history: ReturnType<typeof createNoteEditorHistory>
+  private readonly listeners = new Set<() => void>()
+  private readonly cleanups: (() => void)[] = []
+  private input: TypingInput | null = null
+  private statsTimer: ReturnType<typeof setTimeout> | undefined
+  private isReplacedFromOutside = false
+  private isClosed = false
+  private looks: EditorLooks = { spellcheck: true, editable: true }
+
+  constructor(
+    place: HTMLElement,
+    private readonly options: EditorSessionOptions,
+  ) {
+    const { itemId, value, undoCache, events } = options
+    this.itemId = itemId
+    this.events = events
+    this.emission = new Emission(
+      {
+        serialize: () => canonicalizeNoteDocForPersist(this.view.state.doc),
+        onChange: html => this.events.onChange(html),
+        onPending: isPending => this.events.onPendingEditChange?.(isPending),
+        isComposing: () => this.view.composing,
+      },
+      value,
+    )
+    this.history = createNoteEditorHistory({
+      getView: () => this.view,
+      captureHtml: () => this.getValue(),
+      onChange: availability => this.events.onHistoryStateChange?.(availability),
+    })
+    this.view = new EditorView(place, {
+      state: this.createState(value),
+      attributes: () => ({
+        class: 'note-doc',
+        role: 'textbox',
+        'aria-multiline': 'true',
+        'aria-label': translateCached('noteEditor.bodyAria'),
+        spellcheck: String(this.looks.spellcheck),
+      }),
+      editable: () => this.looks.editable,
+      dispatchTransaction: tr => this.dispatch(tr),
+      scrollThreshold: { top: 40, bottom: 40, left: 20, right: 20 },
+      scrollMargin: { top: 40, bottom: 40, left: 20, right: 20 },
+      markViews: { code: inlineCodeView },
+      clipboardTextSerializer: ({ content }) =>
+        content.textBetween(0, content.size, '\n\n', leaf =>
+          leaf.type.name === 'hard_break' ? '\n' : '',
+        ),
+      handleDOMEvents: {
+        focus: () => this.events.onFocus?.(),
+        blur: () => this.events.onBlur?.(),
+        focusout: () => this.emission.flush(),
+        beforeinput: (_view, event) => {
+          this.input = { type: event.inputType || 'insertText', data: event.data }
+        },
+        compositionend: () => this.history.notifyCompositionEnd(),
+      },
+    })
+    // Its name is in the language of the interface.
+    this.cleanups.push(subscribeLocale(() => this.view.setProps({})))
+    if (itemId && undoCache) this.openHistory(undoCache)
+    else this.history.resetFromView()
+    this.tellStats()
+    this.tellFormat(this.view.state)
+  }
+
+  configure(looks: EditorLooks): void {
+    this.looks = looks
+    this.view.setProps({})
+  }
+
+  // The page as it is to be stored.
+  getValue(): string {
+    this.emission.flush()
+    return canonicalizeNoteDocForPersist(this.view.state.doc)
+  }
+
+  undo(): boolean {
+    this.emission.flush()
+    return this.history.undo()
+  }
+
+  redo(): boolean {
+    this.emission.flush()
+    return this.history.redo()
+  }
+
+  canUndo = () => this.history.canUndo()
+  canRedo = () => this.history.canRedo()
+
+  // Tells the text even when it is the same, for changes that the owner must store at once.
+  emitNow(): void {
+    this.emission.emit({ force: true })
+  }
+
+  batchEmission(body: () => void): void {
+    this.emission.batch(body)
+  }
+
+  focus(): void {
+    this.view.focus()
+    this.view.dispatch(this.view.state.tr.setSelection(documentEnd(this.view.state.doc)))
+  }
+
+  focusAtClientPoint(x: number, y: number): void {
+    const { view } = this
+    const room = view.dom.parentElement?.getBoundingClientRect()
+    if (!room || !handleEditorPaddingClick(view, x, y, room)) {
+      const { doc, tr } = view.state
+      const found = view.posAtCoords({ left: x, top: y })
+      view.dispatch(
+        tr.setSelection(found ? Selection.near(doc.resolve(found.pos), 1) : documentEnd(doc)),
+      )
+      view.focus()
+    }
+    view.dispatch(view.state.tr.scrollIntoView())
+  }
+
+  // The owner's text. What it was told by this editor is no news; anything else takes the
+  // place of the page, and the caret stays on its text.
+  showValue(html: string): void {
+    if (this.emission.isEcho(html)) return
+    const { view } = this
+    const { doc: before, selection } = view.state
+    if (canonicalizeNoteDocForPersist(before) === html) {
+      this.emission.accept(html)
+      return
+    }
+    this.isReplacedFromOutside = true
+    this.replaceState(html)
+    const { doc, tr } = view.state
+    const range = docReplaceRange(before, doc)
+    const moved = (position: number) =>
+      doc.resolve(Math.min(mapPosThroughReplace(position, range), doc.content.size))
+    const caret = TextSelection.between(moved(selection.anchor), moved(selection.head))
+    view.dispatch(tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true))
+    this.history.resetFromView()
+  }
+
+  // Shows the text anew, whatever stands there.
+  reload(html: string): void {
+    this.replaceState(html)
+  }
+
+  // For parts that draw what the state holds. Runs after every change of it.
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  destroy(): void {
+    this.emission.flush()
+    this.saveHistory()
+    this.isClosed = true
+    for (const clean of this.cleanups) clean()
+    clearTimeout(this.statsTimer)
+    this.emission.cancel()
+    this.view.destroy()
+  }
+
+  private createState(html: string): EditorState {
+    return createZelkoraEditorState({
+      html,
+      baseFontPx: this.options.baseFontPx,
+      isTypographyEnabled: () => useAppStore.getState().typographyEnabled,
+      onChecklistChange: () => this.emitNow(),
+      historyKeymap: {
+        undo: () => this.undo() || true,
+        redo: () => this.redo() || true,
+      },
+    })
+  }
+
+  private replaceState(html: string): void {
+    this.emission.accept(html)
+    this.view.updateState(this.createState(html))
+    this.tellStats()
+    this.tellFormat(this.view.state)
+  }
+
+  private openHistory(cache: PageUndoCache): void {
+    this.history.restoreCached(cache)
+    this.cleanups.push(cache.onFlush(() => this.saveHistory()))
+    cache
+      .loadPersisted()
+      .then(stored => {
+        const isWanted = !this.isClosed && !this.isReplacedFromOutside
+        if (isWanted && stored?.kind === 'note') this.history.importPersisted(stored.state)
+      })
+      .catch(() => {})
+  }
+
+  private saveHistory(): void {
+    if (this.options.undoCache) this.history.saveToCache(this.options.undoCache)
+  }
+
+  private dispatch(root: Transaction): void {
+    const { view, emission } = this
+    const isMirror = root.docChanged && root.getMeta(NOTE_CODE_MIRROR_TR) === true
+    const input = isMirror ? { type: 'insertText', data: null } : (this.input ?? PROGRAMMATIC)
+    if (root.docChanged) this.input = null
+    const isBackground = root.getMeta(ANCHOR_ASSIGN_TR) || root.getMeta(NOTE_HISTORY_APPLY_TR)
+    const isDeferred =
+      isMirror || (!isBackground && shouldDeferTypingEmit(input.type, emission.last.length))
+    // What was typed before is told before.
+    if (root.docChanged && !isDeferred) emission.flush()
+
+    const before = view.state
+    const { state, transactions } = before.applyTransaction(root)
+    view.updateState(state)
+    const isChanged = transactions.some(tr => tr.docChanged)
+    if (isChanged) {
+      this.history.recordTransactions({ root, transactions, before, after: state, input })
+      if (isDeferred) emission.emitLater()
+      else emission.emit()
+    }
+    if (isChanged || root.selectionSet) this.tellStatsSoon()
+    if (isChanged || root.selectionSet || root.storedMarksSet) this.tellFormat(state)
+    for (const listener of this.listeners) listener()
+  }
+
+  private tellFormat(state: EditorState): void {
+    this.events.onActiveFormatChange?.(getActiveFormat(state, this.options.baseFontPx))
+  }
+
+  private tellStatsSoon(): void {
+    clearTimeout(this.statsTimer)
+    this.statsTimer = setTimeout(() => this.tellStats(), NOTE_STATS_DEBOUNCE_MS)
+  }
+
+  private tellStats(): void {
+    this.events.onStatsChange?.(collectNoteStats(this.view.state))
+  }
+}
+
+// No red lines under names of functions.
+function inlineCodeView() {
+  const dom = document.createElement('code')
+  dom.spellcheck = false
+  return { dom }
+}

@@ -1,0 +1,54 @@
+import { dropCursor } from 'prosemirror-dropcursor'
+import { gapCursor } from 'prosemirror-gapcursor'
+import { EditorState, type Plugin } from 'prosemirror-state'
+import { tableEditing } from 'prosemirror-tables'
+import { historyFlashPlugin } from '../history/history-flash'
+import { defaultFontSizePlugin } from '../input/default-font-size'
+import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
+import { buildInputRules } from '../input/input-rules'
+import { activationPlugin, checklistPlugin } from '../input/pointer'
+import { autoPairSkipPlugin } from '../input/typography'
+import { blankPlaceholderPlugin } from './blank-placeholder'
+import { replaceNodeSelectionWithCaret } from './document-rules'
+import { invariantsPlugin } from './invariants'
+import { htmlToDoc } from './page-reader'
+
+export interface ZelkoraEditorStateOptions {
+  html: string
+  baseFontPx: number
+  // Asked at every key: a setting applies to pages that are open.
+  isTypographyEnabled(): boolean
+  onChecklistChange(): void
+  historyKeymap: HistoryKeymap
+}
+
+export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): EditorState {
+  const state = EditorState.create({ doc: htmlToDoc(options.html), plugins: plugins(options) })
+  // A page that begins with a picture would open with the picture selected, and the first
+  // key would replace it.
+  const tr = replaceNodeSelectionWithCaret(state.tr)
+  return tr.docChanged || tr.selectionSet ? state.apply(tr) : state
+}
+
+// The first that takes an event keeps it from the others, so the order counts:
+// - what places a grid into cells comes before table editing, which would copy it into each;
+// - typing over a closing quote comes before the rules, which would make a second pair;
+// - the keymap comes last: whoever has a better use for a key gets it first.
+function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
+  const { isTypographyEnabled } = options
+  return [
+    gapCursor(),
+    dropCursor({ color: 'var(--color-accent)', width: 2 }),
+    tableEditing(),
+    invariantsPlugin(),
+    historyFlashPlugin(),
+    activationPlugin(),
+    autoPairSkipPlugin(isTypographyEnabled),
+    buildInputRules(isTypographyEnabled),
+    blankPlaceholderPlugin(),
+    defaultFontSizePlugin(options.baseFontPx),
+    extendedKeymapPlugin(),
+    checklistPlugin(options.onChecklistChange),
+    buildEditorKeymap(options.historyKeymap),
+  ]
+}

@@ -1,0 +1,91 @@
+// When an edited page tells its new text. Small pages do at every change; in large ones
+// typing waits for a pause, and everything else sends what waits first.
+
+const NOTE_DEFERRED_EMIT_MS = 300
+
+interface EmissionPorts {
+  serialize(): string
+  onChange(html: string): void
+  // True while there are edits that nobody was told of.
+  onPending(isPending: boolean): void
+  isComposing(): boolean
+}
+
+export class Emission {
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private depth = 0
+  private isHeld = false
+  // Told, and not handed back yet by the owner.
+  private unconfirmed: string[] = []
+
+  // `last` is the text that page and owner agree on.
+  constructor(
+    private readonly ports: EmissionPorts,
+    public last: string,
+  ) {}
+
+  emit({ force = false } = {}): void {
+    this.cancel()
+    const html = this.ports.serialize()
+    if (html === this.last && !force) {
+      this.ports.onPending(false)
+      return
+    }
+    if (html !== this.last) this.unconfirmed.push(html)
+    this.last = html
+    if (this.depth > 0) this.isHeld = true
+    else this.ports.onChange(html)
+  }
+
+  emitLater(): void {
+    if (this.timer === undefined) this.ports.onPending(true)
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => {
+      if (this.ports.isComposing()) this.emitLater()
+      else this.emit()
+    }, NOTE_DEFERRED_EMIT_MS)
+  }
+
+  // Sends what waits.
+  flush(): void {
+    if (this.timer !== undefined) this.emit()
+  }
+
+  cancel(): void {
+    clearTimeout(this.timer)
+    this.timer = undefined
+  }
+
+  // An owner that draws late hands back what was told a moment ago. Such a text is no news:
+  // taking it would bring back what has been edited since.
+  isEcho(html: string): boolean {
+    if (html === this.last) {
+      this.unconfirmed = []
+      return true
+    }
+    const told = this.unconfirmed.indexOf(html)
+    if (told >= 0) this.unconfirmed.splice(0, told + 1)
+    return told >= 0
+  }
+
+  // The owner's text holds.
+  accept(html: string): void {
+    this.cancel()
+    this.unconfirmed = []
+    this.last = html
+  }
+
+  // Many changes, told as one.
+  batch(body: () => void): void {
+    this.depth += 1
+    try {
+      body()
+    } finally {
+      this.depth -= 1
+      if (this.depth === 0 && this.isHeld) {
+        this.isHeld = false
+        this.emit({ force: true })
+      }
+    }
+  }
+}

@@ -1,0 +1,82 @@
+import type { Node } from 'prosemirror-model'
+import type { EditorState } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
+import { countWordsAndNonSpace } from '../../../shared/text-count'
+
+export interface NoteStats {
+  lines: number
+  chars: number
+  charsNoSpaces: number
+  words: number
+  checklistDone: number
+  checklistTotal: number
+  numericCount?: number
+  numericSum?: number
+  numericAvg?: number
+  numericMin?: number
+  numericMax?: number
+}
+
+export function collectNoteStats({ doc, selection }: EditorState): NoteStats {
+  const stats = { ...textStats(doc), ...checklistStats(doc) }
+  if (!(selection instanceof CellSelection)) return stats
+  const texts: string[] = []
+  selection.forEachCell(cell => texts.push(cell.textContent))
+  return { ...stats, ...numericSelectionStats(texts) }
+}
+
+// Blocks never change: a key press counts its own block anew, not the page.
+const counted = new WeakMap<Node, { chars: number; charsNoSpaces: number; words: number }>()
+
+function textStats(doc: Node) {
+  const total = { lines: Math.max(1, doc.childCount), chars: 0, charsNoSpaces: 0, words: 0 }
+  doc.forEach(block => {
+    let own = counted.get(block)
+    if (!own) {
+      const text = block.textBetween(0, block.content.size, '\n', '\n')
+      own = { chars: block.textContent.length, ...countWordsAndNonSpace(text) }
+      counted.set(block, own)
+    }
+    total.chars += own.chars
+    total.charsNoSpaces += own.charsNoSpaces
+    total.words += own.words
+  })
+  return total
+}
+
+function checklistStats(doc: Node) {
+  let checklistDone = 0
+  let checklistTotal = 0
+  doc.descendants(node => {
+    if (node.type.name === 'checklist_item') {
+      checklistTotal += 1
+      if (node.attrs.done) checklistDone += 1
+    }
+    return !node.isTextblock
+  })
+  return { checklistDone, checklistTotal }
+}
+
+export function numericSelectionStats(texts: readonly string[]) {
+  const numbers = texts.map(parseNumericCell).filter(number => number !== null)
+  if (numbers.length < 2) return null
+  const numericSum = numbers.reduce((sum, number) => sum + number, 0)
+  return {
+    numericCount: numbers.length,
+    numericSum,
+    numericAvg: numericSum / numbers.length,
+    numericMin: Math.min(...numbers),
+    numericMax: Math.max(...numbers),
+  }
+}
+
+// "1 234,5 ₽" is a number.
+export function parseNumericCell(text: string): number | null {
+  const bare = text
+    .trim()
+    .replace(/^[$€₽£¥\s]+/, '')
+    .replace(/[$€₽£¥%\s]+$/, '')
+    .replace(/\s/g, '')
+    .replace(',', '.')
+  return /^[+-]?\d*\.?\d+$/.test(bare) ? Number(bare) : null
+}

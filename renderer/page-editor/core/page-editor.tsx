@@ -1,0 +1,120 @@
+import {
+  type MouseEvent,
+  type ReactNode,
+  type Ref,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import type { ItemLayoutWidth } from '../../../shared/records'
+import { cn } from '../../ui'
+import { NOTE_BASE_FONT_PX } from './active-format'
+import { type EditorEvents, EditorSession } from './editor-session'
+import type { PageUndoCache } from './undo-cache-port'
+import './page.css'
+
+interface PageEditorProps extends EditorEvents {
+  ref?: Ref<EditorSession | null>
+  itemId?: string | null
+  value: string
+  // Fills its pane and scrolls by itself. Otherwise it is as high as its text.
+  fillHeight?: boolean
+  layoutWidth?: ItemLayoutWidth
+  baseFontPx?: number
+  spellcheck?: boolean
+  editable?: boolean
+  undoCache?: PageUndoCache | null
+  // Above the text, on the same sheet.
+  headerSlot?: ReactNode
+  // What lies over the page and follows its text.
+  overlays?: (session: EditorSession) => ReactNode
+  className?: string
+}
+
+// The sheet with the page's text. Give it the item's id as its key.
+export function PageEditor(props: PageEditorProps) {
+  const { itemId = null, value, fillHeight = false, layoutWidth, headerSlot, overlays } = props
+  const { spellcheck = true, editable = true } = props
+  const sheet = useRef<HTMLDivElement>(null)
+  const scroller = useRef<HTMLDivElement>(null)
+  const [session, setSession] = useState<EditorSession | null>(null)
+  const latest = useRef(props)
+
+  useImperativeHandle<EditorSession | null, EditorSession | null>(props.ref, () => session, [
+    session,
+  ])
+
+  useLayoutEffect(() => {
+    if (!sheet.current) return
+    const { value, undoCache = null } = latest.current
+    const events = latest.current
+    const opened = new EditorSession(sheet.current, {
+      itemId,
+      value,
+      baseFontPx: latest.current.baseFontPx ?? NOTE_BASE_FONT_PX,
+      undoCache,
+      events,
+      getScrollContainer: () => scroller.current,
+    })
+    setSession(opened)
+    return () => opened.destroy()
+  }, [itemId])
+
+  // After the above: a page that gives way to another still speaks to its own owner.
+  useLayoutEffect(() => {
+    latest.current = props
+    if (session?.itemId === itemId) session.events = props
+  })
+
+  useLayoutEffect(() => session?.showValue(value), [session, value])
+  useLayoutEffect(
+    () => session?.configure({ spellcheck, editable }),
+    [session, spellcheck, editable],
+  )
+
+  // Beside the sheet one writes on at the nearest line.
+  const focusBeside = (event: MouseEvent<HTMLDivElement>) => {
+    const { target } = event
+    const isBeside =
+      event.button === 0 &&
+      target instanceof Element &&
+      !sheet.current?.contains(target) &&
+      !target.closest('[data-page-header-block]') &&
+      isInside(event, scroller.current)
+    if (!isBeside || !session) return
+    event.preventDefault()
+    session.focusAtClientPoint(event.clientX, event.clientY)
+  }
+
+  return (
+    <div
+      data-note-editor-surface=""
+      className={cn('relative', fillHeight && 'flex h-full min-h-0 flex-col', props.className)}
+    >
+      <div
+        ref={scroller}
+        data-testid="note-editor-scroll"
+        className={cn(
+          fillHeight && 'note-doc-desk min-h-0 flex-1',
+          fillHeight && layoutWidth === 'full' && 'note-doc-full',
+        )}
+        onMouseDownCapture={focusBeside}
+      >
+        {headerSlot && <div className="note-doc-column">{headerSlot}</div>}
+        <div
+          ref={sheet}
+          className={cn('markdown-preview', fillHeight ? 'note-doc-column grow' : 'min-h-40')}
+        />
+      </div>
+      {session && overlays?.(session)}
+    </div>
+  )
+}
+
+// A scroll bar lies in the element and outside its content.
+function isInside({ clientX, clientY }: { clientX: number; clientY: number }, box: Element | null) {
+  if (!box) return false
+  const { left, top } = box.getBoundingClientRect()
+  return clientX < left + box.clientWidth && clientY < top + box.clientHeight
+}

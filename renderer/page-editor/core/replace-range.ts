@@ -1,0 +1,38 @@
+import type { Node } from 'prosemirror-model'
+
+// The one stretch in which two versions differ. By it a caret keeps its place when the
+// text around it was replaced from outside.
+export interface ReplaceRange {
+  start: number
+  endA: number
+  endB: number
+}
+
+export function docReplaceRange(a: Node, b: Node): ReplaceRange | null {
+  const start = a.content.findDiffStart(b.content)
+  const end = a.content.findDiffEnd(b.content)
+  if (start === null || !end) return null
+  // Equal letters at both ends can be counted twice.
+  const overlap = Math.max(0, start - Math.min(end.a, end.b))
+  return { start, endA: end.a + overlap, endB: end.b + overlap }
+}
+
+export function textReplaceRange(a: string, b: string): ReplaceRange | null {
+  if (a === b) return null
+  const shorter = Math.min(a.length, b.length)
+  let start = 0
+  while (start < shorter && a.charCodeAt(start) === b.charCodeAt(start)) start += 1
+  let tail = 0
+  while (
+    tail < shorter - start &&
+    a.charCodeAt(a.length - 1 - tail) === b.charCodeAt(b.length - 1 - tail)
+  ) {
+    tail += 1
+  }
+  return { start, endA: a.length - tail, endB: b.length - tail }
+}
+
+export function mapPosThroughReplace(position: number, range: ReplaceRange | null): number {
+  if (!range || position <= range.start) return position
+  return position >= range.endA ? position + range.endB - range.endA : range.start
+}

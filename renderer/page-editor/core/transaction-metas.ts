@@ -1,0 +1,20 @@
+// What a transaction says about itself to parts that did not make it.
+
+// An undo or redo: never a step of its own.
+export const NOTE_HISTORY_APPLY_TR = 'zelkora-history-apply'
+// The change can't be undone: the history begins anew.
+export const NOTE_HISTORY_IRREVERSIBLE_TR = 'zelkora-history-irreversible'
+// A block got the id by which a link can lead to it.
+export const ANCHOR_ASSIGN_TR = 'zelkora-anchor-assign'
+// A pasted picture arrived in the background.
+export const PENDING_IMAGE_TR = 'zelkora-pending-image-resolve'
+// All transactions of one gesture carry the same key and are one step of the history.
+export const IMAGE_GESTURE_TR = 'zelkora-image-gesture'
+export const CELL_BG_GESTURE_TR = 'zelkora-cell-bg-gesture'
+export const BLOCK_MOVE_TR = 'zelkora-block-move'
+// The selection changes without being scrolled into view.
+export const SCROLL_SUPPRESS_TR = 'zelkora-scroll-suppress'
+// Text typed in a code block's own editor.
+export const NOTE_CODE_MIRROR_TR = 'zelkora-code-mirror'
+// Rows shown against the filter of their table.
+export const TABLE_FILTER_EXEMPT_TR = 'zelkora-table-filter-exempt'

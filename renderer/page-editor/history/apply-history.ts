@@ -1,0 +1,40 @@
+import { TextSelection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { appendInvariantNormalization } from '../core/document-rules'
+import { htmlToDoc } from '../core/page-reader'
+import { NOTE_HISTORY_APPLY_TR, TABLE_FILTER_EXEMPT_TR } from '../core/transaction-metas'
+import { HISTORY_FLASH_TR, historyFlashRange } from './history-flash'
+import type { NoteHistoryApplication } from './step-history'
+
+// False: it does not fit what is shown, and nothing happened.
+export function applyNoteHistoryApplication(
+  view: EditorView,
+  application: NoteHistoryApplication,
+): boolean {
+  try {
+    const { tr } = view.state
+    if (application.kind === 'steps') {
+      for (const step of application.steps) tr.step(step)
+    } else {
+      const doc = application.kind === 'doc' ? application.doc : htmlToDoc(application.html)
+      tr.replaceWith(0, tr.doc.content.size, doc.content)
+    }
+    const ownMaps = tr.mapping.maps.length
+    appendInvariantNormalization(tr)
+    if (application.selection) {
+      const end = tr.doc.content.size
+      const { anchor, head } = application.selection
+      const $anchor = tr.doc.resolve(Math.min(Math.max(0, anchor), end))
+      const $head = tr.doc.resolve(Math.min(Math.max(0, head), end))
+      tr.setSelection(TextSelection.between($anchor, $head))
+    }
+    const flash = historyFlashRange(tr, application, ownMaps)
+    if (flash) tr.setMeta(HISTORY_FLASH_TR, flash)
+    tr.setMeta(TABLE_FILTER_EXEMPT_TR, { clear: 'all' }).setMeta(NOTE_HISTORY_APPLY_TR, true)
+    view.dispatch(tr.scrollIntoView())
+    return true
+  } catch (error) {
+    console.warn('Шаг истории не применился:', error)
+    return false
+  }
+}

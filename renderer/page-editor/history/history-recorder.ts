@@ -1,0 +1,85 @@
+import type { EditorState, Selection, Transaction } from 'prosemirror-state'
+import {
+  ANCHOR_ASSIGN_TR,
+  CELL_BG_GESTURE_TR,
+  IMAGE_GESTURE_TR,
+  NOTE_HISTORY_APPLY_TR,
+  NOTE_HISTORY_IRREVERSIBLE_TR,
+  PENDING_IMAGE_TR,
+} from '../core/transaction-metas'
+import type { HistorySelection, NoteStepHistory } from './step-history'
+import { PROGRAMMATIC, type TypingInput, type TypingStepTracker } from './typing-steps'
+
+export function selectionOf({ anchor, head }: Selection): HistorySelection {
+  return { anchor, head }
+}
+
+export interface RecordedBatch {
+  // The one that was dispatched; plugins add to it.
+  root: Transaction
+  transactions: readonly Transaction[]
+  before: EditorState
+  after: EditorState
+  input: TypingInput
+}
+
+export interface NoteHistoryRecorder {
+  record(batch: RecordedBatch): void
+  reset(): void
+}
+
+// Tells the history what changed, and to which undo step it belongs.
+export function createNoteHistoryRecorder(
+  engine: NoteStepHistory,
+  tracker: TypingStepTracker,
+): NoteHistoryRecorder {
+  let lastGesture: string | null = null
+  let lastSelection: HistorySelection | null = null
+
+  function restart(state: EditorState) {
+    engine.reset(state.doc, selectionOf(state.selection))
+  }
+
+  return {
+    record({ root, transactions, before, after, input }) {
+      const selectionBefore = selectionOf(before.selection)
+      const selectionAfter = selectionOf(after.selection)
+      const isApplied = Boolean(root.getMeta(NOTE_HISTORY_APPLY_TR))
+      const isIrreversible = Boolean(root.getMeta(NOTE_HISTORY_IRREVERSIBLE_TR))
+      if (isApplied || isIrreversible) {
+        // A plugin that adds to an undo leaves a page that the history doesn't know.
+        const isUnknown = transactions.some(tr => tr !== root && tr.docChanged)
+        if (isIrreversible || isUnknown) restart(after)
+        tracker.next(PROGRAMMATIC)
+        lastSelection = selectionAfter
+        return
+      }
+      const changed = transactions.filter(tr => tr.docChanged)
+      if (changed.length === 0) return
+      const steps = changed.flatMap(tr => tr.steps)
+      const inverted = changed.flatMap(tr =>
+        tr.steps.map((step, at) => step.invert(tr.docs[at] ?? tr.before)),
+      )
+      const change = { steps, inverted, selectionBefore, selectionAfter, docBefore: before.doc }
+      const hasMoved =
+        lastSelection?.anchor !== selectionBefore.anchor ||
+        lastSelection.head !== selectionBefore.head
+      if (hasMoved) tracker.next(PROGRAMMATIC)
+      lastSelection = selectionAfter
+
+      if (root.getMeta(ANCHOR_ASSIGN_TR) || root.getMeta(PENDING_IMAGE_TR)) {
+        engine.amend({ ...change, key: null })
+        return
+      }
+      const gesture = root.getMeta(IMAGE_GESTURE_TR) ?? root.getMeta(CELL_BG_GESTURE_TR) ?? null
+      if (gesture !== null && gesture !== lastGesture) tracker.next(PROGRAMMATIC)
+      lastGesture = gesture
+      const key = gesture === null ? `typing:${tracker.next(input)}` : `gesture:${gesture}`
+      engine.record({ ...change, key })
+    },
+    reset() {
+      lastGesture = null
+      lastSelection = null
+    },
+  }
+}

@@ -1,0 +1,134 @@
+import type { Node } from 'prosemirror-model'
+import type { EditorView } from 'prosemirror-view'
+import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
+import { EDITOR_HISTORY_STATE_LIMIT, type NoteHistoryState } from '../../workspace'
+import { htmlToDoc } from '../core/page-reader'
+import type { PageUndoCache } from '../core/undo-cache-port'
+import { applyNoteHistoryApplication } from './apply-history'
+import { createNoteHistoryRecorder, type RecordedBatch, selectionOf } from './history-recorder'
+import {
+  createNoteStepHistory,
+  type NoteHistoryApplication,
+  type NoteHistoryLog,
+} from './step-history'
+import { createTypingStepTracker } from './typing-steps'
+
+export interface HistoryAvailability {
+  canUndo: boolean
+  canRedo: boolean
+}
+
+interface Options {
+  getView(): EditorView | null
+  // The page as it would be stored now.
+  captureHtml(): string
+  onChange(availability: HistoryAvailability): void
+}
+
+export type NoteEditorHistory = ReturnType<typeof createNoteEditorHistory>
+
+// The undo history of one editor, and its way into the cache and back.
+export function createNoteEditorHistory({ getView, captureHtml, onChange }: Options) {
+  const engine = createNoteStepHistory({
+    serializeDoc: canonicalizeNoteDocForPersist,
+    parseHtml: parseHtmlSafe,
+  })
+  const tracker = createTypingStepTracker()
+  const recorder = createNoteHistoryRecorder(engine, tracker)
+  let told: HistoryAvailability = { canUndo: false, canRedo: false }
+
+  function tell() {
+    const now = { canUndo: engine.canUndo(), canRedo: engine.canRedo() }
+    if (now.canUndo === told.canUndo && now.canRedo === told.canRedo) return
+    told = now
+    onChange(now)
+  }
+
+  function restart(view: EditorView) {
+    engine.reset(view.state.doc, selectionOf(view.state.selection))
+  }
+
+  function resetFromView() {
+    const view = getView()
+    if (!view) return
+    restart(view)
+    tracker.reset()
+    recorder.reset()
+    tell()
+  }
+
+  function apply(application: NoteHistoryApplication | null): boolean {
+    const view = getView()
+    if (!view || !application) return false
+    if (applyNoteHistoryApplication(view, application)) return true
+    const doc = engine.docAtCurrent()
+    const { selection } = application
+    if (doc && applyNoteHistoryApplication(view, { kind: 'doc', doc, selection })) return true
+    restart(view)
+    return false
+  }
+
+  return {
+    resetFromView,
+    recordTransactions(batch: RecordedBatch): void {
+      try {
+        recorder.record(batch)
+      } catch (error) {
+        console.warn('Запись истории отказала — история сброшена:', error)
+        engine.reset(batch.after.doc, selectionOf(batch.after.selection))
+      }
+      tell()
+    },
+    notifyCompositionEnd: () => tracker.compositionEnd(),
+    restoreCached(cache: PageUndoCache): void {
+      const view = getView()
+      if (!view) return
+      const html = captureHtml()
+      const live = cache.getNoteStepLog()
+      const stored = cache.getNoteHistory()
+      if (live?.html === html && live.log) engine.importLog(live.log as NoteHistoryLog)
+      else if (!stored || !engine.restoreFromState(stored, html, view.state.doc)) restart(view)
+      tracker.reset()
+      recorder.reset()
+      tell()
+    },
+    saveToCache(cache: PageUndoCache): void {
+      const view = getView()
+      if (!view) return
+      const html = captureHtml()
+      const log = engine.exportLog()
+      const selection = selectionOf(view.state.selection)
+      const state = engine.materialize(html, selection, EDITOR_HISTORY_STATE_LIMIT)
+      cache.setNoteHistoryFromStepLog(log && { html, log }, state)
+    },
+    // What was stored gives way to what was done meanwhile.
+    importPersisted(state: NoteHistoryState): boolean {
+      const view = getView()
+      if (!view || engine.canUndo() || engine.canRedo()) return false
+      const isTaken = engine.restoreFromState(state, captureHtml(), view.state.doc)
+      if (isTaken) recorder.reset()
+      tell()
+      return isTaken
+    },
+    undo(): boolean {
+      const isApplied = apply(getView() && engine.undo())
+      tell()
+      return isApplied
+    },
+    redo(): boolean {
+      const isApplied = apply(getView() && engine.redo())
+      tell()
+      return isApplied
+    },
+    canUndo: () => engine.canUndo(),
+    canRedo: () => engine.canRedo(),
+  }
+}
+
+function parseHtmlSafe(html: string): Node | null {
+  try {
+    return htmlToDoc(html)
+  } catch {
+    return null
+  }
+}

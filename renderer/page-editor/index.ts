@@ -1,0 +1,1 @@
+export { RichPage } from './page/rich-page'

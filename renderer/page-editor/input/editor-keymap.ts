@@ -1,0 +1,104 @@
+import {
+  baseKeymap,
+  chainCommands,
+  createParagraphNear,
+  deleteSelection,
+  joinBackward,
+  joinForward,
+  liftEmptyBlock,
+  selectNodeBackward,
+  selectNodeForward,
+  splitBlock,
+  toggleMark,
+} from 'prosemirror-commands'
+import { keymap } from 'prosemirror-keymap'
+import { liftListItem, sinkListItem, splitListItem } from 'prosemirror-schema-list'
+import type { Command, Plugin } from 'prosemirror-state'
+import { goToNextCell } from 'prosemirror-tables'
+import { zelkoraSchema } from '../../../shared/editor'
+import { insertHardBreak, insertLineAbove, insertLineBelow } from '../line-commands'
+import { addRowOnTabAtEnd } from '../tables/add-row-on-tab'
+import { duplicateBlockBelow, moveBlockDown, moveBlockUp } from './block-move'
+import {
+  backspaceOnAtom,
+  ctrlEnd,
+  ctrlHome,
+  deleteCharBackward,
+  deleteCharForward,
+  deleteOnAtom,
+  enterOnAtomSelection,
+  enterOnGapCursor,
+  insertTab,
+  outdentTab,
+  selectAllScoped,
+} from './key-commands'
+import { checklistBackspaceExit, markerTabToList, splitChecklistItem } from './list-commands'
+
+export interface HistoryKeymap {
+  undo: Command
+  redo: Command
+}
+
+export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
+  const { list_item: listItem } = zelkoraSchema.nodes
+  const { bold, italic, underline, strike, code } = zelkoraSchema.marks
+  const back = [deleteCharBackward, backspaceOnAtom, joinBackward, selectNodeBackward]
+  const forward = chainCommands(
+    deleteSelection,
+    deleteCharForward,
+    deleteOnAtom,
+    joinForward,
+    selectNodeForward,
+  )
+  const plainBack = chainCommands(deleteSelection, ...back)
+  return keymap({
+    ...baseKeymap,
+    'Mod-a': selectAllScoped,
+    'Mod-z': undo,
+    'Mod-y': redo,
+    'Mod-Shift-z': redo,
+    'Mod-b': toggleMark(bold),
+    'Mod-i': toggleMark(italic),
+    'Mod-u': toggleMark(underline),
+    'Mod-Shift-s': toggleMark(strike),
+    'Mod-e': toggleMark(code),
+    Enter: chainCommands(
+      enterOnGapCursor,
+      enterOnAtomSelection,
+      splitChecklistItem,
+      splitListItem(listItem),
+      createParagraphNear,
+      liftEmptyBlock,
+      splitBlock,
+    ),
+    'Shift-Enter': insertHardBreak,
+    Tab: chainCommands(
+      goToNextCell(1),
+      addRowOnTabAtEnd,
+      markerTabToList,
+      sinkListItem(listItem),
+      insertTab,
+    ),
+    'Shift-Tab': chainCommands(goToNextCell(-1), liftListItem(listItem), outdentTab),
+    Backspace: chainCommands(deleteSelection, checklistBackspaceExit, ...back),
+    Delete: forward,
+    'Mod-Backspace': plainBack,
+    'Shift-Backspace': plainBack,
+    'Mod-Delete': forward,
+    'Mod-Enter': insertLineBelow,
+    'Mod-Shift-Enter': insertLineAbove,
+    'Alt-ArrowUp': moveBlockUp,
+    'Alt-ArrowDown': moveBlockDown,
+    'Shift-Alt-ArrowDown': duplicateBlockBelow,
+    'Mod-d': duplicateBlockBelow,
+  })
+}
+
+export function extendedKeymapPlugin(): Plugin {
+  return keymap({
+    'Ctrl-Home': ctrlHome,
+    'Mod-Home': ctrlHome,
+    'Ctrl-End': ctrlEnd,
+    'Mod-End': ctrlEnd,
+  })
+}

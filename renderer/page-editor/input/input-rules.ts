@@ -1,0 +1,65 @@
+import {
+  InputRule,
+  inputRules,
+  textblockTypeInputRule,
+  wrappingInputRule,
+} from 'prosemirror-inputrules'
+import { type Plugin, TextSelection } from 'prosemirror-state'
+import { zelkoraSchema } from '../../../shared/editor'
+import { isWebHref } from '../../../shared/web-links'
+import { autoPairRules, type IsTypographyOn, typographyRules } from './typography'
+
+// What typed signs turn into. Only what is typed: pasted text stays as it is.
+export function buildInputRules(isTypographyOn: IsTypographyOn): Plugin {
+  const { nodes } = zelkoraSchema
+  return inputRules({
+    rules: [
+      ...autoPairRules(isTypographyOn),
+      wrappingInputRule(/^\s*>\s$/, nodes.blockquote),
+      wrappingInputRule(/^\s*([-+*])\s$/, nodes.bullet_list),
+      wrappingInputRule(
+        /^(\d{1,9})\.\s$/,
+        nodes.ordered_list,
+        match => ({ order: Number(match[1]) }),
+        (match, before) => before.childCount + before.attrs.order === Number(match[1]),
+      ),
+      checklistInputRule(),
+      textblockTypeInputRule(/^(#{1,3})\s$/, nodes.heading, match => ({
+        level: match[1]?.length,
+      })),
+      webLinkInputRule(),
+      ...typographyRules(isTypographyOn),
+    ],
+  })
+}
+
+function checklistInputRule(): InputRule {
+  const { checklist, checklist_item: item } = zelkoraSchema.nodes
+  return new InputRule(/^\[([ xX]?)\]\s$/, (state, match, start, end) => {
+    const $start = state.doc.resolve(start)
+    if ($start.parent.type.name !== 'paragraph' || $start.parentOffset !== 0) return null
+    const $end = state.doc.resolve(end)
+    const text = $start.parent.content.cut($end.parentOffset)
+    const isDone = match[1]?.toLowerCase() === 'x'
+    const list = checklist.create(null, item.create({ done: isDone }, text))
+    const from = $start.before()
+    if (!$start.node(-1).canReplaceWith($start.index(-1), $start.indexAfter(-1), checklist)) {
+      return null
+    }
+    const tr = state.tr.replaceWith(from, $start.after(), list)
+    return tr.setSelection(TextSelection.create(tr.doc, from + 2))
+  })
+}
+
+function webLinkInputRule(): InputRule {
+  const { link, code } = zelkoraSchema.marks
+  return new InputRule(/(https?:\/\/[^\s<>"')\]]+)(\s)$/i, (state, match, start, end) => {
+    const address = (match[1] ?? '').replace(/[.,;:!?)]+$/, '')
+    const to = start + address.length
+    const isLinked =
+      state.doc.rangeHasMark(start, to, link) || state.doc.rangeHasMark(start, to, code)
+    if (!isWebHref(address) || isLinked) return null
+    const tr = state.tr.insertText(' ', state.selection.from, end)
+    return tr.addMark(start, to, link.create({ href: address })).removeStoredMark(link)
+  })
+}

@@ -1,0 +1,143 @@
+import { GapCursor } from 'prosemirror-gapcursor'
+import type { Node } from 'prosemirror-model'
+import {
+  AllSelection,
+  type Command,
+  NodeSelection,
+  Selection,
+  TextSelection,
+} from 'prosemirror-state'
+import { isAtomBlockType } from '../../../shared/editor'
+import { blockOffsetToPos, endBlockOffset } from '../core/block-offsets'
+import { firstLetter, lastLetter } from './letters'
+import { isInListContext, isInTableContext } from './list-commands'
+
+const SELECT_ALL_SCOPE_TYPES: ReadonlySet<string> = new Set([
+  'layout_column',
+  'table_cell',
+  'table_header',
+  'callout',
+  'section',
+  'blockquote',
+  'list_item',
+])
+
+// Selects what is around the caret; pressed again, the next larger thing.
+export const selectAllScoped: Command = (state, dispatch) => {
+  const { selection, doc } = state
+  const { $from } = selection
+  if (selection.from === 0 && selection.to === doc.content.size) return false
+  for (let depth = $from.depth; depth > 0; depth--) {
+    if (!SELECT_ALL_SCOPE_TYPES.has($from.node(depth).type.name)) continue
+    const whole = TextSelection.between(
+      doc.resolve($from.start(depth)),
+      doc.resolve($from.end(depth)),
+    )
+    const isCovered = selection.from <= whole.from && selection.to >= whole.to
+    // An empty place: there is nothing in it to select.
+    if (isCovered || whole.empty) continue
+    dispatch?.(state.tr.setSelection(whole).scrollIntoView())
+    return true
+  }
+  dispatch?.(state.tr.setSelection(new AllSelection(doc)))
+  return true
+}
+
+export const enterOnGapCursor: Command = (state, dispatch) => {
+  const { selection, schema } = state
+  const { $from } = selection
+  const paragraph = schema.nodes.paragraph
+  const hasRoom =
+    selection instanceof GapCursor &&
+    paragraph !== undefined &&
+    $from.parent.canReplaceWith($from.index(), $from.index(), paragraph)
+  if (!hasRoom) return false
+  const tr = state.tr.insert($from.pos, paragraph.create())
+  dispatch?.(tr.setSelection(TextSelection.create(tr.doc, $from.pos + 1)).scrollIntoView())
+  return true
+}
+
+export const enterOnAtomSelection: Command = (state, dispatch) => {
+  const { selection, tr } = state
+  if (!(selection instanceof NodeSelection && isAtomBlockType(selection.node.type.name))) {
+    return false
+  }
+  dispatch?.(tr.setSelection(Selection.near(selection.$to, 1)).scrollIntoView())
+  return true
+}
+
+// The first press selects a block, the second deletes it: a picture is never lost to a
+// key that was held a moment too long.
+export const backspaceOnAtom: Command = selectAtomBeside(-1)
+export const deleteOnAtom: Command = selectAtomBeside(1)
+
+function selectAtomBeside(dir: -1 | 1): Command {
+  return (state, dispatch) => {
+    const { $from, empty } = state.selection
+    const edge = dir < 0 ? 0 : $from.parent.content.size
+    if (!empty || !$from.parent.isTextblock || $from.parentOffset !== edge) return false
+    const beside = dir < 0 ? $from.before() : $from.after()
+    const $beside = state.doc.resolve(beside)
+    const block = dir < 0 ? $beside.nodeBefore : $beside.nodeAfter
+    if (!block || !isAtomBlockType(block.type.name)) return false
+    const start = dir < 0 ? beside - block.nodeSize : beside
+    dispatch?.(state.tr.setSelection(NodeSelection.create(state.doc, start)).scrollIntoView())
+    return true
+  }
+}
+
+export const deleteCharBackward: Command = deleteChar(-1)
+export const deleteCharForward: Command = deleteChar(1)
+
+function deleteChar(dir: -1 | 1): Command {
+  return (state, dispatch) => {
+    const { selection } = state
+    if (!(selection instanceof TextSelection) || !selection.$cursor) return false
+    const { $cursor } = selection
+    const { pos } = $cursor
+    const neighbour = dir < 0 ? $cursor.nodeBefore : $cursor.nodeAfter
+    if (!neighbour) return false
+    const text = neighbour.text ?? ''
+    const letter = dir < 0 ? lastLetter(text) : firstLetter(text)
+    const size = letter.length || neighbour.nodeSize
+    const tr = dir < 0 ? state.tr.delete(pos - size, pos) : state.tr.delete(pos, pos + size)
+    dispatch?.(tr.scrollIntoView())
+    return true
+  }
+}
+
+export const insertTab: Command = (state, dispatch) => {
+  const { selection } = state
+  const { $from } = selection
+  if (!(selection instanceof TextSelection) || !$from.parent.isTextblock) return false
+  if (!isInListContext($from) && !isInTableContext($from)) {
+    dispatch?.(state.tr.insertText('\t').scrollIntoView())
+  }
+  return true
+}
+
+// Taken in any case: the focus stays in the text.
+export const outdentTab: Command = (state, dispatch) => {
+  const { selection } = state
+  if (!(selection instanceof TextSelection) || !selection.$cursor) return false
+  const { $cursor } = selection
+  const isAfterTab = $cursor.nodeBefore?.text?.endsWith('\t') === true
+  if (isAfterTab && !isInListContext($cursor) && !isInTableContext($cursor)) {
+    dispatch?.(state.tr.delete($cursor.pos - 1, $cursor.pos).scrollIntoView())
+  }
+  return true
+}
+
+export const ctrlHome: Command = (state, dispatch) => {
+  dispatch?.(state.tr.setSelection(Selection.atStart(state.doc)).scrollIntoView())
+  return true
+}
+
+export const ctrlEnd: Command = (state, dispatch) => {
+  dispatch?.(state.tr.setSelection(documentEnd(state.doc)).scrollIntoView())
+  return true
+}
+
+export function documentEnd(doc: Node): Selection {
+  return Selection.near(doc.resolve(blockOffsetToPos(doc, endBlockOffset(doc))), -1)
+}

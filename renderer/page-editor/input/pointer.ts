@@ -1,0 +1,57 @@
+import { Plugin } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { documentEnd } from './key-commands'
+
+const CLOSE_BELOW_PX = 4
+
+// A press into the empty room below the last block writes on at the end.
+export function activationPlugin(): Plugin {
+  return new Plugin({
+    props: {
+      handleDOMEvents: {
+        mousedown(view, event) {
+          if (event.button !== 0 || event.target !== view.dom) return false
+          const room = view.dom.getBoundingClientRect()
+          const isHandled = handleEditorPaddingClick(view, event.clientX, event.clientY, room)
+          if (isHandled) event.preventDefault()
+          return isHandled
+        },
+      },
+    },
+  })
+}
+
+export function handleEditorPaddingClick(
+  view: EditorView,
+  x: number,
+  y: number,
+  room: DOMRect,
+): boolean {
+  const last = view.dom.lastElementChild
+  if (!last || y <= last.getBoundingClientRect().bottom + CLOSE_BELOW_PX) return false
+  const isInside = x >= room.left && x <= room.right && y >= room.top && y <= room.bottom
+  if (!isInside) return false
+  view.dispatch(view.state.tr.setSelection(documentEnd(view.state.doc)))
+  view.focus()
+  return true
+}
+
+// The browser has ticked the box already; the page follows.
+export function checklistPlugin(onChange: () => void): Plugin {
+  return new Plugin({
+    props: {
+      handleDOMEvents: {
+        click(view, { target }) {
+          const isBox = target instanceof HTMLInputElement && target.type === 'checkbox'
+          const element = isBox ? target.closest('.note-checklist li') : null
+          if (!isBox || !element) return false
+          const $inside = view.state.doc.resolve(view.posAtDOM(element, 0))
+          if ($inside.parent.type.name !== 'checklist_item') return false
+          view.dispatch(view.state.tr.setNodeAttribute($inside.before(), 'done', target.checked))
+          onChange()
+          return true
+        },
+      },
+    },
+  })
+}

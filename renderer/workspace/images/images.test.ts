@@ -1,0 +1,89 @@
+// @vitest-environment jsdom
+import { describe, expect, it, vi } from 'vitest'
+import { normalizeBodyDataImages, type SaveAttachment } from './body-images'
+import { isDataImageTooLarge } from './data-image'
+import {
+  isPendingTokenLive,
+  type PendingPastedImage,
+  transformPastedImagesHtml,
+  unmarkTokenLive,
+  vetRemoteImageUrl,
+} from './pasted-images'
+import { rasterWithinLimits } from './raster-limits'
+
+const GIF = `data:image/gif;base64,${btoa('GIF89a\x02\x00\x01\x00\x00\x00')}`
+const TEXT = `data:image/png;base64,${btoa('not a picture at all')}`
+
+describe('pictures in old bodies', () => {
+  const save = vi.fn<SaveAttachment>(async (_channel, { itemId }) => ({
+    id: 'ab',
+    url: `zelkora-attachment://${itemId}/ab.gif`,
+  }))
+
+  it('become attachments, and what is no picture stays', async () => {
+    const { body, changed } = await normalizeBodyDataImages(
+      `<p>а <img src="${GIF}"></p><img src="${TEXT}"><img src="data:image/gif;base64,?">`,
+      'n_1',
+      save,
+    )
+    expect(changed).toBe(true)
+    expect(body).toBe(
+      '<p>а <img src="zelkora-attachment://n_1/ab.gif" data-attachment-id="ab" data-natural-width="2" data-natural-height="1"></p>' +
+        `<img src="${TEXT}"><img src="data:image/gif;base64,?">`,
+    )
+    expect(save.mock.calls).toEqual([
+      ['attachments:save', { itemId: 'n_1', mime: 'image/gif', bytes: expect.any(Uint8Array) }],
+    ])
+  })
+
+  it('do not keep a page from opening when they can not be stored', async () => {
+    const logged = vi.spyOn(console, 'error').mockReturnValue()
+    const body = `<p>а</p><img src="${GIF}">`
+    const failing = () => Promise.reject(new Error('На диске нет места'))
+    expect(await normalizeBodyDataImages(body, 'n_1', failing)).toEqual({ body, changed: false })
+    expect(logged).toHaveBeenCalled()
+  })
+})
+
+describe('pictures in pasted HTML', () => {
+  it('wait as placeholders, stored ones stay, and what can not be fetched goes', () => {
+    const stash = new Map<string, PendingPastedImage>()
+    const stored = '<img src="zelkora-attachment://n_1/ab.png" data-attachment-id="ab">'
+    const { html, tokens, refusals } = transformPastedImagesHtml(
+      `<img src="${GIF}" data-attachment-id="old"><img src="https://example.org/a.png">${stored}` +
+        '<img src="https://me:secret@example.org/"><img src="cid:1">',
+      stash,
+    )
+    const [first = '', second = ''] = tokens
+    expect(html).toBe(
+      `<img data-pending-token="${first}">` +
+        `<img data-pending-token="${second}" data-pending-url="https://example.org/a.png">` +
+        `${stored}<img src="cid:1">`,
+    )
+    expect(refusals).toEqual(['url'])
+    expect(stash.get(first)).toMatchObject({ kind: 'data', dataUrl: GIF })
+    expect(stash.get(second)).toMatchObject({ kind: 'remote', url: 'https://example.org/a.png' })
+    expect(stash.get(first)?.operationId).toBe(stash.get(second)?.operationId)
+
+    expect(isPendingTokenLive(first)).toBe(true)
+    unmarkTokenLive(first)
+    expect(isPendingTokenLive(first)).toBe(false)
+    // A second pass finds nothing more to do.
+    expect(transformPastedImagesHtml(html, stash)).toEqual({ html, tokens: [], refusals: [] })
+  })
+
+  it.each([
+    ['https://example.org/a.png', true],
+    ['ftp://example.org/a.png', false],
+    ['/a.png', false],
+    [`https://example.org/${'a'.repeat(2048)}`, false],
+  ])('takes %s: %s', (address, isTaken) => expect(vetRemoteImageUrl(address).ok).toBe(isTaken))
+})
+
+it('has limits for the text of a picture and for its size', () => {
+  const start = 'data:image/png;base64,'
+  expect(isDataImageTooLarge(start + 'A'.repeat(34_952_540))).toBe(false)
+  expect(isDataImageTooLarge(start + 'A'.repeat(34_952_541))).toBe(true)
+  expect(rasterWithinLimits({ width: 8000, height: 8000 })).toBe(true)
+  expect(rasterWithinLimits({ width: 16_384, height: 4096 })).toBe(false)
+})

@@ -1,0 +1,33 @@
+import { countWordsAndNonSpace } from '../../../shared/text-count'
+import { utf8ByteLength } from '../../../shared/utf8'
+import { isLargeCodeBody } from '../code-language'
+
+// What the status bar tells of a text.
+export interface EditorStats {
+  lines: number
+  chars: number
+  // 0 while the heavy numbers are pending.
+  words: number
+  charsNoSpaces?: number
+  // In UTF-8.
+  bytes?: number
+  // The text is too large to count these at each edit: they wait until the user asks.
+  heavyPending?: boolean
+  // Of a document.
+  checklistDone?: number
+  checklistTotal?: number
+  // Of the selected table cells that hold numbers, from two on.
+  numericCount?: number
+  numericSum?: number
+  numericAvg?: number
+  numericMin?: number
+  numericMax?: number
+}
+
+export const EMPTY_EDITOR_STATS: EditorStats = { lines: 1, chars: 0, words: 0 }
+
+export function textStats(text: string, lines: number, withHeavy = false): EditorStats {
+  const counts = { lines, chars: text.length }
+  if (isLargeCodeBody(text) && !withHeavy) return { ...counts, words: 0, heavyPending: true }
+  return { ...counts, ...countWordsAndNonSpace(text), bytes: utf8ByteLength(text) }
+}

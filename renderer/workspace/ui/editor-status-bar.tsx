@@ -1,0 +1,218 @@
+import { SpellCheck } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { ItemLayoutWidth } from '../../../shared/records'
+import { readingTimeMinutes } from '../../../shared/text-count'
+import { formatFileSize } from '../../stores'
+import {
+  cn,
+  countNoun,
+  ICON_SM,
+  MENU_ITEM_CLASS,
+  MenuSeparator,
+  Popover,
+  Tip,
+  useLocaleTag,
+  useT,
+  useToastInsetRef,
+} from '../../ui'
+import type { EditorStats } from './editor-stats'
+
+export interface EditorStatusBarProps {
+  stats: EditorStats
+  diagramPage: boolean
+  // A text page.
+  codePage: boolean
+  savedLabel: string | null
+  saveFailed: boolean
+  onRetrySave?: () => void
+  spellcheckEnabled: boolean
+  onToggleSpellcheck?: (() => void) | undefined
+  layoutWidth?: ItemLayoutWidth
+  onToggleLayoutWidth?: (() => void) | undefined
+  onComputeHeavyStats(): void
+  // What an editor tells of the place of its caret.
+  children?: ReactNode
+}
+
+// The foot of every open tab: whether it is stored, and what its text amounts to.
+export function EditorStatusBar(props: EditorStatusBarProps) {
+  const { stats, savedLabel, saveFailed, onRetrySave, layoutWidth = 'column' } = props
+  const t = useT()
+  return (
+    <footer
+      ref={useToastInsetRef()}
+      className="flex h-bar-status shrink-0 items-center border-surface-border border-t bg-chrome px-3 text-chrome-xs text-subtle tabular-nums"
+    >
+      <div role="status" className="flex min-w-0 flex-1 items-center pl-1.5">
+        {saveFailed ? (
+          <>
+            <span className="truncate text-danger">{t('editorStatusBar.saveError')}</span>
+            {onRetrySave && (
+              <BarButton className="ml-1 text-fg underline underline-offset-2" onClick={onRetrySave}>
+                {t('editorStatusBar.retry')}
+              </BarButton>
+            )}
+          </>
+        ) : (
+          <span className="truncate">{savedLabel}</span>
+        )}
+      </div>
+      {!props.diagramPage && (
+        <>
+          {props.children}
+          {(stats.numericCount ?? 0) >= 2 && <NumericSummary stats={stats} />}
+          {props.onToggleLayoutWidth && (
+            <Tip content={t('editorStatusBar.layoutTip')}>
+              <BarButton onClick={props.onToggleLayoutWidth}>
+                {t(
+                  layoutWidth === 'full'
+                    ? 'editorStatusBar.layoutFull'
+                    : 'editorStatusBar.layoutColumn',
+                )}
+              </BarButton>
+            </Tip>
+          )}
+          {props.onToggleSpellcheck && (
+            <NoteSpellcheckToggle
+              enabled={props.spellcheckEnabled}
+              onToggle={props.onToggleSpellcheck}
+            />
+          )}
+          <StatsButton {...props} />
+        </>
+      )}
+    </footer>
+  )
+}
+
+function BarButton({ className, ...props }: React.ComponentProps<'button'>) {
+  return (
+    <button
+      type="button"
+      className={cn(
+        'inline-flex h-6 shrink-0 items-center rounded-sm px-1.5 hover:bg-hover hover:text-fg aria-expanded:bg-hover aria-expanded:text-fg',
+        className,
+      )}
+      // The editor keeps the keyboard.
+      onMouseDown={event => event.preventDefault()}
+      {...props}
+    />
+  )
+}
+
+function NoteSpellcheckToggle({ enabled, onToggle }: { enabled: boolean; onToggle(): void }) {
+  const t = useT()
+  const label = t(enabled ? 'noteSpellcheck.disable' : 'noteSpellcheck.enable')
+  return (
+    <Tip content={label}>
+      <BarButton
+        aria-label={label}
+        aria-pressed={enabled}
+        className={enabled ? 'text-fg' : 'opacity-70'}
+        onClick={onToggle}
+      >
+        <SpellCheck aria-hidden size={ICON_SM} />
+      </BarButton>
+    </Tip>
+  )
+}
+
+function StatsButton(props: EditorStatusBarProps) {
+  const { stats, codePage, onComputeHeavyStats } = props
+  const t = useT()
+  const locale = useLocaleTag()
+  const chars = t('editorStatusBar.charsAbbr', { count: stats.chars })
+  const words = countNoun(locale, stats.words, t('editorStatusBar.wordForms'))
+  const lines = countNoun(locale, stats.lines, t('editorStatusBar.lineForms'))
+  const size = formatFileSize(stats.bytes ?? stats.chars)
+  return (
+    <Popover
+      align="right"
+      label={t('editorStatusBar.noteStats')}
+      tip={t(codePage ? 'editorStatusBar.codeStatsTitle' : 'editorStatusBar.wordStatsTitle')}
+      contentClassName="w-[240px]"
+      trigger={
+        <BarButton>
+          {codePage ? `${lines} · ${size}` : stats.heavyPending ? chars : `${words} · ${chars}`}
+        </BarButton>
+      }
+    >
+      <EditorStatsPopoverContent stats={stats} onComputeHeavyStats={onComputeHeavyStats} />
+    </Popover>
+  )
+}
+
+export function EditorStatsPopoverContent({
+  stats,
+  onComputeHeavyStats,
+}: Pick<EditorStatusBarProps, 'stats' | 'onComputeHeavyStats'>) {
+  const t = useT()
+  const format = useNumberFormat()
+  const mins = readingTimeMinutes(stats.words)
+  return (
+    <>
+      {stats.heavyPending ? (
+        <>
+          <StatRow label={t('editorStatusBar.chars')} value={stats.chars} />
+          <Tip content={t('editorStatusBar.heavyStatsTip')}>
+            <button type="button" className={MENU_ITEM_CLASS} onClick={onComputeHeavyStats}>
+              {t('editorStatusBar.computeHeavyStats')}
+            </button>
+          </Tip>
+        </>
+      ) : (
+        <>
+          <StatRow label={t('editorStatusBar.words')} value={stats.words} />
+          <StatRow label={t('editorStatusBar.chars')} value={stats.chars} />
+          <StatRow label={t('editorStatusBar.charsNoSpaces')} value={stats.charsNoSpaces ?? 0} />
+          <StatRow
+            label={t('editorStatusBar.readingTime')}
+            value={stats.words > 0 ? t('editorStatusBar.readingTimeValue', { mins }) : '—'}
+          />
+        </>
+      )}
+      {(stats.checklistTotal ?? 0) > 0 && (
+        <StatRow
+          label={t('editorStatusBar.checklist')}
+          value={`✓ ${stats.checklistDone ?? 0} / ${stats.checklistTotal}`}
+        />
+      )}
+      {(stats.numericCount ?? 0) >= 2 && (
+        <>
+          <MenuSeparator />
+          <StatRow label={t('editorStatusBar.sum')} value={format(stats.numericSum)} />
+          <StatRow label={t('editorStatusBar.average')} value={format(stats.numericAvg)} />
+          <StatRow label={t('editorStatusBar.min')} value={format(stats.numericMin)} />
+          <StatRow label={t('editorStatusBar.max')} value={format(stats.numericMax)} />
+          <StatRow label={t('editorStatusBar.numericCells')} value={stats.numericCount ?? 0} />
+        </>
+      )}
+    </>
+  )
+}
+
+function StatRow({ label, value }: { label: string; value: ReactNode }) {
+  return (
+    <p className="flex min-h-6 items-center justify-between gap-4 px-2 text-chrome-xs text-muted">
+      {label}
+      <span className="text-fg tabular-nums">{value}</span>
+    </p>
+  )
+}
+
+function NumericSummary({ stats }: { stats: EditorStats }) {
+  const t = useT()
+  const format = useNumberFormat()
+  return (
+    <Tip content={t('editorStatusBar.numericSummaryTip')}>
+      <span className="truncate px-1.5">
+        {`Σ ${format(stats.numericSum)} · μ ${format(stats.numericAvg)} · n ${stats.numericCount}`}
+      </span>
+    </Tip>
+  )
+}
+
+function useNumberFormat(): (value: number | undefined) => string {
+  const tag = useLocaleTag() === 'en' ? 'en-US' : 'ru-RU'
+  return value => (value ?? 0).toLocaleString(tag, { maximumFractionDigits: 2 })
+}

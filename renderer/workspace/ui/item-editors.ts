@@ -1,0 +1,74 @@
+import type { ComponentType, ReactNode } from 'react'
+import type { CodePageLanguage } from '../../../shared/code-languages'
+import type { ItemLayoutWidth } from '../../../shared/records'
+import type { ViewMode } from '../tab-record'
+import type { EditorStats } from './editor-stats'
+import { ReadOnlyDiagram, ReadOnlyPage } from './read-only-page'
+import { TextEditor } from './text-editor'
+import type { UndoCache } from './undo-cache-of'
+
+// Which editor shows an item in a pane. Each kind has one: an editor that registers itself
+// takes the place of what stands here. It is mounted when its item is loaded and not hidden
+// by a lock, anew for each item (a diagram also for each new scene from outside).
+
+export interface ItemEditorProps {
+  itemId: string
+  // The text of the tab. It also changes from outside: after a sync, or when an older
+  // version comes back.
+  body: string
+  // False while the page is turned into another format.
+  editable: boolean
+  // The whole text, as it is to be stored. Writing it out at each key press is too much for
+  // a long one: until the user rests, `onPendingEdit` is enough.
+  onChange(body: string): void
+  // To be called at every edit that `onChange` hasn't told of, not only at the first: a save
+  // in between has marked the tab as stored.
+  onPendingEdit(): void
+  onStatsChange(stats: EditorStats): void
+  // How the pane gets at what the editor holds. Null when it is gone.
+  registerHandle(handle: ItemEditorHandle | null): void
+  undoCache: UndoCache
+  language: CodePageLanguage
+  layoutWidth: ItemLayoutWidth
+  spellcheck: boolean
+  // Title and dates of a document, above its text.
+  header: ReactNode
+  // What acts on the page as a whole, for the end of the editor's toolbar. Null in a split:
+  // the pane shows it then.
+  pageActions: ReactNode
+}
+
+export interface ItemEditorHandle {
+  itemId: string
+  // What the editor holds now, as it is to be stored. Throws when it can't be read: then the
+  // user stays where the text is.
+  readBody(): string
+  focus(): void
+  // Shows the tab's text again, whatever the editor shows.
+  reload?(): void
+  // For a press beside the text.
+  focusAtPoint?(x: number, y: number): void
+  // Selects the first place where the text stands, for a search hit.
+  revealText?(text: string): void
+  // The numbers that a large text leaves out until they are asked for.
+  computeHeavyStats?(): void
+}
+
+export interface ItemEditor {
+  kind: ViewMode
+  component: ComponentType<ItemEditorProps>
+}
+
+export function registerItemEditor({ kind, component }: ItemEditor): void {
+  editors[kind] = component
+}
+
+export function itemEditorOf(kind: ViewMode): ItemEditor['component'] {
+  return editors[kind]
+}
+
+const editors: Record<ViewMode, ItemEditor['component']> = {
+  rich: ReadOnlyPage,
+  code: TextEditor,
+  diagram: ReadOnlyDiagram,
+}

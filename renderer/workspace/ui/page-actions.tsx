@@ -1,0 +1,153 @@
+import { Ellipsis, Link } from 'lucide-react'
+import { useState } from 'react'
+import type { PayloadOf } from '../../../shared/channels/channel'
+import type { itemChannels } from '../../../shared/channels/items'
+import { type Item, isTextPage } from '../../../shared/records'
+import { usePageActionsStore } from '../../app'
+import { itemOperations } from '../../data'
+import { itemById, useItemsStore, useProjectsStore } from '../../stores'
+import {
+  Button,
+  cn,
+  ICON_MD,
+  invoke,
+  localizeIpcError,
+  MENU_DANGER_CLASS,
+  MENU_ITEM_CLASS,
+  MenuSeparator,
+  Popover,
+  translateCached,
+  useT,
+  useToastStore,
+} from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { copyTabLink } from '../save/copy-tab-link'
+import { flushAllPanes } from '../save/pane-registry'
+import { flushAndSaveAll } from '../save/save-all'
+import { tabOf } from '../state'
+import { ToolbarButton } from './editor-toolbar'
+import { SaveTemplateDialog } from './tabs'
+import { VersionsPopover } from './versions-popover'
+
+type ItemFields = Omit<PayloadOf<(typeof itemChannels)['items:update']>, 'id' | 'body' | 'title'>
+
+const toast = useToastStore.getState().push
+
+// Stores fields of the page that the pane shows. False: the user was told why not.
+export async function saveItemFields(itemId: string, fields: ItemFields): Promise<boolean> {
+  try {
+    // The text first: an answer with the text from before would come after it.
+    await flushAndSaveAll()
+    await itemOperations.updateItem(itemId, fields)
+    return true
+  } catch (error) {
+    toast(localizeIpcError(error, translateCached('tabBar.saveFailed')), 'error')
+    return false
+  }
+}
+
+export function QuickActions({ item }: { item: Item }) {
+  const t = useT()
+  const hasAddress = useProjectsStore(state => state.projects.some(p => p.id === item.project_id))
+  return (
+    <div className="flex items-center in-data-compact:hidden">
+      {hasAddress && (
+        <ToolbarButton
+          label={t('copyItemLink.copy')}
+          icon={Link}
+          onClick={() => void copyTabLink(item.id)}
+        />
+      )}
+      <VersionsPopover itemId={item.id} />
+    </div>
+  )
+}
+
+// What is done with the page as a whole.
+export function DocumentMenu({ item }: { item: Item }) {
+  const t = useT()
+  const [isOpen, setOpen] = useState(false)
+  const [template, setTemplate] = useState<TemplateDraft | null>(null)
+  const canBeTemplate = item.type !== 'diagram' && !isTextPage(item) && !item.locked
+  const run = (action: () => void) => () => {
+    setOpen(false)
+    action()
+  }
+  return (
+    <>
+      <Popover
+        open={isOpen}
+        onOpenChange={setOpen}
+        align="right"
+        label={t('docActions.title')}
+        contentClassName="w-[240px]"
+        trigger={
+          <Button size="sm">
+            <Ellipsis aria-hidden size={ICON_MD} />
+          </Button>
+        }
+      >
+        {canBeTemplate && (
+          <>
+            <MenuRow
+              label={t('docActions.saveAsTemplate')}
+              onClick={run(() => setTemplate(templateOf(item)))}
+            />
+            <MenuSeparator />
+          </>
+        )}
+        <MenuRow
+          label={t(item.recurrence ? 'itemAction.deleteSeries' : 'itemAction.delete')}
+          className={MENU_DANGER_CLASS}
+          onClick={run(() => usePageActionsStore.getState().requestDelete(item))}
+        />
+      </Popover>
+      <SaveTemplateDialog
+        open={template !== null}
+        defaultName={template?.name ?? ''}
+        onSave={name => {
+          if (template && saveTemplate({ ...template, name })) setTemplate(null)
+        }}
+        onCancel={() => setTemplate(null)}
+      />
+    </>
+  )
+}
+
+function MenuRow(props: { label: string; className?: string; onClick(): void }) {
+  return (
+    <button
+      type="button"
+      className={cn(MENU_ITEM_CLASS, props.className)}
+      onClick={props.onClick}
+    >
+      {props.label}
+    </button>
+  )
+}
+
+interface TemplateDraft {
+  itemId: string
+  name: string
+  body: string
+}
+
+function templateOf({ id, title }: Item): TemplateDraft {
+  flushAllPanes()
+  return { itemId: id, name: title, body: tabOf(useEditorStore.getState(), id)?.body ?? '' }
+}
+
+// False: the dialog stays open. The page may have been locked since it was opened.
+function saveTemplate({ itemId, name, body }: TemplateDraft): boolean {
+  const item = itemById(useItemsStore.getState().items, itemId)
+  if (!item || item.locked) {
+    toast(translateCached('workspacePane.templateBlockedLocked'), 'error')
+    return false
+  }
+  invoke('templates:save', { name, body }).then(
+    () => toast(translateCached('workspacePane.templateSaved'), 'info'),
+    error =>
+      toast(localizeIpcError(error, translateCached('workspacePane.templateSaveFailed')), 'error'),
+  )
+  return true
+}

@@ -1,0 +1,85 @@
+import { format } from 'date-fns'
+import { enUS, ru } from 'date-fns/locale'
+import { useRef, useState } from 'react'
+import { itemById, useItemsStore } from '../../stores'
+import { cn, Tip, useAutosize, useLocaleTag, useT } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { changeTabTitle } from '../save/tab-titles'
+import { tabOf } from '../state'
+
+const TITLE_MAX_CHARS = 120
+const TITLE_LINE_PX = 38
+const TITLE_MAX_ROWS = 6
+
+// The title of a document, to be edited in its place, and when the page was last changed.
+export function PageHeaderBlock({ itemId }: { itemId: string }) {
+  const t = useT()
+  const title = useEditorStore(state => tabOf(state, itemId)?.title ?? '')
+  const field = useRef<HTMLTextAreaElement>(null)
+  // Null while the field isn't being edited: it follows the tab.
+  const [draft, setDraft] = useState<string | null>(null)
+  const isCancelled = useRef(false)
+  const { height, scrollable } = useAutosize(field, draft ?? title, {
+    minRows: 1,
+    maxRows: TITLE_MAX_ROWS,
+    lineHeight: TITLE_LINE_PX,
+  })
+
+  function commit() {
+    const name = draft?.trim() ?? ''
+    setDraft(null)
+    const isKept = !isCancelled.current && name !== '' && name.length <= TITLE_MAX_CHARS
+    isCancelled.current = false
+    if (isKept && name !== title.trim()) changeTabTitle(itemId, name)
+  }
+
+  return (
+    <header data-page-header-block className="pt-10 pb-5">
+      <textarea
+        ref={field}
+        rows={1}
+        value={draft ?? title}
+        placeholder={t('pageHeader.untitled')}
+        aria-label={t('pageHeader.titleAriaLabel')}
+        spellCheck={false}
+        style={{ height }}
+        className={cn(
+          '-ml-px block w-full resize-none bg-transparent font-heading text-page-title tracking-[-0.014em] outline-none placeholder:text-subtle',
+          scrollable ? 'overflow-y-auto' : 'overflow-hidden',
+        )}
+        onFocus={() => setDraft(title)}
+        onChange={event => setDraft(event.target.value.replace(/\s*\n\s*/g, ' '))}
+        onBlur={commit}
+        onKeyDown={event => {
+          if (event.nativeEvent.isComposing) return
+          if (event.key !== 'Enter' && event.key !== 'Escape') return
+          event.preventDefault()
+          event.stopPropagation()
+          isCancelled.current = event.key === 'Escape'
+          event.currentTarget.blur()
+        }}
+      />
+      <PageDates itemId={itemId} />
+    </header>
+  )
+}
+
+function PageDates({ itemId }: { itemId: string }) {
+  const t = useT()
+  const locale = useLocaleTag() === 'en' ? enUS : ru
+  const created = useItemsStore(state => itemById(state.items, itemId)?.created_at)
+  const updated = useItemsStore(state => itemById(state.items, itemId)?.updated_at)
+  if (!created || !updated) return null
+  const dateOf = (time: string, form: string) => format(new Date(time), form, { locale })
+  const exactly = 'd MMMM yyyy, HH:mm'
+  return (
+    <Tip
+      side="bottom"
+      content={`${t('pageHeader.created', { date: dateOf(created, exactly) })} · ${t('pageHeader.updated', { date: dateOf(updated, exactly) })}`}
+    >
+      <p className="mt-0.5 w-fit text-chrome-xs text-subtle">
+        {t('pageHeader.updated', { date: dateOf(updated, 'd MMMM yyyy') })}
+      </p>
+    </Tip>
+  )
+}

@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react'
+import type { ItemFolder, ProjectFolder } from '../../../../shared/records'
+import type { SplitOrientation } from '../../panes'
+import type { WorkspaceTab } from '../../tab-record'
+
+export type BarTab = Pick<
+  WorkspaceTab,
+  | 'itemId'
+  | 'projectId'
+  | 'title'
+  | 'viewMode'
+  | 'dirty'
+  | 'saving'
+  | 'saveFailed'
+  | 'pinned'
+>
+
+export type DropPlace = 'before' | 'after'
+
+export interface WorkspaceTabBarProps {
+  // In the order on screen.
+  tabs: readonly BarTab[]
+  activeTabId: string | null
+  emptyZoneTitle: string
+  onActivate(itemId: string): void
+  onCloseTab(itemId: string): void
+  // The pivot is the tab that the others are closed around.
+  onCloseTabs?: ((itemIds: string[], pivotId: string) => void) | undefined
+  onCopyTabLink?: ((itemId: string) => void) | undefined
+  onSplitTabToSide?: ((itemId: string, orientation: SplitOrientation) => void) | undefined
+  onTitleChange(itemId: string, title: string): void
+  onEmptyZoneDoubleClick(): void
+  // The name of tabs without a title.
+  activeTabPlaceholder?: string | undefined
+  // Tabs may be dragged to the other pane.
+  draggableTabs?: boolean
+  onTabDragStart?: ((itemId: string) => void) | undefined
+  onTabDragEnd?: (() => void) | undefined
+  // Any drag of a tab of this bar.
+  onDragActiveChange?: ((active: boolean) => void) | undefined
+  reorderableTabs?: boolean
+  onReorderTab?: ((draggedId: string, targetId: string, place: DropPlace) => void) | undefined
+  onTogglePin?: ((itemId: string) => void) | undefined
+  // In a pane's header, or above the work area.
+  variant?: 'pane' | 'content'
+  // Stands behind the last tab.
+  afterTabs?: ReactNode
+  // For the address in a tab's tip. Without them it has none.
+  folders?: readonly ProjectFolder[] | undefined
+  itemFoldersByProject?: Readonly<Record<string, readonly ItemFolder[]>> | undefined
+}

@@ -1,0 +1,84 @@
+import { chromium, type Page } from '@playwright/test'
+import { expect, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+// One red point.
+const GIF = 'R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
+
+async function storePicture(page: Page) {
+  await expect(page.getByText('Новый проект').first()).toBeVisible()
+  return page.evaluate(async gif => {
+    const [project] = await window.api.invoke('projects:list')
+    const item = { type: 'note', title: 'Страница', project_id: project?.id ?? '' } as const
+    const { id: itemId } = await window.api.invoke('items:create', item)
+    const bytes = Uint8Array.from(atob(gif), letter => letter.charCodeAt(0))
+    return window.api.invoke('attachments:save', { itemId, mime: 'image/gif', bytes })
+  }, GIF)
+}
+
+// The colour that a page sees, drawn from the picture as it shows it and from its bytes.
+const coloursIn = (page: Page, url: string) =>
+  page.evaluate(async address => {
+    const image = new Image()
+    const loaded = new Promise((resolve, reject) => {
+      image.onload = resolve
+      image.onerror = reject
+    })
+    image.src = address
+    document.body.append(image)
+    await loaded
+    const bytes = await createImageBitmap(await (await fetch(address)).blob())
+    return [image, bytes].map(source => {
+      const context = document.createElement('canvas').getContext('2d')
+      context?.drawImage(source, 0, 0)
+      return [...(context?.getImageData(0, 0, 1, 1).data ?? [])]
+    })
+  }, url)
+
+const RED = [255, 0, 0, 255]
+
+test('a stored picture shows in the window and in a plain browser, and can be drawn on', async ({
+  app,
+}) => {
+  const { url } = await storePicture(app.page)
+  expect(await coloursIn(app.page, url)).toEqual([RED, RED])
+
+  const cookies = await app.page.context().cookies('http://zelkora.localhost/')
+  const cookie = cookies.find(each => each.name.startsWith('zelkora-'))
+  const port = cookie?.name.split('-')[1]
+  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+  const page = await browser.newPage()
+  await page.goto(`http://127.0.0.1:${port}/?key=${cookie?.value}`)
+  await page.waitForFunction(() => window.api)
+  expect(await coloursIn(page, url)).toEqual([RED, RED])
+  await browser.close()
+})
+
+test('a copied picture reaches the clipboard beside its text', async ({ app }) => {
+  const { url } = await storePicture(app.page)
+  const copied = await app.page.evaluate(async address => {
+    const html = `<img src="${address}" data-kind="figure">`
+    window.addEventListener(
+      'copy',
+      event => {
+        event.preventDefault()
+        event.clipboardData?.setData('text/html', html)
+        event.clipboardData?.setData('text/plain', 'Картинка')
+      },
+      { capture: true, once: true },
+    )
+    document.execCommand('copy')
+    await window.api.invoke('attachments:copy-image', { url: address })
+    for (;;) {
+      const [item] = await navigator.clipboard.read()
+      if (item?.types.includes('image/png')) {
+        const text = async (type: string) => (await item.getType(type)).text()
+        return { html: await text('text/html'), text: await text('text/plain') }
+      }
+      await new Promise(resolve => setTimeout(resolve, 50))
+    }
+  }, url)
+  expect(copied.text).toBe('Картинка')
+  expect(copied.html).toContain(`src="${url}" data-kind="figure"`)
+})
