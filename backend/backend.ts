@@ -6,6 +6,7 @@ import { collectBlobs } from './attachments/collect'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
 import type { Context, Log, Sender } from './context'
+import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
 import { ReadGrants } from './files/read-grants'
@@ -14,11 +15,14 @@ import type { Home } from './home'
 import { resolveItemRef } from './items/refs'
 import { purgeExpired } from './items/trash'
 import { Navigation } from './navigate/navigation'
+import { Reminders } from './notifications/reminders'
+import { OpenQueue } from './os-open/queue'
 import type { HostPorts } from './ports'
 import { ensureFirstProject } from './projects/handlers'
 import { unprotected } from './protection'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
+import { Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom } from './ui/zoom'
@@ -37,6 +41,8 @@ export interface Backend {
   flush(): Promise<boolean>
   mayClose(): Promise<boolean>
   openAddress(address: string): void
+  // By absolute paths. They wait for a page when none is loaded.
+  openFiles(paths: readonly string[]): void
   setZoom(factor: number): void
   windowMaximized(isMaximized: boolean): void
   close(): Promise<void>
@@ -114,14 +120,17 @@ export function createBackend(options: BackendOptions): Backend {
     openAddress(address) {
       navigation.openAddress(address).catch(error => log.error('navigate', error))
     },
+    openFiles: paths => context.openQueue.add(paths),
     setZoom: factor => setZoom(context, factor),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
       isClosed = true
       clearTimeout(firstCollect)
       clearInterval(purge)
+      context.reminders.close()
       events.close()
       store.close()
+      await context.spelling.close()
     },
   }
 }
@@ -131,20 +140,26 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const { emit } = events
   const settings = openSettings(home, store, log)
   const basis = { home, store, host, now, log, emit, settings, protection: unprotected }
+  const readGrants = new ReadGrants(now)
+  const navigation = new Navigation(basis, ref => resolveItemRef(store, ref))
   return {
     ...basis,
     unlockedItems: new Set(),
     formerPlaces: new Map(),
-    readGrants: new ReadGrants(now),
+    readGrants,
     pasteGrants: new PasteGrants(now),
     blobs: new BlobFiles(home.attachments),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
     exitFlush: new ExitFlush(basis),
-    navigation: new Navigation(basis, ref => resolveItemRef(store, ref)),
+    navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),
     updates: new Updates(emit),
+    editorMenus: new MenuTokens(now),
+    spelling: new Spelling(basis),
+    reminders: new Reminders({ ...basis, navigation }),
+    openQueue: new OpenQueue({ ...basis, readGrants }),
   }
 }
 

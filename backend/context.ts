@@ -5,14 +5,18 @@ import type { ExitFlush } from './app/exit-flush'
 import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
 import type { PasteGrants } from './attachments/paste-grants'
+import type { MenuTokens } from './editor/menu-tokens'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
 import type { FormerPlace } from './items/moves'
 import type { Navigation } from './navigate/navigation'
+import type { Reminders } from './notifications/reminders'
+import type { OpenQueue } from './os-open/queue'
 import type { HostPorts } from './ports'
 import type { Protection } from './protection'
 import type { SessionTabs } from './session/tabs'
 import type { Settings } from './settings/settings'
+import type { Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import type { Telemetry } from './telemetry/telemetry'
 
@@ -42,6 +46,11 @@ export interface Context {
   sessionTabs: SessionTabs
   telemetry: Telemetry
   updates: Updates
+  editorMenus: MenuTokens
+  spelling: Spelling
+  reminders: Reminders
+  // Files that the system asked the program to open.
+  openQueue: OpenQueue
   log: Log
 }
 

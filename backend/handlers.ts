@@ -1,7 +1,11 @@
 import type { channels } from '../shared/channels/index'
 import { appHandlers } from './app/handlers'
+import { assistantHandlers } from './assistant/handlers'
 import { attachmentHandlers } from './attachments/handlers'
+import { chatHandlers } from './chat/handlers'
 import type { HandlersOf } from './context'
+import { demoHandlers } from './demo/handlers'
+import { editorHandlers } from './editor/handlers'
 import { editorHistoryHandlers } from './editor-history/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
@@ -10,12 +14,17 @@ import { itemFolderHandlers } from './item-folders/handlers'
 import { itemConversionHandlers } from './items/conversions'
 import { itemHandlers } from './items/handlers'
 import { kanbanHandlers } from './kanban/handlers'
+import { notificationHandlers } from './notifications/handlers'
+import { osOpenHandlers } from './os-open/handlers'
 import { projectHandlers } from './projects/handlers'
 import { sessionHandlers } from './session/handlers'
 import { settingsHandlers } from './settings/handlers'
 import { shellHandlers } from './shell/handlers'
 import { sidebarHandlers } from './sidebar/handlers'
 import { spaceHandlers } from './spaces/handlers'
+import { spellcheckHandlers } from './spellcheck/handlers'
+import { storageHandlers } from './storage/handlers'
+import { syncHandlers } from './sync/handlers'
 import { telemetryHandlers } from './telemetry/handlers'
 import { templateHandlers } from './templates/handlers'
 import { versionHandlers } from './versions/handlers'
@@ -24,7 +33,11 @@ import { windowHandlers } from './window/handlers'
 // One handler for every channel: a missing one does not compile.
 export const handlers: HandlersOf<typeof channels> = {
   ...appHandlers,
+  ...assistantHandlers,
   ...attachmentHandlers,
+  ...chatHandlers,
+  ...demoHandlers,
+  ...editorHandlers,
   ...editorHistoryHandlers,
   ...fileHandlers,
   ...folderHandlers,
@@ -33,12 +46,17 @@ export const handlers: HandlersOf<typeof channels> = {
   ...itemFolderHandlers,
   ...itemHandlers,
   ...kanbanHandlers,
+  ...notificationHandlers,
+  ...osOpenHandlers,
   ...projectHandlers,
   ...sessionHandlers,
   ...settingsHandlers,
   ...shellHandlers,
   ...sidebarHandlers,
   ...spaceHandlers,
+  ...spellcheckHandlers,
+  ...storageHandlers,
+  ...syncHandlers,
   ...telemetryHandlers,
   ...templateHandlers,
   ...versionHandlers,

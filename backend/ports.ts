@@ -6,6 +6,8 @@ export interface HostPorts {
   window: WindowPort
   desktop: DesktopPort
   clipboard: ClipboardPort
+  // Absent: the program can't show notices, and its window counts as seen.
+  notices?: NoticePort
   build: BuildInfo
 }
 
@@ -26,6 +28,13 @@ export interface ClipboardPort {
   // Adds a picture as PNG to the text that this page has just copied. The page loads it
   // from the address, and logs a failure.
   addPicture(pageId: string, address: string): void
+}
+
+// Notices of the system, without a sound.
+export interface NoticePort {
+  // Whether the user can see the main window: it is neither minimised nor closed.
+  isWindowVisible(): Promise<boolean>
+  show(notice: { title: string; text: string }, onClick: () => void): void
 }
 
 // Programs of the desktop. Each takes one argument that is handed over as it

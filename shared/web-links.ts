@@ -35,6 +35,11 @@ export function normalizeLinkHref(input: string): string {
   return normalizeWebHref(text) || normalizeFileHref(text)
 }
 
+// One web address and nothing else.
+export function isLinkableUrl(text: string): boolean {
+  return /^https?:\/\/\S+$/i.test(text.trim())
+}
+
 export function canonicalWebUrl(raw: string): string | null {
   const text = raw.trim()
   if (text === '' || text.length > MAX_URL_CHARS) return null

@@ -196,4 +196,31 @@ export const migrations: readonly string[] = [
       WHERE item_id = NEW.item_id AND version_id IS NULL AND NEW.body IS NOT NULL;
   END;
   `,
+  `
+  -- What fell due and no page has taken over yet, and what the user put off.
+  CREATE TABLE reminders (
+    item_id TEXT NOT NULL REFERENCES items (id) ON DELETE CASCADE,
+    starts_at TEXT NOT NULL,         -- the occurrence of the item that it reminds of
+    remind_at TEXT NOT NULL,
+    PRIMARY KEY (item_id, starts_at)
+  ) WITHOUT ROWID;
+
+  -- A project of the demo workspace belongs to the user as soon as anything in it changes,
+  -- by whatever way.
+  CREATE TRIGGER demo_kept_by_new_item AFTER INSERT ON items BEGIN
+    UPDATE project_origin SET origin = 'demo-kept' WHERE project_id = NEW.project_id;
+  END;
+  CREATE TRIGGER demo_kept_by_item AFTER UPDATE ON items BEGIN
+    UPDATE project_origin SET origin = 'demo-kept' WHERE project_id IN (OLD.project_id, NEW.project_id);
+  END;
+  CREATE TRIGGER demo_kept_by_new_folder AFTER INSERT ON item_folders BEGIN
+    UPDATE project_origin SET origin = 'demo-kept' WHERE project_id = NEW.project_id;
+  END;
+  CREATE TRIGGER demo_kept_by_folder AFTER UPDATE ON item_folders BEGIN
+    UPDATE project_origin SET origin = 'demo-kept' WHERE project_id IN (OLD.project_id, NEW.project_id);
+  END;
+  CREATE TRIGGER demo_kept_by_deleted_folder AFTER DELETE ON item_folders BEGIN
+    UPDATE project_origin SET origin = 'demo-kept' WHERE project_id = OLD.project_id;
+  END;
+  `,
 ]

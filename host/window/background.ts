@@ -1,14 +1,34 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { CDPSession } from 'puppeteer-core'
+import type { CDPSession, Protocol } from 'puppeteer-core'
 
 // The window is there before its page is. Until then it shows the ground that the page
-// had last: white would flash in a dark theme. Set on the empty start page, the browser
-// keeps the colour until the next page paints.
+// had last: white would flash in a dark theme.
 export async function showLastBackground(page: CDPSession, profile: string): Promise<void> {
   const color = readColor(fileIn(profile))
-  const expression = `document.documentElement.style.background = '${color}'`
-  if (color) await page.send('Runtime.evaluate', { expression })
+  if (!color) return
+  const { r, g, b } = color
+  await Promise.all([
+    // For the time in which the next page has painted nothing yet.
+    page.send('Emulation.setDefaultBackgroundColorOverride', { color }),
+    // For the empty start page, if it has come so far. Its last frame stays until the next
+    // page paints, so one is waited for; a window out of sight has none.
+    page
+      .send('Runtime.evaluate', {
+        expression: `document.documentElement.style.background = 'rgb(${r} ${g} ${b})'
+          new Promise(done => {
+            requestAnimationFrame(done)
+            setTimeout(done, 50)
+          })`,
+        awaitPromise: true,
+      })
+      .catch(() => {}),
+  ])
+}
+
+// The page has a ground of its own by now, and this one would be printed.
+export async function forgetLastBackground(page: CDPSession): Promise<void> {
+  await page.send('Emulation.setDefaultBackgroundColorOverride')
 }
 
 export async function keepBackground(page: CDPSession, profile: string): Promise<void> {
@@ -21,10 +41,10 @@ export async function keepBackground(page: CDPSession, profile: string): Promise
 
 const fileIn = (profile: string) => join(profile, 'background.json')
 
-function readColor(file: string): string | null {
+function readColor(file: string): Protocol.DOM.RGBA | null {
   try {
-    const [red, green, blue] = JSON.parse(readFileSync(file, 'utf8'))
-    return `rgb(${Number(red)} ${Number(green)} ${Number(blue)})`
+    const [r, g, b] = JSON.parse(readFileSync(file, 'utf8')).map(Number)
+    return { r, g, b }
   } catch {
     return null
   }

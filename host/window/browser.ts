@@ -25,9 +25,17 @@ export async function startBrowser(program: string, args: string[]): Promise<Bro
   const failure = failureOf(child)
   // Loading the library takes as long as the browser's start: both at once.
   const connected = import('puppeteer-core').then(({ connect }) =>
-    connect({ transport: pipeOf(child), defaultViewport: null }),
+    connect({
+      transport: pipeOf(child),
+      defaultViewport: null,
+      // A browser that is packed up by the system may not get the pipes at all.
+      protocolTimeout: LONGEST_ANSWER_MS,
+    }),
   )
-  const browser = await Promise.race([connected, failure])
+  const browser = await Promise.race([connected, failure]).catch(error => {
+    child.kill()
+    throw error
+  })
 
   return {
     browser,
@@ -41,6 +49,7 @@ export async function startBrowser(program: string, args: string[]): Promise<Bro
   }
 }
 
+const LONGEST_ANSWER_MS = 30_000
 const LONGEST_END_MS = 5000
 
 // Rejects when the browser ends, with the last that it said.
@@ -75,7 +84,8 @@ function pipeOf(child: ChildProcess): ConnectionTransport {
     for (const next of more) {
       const message = parts.join('')
       parts = [next]
-      transport.onmessage?.(message)
+      // One at a time: whoever waited for an answer goes on before the next event comes.
+      setImmediate(() => transport.onmessage?.(message))
     }
   })
   fromBrowser.on('close', () => transport.onclose?.())

@@ -1,5 +1,5 @@
 import type { WindowPort } from '../../backend/ports'
-import { keepBackground, showLastBackground } from './background'
+import { forgetLastBackground, keepBackground, showLastBackground } from './background'
 import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { startBrowser } from './browser'
 import { WindowFrame } from './frame'
@@ -84,7 +84,6 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       guardPage(browser, target, page, address),
       serveBridge(page, options.onPrivileged),
       frame.start(),
-      zoom.start(),
     ])
     let resizing: NodeJS.Timeout | undefined
     page.on('Page.frameResized', () => {
@@ -98,6 +97,9 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       if (gone === target) stop()
     })
     await page.send('Page.navigate', { url: address })
+    page.once('Page.loadEventFired', () => {
+      Promise.all([zoom.start(), forgetLastBackground(page)]).catch(() => {})
+    })
 
     return {
       // A browser that was ended from outside didn't ask: what other pages hold is saved now.

@@ -6,7 +6,8 @@ import { sanitizeUiZoom } from '../../shared/ui-zoom'
 // its profile, so that the next start has it from the first frame. Only to set a factor
 // it needs help: an extension of ours whose worker is empty, and runs what is sent there.
 export class Zoom {
-  private factor = 1
+  // Unknown until the page is there.
+  private factor: number | null = null
   private worker: Promise<CDPSession> | null = null
 
   constructor(
@@ -16,24 +17,36 @@ export class Zoom {
   ) {}
 
   async start(): Promise<void> {
-    this.factor = await this.read()
+    const factor = await this.read()
+    // Unless it was set in the meantime.
+    this.factor ??= factor
   }
 
   // After each resize: a zoom is one for the page.
   async check(): Promise<void> {
+    const before = this.factor
     const factor = await this.read()
-    if (factor === this.factor) return
     this.factor = factor
-    this.onGesture(sanitizeUiZoom(factor))
+    if (before !== null && factor !== before) this.onGesture(sanitizeUiZoom(factor))
   }
 
   async set(factor: number): Promise<void> {
     // Also the answer to a gesture comes here. To set it again could undo the next one.
-    if (factor === this.factor) return
-    const { windowId } = await this.page.send('Browser.getWindowForTarget')
+    if (factor === (this.factor ?? (await this.read()))) return
+    this.factor = factor
+    try {
+      await this.apply(factor)
+    } catch (error) {
+      this.factor = null
+      this.worker = null
+      throw error
+    }
+  }
+
+  private async apply(factor: number): Promise<void> {
     this.worker ??= startWorker(this.browser)
     const worker = await this.worker
-    this.factor = factor
+    const { windowId } = await this.page.send('Browser.getWindowForTarget')
     // The browser's own step below 75 % is two thirds.
     const exact = factor === 0.67 ? 2 / 3 : factor
     const { exceptionDetails } = await worker.send('Runtime.evaluate', {

@@ -18,6 +18,7 @@ import {
 import { areas } from './areas'
 import { useBuildInfoStore } from './build-info-store'
 import { all, subscribeChatRevocation, subscribePendingRevealRevocation } from './chat-revocation'
+import { onComing } from './coming-events'
 import { useShellStore } from './shell-store'
 import { refreshSoon } from './workspace-refresh'
 
@@ -27,7 +28,7 @@ export function subscribeBackendEvents(): () => void {
   if (!pageBridge()) return () => {}
   const stop = all(
     on('items:changed', () => refreshItemsOrDefer(refreshSoon)),
-    on('files:changed', ({ itemId }) => emitItemFilesChanged(itemId)),
+    onComing('files:changed', ({ itemId }) => emitItemFilesChanged(itemId)),
     on('app:toast', ({ message, level }) => toast(message, level)),
     on('app:update-status', status => useBuildInfoStore.getState().setUpdateStatus(status)),
     on('sync:conflicts', ({ conflicts }) => tellOfConflicts(conflicts)),
@@ -37,8 +38,8 @@ export function subscribeBackendEvents(): () => void {
       useAppStore.getState().setCurrentProjectId(projectId)
     }),
     on('navigate:settings', ({ tab }) => areas.settings?.openFromOutside(tab)),
-    on('data:cleared', leaveOldData),
-    on('data:restored', () => {
+    onComing('data:cleared', leaveOldData),
+    onComing('data:restored', () => {
       leaveOldData()
       void takeMirrorRemovalNotice(invoke)
     }),

@@ -1,6 +1,7 @@
 import { hydrateChatHistory, useChatStore } from '../data'
 import { usePendingRevealStore } from '../stores'
 import { invoke, on } from '../ui'
+import { onComing } from './coming-events'
 
 // What must not be shown any longer once the store is locked or replaced, or once other
 // answers are hidden. Both answer how to stop listening.
@@ -14,8 +15,8 @@ export function subscribeChatRevocation(): () => void {
   return all(
     on('chat:masking-changed', readAgain),
     on('storage:locked', withdraw),
-    on('data:cleared', withdraw),
-    on('data:restored', readAgain),
+    onComing('data:cleared', withdraw),
+    onComing('data:restored', readAgain),
   )
 }
 
@@ -24,8 +25,8 @@ export function subscribePendingRevealRevocation(): () => void {
   const drop = () => usePendingRevealStore.getState().clearQueryTarget()
   return all(
     on('storage:locked', drop),
-    on('data:cleared', drop),
-    on('data:restored', drop),
+    onComing('data:cleared', drop),
+    onComing('data:restored', drop),
     on('chat:masking-changed', drop),
     on('items:changed', drop),
   )

@@ -1,4 +1,4 @@
-import { isWebHref } from '../../shared/web-links'
+import { isWebLinkAnchor } from '../stores'
 import { DOM_TIP_ATTR, type ResolvedTip } from '../ui'
 
 // Over a link to the web its real address shows: its text can say anything.
@@ -24,13 +24,6 @@ export function normalizeOwnTip(raw: string | null): string | null {
   const text = raw?.replace(/\s+/g, ' ').trim()
   if (!text) return null
   return text.length > OWN_TIP_MAX_CHARS ? `${text.slice(0, OWN_TIP_MAX_CHARS)}…` : text
-}
-
-const NO_WEB_LINK =
-  '.zelkora-item-link, .diagram-embed, .note-diagram-embed, [data-zelkora-item-id]'
-
-function isWebLinkAnchor(anchor: Element): boolean {
-  return isWebHref(anchor.getAttribute('href') ?? '') && !anchor.matches(NO_WEB_LINK)
 }
 
 function parseWebAddress(raw: string) {

@@ -23,6 +23,20 @@ export interface EditorContextMenuRequest {
 
 const token = z.string().max(128)
 
+// A press or key in an editing surface, as the bridge saw it.
+export const EditorMenuPressSchema = z.object({
+  x: z.number(),
+  y: z.number(),
+  keyboardGesture: z.boolean(),
+  canCut: z.boolean(),
+  canCopy: z.boolean(),
+  canPaste: z.boolean(),
+  canSelectAll: z.boolean(),
+  // The word at the point; '' when there is none, or it isn't to be checked.
+  word: z.string().max(256),
+})
+export type EditorMenuPress = z.infer<typeof EditorMenuPressSchema>
+
 export const EditorContextActionSchema = z.discriminatedUnion('action', [
   z.object({
     token,
@@ -48,6 +62,8 @@ export type EditorContextAnswer =
   { ok: true } | { ok: false; reason: 'too-large' | 'expired' | 'mismatch' }
 
 export const editorChannels = {
+  // Sent by the bridge, which gives the answer to its own page as `editor:context-menu`.
+  'editor:context-press': request(EditorMenuPressSchema).answers<EditorContextMenuRequest>(),
   'editor:context-action': request(EditorContextActionSchema).answers<
     EditorContextAnswer | undefined
   >(),

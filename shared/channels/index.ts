@@ -1,6 +1,9 @@
 import { type AppEvents, appChannels } from './app'
+import { assistantChannels } from './assistant'
 import { attachmentChannels } from './attachments'
 import type { Channels } from './channel'
+import { type ChatEvents, chatChannels } from './chat'
+import { demoChannels } from './demo'
 import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
 import { fileChannels } from './files'
@@ -11,6 +14,8 @@ import { itemFolderChannels } from './item-folders'
 import { type ItemEvents, itemChannels } from './items'
 import { kanbanChannels } from './kanban'
 import type { NavigateEvents } from './navigate'
+import { type NotificationEvents, notificationChannels } from './notifications'
+import { type OsOpenEvents, osOpenChannels } from './os-open'
 import { projectChannels } from './projects'
 import { sessionChannels } from './session'
 import { type SettingsEvents, settingsChannels } from './settings'
@@ -18,6 +23,8 @@ import { shellChannels } from './shell'
 import { sidebarChannels } from './sidebar'
 import { spaceChannels } from './spaces'
 import { type SpellcheckEvents, spellcheckChannels } from './spellcheck'
+import { type StorageEvents, storageChannels } from './storage'
+import { type SyncEvents, syncChannels } from './sync'
 import { telemetryChannels } from './telemetry'
 import { templateChannels } from './templates'
 import type { UiEvents } from './ui'
@@ -29,7 +36,10 @@ import { type WindowEvents, windowChannels } from './window'
 // for each of them.
 export const channels = {
   ...appChannels,
+  ...assistantChannels,
   ...attachmentChannels,
+  ...chatChannels,
+  ...demoChannels,
   ...editorChannels,
   ...editorHistoryChannels,
   ...fileChannels,
@@ -39,6 +49,8 @@ export const channels = {
   ...itemConversionChannels,
   ...itemFolderChannels,
   ...kanbanChannels,
+  ...notificationChannels,
+  ...osOpenChannels,
   ...projectChannels,
   ...sessionChannels,
   ...settingsChannels,
@@ -46,6 +58,8 @@ export const channels = {
   ...sidebarChannels,
   ...spaceChannels,
   ...spellcheckChannels,
+  ...storageChannels,
+  ...syncChannels,
   ...telemetryChannels,
   ...templateChannels,
   ...versionChannels,
@@ -57,6 +71,11 @@ export type ChannelName = keyof AppChannels
 
 // What the backend pushes, with its one payload value.
 export type Events = AppEvents &
+  ChatEvents &
+  NotificationEvents &
+  OsOpenEvents &
+  StorageEvents &
+  SyncEvents &
   EditorEvents &
   SpellcheckEvents &
   ItemEvents &

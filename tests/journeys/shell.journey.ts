@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './app'
 
-declare const window: Window & {
+declare const window: Window & typeof globalThis & {
   api: import('../../bridge/page-bridge').PageBridge
   // Set by `makeCuttable`.
   connection: { cut(): void; mend(): void; sendByAnother(channel: string, payload: object): void }

@@ -1,12 +1,21 @@
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
-import { useAppStore } from '../../stores'
-import { subscribeLocale, translateCached } from '../../ui'
+import { peekPendingAnchorReveal, useAppStore } from '../../stores'
+import { invoke, subscribeLocale, translateCached } from '../../ui'
 import { createNoteEditorHistory, type HistoryAvailability } from '../history/note-history'
 import { PROGRAMMATIC, shouldDeferTypingEmit, type TypingInput } from '../history/typing-steps'
+import { ImageFigureView } from '../images/figure-view'
 import { documentEnd } from '../input/key-commands'
 import { handleEditorPaddingClick } from '../input/pointer'
+import { textBlockActions } from '../navigation/block-actions'
+import type { BlockActions } from '../navigation/block-catalog'
+import {
+  SCROLL_MARGIN_HORIZONTAL,
+  SCROLL_MARGIN_VERTICAL,
+  scrollCursorToView,
+} from '../navigation/scroll-plugins'
+import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-menu'
 import { getActiveFormat, type NoteActiveFormat } from './active-format'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
@@ -21,6 +30,12 @@ import {
 import type { PageUndoCache } from './undo-cache-port'
 
 const NOTE_STATS_DEBOUNCE_MS = 200
+const SCROLL_MARGINS = {
+  top: SCROLL_MARGIN_VERTICAL,
+  bottom: SCROLL_MARGIN_VERTICAL,
+  left: SCROLL_MARGIN_HORIZONTAL,
+  right: SCROLL_MARGIN_HORIZONTAL,
+}
 
 // What an editor tells its owner. The owner may give new functions at any time.
 export interface EditorEvents {
@@ -30,6 +45,8 @@ export interface EditorEvents {
   onHistoryStateChange?(availability: HistoryAvailability): void
   onActiveFormatChange?(format: NoteActiveFormat): void
   onStatsChange?(stats: NoteStats): void
+  // Blocks that need more than the page: a picture, an item.
+  blockActions?: BlockActions
   onFocus?(): void
   onBlur?(): void
 }
@@ -86,7 +103,7 @@ export class EditorSession {
       onChange: availability => this.events.onHistoryStateChange?.(availability),
     })
     this.view = new EditorView(place, {
-      state: this.createState(value),
+      state: this.createState(value, !peekPendingAnchorReveal(itemId)),
       attributes: () => ({
         class: 'note-doc',
         role: 'textbox',
@@ -96,9 +113,12 @@ export class EditorSession {
       }),
       editable: () => this.looks.editable,
       dispatchTransaction: tr => this.dispatch(tr),
-      scrollThreshold: { top: 40, bottom: 40, left: 20, right: 20 },
-      scrollMargin: { top: 40, bottom: 40, left: 20, right: 20 },
+      scrollThreshold: SCROLL_MARGINS,
+      scrollMargin: SCROLL_MARGINS,
       markViews: { code: inlineCodeView },
+      nodeViews: {
+        image_figure: (node, view, getPos) => new ImageFigureView(node, view, getPos),
+      },
       clipboardTextSerializer: ({ content }) =>
         content.textBetween(0, content.size, '\n\n', leaf =>
           leaf.type.name === 'hard_break' ? '\n' : '',
@@ -170,7 +190,17 @@ export class EditorSession {
       )
       view.focus()
     }
-    view.dispatch(view.state.tr.scrollIntoView())
+    scrollCursorToView(view, this.options.getScrollContainer())
+  }
+
+  scrollToPos(pos: number): void {
+    const scroller = this.getScrollContainer()
+    if (!scroller) return
+    const { top, bottom } = this.view.coordsAtPos(pos)
+    const box = scroller.getBoundingClientRect()
+    const isInView = top >= box.top + SCROLL_MARGIN_VERTICAL && bottom <= box.bottom
+    // In the upper third one sees what stands around it.
+    if (!isInView) scroller.scrollTop += top - box.top - box.height / 3
   }
 
   // The owner's text. What it was told by this editor is no news; anything else takes the
@@ -199,6 +229,19 @@ export class EditorSession {
     this.replaceState(html)
   }
 
+  getScrollContainer(): HTMLElement | null {
+    return this.options.getScrollContainer()
+  }
+
+  // What a page can take at the caret.
+  blockActions(): BlockActions {
+    return { ...textBlockActions(this.view), ...this.events.blockActions }
+  }
+
+  slashCommands(): NoteSlashCommand[] {
+    return buildSlashCommands(this.blockActions())
+  }
+
   // For parts that draw what the state holds. Runs after every change of it.
   subscribe = (listener: () => void): (() => void) => {
     this.listeners.add(listener)
@@ -215,9 +258,14 @@ export class EditorSession {
     this.view.destroy()
   }
 
-  private createState(html: string): EditorState {
+  private createState(html: string, sessionRestore = false): EditorState {
     return createZelkoraEditorState({
       html,
+      itemId: this.itemId,
+      sessionRestore,
+      getScrollContainer: this.options.getScrollContainer,
+      resolveRef: ref => invoke('items:resolve-ref', { ref }),
+      getSlashCommands: () => this.slashCommands(),
       baseFontPx: this.options.baseFontPx,
       isTypographyEnabled: () => useAppStore.getState().typographyEnabled,
       onChecklistChange: () => this.emitNow(),

@@ -3,11 +3,27 @@ import { gapCursor } from 'prosemirror-gapcursor'
 import { EditorState, type Plugin } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { historyFlashPlugin } from '../history/history-flash'
+import { imagePlugins } from '../images/image-plugins'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
 import { buildInputRules } from '../input/input-rules'
+import {
+  linkPastePlugin,
+  listPastePlugin,
+  pastePlugin,
+  tablePastePlugin,
+} from '../input/paste-plugins'
 import { activationPlugin, checklistPlugin } from '../input/pointer'
 import { autoPairSkipPlugin } from '../input/typography'
+import { zelkoraLinkPlugin } from '../links/item-link-plugin'
+import type { ResolveRef } from '../links/linkify'
+import {
+  scrollPlugin,
+  scrollWithoutCursorPlugin,
+  sessionPlugin,
+} from '../navigation/scroll-plugins'
+import { type NoteSlashCommand, slashMenuPlugin } from '../navigation/slash-menu'
+import { searchMarksPlugin } from '../search/search-marks'
 import { blankPlaceholderPlugin } from './blank-placeholder'
 import { replaceNodeSelectionWithCaret } from './document-rules'
 import { invariantsPlugin } from './invariants'
@@ -20,6 +36,12 @@ export interface ZelkoraEditorStateOptions {
   isTypographyEnabled(): boolean
   onChecklistChange(): void
   historyKeymap: HistoryKeymap
+  itemId: string | null
+  // Opens the page where it was left.
+  sessionRestore: boolean
+  getScrollContainer(): HTMLElement | null
+  resolveRef: ResolveRef
+  getSlashCommands(): readonly NoteSlashCommand[]
 }
 
 export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): EditorState {
@@ -35,20 +57,31 @@ export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): Ed
 // - typing over a closing quote comes before the rules, which would make a second pair;
 // - the keymap comes last: whoever has a better use for a key gets it first.
 function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
-  const { isTypographyEnabled } = options
+  const { isTypographyEnabled, itemId, getScrollContainer } = options
   return [
     gapCursor(),
     dropCursor({ color: 'var(--color-accent)', width: 2 }),
+    tablePastePlugin(),
     tableEditing(),
     invariantsPlugin(),
     historyFlashPlugin(),
+    scrollPlugin(getScrollContainer),
     activationPlugin(),
     autoPairSkipPlugin(isTypographyEnabled),
     buildInputRules(isTypographyEnabled),
     blankPlaceholderPlugin(),
+    searchMarksPlugin(),
     defaultFontSizePlugin(options.baseFontPx),
+    ...(itemId ? [sessionPlugin(itemId, getScrollContainer, options.sessionRestore)] : []),
     extendedKeymapPlugin(),
+    scrollWithoutCursorPlugin(getScrollContainer),
+    linkPastePlugin(),
+    listPastePlugin(),
+    pastePlugin(),
+    zelkoraLinkPlugin(options.resolveRef),
     checklistPlugin(options.onChecklistChange),
+    ...(itemId ? imagePlugins(itemId, getScrollContainer) : []),
+    slashMenuPlugin(options.getSlashCommands),
     buildEditorKeymap(options.historyKeymap),
   ]
 }

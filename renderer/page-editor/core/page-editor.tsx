@@ -9,6 +9,7 @@ import {
 } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { cn } from '../../ui'
+import { ImageToolbar } from '../images/image-toolbar'
 import { NOTE_BASE_FONT_PX } from './active-format'
 import { type EditorEvents, EditorSession } from './editor-session'
 import type { PageUndoCache } from './undo-cache-port'
@@ -107,6 +108,7 @@ export function PageEditor(props: PageEditorProps) {
           className={cn('markdown-preview', fillHeight ? 'note-doc-column grow' : 'min-h-40')}
         />
       </div>
+      {session && <ImageToolbar session={session} />}
       {session && overlays?.(session)}
     </div>
   )

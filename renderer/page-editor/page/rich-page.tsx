@@ -1,12 +1,29 @@
+import { Search } from 'lucide-react'
 import { useLayoutEffect, useState } from 'react'
-import type { ItemEditorProps } from '../../workspace'
+import { itemById, useItemsStore } from '../../stores'
+import { invoke, useT } from '../../ui'
+import type { ItemEditorProps } from '../../workspace/ui'
+import { EMPTY_ACTIVE_FORMAT, NOTE_BASE_FONT_PX } from '../core/active-format'
 import type { EditorSession } from '../core/editor-session'
 import { PageEditor } from '../core/page-editor'
+import { copyHeadingLink } from '../links/block-links'
+import { NoteOutline } from '../navigation/outline-host'
+import { SlashMenu } from '../navigation/slash-menu-list'
+import { useAnchorReveal } from '../navigation/use-anchor-reveal'
+import { SearchBar } from '../search/search-bar'
+import { type NoteSearch, useNoteSearch } from '../search/use-note-search'
+import { InsertMenu } from '../toolbar/insert-menu'
+import { NoteToolbar, type NoteToolbarProps, Rule } from '../toolbar/note-toolbar'
+import { ToolButton } from '../toolbar/toolbar-parts'
+import { useToolbarLevel } from '../toolbar/use-toolbar-level'
 
-// A document in its pane.
+// A document in its pane: its tools, and the page below them.
 export function RichPage(props: ItemEditorProps) {
-  const { itemId, body, registerHandle } = props
+  const { itemId, body, editable, registerHandle } = props
   const [session, setSession] = useState<EditorSession | null>(null)
+  const [history, setHistory] = useState({ canUndo: false, canRedo: false })
+  const [format, setFormat] = useState(EMPTY_ACTIVE_FORMAT)
+  const [baseFontPx, setBaseFontPx] = useState(() => storedFontPx(itemId))
 
   useLayoutEffect(() => {
     if (!session) return
@@ -20,21 +37,100 @@ export function RichPage(props: ItemEditorProps) {
     return () => registerHandle(null)
   }, [session, itemId, body, registerHandle])
 
+  // The size of a page is kept with it. An open page has it in any case.
+  const keepFontPx = (px: number) => {
+    setBaseFontPx(px)
+    const stored = px === NOTE_BASE_FONT_PX ? null : px
+    invoke('items:update', { id: itemId, base_font_size_px: stored }).catch(() => {})
+  }
+
   return (
-    <PageEditor
-      key={itemId}
-      ref={setSession}
-      itemId={itemId}
-      value={body}
-      fillHeight
-      layoutWidth={props.layoutWidth}
-      editable={props.editable}
-      spellcheck={props.spellcheck}
-      undoCache={props.undoCache}
-      headerSlot={props.header}
-      onChange={props.onChange}
-      onPendingEditChange={isPending => isPending && props.onPendingEdit()}
-      onStatsChange={props.onStatsChange}
+    <div className="flex h-full flex-col" data-editor-keys>
+      {session && (
+        <PageTools
+          key={session.itemId}
+          session={session}
+          format={format}
+          history={history}
+          baseFontPx={baseFontPx}
+          onBaseFontChange={keepFontPx}
+          pageActions={props.pageActions}
+        />
+      )}
+      <PageEditor
+        key={itemId}
+        ref={setSession}
+        itemId={itemId}
+        value={body}
+        fillHeight
+        className="min-h-0 flex-1"
+        layoutWidth={props.layoutWidth}
+        baseFontPx={baseFontPx}
+        editable={editable}
+        spellcheck={props.spellcheck}
+        undoCache={props.undoCache}
+        headerSlot={props.header}
+        onChange={props.onChange}
+        onPendingEditChange={isPending => isPending && props.onPendingEdit()}
+        onStatsChange={props.onStatsChange}
+        onHistoryStateChange={setHistory}
+        onActiveFormatChange={setFormat}
+        overlays={opened => <PageOverlays session={opened} />}
+      />
+    </div>
+  )
+}
+
+function storedFontPx(itemId: string): number {
+  const item = itemById(useItemsStore.getState().items, itemId)
+  return item?.base_font_size_px ?? NOTE_BASE_FONT_PX
+}
+
+interface PageToolsProps extends Omit<NoteToolbarProps, 'compactLevel'> {
+  pageActions: ItemEditorProps['pageActions']
+}
+
+function PageTools({ pageActions, ...props }: PageToolsProps) {
+  const { session } = props
+  const { ref, level } = useToolbarLevel(session)
+  const search = useNoteSearch(session, session.itemId ?? '')
+  return (
+    <>
+      <div
+        ref={ref}
+        role="toolbar"
+        data-compact={level > 0 || undefined}
+        className="flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs"
+      >
+        <NoteToolbar {...props} compactLevel={level} />
+        <Rule />
+        <SearchToggle search={search} />
+        <InsertMenu session={session} compact={level > 0} />
+        <div className="ml-auto flex items-center">{pageActions}</div>
+      </div>
+      <SearchBar session={session} search={search} />
+    </>
+  )
+}
+
+function SearchToggle({ search: { isOpen, setOpen } }: { search: NoteSearch }) {
+  const t = useT()
+  return (
+    <ToolButton
+      icon={Search}
+      label={t(isOpen ? 'noteBodySearch.hideTip' : 'noteBodySearch.openTip')}
+      active={isOpen}
+      onClick={() => setOpen(!isOpen)}
     />
+  )
+}
+
+function PageOverlays({ session }: { session: EditorSession }) {
+  useAnchorReveal(session)
+  return (
+    <>
+      <NoteOutline session={session} onCopyAnchor={entry => copyHeadingLink(session, entry)} />
+      <SlashMenu session={session} />
+    </>
   )
 }

@@ -164,7 +164,7 @@ it.each(seeds)('no word is lost in run %i', async seed => {
   for (const page of pages) setLocked(page.id, false)
   if (seed % 2 === 0) {
     // The window is closed while the last word is being typed.
-    await vi.advanceTimersByTimeAsync(2000)
+    await vi.advanceTimersByTimeAsync(10_000)
     type()
     const answer = vi.fn()
     void runExitFlush(answer)

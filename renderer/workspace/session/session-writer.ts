@@ -50,12 +50,14 @@ export async function writeNow(): Promise<boolean> {
   const source = useEditorStore.getState()
   lastSignature = signatureOf(source)
   seq += 1
-  const snapshot = buildSessionSnapshot(source, seq, new Date().toISOString())
+  const ownSeq = seq
+  const snapshot = buildSessionSnapshot(source, ownSeq, new Date().toISOString())
   const isStored = await invoke('session:tabs-save', snapshot).then(
     ({ outcome }) => outcome !== 'failed',
     () => false,
   )
-  hasFailed = !isStored
+  // Writes overlap: what became of an older one doesn't matter any more.
+  if (ownSeq === seq) hasFailed = !isStored
   return isStored
 }
 

@@ -2,7 +2,13 @@ import { Lock, type LucideIcon, Plus } from 'lucide-react'
 import { useMemo } from 'react'
 import { type Item, isPage, isTextPage } from '../../../shared/records'
 import { useCreateItem } from '../../data'
-import { PAGE_FORMAT_SIGN, ProjectBullet, useAppStore, useItemsStore, useProjectsStore } from '../../stores'
+import {
+  PAGE_FORMAT_SIGN,
+  ProjectBullet,
+  useAppStore,
+  useItemsStore,
+  useProjectsStore,
+} from '../../stores'
 import { Button, cn, ICON_MD, ICON_SM, SectionLabel, useT } from '../../ui'
 
 export const RECENT_LIMIT = 8
@@ -13,7 +19,10 @@ export function EditorHome() {
   const projectId = useAppStore(state => state.currentProjectId)
   const project = useProjectsStore(state => state.projects.find(({ id }) => id === projectId))
   const items = useItemsStore(state => state.items)
-  const recent = useMemo(() => selectRecentPages(items, projectId, RECENT_LIMIT), [items, projectId])
+  const recent = useMemo(
+    () => selectRecentPages(items, projectId, RECENT_LIMIT),
+    [items, projectId],
+  )
   const { createInProject, requestCreate } = useCreateItem()
   const create = (type: Item['type']) => () =>
     void (projectId ? createInProject(type, projectId, null) : requestCreate(type))

@@ -48,7 +48,10 @@ export function EditorStatusBar(props: EditorStatusBarProps) {
           <>
             <span className="truncate text-danger">{t('editorStatusBar.saveError')}</span>
             {onRetrySave && (
-              <BarButton className="ml-1 text-fg underline underline-offset-2" onClick={onRetrySave}>
+              <BarButton
+                className="ml-1 text-fg underline underline-offset-2"
+                onClick={onRetrySave}
+              >
                 {t('editorStatusBar.retry')}
               </BarButton>
             )}

@@ -91,7 +91,7 @@ export function DocumentMenu({ item }: { item: Item }) {
           <>
             <MenuRow
               label={t('docActions.saveAsTemplate')}
-              onClick={run(() => setTemplate(templateOf(item)))}
+              onClick={run(() => setTemplate(readTemplate(item)))}
             />
             <MenuSeparator />
           </>
@@ -116,11 +116,7 @@ export function DocumentMenu({ item }: { item: Item }) {
 
 function MenuRow(props: { label: string; className?: string; onClick(): void }) {
   return (
-    <button
-      type="button"
-      className={cn(MENU_ITEM_CLASS, props.className)}
-      onClick={props.onClick}
-    >
+    <button type="button" className={cn(MENU_ITEM_CLASS, props.className)} onClick={props.onClick}>
       {props.label}
     </button>
   )
@@ -132,8 +128,14 @@ interface TemplateDraft {
   body: string
 }
 
-function templateOf({ id, title }: Item): TemplateDraft {
-  flushAllPanes()
+function readTemplate({ id, title }: Item): TemplateDraft | null {
+  try {
+    flushAllPanes()
+  } catch (error) {
+    console.error('The page could not be read for its template:', error)
+    toast(translateCached('workspacePane.templateSaveFailed'), 'error')
+    return null
+  }
   return { itemId: id, name: title, body: tabOf(useEditorStore.getState(), id)?.body ?? '' }
 }
 

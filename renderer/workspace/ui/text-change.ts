@@ -20,7 +20,6 @@ export function changedRange(
 
 // A file from Windows keeps its line breaks. Where they are mixed, the first edit makes them
 // all alike: the editor knows lines, not what ended them.
-export function lineBreakOf(text: string): '\n' | '\r\n' | undefined {
-  if (!text.includes('\r\n')) return undefined
-  return /(?:^|[^\r])\n|\r(?!\n)/.test(text) ? undefined : '\r\n'
+export function hasWindowsLineBreaks(text: string): boolean {
+  return text.includes('\r\n') && !/(?:^|[^\r])\n|\r(?!\n)/.test(text)
 }

@@ -1,8 +1,8 @@
 import { Redo2, Search, Undo2 } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useT } from '../../ui'
-import { EditorToolbar, ToolbarButton, ToolbarRule } from './editor-toolbar'
 import { textStats } from './editor-stats'
+import { EditorToolbar, ToolbarButton, ToolbarRule } from './editor-toolbar'
 import type { ItemEditorProps } from './item-editors'
 import { createTextView, type TextView } from './text-view'
 

@@ -37,11 +37,23 @@ export const textViewTheme = EditorView.theme({
     fontFamily: 'var(--font-ui)',
     fontSize: 'var(--text-chrome-xs)',
     '& br': { flexBasis: '100%', height: 0 },
-    '& label': { display: 'inline-flex', alignItems: 'center', gap: '6px', margin: 0, fontSize: 'inherit' },
+    '& label': {
+      display: 'inline-flex',
+      alignItems: 'center',
+      gap: '6px',
+      margin: 0,
+      fontSize: 'inherit',
+    },
     '& input[type=checkbox]': { margin: 0, accentColor: 'var(--color-accent-solid)' },
     // One caret is enough here.
     '& [name=select]': { display: 'none' },
-    '& [name=close]': { top: '10px', right: '16px', width: '24px', height: '24px', fontSize: '16px' },
+    '& [name=close]': {
+      top: '10px',
+      right: '16px',
+      width: '24px',
+      height: '24px',
+      fontSize: '16px',
+    },
   },
   '.cm-textfield': {
     width: '15rem',

@@ -20,7 +20,13 @@ import {
   searchPanelOpen,
   setSearchQuery,
 } from '@codemirror/search'
-import { Annotation, Compartment, EditorState, type Extension, Transaction } from '@codemirror/state'
+import {
+  Annotation,
+  Compartment,
+  EditorState,
+  type Extension,
+  Transaction,
+} from '@codemirror/state'
 import {
   drawSelection,
   EditorView,
@@ -31,7 +37,7 @@ import {
 } from '@codemirror/view'
 import type { CodeHistoryState } from '../history/undo-cache'
 import { WRAP_MAX_LINE_CHARS } from '../open/size-limits'
-import { changedRange, lineBreakOf } from './text-change'
+import { changedRange, hasWindowsLineBreaks } from './text-change'
 import { textViewTheme } from './text-view-theme'
 import type { UndoCache } from './undo-cache-of'
 
@@ -67,7 +73,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   const { undoCache, onEdit, onBody, onHistory } = options
   const settings = new Compartment()
   const extensions: Extension[] = [
-    EditorState.lineSeparator.of(lineBreakOf(options.body)),
+    hasWindowsLineBreaks(options.body) ? EditorState.lineSeparator.of('\r\n') : [],
     settings.of([]),
     history(),
     lineNumbers(),
@@ -102,8 +108,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   const view = new EditorView({
     parent,
     state:
-      restored(undoCache.getCodeHistory()) ??
-      EditorState.create({ doc: options.body, extensions }),
+      restored(undoCache.getCodeHistory()) ?? EditorState.create({ doc: options.body, extensions }),
   })
   onHistory(historyDepth(view.state))
   if (!hasHistory()) void takePersistedHistory()

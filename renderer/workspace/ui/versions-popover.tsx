@@ -1,5 +1,5 @@
 import { History, Tag } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useId, useRef, useState } from 'react'
 import type { HistoryBundle } from '../../../shared/channels/history'
 import type { ItemVersion } from '../../../shared/records'
 import { resolveHeadVersion } from '../../../shared/version-order'
@@ -43,6 +43,7 @@ function VersionsOfItem({ itemId, onOpenHistory, showAll, setShowAll }: Versions
   const t = useT()
   const [isOpen, setOpen] = useState(false)
   const [isCreating, setCreating] = useState(false)
+  const showAllId = useId()
   const trigger = useRef<HTMLButtonElement>(null)
 
   function leave(next: () => void) {
@@ -72,8 +73,12 @@ function VersionsOfItem({ itemId, onOpenHistory, showAll, setShowAll }: Versions
           >
             {t('history.saveVersion')}
           </button>
-          <label className={MENU_ITEM_CLASS}>
-            <Checkbox checked={showAll} onChange={event => setShowAll(event.target.checked)} />
+          <label htmlFor={showAllId} className={MENU_ITEM_CLASS}>
+            <Checkbox
+              id={showAllId}
+              checked={showAll}
+              onChange={event => setShowAll(event.target.checked)}
+            />
             {t('history.showAllSaves')}
           </label>
           <MenuSeparator />

@@ -25,15 +25,10 @@ export function WorkspaceSplitter(props: WorkspaceSplitterProps) {
   const hotkey = orientationHotkey ? 'Hotkey' : ''
   return (
     <div
-      className={cn(
-        'group relative z-20 shrink-0 bg-surface-border',
-        isVertical ? 'w-px' : 'h-px',
-      )}
+      className={cn('group relative z-20 shrink-0 bg-surface-border', isVertical ? 'w-px' : 'h-px')}
     >
       <Tip content={t('workspaceSplitter.dragHint')}>
-        {/* biome-ignore lint/a11y/useFocusableInteractive: the keys of the split are global */}
         {/* biome-ignore lint/a11y/useSemanticElements: a rule can't be dragged */}
-        {/* biome-ignore lint/a11y/useAriaPropsForRole: it isn't in the order of Tab */}
         <div
           role="separator"
           aria-orientation={orientation}

@@ -1,21 +1,8 @@
 import type { ReactNode } from 'react'
-import type { ItemFolder, ProjectFolder } from '../../../../shared/records'
+import type { ProjectFolder, ProjectItemFolder } from '../../../../shared/records'
 import type { SplitOrientation } from '../../panes'
-import type { WorkspaceTab } from '../../tab-record'
-
-export type BarTab = Pick<
-  WorkspaceTab,
-  | 'itemId'
-  | 'projectId'
-  | 'title'
-  | 'viewMode'
-  | 'dirty'
-  | 'saving'
-  | 'saveFailed'
-  | 'pinned'
->
-
-export type DropPlace = 'before' | 'after'
+import type { BarTab } from './bar-tabs'
+import type { DropPlace } from './tab-drag'
 
 export interface WorkspaceTabBarProps {
   // In the order on screen.
@@ -47,5 +34,5 @@ export interface WorkspaceTabBarProps {
   afterTabs?: ReactNode
   // For the address in a tab's tip. Without them it has none.
   folders?: readonly ProjectFolder[] | undefined
-  itemFoldersByProject?: Readonly<Record<string, readonly ItemFolder[]>> | undefined
+  itemFoldersByProject?: Readonly<Record<string, readonly ProjectItemFolder[]>> | undefined
 }

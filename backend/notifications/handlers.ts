@@ -1,0 +1,19 @@
+import type { notificationChannels } from '../../shared/channels/notifications'
+import type { HandlersOf } from '../context'
+
+export const notificationHandlers: HandlersOf<typeof notificationChannels> = {
+  'notifications:claim-pending': (_payload, { reminders }) => reminders.claim(),
+
+  'notifications:snooze': ({ ticket, preset }, { reminders }) => {
+    const until = reminders.snooze(ticket, preset)
+    return until ? { ok: true, until: until.toISOString() } : { ok: false, reason: 'expired' }
+  },
+
+  // Only the host could ask the system.
+  'notifications:os-status': () => ({ state: 'unknown' }),
+
+  'notifications:open-os-settings': async (_payload, { host }) => ({
+    ok:
+      host.build.platform === 'win32' && (await host.desktop.openUrl('ms-settings:notifications')),
+  }),
+}

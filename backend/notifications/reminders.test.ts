@@ -1,0 +1,144 @@
+import { addDays, formatISO } from 'date-fns'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { PayloadOf } from '../../shared/channels/channel'
+import type { AppChannels } from '../../shared/channels/index'
+import { startTestBackend, type TestBackend } from '../testing'
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+
+let app: TestBackend
+beforeEach(() => {
+  app = startTestBackend()
+  app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
+  claim()
+})
+afterEach(() => app.close())
+
+const claim = () => app.invoke('notifications:claim-pending')
+const inMinutes = (minutes: number) =>
+  new Date(app.clock.now.getTime() + minutes * MINUTE).toISOString()
+
+function plan(fields: Partial<PayloadOf<AppChannels['items:create']>> = {}) {
+  return app.invoke('items:create', {
+    type: 'task',
+    title: 'Созвон',
+    project_id: app.projectId,
+    scheduled_at: inMinutes(30),
+    ...fields,
+  })
+}
+
+it('hands over what fell due, once', () => {
+  const { id } = plan()
+  app.clock.pass(30 * MINUTE - 1)
+  expect(claim()).toEqual({ count: 0 })
+  app.clock.pass(1)
+  expect(claim()).toMatchObject({
+    count: 1,
+    single: { title: 'Созвон', itemId: id, projectId: app.projectId, type: 'task' },
+  })
+  expect(claim()).toEqual({ count: 0 })
+})
+
+it('reminds earlier when asked to, and at nine of what lasts all day', () => {
+  app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 10 } })
+  plan()
+  app.clock.pass(20 * MINUTE)
+  expect(claim().count).toBe(1)
+  const tomorrow = addDays(app.clock.now, 1)
+  plan({ scheduled_at: undefined, due_date: formatISO(tomorrow, { representation: 'date' }) })
+  const at = (hours: number, minutes: number) => {
+    app.clock.now = new Date(tomorrow)
+    app.clock.now.setHours(hours, minutes, 0, 0)
+    return claim().count
+  }
+  expect([at(8, 49), at(8, 50)]).toEqual([0, 1])
+})
+
+describe('says nothing about', () => {
+  it.each<[string, (id: string) => unknown]>([
+    ['a deleted item', id => app.invoke('items:delete', { id })],
+    ['a finished one', id => app.invoke('items:complete', { id })],
+    ['one that was put off', id => app.invoke('items:update', { id, scheduled_at: inMinutes(90) })],
+    [
+      'what was due before reminders were switched on',
+      () => {
+        const notifications = { enabled: false, leadMinutes: 0 }
+        app.invoke('settings:save', { notifications })
+        claim()
+        app.clock.pass(HOUR)
+        app.invoke('settings:save', { notifications: { ...notifications, enabled: true } })
+      },
+    ],
+    ['what was missed more than a day ago', () => app.clock.pass(25 * HOUR)],
+  ])('%s', (_name, change) => {
+    const { id } = plan()
+    change(id)
+    app.clock.pass(30 * MINUTE)
+    expect(claim()).toEqual({ count: 0 })
+  })
+})
+
+it('comes back after a snooze, which each ticket allows once', () => {
+  const { id } = plan()
+  app.clock.pass(30 * MINUTE)
+  const ticket = claim().snoozeTicket ?? ''
+  const snoozed = app.invoke('notifications:snooze', { ticket, preset: 'm10' })
+  expect(snoozed).toEqual({ ok: true, until: inMinutes(10) })
+  expect(app.invoke('notifications:snooze', { ticket, preset: 'm10' })).toMatchObject({ ok: false })
+  expect(claim().count).toBe(0)
+  app.clock.pass(10 * MINUTE)
+  const again = claim()
+  expect(again.single?.itemId).toBe(id)
+  app.invoke('items:delete', { id })
+  expect(
+    app.invoke('notifications:snooze', { ticket: again.snoozeTicket ?? '', preset: 'h1' }),
+  ).toEqual({ ok: false, reason: 'expired' })
+})
+
+it('reminds of each occurrence of a series', () => {
+  const { id } = plan()
+  app.invoke('items:update', { id, recurrence: '{"freq":"weekly","interval":2}' })
+  const counts = [0, 1, 2, 3, 4].map(week => {
+    app.clock.pass(week === 0 ? HOUR : 7 * 24 * HOUR)
+    return claim().count
+  })
+  expect(counts).toEqual([1, 0, 1, 0, 1])
+})
+
+it('tells the page at the moment itself, and again when a snooze ends', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const watched = startTestBackend()
+  try {
+    const due = vi.fn()
+    watched.backend.onEvent(name => name === 'notifications:due' && due())
+    const pass = async (ms: number) => {
+      watched.clock.pass(ms)
+      vi.advanceTimersByTime(ms)
+      await new Promise(resolve => setImmediate(() => setImmediate(resolve)))
+    }
+    watched.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
+    await pass(MINUTE)
+    const scheduled_at = new Date(watched.clock.now.getTime() + MINUTE).toISOString()
+    const project_id = watched.projectId
+    watched.invoke('items:create', { type: 'task', title: 'Созвон', project_id, scheduled_at })
+    expect(due).toHaveBeenCalledTimes(0)
+    await pass(MINUTE)
+    expect(due).toHaveBeenCalledTimes(1)
+    // Nobody is told twice of what still waits.
+    await pass(MINUTE)
+    expect(due).toHaveBeenCalledTimes(1)
+    const ticket = watched.invoke('notifications:claim-pending').snoozeTicket ?? ''
+    await pass(20_000)
+    watched.invoke('notifications:snooze', { ticket, preset: 'm10' })
+    for (let minute = 0; minute < 9; minute++) await pass(MINUTE)
+    expect(due).toHaveBeenCalledTimes(1)
+    await pass(40_000)
+    await pass(20_000)
+    expect(due).toHaveBeenCalledTimes(2)
+  } finally {
+    watched.close()
+    vi.useRealTimers()
+  }
+})

@@ -1,0 +1,256 @@
+import { addDays, addMinutes, formatISO, max, setHours, startOfDay } from 'date-fns'
+import type { ClaimedReminders, SnoozePreset } from '../../shared/channels/notifications'
+import { ARCHIVED_STATUS } from '../../shared/kanban-columns'
+import type { Context } from '../context'
+import { randomId } from '../ids'
+import type { ItemRow } from '../items/rows'
+import { boardsOf } from '../kanban/boards'
+import { type Scheduled, startsBetween } from './schedule'
+
+const MINUTE_MS = 60 * 1000
+const TICKET_MS = 60 * MINUTE_MS
+const MORNING_HOUR = 9
+const EXAMINED = 'reminders-examined'
+
+interface Reminder extends Scheduled, Pick<ItemRow, 'title' | 'type' | 'project_id' | 'status'> {
+  item_id: string
+  // The occurrence that it reminds of.
+  starts_at: string
+  remind_at: string
+  project_name: string
+}
+
+// Finds what falls due and keeps it until a page takes it over. Each moment is looked at
+// once: a reminder that was taken over comes back only when the user puts it off.
+export class Reminders {
+  // Up to here, exclusive; null while reminders are switched off.
+  private examined: Date | null
+  // The user heard of reminders up to here, by an event or a notice.
+  private toldUntil: string
+  private timer: NodeJS.Timeout | undefined
+  private isClosed = false
+  private readonly tickets = new Map<string, { reminders: Reminder[]; endsAt: number }>()
+
+  constructor(
+    private readonly context: Pick<
+      Context,
+      'store' | 'settings' | 'now' | 'emit' | 'host' | 'log' | 'navigation'
+    >,
+  ) {
+    const { store, now } = context
+    const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', EXAMINED)
+    this.examined = row ? new Date(row.value) : null
+    // Pages ask by themselves when they start.
+    this.toldUntil = now().toISOString()
+    this.plan()
+  }
+
+  claim(): ClaimedReminders {
+    this.examine()
+    const reminders = this.waiting()
+    const { store, now } = this.context
+    // Those that don't hold any more go with them.
+    store.run('DELETE FROM reminders WHERE remind_at <= ?', now().toISOString())
+    const [first] = reminders
+    if (!first) return { count: 0 }
+    return {
+      count: reminders.length,
+      snoozeTicket: this.giveTicket(reminders),
+      ...(reminders.length === 1 && {
+        single: {
+          title: first.title,
+          projectName: first.project_name,
+          itemId: first.item_id,
+          projectId: first.project_id,
+          type: first.type,
+        },
+      }),
+    }
+  }
+
+  // When they come back; null: they can't be put off any more.
+  snooze(ticket: string, preset: SnoozePreset): Date | null {
+    const { store, now } = this.context
+    const time = now()
+    const given = this.tickets.get(ticket)
+    this.tickets.delete(ticket)
+    if (!given || given.endsAt < time.getTime()) return null
+    const until = snoozedUntil(time, preset)
+    const count = store.write(() => {
+      const ids = new Set(given.reminders.map(reminder => reminder.item_id))
+      for (const { item_id, starts_at } of given.reminders) {
+        store.run(
+          `INSERT OR REPLACE INTO reminders (item_id, starts_at, remind_at)
+           SELECT id, ?, ? FROM items WHERE id = ? AND deleted_at IS NULL`,
+          starts_at,
+          until.toISOString(),
+          item_id,
+        )
+      }
+      return this.waiting(until).filter(reminder => ids.has(reminder.item_id)).length
+    })
+    this.plan()
+    return count > 0 ? until : null
+  }
+
+  close(): void {
+    this.isClosed = true
+    clearTimeout(this.timer)
+    if (this.examined) this.storeExamined(this.examined)
+  }
+
+  // Looks again at the next full minute, or when the next one that was put off comes back.
+  private plan(): void {
+    clearTimeout(this.timer)
+    if (this.isClosed) return
+    const { store, now, log } = this.context
+    const time = now()
+    const snoozed = store.get<{ next: string | null }>(
+      'SELECT MIN(remind_at) AS next FROM reminders WHERE remind_at > ?',
+      time.toISOString(),
+    )
+    const toMinute = MINUTE_MS - (time.getTime() % MINUTE_MS)
+    const toSnoozed = snoozed?.next ? Date.parse(snoozed.next) - time.getTime() : toMinute
+    this.timer = setTimeout(
+      () => {
+        this.tell().catch(error => log.error('reminders', error))
+        this.plan()
+      },
+      Math.min(toMinute, toSnoozed),
+    ).unref()
+  }
+
+  private async tell(): Promise<void> {
+    this.examine()
+    const { emit, host, now } = this.context
+    const since = this.toldUntil
+    this.toldUntil = now().toISOString()
+    const due = this.waiting().filter(reminder => reminder.remind_at > since)
+    if (due.length === 0) return
+    const { notices } = host
+    if (!notices || (await notices.isWindowVisible())) {
+      emit('notifications:due', undefined)
+      return
+    }
+    for (const reminder of due) {
+      notices.show({ title: reminder.title, text: reminder.project_name }, () =>
+        this.open(reminder),
+      )
+    }
+  }
+
+  // A clicked notice has done its work.
+  private open({ item_id, starts_at, project_id, type }: Reminder): void {
+    const { store, navigation, log } = this.context
+    store.run('DELETE FROM reminders WHERE item_id = ? AND starts_at = ?', item_id, starts_at)
+    const payload = { id: item_id, projectId: project_id, type }
+    navigation
+      .show({ event: 'navigate:item', payload })
+      .catch(error => log.error('reminders', error))
+  }
+
+  private examine(): void {
+    const { store, settings, now } = this.context
+    const { enabled, leadMinutes } = settings.onDevice().notifications
+    const time = now()
+    const to = new Date(time.getTime() + 1)
+    if (!enabled) {
+      if (this.examined) store.run('DELETE FROM meta WHERE key = ?', EXAMINED)
+      this.examined = null
+      return
+    }
+    if (!this.examined) {
+      // Nobody waits for what was due before they were switched on.
+      store.write(() => {
+        store.run('DELETE FROM reminders WHERE remind_at <= ?', time.toISOString())
+        this.storeExamined(to)
+      })
+      this.examined = to
+      return
+    }
+    // After a longer absence only the last day counts.
+    const from = max([this.examined, addDays(time, -1)])
+    if (from < to) this.keepDue(addMinutes(from, leadMinutes), addMinutes(to, leadMinutes), to)
+    this.examined = to
+  }
+
+  // Keeps a reminder of each occurrence that begins in [from, to).
+  private keepDue(from: Date, to: Date, examined: Date): void {
+    const { store, settings } = this.context
+    const { leadMinutes } = settings.onDevice().notifications
+    // A day more on either side: the texts are in any time zone.
+    const firstDay = dayText(addDays(from, -1))
+    const dayAfter = dayText(addDays(to, 2))
+    const due = store
+      .all<Scheduled & { id: string }>(
+        `SELECT id, due_date, scheduled_at, all_day, recurrence FROM items
+         WHERE deleted_at IS NULL AND status <> '${ARCHIVED_STATUS}' AND (recurrence IS NOT NULL
+           OR scheduled_at >= :firstDay AND scheduled_at < :dayAfter
+           OR due_date >= :firstDay AND due_date < :dayAfter)`,
+        { firstDay, dayAfter },
+      )
+      .flatMap(item => startsBetween(item, from, to).map(start => ({ id: item.id, start })))
+    if (due.length === 0) return
+    store.write(() => {
+      for (const { id, start } of due) {
+        store.run(
+          'INSERT OR IGNORE INTO reminders (item_id, starts_at, remind_at) VALUES (?, ?, ?)',
+          id,
+          start.toISOString(),
+          addMinutes(start, -leadMinutes).toISOString(),
+        )
+      }
+      // Together with them: what a page has taken over is not found a second time.
+      this.storeExamined(examined)
+    })
+  }
+
+  // Those whose time has come and whose item still stands as it did.
+  private waiting(time = this.context.now()): Reminder[] {
+    const { store, settings } = this.context
+    if (!settings.onDevice().notifications.enabled) return []
+    const boards = boardsOf(this.context)
+    return store
+      .all<Reminder>(
+        `SELECT reminders.*, items.title, items.type, items.project_id, items.status, items.due_date,
+           items.scheduled_at, items.all_day, items.recurrence, projects.name AS project_name
+         FROM reminders JOIN items ON items.id = item_id JOIN projects ON projects.id = project_id
+         WHERE remind_at <= ? AND items.deleted_at IS NULL ORDER BY starts_at, item_id`,
+        time.toISOString(),
+      )
+      .filter(reminder => {
+        const { status, project_id, starts_at } = reminder
+        if (status === ARCHIVED_STATUS || status === boards.doneColumn(project_id)) return false
+        const start = new Date(starts_at)
+        return startsBetween(reminder, start, new Date(start.getTime() + 1)).length > 0
+      })
+  }
+
+  private giveTicket(reminders: Reminder[]): string {
+    const time = this.context.now().getTime()
+    for (const [ticket, { endsAt }] of this.tickets) if (endsAt < time) this.tickets.delete(ticket)
+    const ticket = randomId(32)
+    this.tickets.set(ticket, { reminders, endsAt: time + TICKET_MS })
+    return ticket
+  }
+
+  private storeExamined(time: Date): void {
+    const text = time.toISOString()
+    this.context.store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', EXAMINED, text)
+  }
+}
+
+function snoozedUntil(now: Date, preset: SnoozePreset): Date {
+  switch (preset) {
+    case 'm10':
+      return addMinutes(now, 10)
+    case 'h1':
+      return addMinutes(now, 60)
+    case 'tomorrow':
+      return setHours(startOfDay(addDays(now, 1)), MORNING_HOUR)
+  }
+}
+
+function dayText(date: Date): string {
+  return formatISO(date, { representation: 'date' })
+}

@@ -1,0 +1,6 @@
+import type { osOpenChannels } from '../../shared/channels/os-open'
+import type { HandlersOf } from '../context'
+
+export const osOpenHandlers: HandlersOf<typeof osOpenChannels> = {
+  'osOpen:take-next': (_payload, { openQueue }) => openQueue.takeNext(),
+}

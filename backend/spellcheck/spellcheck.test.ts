@@ -1,0 +1,63 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestBackend, type TestBackend } from '../testing'
+
+let app: TestBackend
+beforeAll(async () => {
+  app = startTestBackend()
+  // Dictionaries load at the first word, and no menu waits for them for long.
+  await expect
+    .poll(async () => (await press('карова')).misspelledWord, { timeout: 10_000 })
+    .toBe('карова')
+})
+afterAll(() => app.close())
+
+async function press(word: string) {
+  return app.invoke('editor:context-press', {
+    x: 10,
+    y: 20,
+    keyboardGesture: false,
+    canCut: false,
+    canCopy: false,
+    canPaste: true,
+    canSelectAll: true,
+    word,
+  })
+}
+
+it.each([
+  ['карова', 'корова'],
+  ['recieve', 'receive'],
+  ['ёлка', null],
+  ['Кто-то', null],
+  ['до\u0301ма', null],
+  ['don’t', null],
+  ['v2', null],
+  ['', null],
+])('%j: %s', async (word, suggestion) => {
+  const menu = await press(word)
+  expect(menu.misspelledWord).toBe(suggestion ? word : '')
+  expect(menu.suggestions.length).toBeLessThanOrEqual(5)
+  if (suggestion) expect(menu.suggestions).toContain(suggestion)
+})
+
+it('learns words from the menu, keeps them in a plain list and forgets them', async () => {
+  const { token } = await press('дедлайн')
+  app.invoke('editor:context-action', { token, action: 'addToDictionary' })
+  expect((await press('Дедлайн')).misspelledWord).toBe('')
+  expect(app.invoke('spellcheck:list-words')).toEqual(['дедлайн'])
+  expect(app.invoke('spellcheck:remove-word', { word: 'дедлайн' })).toEqual({ outcome: 'removed' })
+  expect((await press('дедлайн')).misspelledWord).toBe('дедлайн')
+})
+
+it('approves one paste for each menu, within a minute', async () => {
+  const paste = (token: string) =>
+    app.invoke('editor:context-action', { token, action: 'paste', snapshotHash: 'a'.repeat(64) })
+  const first = await press('')
+  expect([paste(first.token), paste(first.token)]).toEqual([
+    { ok: true },
+    { ok: false, reason: 'expired' },
+  ])
+  const second = await press('')
+  app.clock.pass(60_001)
+  expect(paste(second.token)).toEqual({ ok: false, reason: 'expired' })
+})

@@ -1,0 +1,101 @@
+import { Worker } from 'node:worker_threads'
+import {
+  type DictionaryStatus,
+  MAX_SPELLING_SUGGESTIONS,
+  resolveEditorSpellcheckSettings,
+} from '../../shared/channels/spellcheck'
+import type { Context } from '../context'
+import { OwnWords, plainWord } from './own-words'
+
+export interface SpellingReport {
+  isCorrect: boolean
+  // Best first.
+  suggestions: string[]
+}
+
+// Languages whose dictionary comes with the program.
+const available: ReadonlySet<string> = new Set(['ru', 'en-US'])
+// The page drops a menu that comes later than a second after the press.
+const WAIT_MS = 600
+const correct: SpellingReport = { isCorrect: true, suggestions: [] }
+
+// The browser underlines by itself and tells nobody which words. So a word is looked up
+// again when the user asks for its menu.
+export class Spelling {
+  readonly ownWords: OwnWords
+  private worker: Worker | null = null
+  private readonly waiting = new Map<number, (report: SpellingReport) => void>()
+  private lastId = 0
+
+  constructor(private readonly context: Pick<Context, 'home' | 'settings' | 'log'>) {
+    this.ownWords = new OwnWords(context.home)
+  }
+
+  status(): DictionaryStatus {
+    return {
+      managedByOs: false,
+      osDictionary: false,
+      languages: this.settings().languages.map(code => ({
+        code,
+        state: available.has(code) ? 'ready' : 'failed',
+      })),
+    }
+  }
+
+  // Correct in doubt: while dictionaries load, and where one of the languages that the
+  // word may belong to has none.
+  async check(raw: string): Promise<SpellingReport> {
+    const word = plainWord(raw)
+    const { enabled, languages } = this.settings()
+    const candidates = languages.filter(language => isWrittenIn(word, language))
+    const isKnown = candidates.length > 0 && candidates.every(language => available.has(language))
+    if (!enabled || !isKnown || this.ownWords.has(word)) return correct
+    return this.ask(word, candidates)
+  }
+
+  async close(): Promise<void> {
+    await this.worker?.terminate()
+  }
+
+  private settings() {
+    return resolveEditorSpellcheckSettings(this.context.settings.onDevice().editor)
+  }
+
+  private ask(word: string, languages: string[]): Promise<SpellingReport> {
+    return new Promise(resolve => {
+      const id = ++this.lastId
+      const timer = setTimeout(() => settle(correct), WAIT_MS)
+      const settle = (report: SpellingReport) => {
+        clearTimeout(timer)
+        this.waiting.delete(id)
+        resolve(report)
+      }
+      this.waiting.set(id, settle)
+      this.worker ??= this.start()
+      this.worker.postMessage({ id, word, languages })
+    })
+  }
+
+  private start(): Worker {
+    // Beside this file, and beside the built program.
+    const worker = new Worker(new URL('./spelling-worker.js', import.meta.url))
+    worker.unref()
+    worker.on('message', ({ id, isCorrect, suggestions }) => {
+      const best = [...new Set<string>(suggestions)].slice(0, MAX_SPELLING_SUGGESTIONS)
+      this.waiting.get(id)?.({ isCorrect, suggestions: best })
+    })
+    // The next word starts another one.
+    worker.on('error', error => {
+      this.context.log.error('spellcheck', error)
+      this.worker = null
+      for (const settle of [...this.waiting.values()]) settle(correct)
+    })
+    return worker
+  }
+}
+
+// Names with digits and words of mixed letters belong to no language.
+function isWrittenIn(word: string, language: string): boolean {
+  const letters = language === 'ru' ? /^[\p{Script=Cyrillic}'’-]+$/u : /^[\p{Script=Latin}'’-]+$/u
+  return letters.test(word)
+}

@@ -1,0 +1,87 @@
+import type { RemoteImageRefusal } from '../../../shared/channels/attachments'
+
+// Pictures on their way into pages. A page shows a placeholder with a token until its
+// picture is stored. This goes on while the user writes, undoes or opens another tab, and
+// the outcome waits for the placeholder as long as the window lives.
+
+const MAX_CONCURRENT = 3
+
+export interface StoredPicture {
+  attachmentId: string
+  src: string
+  width?: number | null
+  naturalWidth?: number | null
+  naturalHeight?: number | null
+}
+
+export type PictureOutcome =
+  { kind: 'stored'; picture: StoredPicture } | { kind: 'refused'; reason: RemoteImageRefusal }
+
+export interface PictureArrival {
+  // Null until it is known.
+  outcome: PictureOutcome | null
+  arrived: Promise<PictureOutcome>
+}
+
+const expected = new Map<string, () => Promise<PictureOutcome>>()
+const arrivals = new Map<string, PictureArrival>()
+const waiting: (() => void)[] = []
+let running = 0
+
+// Nothing is fetched before the placeholder stands in a page: whoever takes a paste may
+// leave its pictures out.
+export function expectPicture(token: string, store: () => Promise<PictureOutcome>): void {
+  expected.set(token, store)
+}
+
+// Asked by the placeholder, which is the sign to begin. Null: its picture is lost.
+export function pictureArrival(token: string): PictureArrival | null {
+  const store = expected.get(token)
+  if (!store) return arrivals.get(token) ?? null
+  expected.delete(token)
+  const arrival: PictureArrival = {
+    outcome: null,
+    arrived: inTurn(store).then(outcome => {
+      arrival.outcome = outcome
+      return outcome
+    }),
+  }
+  arrivals.set(token, arrival)
+  return arrival
+}
+
+// Of those whose placeholders stand in a page, or did.
+export function shownArrivals(tokens: readonly string[]): PictureArrival[] {
+  return tokens.flatMap(token => arrivals.get(token) ?? [])
+}
+
+export function forgetExpected(tokens: Iterable<string>): void {
+  for (const token of tokens) expected.delete(token)
+}
+
+// For whoever is about to close a page. What comes from this machine is stored within
+// moments; a slow web site keeps nobody waiting, its picture stays behind as a link.
+export async function picturesArrived(longestWaitMs = 3000): Promise<void> {
+  const coming = [...arrivals.values()].filter(({ outcome }) => !outcome)
+  if (coming.length === 0) return
+  await Promise.race([
+    Promise.all(coming.map(({ arrived }) => arrived)),
+    new Promise(resolve => setTimeout(resolve, longestWaitMs)),
+  ])
+}
+
+async function inTurn(store: () => Promise<PictureOutcome>): Promise<PictureOutcome> {
+  if (running < MAX_CONCURRENT) running += 1
+  else await new Promise<void>(resolve => waiting.push(resolve))
+  try {
+    return await store()
+  } catch (error) {
+    console.error('pending image resolve failed', error)
+    return { kind: 'refused', reason: 'network' }
+  } finally {
+    // The place goes straight to the next.
+    const next = waiting.shift()
+    if (next) next()
+    else running -= 1
+  }
+}

@@ -1,0 +1,189 @@
+import { Plugin, Selection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { rasterDimensions } from '../../../shared/attachments/raster'
+import { sanitizeUiZoom, UI_ZOOM_DEFAULT } from '../../../shared/ui-zoom'
+import { classifyIngest } from '../../data'
+import { formatFileSize, imageMimeForName } from '../../stores'
+import { invoke, pageBridge, translateCached, useToastStore } from '../../ui'
+import { defaultInsertImageWidth } from '../commands'
+import { blockInsertRange, replaceNodeSelectionWithCaret } from '../core/document-rules'
+import { scrollCursorToView } from '../navigation/scroll-plugins'
+import { expectPicture, type PictureOutcome, shownArrivals } from './arriving-pictures'
+import { displayScaleOf, pastedBitmapWidth } from './image-size'
+
+// Pictures that come as files: from the clipboard, or dropped on the page.
+export function attachmentsPlugin(
+  itemId: string,
+  getScrollContainer: () => HTMLElement | null,
+): Plugin {
+  return new Plugin({
+    props: {
+      handlePaste(view, { clipboardData }) {
+        // A picture copied in a page comes with its caption and width.
+        if (!clipboardData || isPageCopy(clipboardData)) return false
+        const items = [...clipboardData.items]
+        const picture = items.find(({ type }) => type.startsWith('image/'))?.getAsFile()
+        if (picture) {
+          const { from, to } = view.state.selection
+          const store = () => storePastedBitmap(view, picture, itemId)
+          insertArriving(view, { from, to, name: picture.name, store }, getScrollContainer())
+          return true
+        }
+        const hasFile = items.some(({ kind }) => kind === 'file')
+        if (!hasFile || clipboardData.getData('text/plain')) return false
+        refuseFile()
+        return true
+      },
+
+      handleDrop(view, event, _slice, isMoved) {
+        const files = [...(event.dataTransfer?.files ?? [])]
+        if (isMoved || view.dragging || files.length === 0) return false
+        let at = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
+        for (const file of files.filter(isInsertable)) {
+          insertPictureFile(view, itemId, file, getScrollContainer(), at)
+          // The caret stands behind that picture now.
+          at = undefined
+        }
+        return true
+      },
+    },
+  })
+}
+
+export function choosePicture(
+  view: EditorView,
+  itemId: string,
+  scroller: HTMLElement | null,
+): void {
+  const chooser = document.createElement('input')
+  chooser.type = 'file'
+  chooser.accept = 'image/*'
+  chooser.addEventListener('change', () => {
+    const file = chooser.files?.[0]
+    if (file && !view.isDestroyed) insertPictureFile(view, itemId, file, scroller)
+  })
+  chooser.click()
+}
+
+function insertPictureFile(
+  view: EditorView,
+  itemId: string,
+  file: File,
+  scroller: HTMLElement | null,
+  at = view.state.selection.to,
+): void {
+  const width = defaultInsertImageWidth(view)
+  const mime = imageMimeForName(file.name) ?? file.type
+  const store = async () => savePicture(itemId, mime, await bytesOf(file))
+  insertArriving(view, { from: at, to: at, name: file.name, width, store }, scroller)
+}
+
+export function reportAttachError(context: string, error: unknown): void {
+  console.error(context, error)
+  const message = error instanceof Error && error.message
+  useToastStore
+    .getState()
+    .push(message || translateCached('attachmentsPlugin.attachError'), 'error')
+}
+
+interface ArrivingFile {
+  from: number
+  to: number
+  name: string
+  width?: number
+  store(): Promise<PictureOutcome>
+}
+
+// The picture has its place at once, whatever is written while it is being stored.
+function insertArriving(
+  view: EditorView,
+  { name, width, store, ...place }: ArrivingFile,
+  scroller: HTMLElement | null,
+): void {
+  const { state } = view
+  const pendingToken = crypto.randomUUID()
+  expectPicture(pendingToken, () =>
+    store().catch(error => {
+      reportAttachError('Image insert failed', error)
+      return { kind: 'refused', reason: 'network' }
+    }),
+  )
+  const figure = state.schema.node('image_figure', {
+    alt: name,
+    width: width ?? null,
+    pendingToken,
+  })
+  const { from, to } = blockInsertRange(state, place.from, place.to)
+  const tr = state.tr.replaceRangeWith(from, to, figure)
+  tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(to)), 1))
+  view.dispatch(replaceNodeSelectionWithCaret(tr))
+  view.focus()
+
+  const { selection } = view.state
+  void shownArrivals([pendingToken])[0]?.arrived.then(() => {
+    // The picture is higher than its placeholder was. Whoever writes on elsewhere stays there.
+    if (view.state.selection.eq(selection)) scrollCursorToView(view, scroller)
+  })
+}
+
+async function storePastedBitmap(
+  view: EditorView,
+  file: File,
+  itemId: string,
+): Promise<PictureOutcome> {
+  const bytes = await bytesOf(file)
+  const size = rasterDimensions(bytes)
+  const [saved, zoom] = await Promise.all([
+    savePicture(itemId, file.type || 'image/png', bytes),
+    readUiZoom(),
+  ])
+  const editorWidth = defaultInsertImageWidth(view)
+  const sizing = size
+    ? {
+        width: pastedBitmapWidth(size.width, displayScaleOf(devicePixelRatio, zoom), editorWidth),
+        naturalWidth: size.width,
+        naturalHeight: size.height,
+      }
+    : { width: editorWidth }
+  return { ...saved, picture: { ...saved.picture, ...sizing } }
+}
+
+async function savePicture(itemId: string, mime: string, bytes: Uint8Array) {
+  const { id, url } = await invoke('attachments:save', { itemId, mime, bytes })
+  return { kind: 'stored' as const, picture: { attachmentId: id, src: url } }
+}
+
+async function bytesOf(file: File): Promise<Uint8Array> {
+  return new Uint8Array(await file.arrayBuffer())
+}
+
+// A picture is worth more than its exact width.
+async function readUiZoom(): Promise<number> {
+  try {
+    return sanitizeUiZoom((await invoke('settings:get')).uiZoom ?? UI_ZOOM_DEFAULT)
+  } catch {
+    return UI_ZOOM_DEFAULT
+  }
+}
+
+function isPageCopy(clipboard: DataTransfer): boolean {
+  return clipboard.getData('text/html').includes('data-pm-slice')
+}
+
+function isInsertable(file: File): boolean {
+  const source = pageBridge()?.hasDroppedFilePath(file) ? 'disk-grant' : 'bytes'
+  const { kind } = classifyIngest(file, { zone: 'doc-body', source, multi: false })
+  if (kind === 'image-insert') return true
+  if (kind === 'refuse-over-copy-cap') {
+    const limit = 'больше лимита копии без пути. Сохраните файл на диск и повторите.'
+    const message = `«${file.name}» — ${formatFileSize(file.size)}, ${limit}`
+    useToastStore.getState().push(message, 'warn')
+  } else {
+    refuseFile()
+  }
+  return false
+}
+
+function refuseFile(): void {
+  useToastStore.getState().push(translateCached('attachmentsPlugin.attachError'), 'error')
+}

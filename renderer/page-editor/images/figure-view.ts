@@ -1,0 +1,271 @@
+import type { Node } from 'prosemirror-model'
+import { NodeSelection } from 'prosemirror-state'
+import type { EditorView, NodeView } from 'prosemirror-view'
+import { attachmentPath } from '../../../shared/attachment-path'
+import { translateCached } from '../../ui'
+import { describeRemoteOrigin } from '../../workspace/images/pasted-images'
+import { lineBesideBlockTr } from '../core/document-rules'
+import { NOTE_HISTORY_APPLY_TR, PENDING_IMAGE_TR } from '../core/transaction-metas'
+import { type PictureOutcome, pictureArrival } from './arriving-pictures'
+import { clampImageWidth, maxImageWidth, turnedBox } from './image-size'
+import { openImageLightbox } from './lightbox'
+import './images.css'
+
+const WIDTH_WITHOUT_SIZE = 200
+
+const views = new WeakMap<globalThis.Node, ImageFigureView>()
+
+export function imageFigureViewAt(view: EditorView, pos: number): ImageFigureView | undefined {
+  const dom = view.nodeDOM(pos)
+  return dom ? views.get(dom) : undefined
+}
+
+// A picture in a page that is being written: turned, sized by hand, with a caption that
+// is written in place.
+export class ImageFigureView implements NodeView {
+  readonly dom = document.createElement('figure')
+  // Has the size that the picture takes, turned or not.
+  readonly frame = document.createElement('span')
+  private readonly image = document.createElement('img')
+  private readonly handle = document.createElement('span')
+  private caption: HTMLElement | null = null
+  private shownToken = ''
+
+  constructor(
+    private node: Node,
+    private readonly view: EditorView,
+    private readonly getPos: () => number | undefined,
+  ) {
+    views.set(this.dom, this)
+    this.frame.className = 'note-img-frame'
+    this.handle.className = 'note-img-resize-handle'
+    this.handle.addEventListener('pointerdown', event => this.resize(event))
+    this.image.addEventListener('load', () => this.layOut())
+    this.image.addEventListener('dblclick', () => openImageLightbox(this.image.src))
+    // What is dragged is the selection: until that is the picture, there is nothing to drag.
+    this.image.draggable = false
+    this.dom.append(this.frame)
+    this.render()
+  }
+
+  update(node: Node): boolean {
+    if (node.type !== this.node.type) return false
+    this.node = node
+    this.render()
+    return true
+  }
+
+  selectNode(): void {
+    this.dom.classList.add('ProseMirror-selectednode', 'note-img-selected')
+    this.image.draggable = true
+  }
+
+  deselectNode(): void {
+    this.dom.classList.remove('ProseMirror-selectednode', 'note-img-selected')
+    this.image.draggable = false
+  }
+
+  // Caption and handle have keys and presses of their own.
+  stopEvent({ target }: Event): boolean {
+    const isInCaption = target instanceof globalThis.Node && this.caption?.contains(target)
+    return isInCaption || target === this.handle
+  }
+
+  ignoreMutation(): boolean {
+    return true
+  }
+
+  editCaption(): void {
+    const caption = this.showCaption()
+    caption.focus()
+    getSelection()?.selectAllChildren(caption)
+    getSelection()?.collapseToEnd()
+  }
+
+  private render(): void {
+    const { align, caption, pendingToken } = this.node.attrs
+    for (const side of ['left', 'right', 'block']) {
+      this.dom.classList.toggle(`note-img-${side}`, side === align)
+    }
+    this.dom.classList.add('note-img-figure')
+    if (pendingToken) this.showPlaceholder(pendingToken)
+    else this.showPicture()
+
+    const isWriting = this.caption !== null && this.caption === document.activeElement
+    if (isWriting) return
+    if (caption) this.showCaption().textContent = caption
+    else this.removeCaption()
+  }
+
+  private showPicture(): void {
+    const { image, frame, handle } = this
+    const { src, attachmentId, alt } = this.node.attrs
+    this.shownToken = ''
+    if (image.dataset.zelkoraSrc !== src) {
+      image.dataset.zelkoraSrc = src
+      image.src = attachmentPath(src) ?? src
+    }
+    image.dataset.attachmentId = attachmentId
+    image.alt = alt
+    this.layOut()
+    if (image.parentElement !== frame) frame.replaceChildren(image, handle)
+  }
+
+  // The picture as wide as the page says, or as a hand on the handle wants it just now.
+  private layOut(wanted: number | null = this.node.attrs.width): void {
+    const { image, frame, dom } = this
+    const { rotation, naturalWidth, naturalHeight } = this.node.attrs
+    // A camera may have stored it lying: what the browser shows is right.
+    const natural = image.naturalWidth
+      ? { width: image.naturalWidth, height: image.naturalHeight }
+      : naturalWidth && naturalHeight
+        ? { width: naturalWidth, height: naturalHeight }
+        : null
+    const width = wanted ?? natural?.width
+    const upright = turnedBox(width ?? WIDTH_WITHOUT_SIZE, natural, 0)
+    setOrRemove(image, 'width', width)
+    // Keeps its room free until it has loaded.
+    setOrRemove(image, 'height', width && natural ? upright.height : undefined)
+    setOrRemove(dom, 'data-rotation', rotation || undefined)
+    const box = turnedBox(upright.width, natural, rotation)
+    frame.style.cssText = rotation
+      ? `width: ${box.width}px; aspect-ratio: ${box.width} / ${box.height}`
+      : ''
+    image.style.cssText = rotation
+      ? `width: ${(100 * upright.width) / box.width}%; rotate: ${rotation}deg`
+      : ''
+  }
+
+  private showPlaceholder(token: string): void {
+    if (token === this.shownToken) return
+    this.shownToken = token
+    const arrival = pictureArrival(token)
+    const box = document.createElement('span')
+    box.className = 'note-img-pending'
+    const { width, naturalWidth, naturalHeight, pendingUrl } = this.node.attrs
+    if (width) box.style.width = `${width}px`
+    if (naturalWidth && naturalHeight) box.style.aspectRatio = `${naturalWidth} / ${naturalHeight}`
+    if (arrival && !arrival.outcome) box.textContent = translateCached('pendingImages.loading')
+    else if (pendingUrl) box.append(sourceLink(pendingUrl))
+    else box.textContent = translateCached('pendingImages.lostData')
+    this.frame.style.cssText = ''
+    this.frame.replaceChildren(box)
+    // An undo has brought the placeholder back, or the page was closed in the meantime.
+    const isLate = arrival?.outcome?.kind === 'stored'
+    if (isLate || arrival?.outcome === null) {
+      void arrival?.arrived.then(outcome => this.receive(token, outcome, isLate))
+    }
+  }
+
+  private receive(token: string, outcome: PictureOutcome, isLate: boolean): void {
+    const { view, node } = this
+    const pos = this.getPos()
+    if (view.isDestroyed || pos === undefined || node.attrs.pendingToken !== token) return
+    const { tr, schema } = view.state
+    const url: string = node.attrs.pendingUrl
+    if (outcome.kind === 'stored') {
+      const attrs = { ...outcome.picture, pendingToken: '', pendingUrl: '' }
+      for (const [name, value] of Object.entries(attrs)) tr.setNodeAttribute(pos, name, value)
+    } else if (url) {
+      const text = schema.text(url, [schema.mark('link', { href: url })])
+      tr.replaceWith(pos, pos + node.nodeSize, schema.node('paragraph', null, text))
+    } else {
+      tr.delete(pos, pos + node.nodeSize)
+    }
+    tr.setMeta(PENDING_IMAGE_TR, true)
+    // What was undone can still be redone: this is no edit.
+    if (isLate) tr.setMeta(NOTE_HISTORY_APPLY_TR, true)
+    view.dispatch(tr)
+  }
+
+  private resize(event: PointerEvent): void {
+    const { handle, image, view } = this
+    if (event.button !== 0 || !view.editable) return
+    event.preventDefault()
+    const startWidth = image.offsetWidth
+    const max = maxImageWidth(this.node.attrs.align, view.dom.clientWidth)
+    let width: number | null = null
+    const move = ({ clientX }: PointerEvent) => {
+      width = clampImageWidth(startWidth + clientX - event.clientX, max)
+      this.layOut(width)
+    }
+    handle.setPointerCapture(event.pointerId)
+    handle.addEventListener('pointermove', move)
+    // Comes however the gesture ends.
+    handle.addEventListener(
+      'lostpointercapture',
+      () => {
+        handle.removeEventListener('pointermove', move)
+        if (width !== null) this.setAttribute('width', width)
+      },
+      { once: true },
+    )
+  }
+
+  private showCaption(): HTMLElement {
+    if (this.caption) return this.caption
+    const caption = document.createElement('figcaption')
+    caption.className = 'note-img-caption'
+    // Formatting would be shown and not be stored.
+    caption.contentEditable = 'plaintext-only'
+    caption.spellcheck = true
+    caption.dataset.placeholder = translateCached('noteImageToolbar.caption')
+    const store = () => this.setAttribute('caption', caption.textContent)
+    caption.addEventListener('input', event => {
+      if (!(event instanceof InputEvent && event.isComposing)) store()
+    })
+    caption.addEventListener('compositionend', store)
+    caption.addEventListener('keydown', event => this.leaveCaption(event))
+    // Chrome also tells it of an element that the editor is just taking away.
+    caption.addEventListener('blur', () => {
+      setTimeout(() => {
+        if (caption === document.activeElement) return
+        const text = caption.textContent.trim()
+        this.setAttribute('caption', text)
+        if (!text) this.removeCaption()
+      })
+    })
+    this.dom.append(caption)
+    this.caption = caption
+    return caption
+  }
+
+  private removeCaption(): void {
+    this.caption?.remove()
+    this.caption = null
+  }
+
+  private leaveCaption(event: KeyboardEvent): void {
+    const pos = this.getPos()
+    const isEnd = event.key === 'Enter' || event.key === 'Escape'
+    if (!isEnd || event.isComposing || pos === undefined) return
+    event.preventDefault()
+    event.stopPropagation()
+    const { state } = this.view
+    const tr =
+      event.key === 'Enter'
+        ? lineBesideBlockTr(state, pos, 1)
+        : state.tr.setSelection(NodeSelection.create(state.doc, pos))
+    this.view.focus()
+    if (tr) this.view.dispatch(tr)
+  }
+
+  private setAttribute(name: string, value: unknown): void {
+    const pos = this.getPos()
+    if (this.view.isDestroyed || pos === undefined || this.node.attrs[name] === value) return
+    this.view.dispatch(this.view.state.tr.setNodeAttribute(pos, name, value))
+  }
+}
+
+function setOrRemove(element: Element, name: string, value: number | undefined): void {
+  if (value === undefined) element.removeAttribute(name)
+  else element.setAttribute(name, String(value))
+}
+
+function sourceLink(url: string): HTMLElement {
+  const link = document.createElement('a')
+  const origin = describeRemoteOrigin(url) ?? translateCached('pendingImages.refused.url')
+  link.textContent = translateCached('pendingImages.sourceLink', { origin })
+  if (/^https?:\/\//i.test(url)) link.href = url
+  return link
+}

@@ -1,0 +1,149 @@
+import {
+  Captions,
+  type LucideIcon,
+  Maximize2,
+  RectangleHorizontal,
+  RotateCw,
+  TextAlignEnd,
+  TextAlignStart,
+} from 'lucide-react'
+import { type EditorState, NodeSelection } from 'prosemirror-state'
+import { useLayoutEffect, useRef, useSyncExternalStore } from 'react'
+import { Button, cn, FLOATING_CLASS, type MessageKey, Tip, useT } from '../../ui'
+import type { EditorSession } from '../core/editor-session'
+import { imageFigureViewAt } from './figure-view'
+import { nextRotation } from './image-size'
+import { placeImageToolbar } from './toolbar-place'
+
+const WIDTH_WITH_LABELS = 740
+
+const ALIGNMENTS: readonly [align: string, label: MessageKey, icon: LucideIcon][] = [
+  ['left', 'noteImageToolbar.textRight', TextAlignStart],
+  ['right', 'noteImageToolbar.textLeft', TextAlignEnd],
+  ['block', 'noteImageToolbar.noWrap', RectangleHorizontal],
+]
+
+// Floats above the selected picture.
+export function ImageToolbar({ session }: { session: EditorSession }) {
+  const selection = useSyncExternalStore(session.subscribe, () =>
+    selectedPicture(session.view.state),
+  )
+  if (!selection || !session.view.editable) return null
+  return <Toolbar session={session} selection={selection} />
+}
+
+function Toolbar({ session, selection }: { session: EditorSession; selection: NodeSelection }) {
+  const t = useT()
+  const toolbar = useRef<HTMLDivElement>(null)
+  const { view } = session
+  const { from, node } = selection
+  const { align, width, rotation } = node.attrs
+  const set = (name: string, value: unknown) =>
+    view.dispatch(view.state.tr.setNodeAttribute(from, name, value))
+
+  useLayoutEffect(() => {
+    const element = toolbar.current
+    const host = element?.offsetParent
+    const figure = imageFigureViewAt(view, from)?.dom
+    const scroller = session.getScrollContainer()
+    if (!element || !host || !figure) return
+    const place = () => {
+      element.classList.toggle('compact', host.clientWidth < WIDTH_WITH_LABELS)
+      const { top, left } = placeImageToolbar({
+        figure: figure.getBoundingClientRect(),
+        host: host.getBoundingClientRect(),
+        visible: (scroller ?? host).getBoundingClientRect(),
+        toolbar: { width: element.offsetWidth, height: element.offsetHeight },
+      })
+      element.style.translate = `${left}px ${top}px`
+    }
+    place()
+    // A picture that loads, or text that is written above it, moves it as well.
+    const sizes = new ResizeObserver(place)
+    for (const each of [element, figure, host, view.dom]) sizes.observe(each)
+    scroller?.addEventListener('scroll', place, { passive: true })
+    return () => {
+      sizes.disconnect()
+      scroller?.removeEventListener('scroll', place)
+    }
+  }, [session, view, from])
+
+  return (
+    <div
+      ref={toolbar}
+      role="toolbar"
+      aria-label={t('noteImageToolbar.ariaLabel')}
+      data-testid="note-img-toolbar"
+      className={cn('note-img-toolbar', FLOATING_CLASS)}
+      // The picture stays selected.
+      onMouseDown={event => event.preventDefault()}
+    >
+      {ALIGNMENTS.map(([side, label, icon]) => (
+        <ToolbarButton
+          key={side}
+          id={`align-${side}`}
+          label={t(label)}
+          icon={icon}
+          active={align === side}
+          onClick={() => set('align', side)}
+        />
+      ))}
+      <span className="note-img-toolbar-sep" aria-hidden />
+      <ToolbarButton
+        id="rotate"
+        label={t('noteImageToolbar.rotate')}
+        icon={RotateCw}
+        onClick={() => set('rotation', nextRotation(rotation))}
+      />
+      {width !== null && (
+        <ToolbarButton
+          id="original-size"
+          label={t('noteImageToolbar.originalSize')}
+          icon={Maximize2}
+          onClick={() => set('width', null)}
+        />
+      )}
+      <ToolbarButton
+        id="caption"
+        label={t('noteImageToolbar.caption')}
+        icon={Captions}
+        onClick={() => imageFigureViewAt(view, from)?.editCaption()}
+      />
+    </div>
+  )
+}
+
+interface ToolbarButtonProps {
+  id: string
+  label: string
+  icon: LucideIcon
+  active?: boolean
+  onClick(): void
+}
+
+function ToolbarButton({ id, label, icon: Icon, active, onClick }: ToolbarButtonProps) {
+  return (
+    <Tip content={label}>
+      <Button
+        size="sm"
+        data-testid={`note-img-${id}`}
+        aria-label={label}
+        aria-pressed={active}
+        className={cn('note-img-toolbar-btn', active && 'active')}
+        onClick={onClick}
+      >
+        <Icon aria-hidden size={15} />
+        <span className="note-img-toolbar-label">{label}</span>
+      </Button>
+    </Tip>
+  )
+}
+
+// A placeholder has nothing to set yet.
+function selectedPicture({ selection }: EditorState): NodeSelection | null {
+  const isPicture =
+    selection instanceof NodeSelection &&
+    selection.node.type.name === 'image_figure' &&
+    !selection.node.attrs.pendingToken
+  return isPicture ? selection : null
+}

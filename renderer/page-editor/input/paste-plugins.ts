@@ -1,0 +1,125 @@
+import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
+import { Plugin, TextSelection } from 'prosemirror-state'
+import { CellSelection, isInTable } from 'prosemirror-tables'
+import type { EditorView } from 'prosemirror-view'
+import { zelkoraSchema } from '../../../shared/editor'
+import { isLinkableUrl } from '../../../shared/web-links'
+import {
+  insertGridAsTable,
+  isCleanHtmlTablePayload,
+  NOTE_PASTE_PAGE_CHARS,
+  paragraphsAsColumnGrid,
+  parseClipboardGrid,
+  pasteGridIntoTable,
+} from '../clipboard-grid'
+import { applyLinkToRange } from '../links/link-ranges'
+import { parseClipboardColWidths } from './column-widths'
+import { parseMarkerLines } from './marker-lines'
+import { normalizeMsoListHtml } from './word-lists'
+
+function readClipboard({ clipboardData }: ClipboardEvent): { html: string; text: string } {
+  return {
+    html: clipboardData?.getData('text/html') ?? '',
+    text: clipboardData?.getData('text/plain') ?? '',
+  }
+}
+
+// A table from elsewhere is written at its own size, from the cell where the caret stands.
+// Must see a paste before table editing does, which would fill every selected cell with it.
+export function tablePastePlugin(): Plugin {
+  return new Plugin({
+    props: {
+      handlePaste(view, event, slice) {
+        const { html, text } = readClipboard(event)
+        const { state, dispatch } = view
+        const isInCells = isInTable(state)
+        const grid = parseClipboardGrid(html, text)
+        if (!isInCells) {
+          const columns = grid?.[0]?.length ?? 0
+          if (!grid || columns === 0) return false
+          const widths = parseClipboardColWidths(html, columns, bandWidthAt(view))
+          return insertGridAsTable(state, dispatch, grid, widths ?? undefined)
+        }
+        if (grid) {
+          const isOthersWork =
+            !(state.selection instanceof CellSelection) && isCleanHtmlTablePayload(html)
+          return !isOthersWork && pasteGridIntoTable(state, dispatch, grid)
+        }
+        if (Math.max(html.length, text.length) > NOTE_PASTE_PAGE_CHARS) return false
+        const column = paragraphsAsColumnGrid(slice.content)
+        return column !== null && pasteGridIntoTable(state, dispatch, column)
+      },
+    },
+  })
+}
+
+// How wide a table at the caret can be.
+function bandWidthAt(view: EditorView): number {
+  const { node } = view.domAtPos(view.state.selection.from)
+  let element = node instanceof Element ? node : node.parentElement
+  while (element && element.clientWidth === 0) element = element.parentElement
+  return element?.clientWidth ?? 0
+}
+
+// An address pasted over words makes them a link.
+export function linkPastePlugin(): Plugin {
+  return new Plugin({
+    props: {
+      handlePaste(view, event) {
+        const { selection } = view.state
+        const { text } = readClipboard(event)
+        const isOverWords = selection instanceof TextSelection && !selection.empty
+        return (
+          isOverWords &&
+          isLinkableUrl(text) &&
+          applyLinkToRange(view, selection.from, selection.to, text)
+        )
+      },
+    },
+  })
+}
+
+export function listPastePlugin(): Plugin {
+  return new Plugin({
+    props: {
+      transformPastedHTML(html, view) {
+        const isKept =
+          html.includes('data-pm-slice') ||
+          html.length > NOTE_PASTE_PAGE_CHARS ||
+          isInTable(view.state)
+        return isKept ? html : (normalizeMsoListHtml(html) ?? html)
+      },
+      clipboardTextParser(text, $context, isPlain) {
+        const isOrdinary =
+          isPlain || text.length > NOTE_PASTE_PAGE_CHARS || contextInTable($context)
+        // Without an answer the library reads the text itself; its types don't say so.
+        return (isOrdinary ? null : parseMarkerLines(text)) as Slice
+      },
+    },
+  })
+}
+
+function contextInTable($pos: ResolvedPos): boolean {
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    if ($pos.node(depth).type.spec.tableRole) return true
+  }
+  return false
+}
+
+// Lines are paragraphs, also where they come as one block.
+export function pastePlugin(): Plugin {
+  return new Plugin({
+    props: {
+      transformPasted(slice) {
+        const block = slice.content.childCount === 1 ? slice.content.firstChild : null
+        if (!block?.isTextblock || !block.textContent.includes('\n')) return slice
+        const lines = block.textContent
+          .split('\n')
+          .map(line =>
+            zelkoraSchema.node('paragraph', null, line ? [zelkoraSchema.text(line)] : []),
+          )
+        return new Slice(Fragment.from(lines), 0, 0)
+      },
+    },
+  })
+}

@@ -1,0 +1,67 @@
+import { Plugin } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { zelkoraRefFromHtmlPayload } from '../../../shared/editor/html-payload'
+import { parseZelkoraItemUri, ZELKORA_URI_SCHEME } from '../../../shared/item-uri'
+import { isLinkableUrl } from '../../../shared/web-links'
+import { insertLinkText, linkMark } from './link-ranges'
+import {
+  extractZelkoraRefFromClipboardText,
+  linkifyZelkoraRefsInView,
+  type ResolveRef,
+} from './linkify'
+import { handleNoteEditorLinkClick } from './open-item-link'
+
+export function zelkoraLinkPlugin(resolveRef: ResolveRef): Plugin {
+  return new Plugin({
+    view(view) {
+      void linkifyZelkoraRefsInView(view, resolveRef)
+      return {}
+    },
+    props: {
+      handleDOMEvents: {
+        click: (_view, event) => handleNoteEditorLinkClick(event, resolveRef),
+        blur(view) {
+          void linkifyZelkoraRefsInView(view, resolveRef)
+        },
+      },
+      handlePaste(view, event) {
+        const text = event.clipboardData?.getData('text/plain') ?? ''
+        const html = event.clipboardData?.getData('text/html') ?? ''
+        const inHtml = zelkoraRefFromHtmlPayload(html, new DOMParser())
+        if (inHtml.state === 'dirty') return false
+        const ref = inHtml.state === 'ref' ? inHtml.ref : extractZelkoraRefFromClipboardText(text)
+        if (ref?.toLowerCase().startsWith(`${ZELKORA_URI_SCHEME}://`)) {
+          insertReference(view, ref)
+          void linkifyZelkoraRefsInView(view, resolveRef)
+          return true
+        }
+        if (ref) {
+          // "src/note/readme" may be a reference, and is mostly a path: what was pasted
+          // stays until an item answers to it.
+          void titleIfResolved(view, ref, resolveRef)
+          return false
+        }
+        return isLinkableUrl(text) && view.state.selection.empty && insertLinkText(view, text)
+      },
+    },
+  })
+}
+
+// Stands there at once, under the name in its address; its title follows.
+function insertReference(view: EditorView, ref: string): void {
+  const text = view.state.schema.text(ref, [linkMark(ref)])
+  view.dispatch(view.state.tr.replaceSelectionWith(text, false).scrollIntoView())
+}
+
+async function titleIfResolved(view: EditorView, ref: string, resolveRef: ResolveRef) {
+  const from = view.state.selection.from
+  const hit = await resolveRef(ref).catch(() => null)
+  if (!hit || view.isDestroyed || !parseZelkoraItemUri(ref)) return
+  const to = Math.min(from + ref.length, view.state.doc.content.size)
+  // Only what stands there untouched.
+  if (view.state.doc.textBetween(from, to) !== ref) return
+  const uri = `${ZELKORA_URI_SCHEME}://${ref}`
+  const text = view.state.schema.text(uri, [linkMark(uri)])
+  view.dispatch(view.state.tr.replaceWith(from, to, text))
+  await linkifyZelkoraRefsInView(view, resolveRef)
+}

@@ -1,0 +1,148 @@
+import type { Mark, Node } from 'prosemirror-model'
+import type { EditorState } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { zelkoraSchema } from '../../../shared/editor'
+import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/item-uri'
+import type { Item } from '../../../shared/records'
+import { normalizeLinkHref } from '../../../shared/web-links'
+import { translateCached } from '../../ui'
+
+export interface LinkRange {
+  from: number
+  to: number
+  href: string
+}
+
+export interface LinkTarget extends LinkRange {
+  // Of an item: its title when the link was made.
+  title: string | null
+  zelkoraItemId: string | null
+  text: string
+}
+
+export interface LinkAttrs {
+  href: string
+  title: string | null
+  zelkoraItemId: string | null
+}
+
+const { link } = zelkoraSchema.marks
+
+export function linkMark(
+  href: string,
+  title: string | null = null,
+  id: string | null = null,
+): Mark {
+  return link.create({ href, title, zelkoraItemId: id })
+}
+
+// Just behind its last letter a caret is still on a link.
+export function findLinkRangeAtPos({ doc }: EditorState, pos: number): LinkRange | null {
+  const $pos = doc.resolve(pos)
+  if (!$pos.parent.isTextblock) return null
+  const start = $pos.start()
+  const runs: LinkRange[] = []
+  $pos.parent.forEach((child, offset) => {
+    const from = start + offset
+    const to = from + child.nodeSize
+    const href = linkOf(child)?.attrs.href ?? ''
+    const last = runs.at(-1)
+    if (last && last.href === href) last.to = to
+    else runs.push({ from, to, href })
+  })
+  const links = runs.filter(({ href }) => href !== '')
+  return (
+    links.find(({ from, to }) => from <= pos && pos < to) ??
+    links.find(({ to }) => to === pos) ??
+    null
+  )
+}
+
+function linkOf(node: Node): Mark | undefined {
+  return link.isInSet(node.marks)
+}
+
+export function linkTargetAtPos(state: EditorState, pos: number): LinkTarget | null {
+  const range = findLinkRangeAtPos(state, pos)
+  if (!range) return null
+  const mark = linkOf(state.doc.nodeAt(range.from) ?? state.doc)
+  return {
+    ...range,
+    title: mark?.attrs.title ?? null,
+    zelkoraItemId: mark?.attrs.zelkoraItemId ?? null,
+    text: state.doc.textBetween(range.from, range.to),
+  }
+}
+
+export function updateLinkAtPos(
+  view: EditorView,
+  pos: number,
+  { href: rawHref, title, zelkoraItemId }: LinkAttrs,
+  text = '',
+): boolean {
+  const href = normalizeLinkHref(rawHref)
+  const target = linkTargetAtPos(view.state, pos)
+  if (!href || !target) return false
+  const { from, to } = target
+  const mark = linkMark(href, title, zelkoraItemId)
+  const { tr, schema } = view.state
+  const words = text.trim()
+  if (words && words !== target.text) tr.replaceWith(from, to, schema.text(words, [mark]))
+  else tr.removeMark(from, to, link).addMark(from, to, mark)
+  view.dispatch(tr)
+  return true
+}
+
+export function removeLinkAtPos(view: EditorView, pos: number): boolean {
+  const range = findLinkRangeAtPos(view.state, pos)
+  if (range) view.dispatch(view.state.tr.removeMark(range.from, range.to, link))
+  return range !== null
+}
+
+export function applyLinkToRange(
+  view: EditorView,
+  from: number,
+  to: number,
+  rawHref: string,
+): boolean {
+  const href = normalizeLinkHref(rawHref)
+  if (!href || from >= to) return false
+  view.dispatch(view.state.tr.addMark(from, to, linkMark(href)).scrollIntoView())
+  return true
+}
+
+// The address itself is the text.
+export function insertLinkText(view: EditorView, rawHref: string): boolean {
+  const href = normalizeLinkHref(rawHref)
+  if (!href) return false
+  const text = view.state.schema.text(href, [linkMark(href)])
+  view.dispatch(view.state.tr.replaceSelectionWith(text, false).scrollIntoView())
+  return true
+}
+
+type LinkedItem = Pick<Item, 'id' | 'type' | 'title' | 'slug' | 'project_id'>
+
+export function zelkoraLinkAttrsForItem(item: LinkedItem): LinkAttrs {
+  const href = buildZelkoraItemUri({
+    projectSlug: item.project_id,
+    typeSegment: itemTypeToUriSegment(item.type),
+    itemSlug: item.slug,
+  })
+  return { href, title: item.title, zelkoraItemId: item.id }
+}
+
+export function insertZelkoraLinkForItem(
+  view: EditorView,
+  item: LinkedItem,
+  range: { from: number; to: number } = view.state.selection,
+): void {
+  const { href, title, zelkoraItemId } = zelkoraLinkAttrsForItem(item)
+  const mark = linkMark(href, title, zelkoraItemId)
+  const text = view.state.schema.text(linkText(item.title), [mark])
+  view.dispatch(view.state.tr.replaceWith(range.from, range.to, text).scrollIntoView())
+}
+
+// A link without letters can't be seen.
+export function linkText(title: string): string {
+  return title.trim() || translateCached('pageHeader.untitled')
+}

@@ -1,0 +1,46 @@
+import { parseZelkoraItemUri } from '../../../shared/item-uri'
+import { isFileHref } from '../../../shared/web-links'
+import {
+  isWebLinkAnchor,
+  itemById,
+  openFileHref,
+  openWebLink,
+  useAppStore,
+  useItemsStore,
+} from '../../stores'
+import { runWithoutCapture } from '../../workspace'
+import type { ResolveRef } from './linkify'
+
+// Opens the item that a link leads to; a link that leads nowhere does nothing.
+export async function openZelkoraLink(
+  ref: string,
+  itemId: string | null,
+  resolveRef: ResolveRef,
+  beside = false,
+): Promise<void> {
+  const known = itemId ? itemById(useItemsStore.getState().items, itemId) : undefined
+  const hit = known ? null : await resolveRef(ref).catch(() => null)
+  const id = known?.id ?? hit?.item.id
+  const projectId = known?.project_id ?? hit?.project.id
+  if (!id || !projectId) return
+  const { openItem, setCurrentProjectId } = useAppStore.getState()
+  // Going back leads to the page, not to its project.
+  runWithoutCapture(() => setCurrentProjectId(projectId))
+  const revealAnchor = parseZelkoraItemUri(ref)?.anchor
+  openItem(id, { beside, ...(revealAnchor && { revealAnchor }) })
+}
+
+// True: the click was for a link.
+export function handleNoteEditorLinkClick(event: MouseEvent, resolveRef: ResolveRef): boolean {
+  const anchor = event.target instanceof Element ? event.target.closest('a[href]') : null
+  if (!(anchor instanceof HTMLAnchorElement)) return false
+  const href = anchor.getAttribute('href') ?? ''
+  if (isWebLinkAnchor(anchor)) openWebLink(anchor.href)
+  else if (isFileHref(href)) void openFileHref(href)
+  else if (href.startsWith('zelkora://')) {
+    const itemId = anchor.getAttribute('data-zelkora-item-id')
+    void openZelkoraLink(href, itemId, resolveRef, event.ctrlKey || event.metaKey)
+  } else return false
+  event.preventDefault()
+  return true
+}

@@ -1,0 +1,68 @@
+import type { Node } from 'prosemirror-model'
+import { type EditorState, NodeSelection, Selection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { ANCHOR_CAPABLE_NODES, findAnchorPos } from '../../../shared/editor'
+import { flashAnchorTarget } from '../../ui'
+import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import { holdScroll } from './hold-scroll'
+import { SCROLL_MARGIN_VERTICAL } from './scroll-plugins'
+
+export interface AnchorTarget {
+  pos: number
+  node: Node
+}
+
+// False: no block of the page has this anchor.
+export function revealAnchorInView(
+  view: EditorView,
+  scroller: HTMLElement,
+  anchorId: string,
+): boolean {
+  const pos = findAnchorPos(view.state.doc, anchorId)
+  if (pos === null) return false
+  const { tr } = view.state
+  const $block = tr.doc.resolve(pos)
+  for (let depth = $block.depth; depth > 0; depth--) {
+    const node = $block.node(depth)
+    const isFolded = node.type.name === 'section' && node.attrs.collapsed
+    if (isFolded) tr.setNodeAttribute($block.before(depth), 'collapsed', false)
+  }
+  const $inside = tr.doc.resolve(Math.min(pos + 1, tr.doc.content.size))
+  const caret = Selection.findFrom($inside, 1, true) ?? Selection.findFrom($inside, -1, true)
+  if (caret) tr.setSelection(caret)
+  view.dispatch(tr.setMeta(SCROLL_SUPPRESS_TR, true))
+
+  const element = blockElement(view, pos)
+  if (!element) return false
+  const top = () => (element.isConnected ? offsetIn(scroller, element) : null)
+  scroller.scrollTop = top() ?? 0
+  flashAnchorTarget(element)
+  holdScroll(scroller, top)
+  return true
+}
+
+// A table is drawn within a frame that scrolls.
+export function blockElement(view: EditorView, pos: number): HTMLElement | null {
+  const dom = view.nodeDOM(pos)
+  if (!(dom instanceof HTMLElement)) return null
+  return dom.querySelector<HTMLElement>(':scope > table') ?? dom
+}
+
+// Where the scroller must stand to show the element at its top.
+export function offsetIn(scroller: HTMLElement, element: HTMLElement): number {
+  const distance = element.getBoundingClientRect().top - scroller.getBoundingClientRect().top
+  return scroller.scrollTop + distance - SCROLL_MARGIN_VERTICAL
+}
+
+// The block that a link to this place leads to.
+export function anchorTargetFromSelection({ selection }: EditorState): AnchorTarget | null {
+  if (selection instanceof NodeSelection && ANCHOR_CAPABLE_NODES.has(selection.node.type.name)) {
+    return { pos: selection.from, node: selection.node }
+  }
+  const { $from } = selection
+  for (let depth = $from.depth; depth > 0; depth--) {
+    const node = $from.node(depth)
+    if (ANCHOR_CAPABLE_NODES.has(node.type.name)) return { pos: $from.before(depth), node }
+  }
+  return null
+}

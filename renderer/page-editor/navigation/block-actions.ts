@@ -1,0 +1,35 @@
+import { isInTable } from 'prosemirror-tables'
+import type { EditorView } from 'prosemirror-view'
+import {
+  execBlockquote,
+  execHeading,
+  insertCallout,
+  insertChecklist,
+  insertCodeBlock,
+  insertLayout,
+  insertParagraphBreak,
+  insertSection,
+  insertTable,
+  toggleBulletList,
+  toggleOrderedList,
+} from '../commands'
+import type { BlockActions } from './block-catalog'
+
+// The blocks that need nothing but the page.
+export function textBlockActions(view: EditorView): BlockActions {
+  const actions: BlockActions = {
+    h1: () => execHeading(view, 1),
+    h2: () => execHeading(view, 2),
+    h3: () => execHeading(view, 3),
+    ul: () => toggleBulletList(view),
+    ol: () => toggleOrderedList(view),
+    checklist: () => insertChecklist(view),
+    quote: () => execBlockquote(view),
+    codeBlock: () => insertCodeBlock(view),
+    hr: () => insertParagraphBreak(view),
+    columns: () => insertLayout(view),
+    section: () => insertSection(view),
+    callout: () => insertCallout(view, 'info'),
+  }
+  return isInTable(view.state) ? actions : { ...actions, table: () => insertTable(view) }
+}

@@ -1,0 +1,47 @@
+import type { Node } from 'prosemirror-model'
+
+export interface NoteOutlineEntry {
+  level: number
+  text: string
+  // Just before the heading.
+  pos: number
+}
+
+const OUTLINE_ENTRY_CAP = 500
+const OUTLINE_CONTAINERS: ReadonlySet<string> = new Set([
+  'section',
+  'layout',
+  'layout_row',
+  'layout_column',
+])
+
+export function buildDocOutline(doc: Node): NoteOutlineEntry[] {
+  const entries: NoteOutlineEntry[] = []
+  const walk = (parent: Node, start: number) => {
+    parent.forEach((child, offset) => {
+      if (entries.length >= OUTLINE_ENTRY_CAP) return
+      const pos = start + offset
+      if (child.type.name === 'heading') {
+        const text = child.textContent.trim()
+        if (text) entries.push({ level: Number(child.attrs.level) || 1, text, pos })
+      } else if (OUTLINE_CONTAINERS.has(child.type.name)) {
+        walk(child, pos + 1)
+      }
+    })
+  }
+  walk(doc, 0)
+  return entries
+}
+
+// An entry can be older than the page: the nearest heading that reads the same.
+export function matchDocOutlineEntry(
+  doc: Node,
+  { level, text, pos }: NoteOutlineEntry,
+): NoteOutlineEntry | null {
+  const same = buildDocOutline(doc).filter(entry => entry.level === level && entry.text === text)
+  const distance = (entry: NoteOutlineEntry) => Math.abs(entry.pos - pos)
+  return same.reduce<NoteOutlineEntry | null>(
+    (best, entry) => (best && distance(best) <= distance(entry) ? best : entry),
+    null,
+  )
+}

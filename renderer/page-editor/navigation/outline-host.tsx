@@ -1,0 +1,136 @@
+import { Selection } from 'prosemirror-state'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { scrollToAnchorTarget } from '../../ui'
+import type { EditorSession } from '../core/editor-session'
+import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import { blockElement, offsetIn } from './anchor-reveal'
+import { buildDocOutline, type NoteOutlineEntry } from './doc-outline'
+import { hasOutline, useOutlinePane } from './outline-panes'
+import { OutlineRail, type OutlineRailEntry } from './outline-rail'
+import { SCROLL_MARGIN_VERTICAL } from './scroll-plugins'
+
+const NOTE_OUTLINE_DEBOUNCE_MS = 250
+const RAIL_MIN_PANE_PX = 480
+// A heading this far below the top is the one being read.
+const SPY_MARGIN_PX = 48
+
+interface NoteOutlineProps {
+  session: EditorSession
+  onCopyAnchor(entry: NoteOutlineEntry): void
+}
+
+export function NoteOutline({ session, onCopyAnchor }: NoteOutlineProps) {
+  const { view } = session
+  const scroller = session.getScrollContainer()
+  const entries = useEntries(session)
+  const pane = view.dom.closest('[data-workspace-pane]')?.getAttribute('data-workspace-pane')
+  const { open, setOpen } = useOutlinePane(pane ?? null, entries.length)
+  const { activeIndex, isNarrow } = useReadingPlace(session, entries)
+
+  function jump(index: number) {
+    const entry = entries[index]
+    if (!entry || !scroller) return
+    const element = blockElement(view, entry.target)
+    if (element) scrollToAnchorTarget(scroller, offsetIn(scroller, element), element)
+    const { doc, tr } = view.state
+    const $inside = doc.resolve(Math.min(entry.target + 1, doc.content.size))
+    view.dispatch(tr.setSelection(Selection.near($inside)).setMeta(SCROLL_SUPPRESS_TR, true))
+    view.dom.focus({ preventScroll: true })
+  }
+
+  return (
+    <OutlineRail
+      entries={entries}
+      activeIndex={activeIndex}
+      open={open}
+      onOpenChange={setOpen}
+      onJump={jump}
+      railHidden={isNarrow}
+      onCopyLink={index => {
+        const entry = entries[index]
+        if (entry) onCopyAnchor({ ...entry, pos: entry.target })
+      }}
+    />
+  )
+}
+
+function entriesOf(session: EditorSession): OutlineRailEntry[] {
+  return buildDocOutline(session.view.state.doc).map(({ pos, ...entry }) => ({
+    ...entry,
+    target: pos,
+  }))
+}
+
+function useEntries(session: EditorSession): readonly OutlineRailEntry[] {
+  const [entries, setEntries] = useState(() => entriesOf(session))
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let known = session.view.state.doc
+    const refresh = () => {
+      const next = entriesOf(session)
+      setEntries(now => (JSON.stringify(now) === JSON.stringify(next) ? now : next))
+    }
+    refresh()
+    const stop = session.subscribe(() => {
+      const { doc } = session.view.state
+      if (doc === known) return
+      known = doc
+      clearTimeout(timer)
+      timer = setTimeout(refresh, NOTE_OUTLINE_DEBOUNCE_MS)
+    })
+    return () => {
+      stop()
+      clearTimeout(timer)
+    }
+  }, [session])
+  return entries
+}
+
+// Which section is being read. Places are measured when the layout changes, not while one
+// scrolls.
+function useReadingPlace(session: EditorSession, entries: readonly OutlineRailEntry[]) {
+  const [activeIndex, setActiveIndex] = useState(-1)
+  const [isNarrow, setIsNarrow] = useState(false)
+  const tops = useRef<number[] | null>(null)
+  const scroller = session.getScrollContainer()
+
+  useLayoutEffect(() => {
+    if (!scroller) return
+    let frame = 0
+    const find = () => {
+      if (!hasOutline(entries.length)) return
+      tops.current ??= entries.map(({ target }) => {
+        const element = blockElement(session.view, target)
+        return element
+          ? offsetIn(scroller, element) + SCROLL_MARGIN_VERTICAL
+          : Number.MAX_SAFE_INTEGER
+      })
+      const { scrollTop, clientHeight, scrollHeight } = scroller
+      const isAtEnd =
+        scrollHeight > clientHeight + 2 && scrollTop + clientHeight >= scrollHeight - 2
+      const below = tops.current.findIndex(top => top > scrollTop + SPY_MARGIN_PX)
+      const reached = below < 0 ? entries.length : below
+      setActiveIndex(isAtEnd ? entries.length - 1 : reached - 1)
+    }
+    const findSoon = () => {
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(find)
+    }
+    const measure = () => {
+      tops.current = null
+      setIsNarrow(scroller.clientWidth < RAIL_MIN_PANE_PX)
+      findSoon()
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(scroller)
+    observer.observe(session.view.dom)
+    scroller.addEventListener('scroll', findSoon, { passive: true })
+    return () => {
+      cancelAnimationFrame(frame)
+      observer.disconnect()
+      scroller.removeEventListener('scroll', findSoon)
+    }
+  }, [session, scroller, entries])
+  return { activeIndex, isNarrow }
+}

@@ -1,0 +1,118 @@
+import { NodeSelection, Plugin, PluginKey, Selection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import { holdScroll } from './hold-scroll'
+import { loadSession, saveSession } from './session-record'
+
+export const SCROLL_MARGIN_VERTICAL = 40
+export const SCROLL_MARGIN_HORIZONTAL = 20
+const LINE_STEP_PX = 24
+const SESSION_SAVE_MS = 500
+
+type GetScrollContainer = () => HTMLElement | null
+
+const scrollPluginKey = new PluginKey<boolean>('zelkora-scroll')
+
+// The caret stays in view, wherever a key or a command puts it. A press of the mouse
+// scrolls nothing: the place is in view already.
+export function scrollPlugin(getScrollContainer: GetScrollContainer): Plugin {
+  return new Plugin({
+    key: scrollPluginKey,
+    state: {
+      init: () => false,
+      apply: tr => Boolean(tr.getMeta(SCROLL_SUPPRESS_TR) || tr.getMeta('pointer')),
+    },
+    view() {
+      let frame = 0
+      return {
+        update(view, before) {
+          const isSettled =
+            scrollPluginKey.getState(view.state) || before.selection.eq(view.state.selection)
+          if (isSettled) return
+          cancelAnimationFrame(frame)
+          frame = requestAnimationFrame(() => scrollCursorToView(view, getScrollContainer()))
+        },
+        destroy: () => cancelAnimationFrame(frame),
+      }
+    },
+  })
+}
+
+export function scrollCursorToView(view: EditorView, scroller: HTMLElement | null): void {
+  const { selection } = view.state
+  const isPicture =
+    selection instanceof NodeSelection && selection.node.type.name === 'image_figure'
+  if (isPicture || !scroller || view.isDestroyed) return
+  const caret = view.coordsAtPos(selection.head)
+  const { top, bottom, left, right } = scroller.getBoundingClientRect()
+  const over = (start: number, end: number, min: number, max: number, margin: number) =>
+    end + margin > max ? end + margin - max : Math.min(0, start - margin - min)
+  scroller.scrollTop += over(caret.top, caret.bottom, top, bottom, SCROLL_MARGIN_VERTICAL)
+  scroller.scrollLeft += over(caret.left, caret.right, left, right, SCROLL_MARGIN_HORIZONTAL)
+}
+
+// Scrolls by a line and leaves the caret.
+export function scrollWithoutCursorPlugin(getScrollContainer: GetScrollContainer): Plugin {
+  return new Plugin({
+    props: {
+      handleKeyDown(_view, { key, ctrlKey, metaKey }) {
+        const isLineKey = key === 'ArrowUp' || key === 'ArrowDown'
+        const scroller = getScrollContainer()
+        if (!isLineKey || !(ctrlKey || metaKey) || !scroller) return false
+        scroller.scrollTop += key === 'ArrowUp' ? -LINE_STEP_PX : LINE_STEP_PX
+        return true
+      },
+    },
+  })
+}
+
+// Opens a page where it was left.
+export function sessionPlugin(
+  itemId: string,
+  getScrollContainer: GetScrollContainer,
+  isRestored: boolean,
+): Plugin {
+  return new Plugin({
+    view(view) {
+      const scroller = getScrollContainer()
+      const record = isRestored ? loadSession(itemId) : null
+      const { pos, scrollTop = 0 } = record ?? {}
+      const hold = scroller && scrollTop > 0 ? holdScroll(scroller, () => scrollTop) : null
+      let timer: ReturnType<typeof setTimeout> | undefined
+      if (pos !== undefined) queueMicrotask(() => restoreCaret(view, pos))
+
+      const save = () => {
+        clearTimeout(timer)
+        const isShown = scroller?.checkVisibility() !== false
+        const top = isShown ? (scroller?.scrollTop ?? 0) : (loadSession(itemId)?.scrollTop ?? 0)
+        saveSession(itemId, {
+          scrollTop: hold?.isActive() ? scrollTop : top,
+          pos: view.state.selection.from,
+        })
+      }
+      const saveSoon = () => {
+        clearTimeout(timer)
+        timer = setTimeout(save, SESSION_SAVE_MS)
+      }
+      scroller?.addEventListener('scroll', saveSoon, { passive: true })
+      return {
+        update(_view, before) {
+          if (!before.selection.eq(view.state.selection)) saveSoon()
+        },
+        destroy() {
+          scroller?.removeEventListener('scroll', saveSoon)
+          save()
+          hold?.cancel()
+        },
+      }
+    },
+  })
+}
+
+function restoreCaret(view: EditorView, pos: number): void {
+  if (view.isDestroyed) return
+  const { doc, tr } = view.state
+  const $pos = doc.resolve(Math.max(0, Math.min(pos, doc.content.size)))
+  const caret = Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true)
+  if (caret) view.dispatch(tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true))
+}

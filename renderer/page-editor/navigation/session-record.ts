@@ -1,0 +1,25 @@
+// Where one was in a page, for the next time it opens.
+export interface EditorSessionRecord {
+  scrollTop?: number
+  pos?: number
+  maximizedCodeIndex?: number | null
+}
+
+const STORAGE_PREFIX = 'zelkora-editor-session:'
+
+export function loadSession(itemId: string): EditorSessionRecord | null {
+  try {
+    const record = JSON.parse(localStorage.getItem(STORAGE_PREFIX + itemId) ?? 'null')
+    return record && typeof record === 'object' ? record : null
+  } catch {
+    return null
+  }
+}
+
+// Leaves what other parts keep there.
+export function saveSession(itemId: string, fields: EditorSessionRecord): void {
+  try {
+    const record = { ...loadSession(itemId), ...fields }
+    localStorage.setItem(STORAGE_PREFIX + itemId, JSON.stringify(record))
+  } catch {}
+}

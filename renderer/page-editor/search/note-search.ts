@@ -1,0 +1,125 @@
+import { SearchQuery } from '@codemirror/search'
+import { Text } from '@codemirror/state'
+import type { Node } from 'prosemirror-model'
+import type { Transaction } from 'prosemirror-state'
+
+// Finds text in a page. Each block is searched for itself, with the rules by which text
+// pages are searched too.
+
+export interface NoteSearchFlags {
+  caseSensitive: boolean
+  regexp: boolean
+  wholeWord: boolean
+}
+
+export const NO_SEARCH_FLAGS: NoteSearchFlags = {
+  caseSensitive: false,
+  regexp: false,
+  wholeWord: false,
+}
+
+export interface NoteMatch {
+  from: number
+  to: number
+  // A place in the source of a code block, which has no positions of its own in the page:
+  // `from` and `to` are those of the block.
+  inCode?: { from: number; to: number }
+}
+
+export interface NoteSearchOutcome {
+  matches: readonly NoteMatch[]
+  capped: boolean
+  invalid: boolean
+  // Every match can be replaced by a plain text.
+  replaceable: boolean
+}
+
+export const SEARCH_COUNT_CAP = 5000
+export const NOTHING_SOUGHT: NoteSearchOutcome = {
+  matches: [],
+  capped: false,
+  invalid: false,
+  replaceable: true,
+}
+
+interface SearchBlock {
+  pos: number
+  node: Node
+  text: Text
+}
+
+const blocksOfDoc = new WeakMap<Node, SearchBlock[]>()
+
+function searchBlocks(doc: Node): SearchBlock[] {
+  const known = blocksOfDoc.get(doc)
+  if (known) return known
+  const blocks: SearchBlock[] = []
+  doc.descendants((node, pos) => {
+    const isCode = node.type.name === 'code_block'
+    if (!isCode && !node.isTextblock) return true
+    // A letter for each position, so that a place in the text is one in the page.
+    const text = isCode
+      ? String(node.attrs.source)
+      : node.textBetween(0, node.content.size, null, leaf =>
+          leaf.type.name === 'hard_break' ? '\n' : '\ufffc',
+        )
+    if (text) blocks.push({ pos, node, text: Text.of(text.split('\n')) })
+    return false
+  })
+  blocksOfDoc.set(doc, blocks)
+  return blocks
+}
+
+export function searchNote(
+  doc: Node,
+  search: string,
+  flags: NoteSearchFlags,
+  cap = SEARCH_COUNT_CAP,
+): NoteSearchOutcome {
+  if (search === '') return NOTHING_SOUGHT
+  const query = new SearchQuery({ search, ...flags })
+  if (!query.valid) return { matches: [], capped: false, invalid: true, replaceable: false }
+  const matches: NoteMatch[] = []
+  let hasEmpty = false
+  let isWhole = !flags.regexp
+  for (const { pos, node, text } of searchBlocks(doc)) {
+    const cursor = query.getCursor(text)
+    for (let hit = cursor.next(); !hit.done; hit = cursor.next()) {
+      const { from, to } = hit.value
+      if (from === to) {
+        hasEmpty = true
+        continue
+      }
+      if (matches.length >= cap)
+        return { matches, capped: true, invalid: false, replaceable: false }
+      if (node.type.name === 'code_block') {
+        matches.push({ from: pos, to: pos + node.nodeSize, inCode: { from, to } })
+        continue
+      }
+      matches.push({ from: pos + 1 + from, to: pos + 1 + to })
+      // Half bold and half not: a plain text can't say what it becomes.
+      const run = node.childAfter(from)
+      isWhole &&= run.node !== null && run.offset + run.node.nodeSize >= to
+    }
+  }
+  return { matches, capped: false, invalid: hasEmpty && matches.length === 0, replaceable: isWhole }
+}
+
+// From the last to the first: the others keep their places.
+export function replaceMatches(
+  tr: Transaction,
+  matches: readonly NoteMatch[],
+  replacement: string,
+): Transaction {
+  for (const { from, to, inCode } of [...matches].reverse()) {
+    if (!inCode) {
+      if (replacement) tr.insertText(replacement, from, to)
+      else tr.delete(from, to)
+      continue
+    }
+    const source = String(tr.doc.nodeAt(from)?.attrs.source ?? '')
+    const text = source.slice(0, inCode.from) + replacement + source.slice(inCode.to)
+    tr.setNodeAttribute(from, 'source', text)
+  }
+  return tr
+}

@@ -1,0 +1,175 @@
+import { ChevronDown, ChevronRight, ChevronUp, X } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { Button, cn, Input, type MessageKey, Tip, useT } from '../../ui'
+import type { EditorSession } from '../core/editor-session'
+import { ToolButton } from '../toolbar/toolbar-parts'
+import type { NoteSearchFlags } from './note-search'
+import { SEARCH_COUNT_CAP } from './note-search'
+import type { NoteSearch } from './use-note-search'
+
+const FLAGS: readonly [keyof NoteSearchFlags, string, MessageKey][] = [
+  ['caseSensitive', 'Aa', 'codeSearch.caseTip'],
+  ['regexp', '.*', 'codeSearch.regexTip'],
+  ['wholeWord', '“ab”', 'codeSearch.wholeWordTip'],
+]
+
+// Finds and replaces in the page below it.
+export function SearchBar({ session, search }: { session: EditorSession; search: NoteSearch }) {
+  const t = useT()
+  const find = useRef<HTMLInputElement>(null)
+  const replace = useRef<HTMLInputElement>(null)
+  const [hasReplace, setHasReplace] = useState(false)
+  const [replacement, setReplacement] = useState('')
+  const { isOpen, query, flags, outcome, setOpen, step } = search
+  const canReplace = outcome?.replaceable !== false
+  const isReplacing = hasReplace && canReplace
+
+  // From anywhere in the page.
+  useEffect(() => {
+    const surface = session.view.dom.closest('[data-editor-keys]')
+    const onKey = (event: Event) => {
+      const { ctrlKey, metaKey, altKey, shiftKey, code } = event as globalThis.KeyboardEvent
+      const isOurs = (ctrlKey || metaKey) && !altKey && !shiftKey
+      if (!isOurs || (code !== 'KeyF' && code !== 'KeyH')) return
+      if (code === 'KeyH' && !canReplace) return
+      event.preventDefault()
+      event.stopPropagation()
+      const willOpen = code === 'KeyH' || !isOpen
+      if (code === 'KeyH') setHasReplace(!isOpen || !hasReplace)
+      setOpen(willOpen)
+      requestAnimationFrame(() => {
+        if (!willOpen) session.view.focus()
+        else if (code === 'KeyH' && isOpen && !hasReplace) replace.current?.focus()
+        else find.current?.select()
+      })
+    }
+    surface?.addEventListener('keydown', onKey, true)
+    return () => surface?.removeEventListener('keydown', onKey, true)
+  }, [session, isOpen, hasReplace, canReplace, setOpen])
+
+  if (!isOpen) return null
+
+  const close = () => {
+    setOpen(false)
+    session.view.focus()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') {
+      event.preventDefault()
+      event.stopPropagation()
+      close()
+    } else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) {
+      event.preventDefault()
+      if (event.shiftKey) step(-1)
+      else if (event.target === replace.current) search.replaceOne(replacement)
+      else step(1)
+    }
+  }
+  const isEmpty = outcome !== null && outcome.matches.length === 0
+
+  return (
+    <search
+      className="flex shrink-0 items-start gap-1 border-surface-border border-b bg-editor-bg px-3 py-1.5 text-chrome-xs"
+      onKeyDown={onKeyDown}
+    >
+      <Tip content={t(isReplacing ? 'docSearch.hideReplace' : 'docSearch.showReplace')}>
+        <Button
+          size="sm"
+          aria-label={t(isReplacing ? 'docSearch.hideReplace' : 'docSearch.showReplace')}
+          aria-expanded={isReplacing}
+          className={cn(!canReplace && 'invisible')}
+          onClick={() => setHasReplace(!hasReplace)}
+        >
+          <ChevronRight aria-hidden size={14} className={cn(isReplacing && 'rotate-90')} />
+        </Button>
+      </Tip>
+      <div className="flex min-w-0 flex-1 flex-col gap-1">
+        <div className="flex items-center gap-1">
+          <Input
+            ref={find}
+            autoFocus
+            inputSize="sm"
+            value={query}
+            className="w-72 min-w-24 shrink"
+            placeholder={t('noteBodySearch.findPlaceholder')}
+            aria-label={t('noteBodySearch.findAria')}
+            onChange={event => search.setQuery(event.target.value)}
+          />
+          <ToolButton
+            icon={ChevronUp}
+            label={t('noteBodySearch.prevTip')}
+            disabled={isEmpty}
+            onClick={() => step(-1)}
+          />
+          <ToolButton
+            icon={ChevronDown}
+            label={t('noteBodySearch.nextTip')}
+            disabled={isEmpty}
+            onClick={() => step(1)}
+          />
+          {FLAGS.map(([flag, sign, tip]) => (
+            <Tip key={flag} content={t(tip)}>
+              <Button
+                size="sm"
+                aria-label={t(tip)}
+                aria-pressed={flags[flag]}
+                className={cn('font-code', flags[flag] && 'bg-selected text-accent')}
+                onMouseDown={event => event.preventDefault()}
+                onClick={() => search.toggleFlag(flag)}
+              >
+                {sign}
+              </Button>
+            </Tip>
+          ))}
+          <SearchStatus search={search} />
+        </div>
+        {isReplacing && (
+          <div className="flex items-center gap-1">
+            <Input
+              ref={replace}
+              inputSize="sm"
+              value={replacement}
+              className="w-72 min-w-24 shrink"
+              placeholder={t('noteBodySearch.replacePlaceholder')}
+              aria-label={t('noteBodySearch.replaceAria')}
+              onChange={event => setReplacement(event.target.value)}
+            />
+            <Button size="sm" onClick={() => search.replaceOne(replacement)}>
+              {t('noteBodySearch.replace')}
+            </Button>
+            <Tip content={t('docSearch.replaceAllTip')}>
+              <Button size="sm" onClick={() => search.replaceAll(replacement)}>
+                {t('noteBodySearch.replaceAll')}
+              </Button>
+            </Tip>
+          </div>
+        )}
+      </div>
+      <ToolButton icon={X} label={t('codeSearch.closeTip')} onClick={close} />
+    </search>
+  )
+}
+
+function SearchStatus({ search: { query, outcome, active } }: { search: NoteSearch }) {
+  const t = useT()
+  if (query === '' || !outcome) return null
+  const { matches, capped, invalid } = outcome
+  const total = `${matches.length}${capped ? '+' : ''}`
+  const text = invalid
+    ? t('codeSearch.invalidExpr')
+    : matches.length === 0
+      ? t('codeSearch.nothingFound')
+      : active < 0
+        ? total
+        : t('codeSearch.counter', { current: active + 1, total })
+  return (
+    <span
+      role="status"
+      className="whitespace-nowrap px-1 text-subtle tabular-nums"
+      title={capped ? t('codeSearch.cappedHint', { cap: SEARCH_COUNT_CAP }) : undefined}
+    >
+      {text}
+    </span>
+  )
+}

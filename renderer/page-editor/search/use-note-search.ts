@@ -1,0 +1,158 @@
+import { TextSelection } from 'prosemirror-state'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { usePendingRevealStore } from '../../stores'
+import type { EditorSession } from '../core/editor-session'
+import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import {
+  NO_SEARCH_FLAGS,
+  NOTHING_SOUGHT,
+  type NoteSearchFlags,
+  type NoteSearchOutcome,
+  replaceMatches,
+  searchNote,
+} from './note-search'
+import { showMatches } from './search-marks'
+
+const LIVE_RECOUNT_DELAY_MS = 140
+// A page longer than this is searched only when one asks for the next place.
+const LIVE_SEARCH_MAX_SIZE = 5 * 1024 * 1024
+
+export interface NoteSearch {
+  isOpen: boolean
+  query: string
+  flags: NoteSearchFlags
+  // Null: not counted yet.
+  outcome: NoteSearchOutcome | null
+  // -1: none.
+  active: number
+  setOpen(isOpen: boolean): void
+  setQuery(query: string): void
+  toggleFlag(flag: keyof NoteSearchFlags): void
+  step(dir: -1 | 1): void
+  replaceOne(replacement: string): void
+  replaceAll(replacement: string): void
+}
+
+export function useNoteSearch(session: EditorSession, itemId: string): NoteSearch {
+  const { view } = session
+  const [isOpen, setIsOpen] = useState(false)
+  const [query, setQueryText] = useState('')
+  const [flags, setFlags] = useState(NO_SEARCH_FLAGS)
+  const [outcome, setOutcome] = useState<NoteSearchOutcome | null>(NOTHING_SOUGHT)
+  const [active, setActive] = useState(-1)
+  const activeNow = useRef(active)
+  activeNow.current = active
+
+  const count = useCallback(
+    (wanted: number) => {
+      const found = searchNote(view.state.doc, query, flags)
+      const index = Math.min(wanted, found.matches.length - 1)
+      setOutcome(found)
+      setActive(index)
+      view.dispatch(showMatches(view.state.tr, { matches: found.matches, active: index }))
+      return found
+    },
+    [view, query, flags],
+  )
+
+  const show = useCallback(
+    (found: NoteSearchOutcome, wanted: number) => {
+      const { length } = found.matches
+      const index = (wanted + length) % length
+      const match = found.matches[index]
+      if (!match) return
+      setActive(index)
+      const { doc, tr } = view.state
+      const $start = doc.resolve(match.from)
+      const selection = TextSelection.between($start, doc.resolve(match.to))
+      showMatches(tr, { matches: found.matches, active: index })
+      view.dispatch(tr.setSelection(selection).setMeta(SCROLL_SUPPRESS_TR, true))
+      session.scrollToPos(match.from)
+    },
+    [session, view],
+  )
+
+  // Counts anew when the question or the page changes.
+  useEffect(() => {
+    if (!isOpen) {
+      view.dispatch(showMatches(view.state.tr, { matches: [], active: -1 }))
+      return
+    }
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let known = view.state.doc
+    const countSoon = () => {
+      clearTimeout(timer)
+      setOutcome(null)
+      if (view.state.doc.content.size > LIVE_SEARCH_MAX_SIZE) return
+      timer = setTimeout(() => count(activeNow.current), LIVE_RECOUNT_DELAY_MS)
+    }
+    countSoon()
+    const stop = session.subscribe(() => {
+      if (view.state.doc === known) return
+      known = view.state.doc
+      countSoon()
+    })
+    return () => {
+      stop()
+      clearTimeout(timer)
+    }
+  }, [session, view, isOpen, count])
+
+  // A page opened from the search shows what was sought.
+  const reveal = usePendingRevealStore(state => state.reveal)
+  useEffect(() => {
+    if (reveal?.itemId !== itemId || reveal.target.kind !== 'query') return
+    const { text } = reveal.target
+    usePendingRevealStore.getState().clearQueryFor(itemId)
+    const found = searchNote(view.state.doc, text, NO_SEARCH_FLAGS)
+    if (found.matches.length === 0) return
+    setFlags(NO_SEARCH_FLAGS)
+    setQueryText(text)
+    setIsOpen(true)
+    activeNow.current = 0
+    show(found, 0)
+  }, [reveal, itemId, view, show])
+
+  return {
+    isOpen,
+    query,
+    flags,
+    outcome,
+    active,
+    setOpen: setIsOpen,
+    setQuery(text) {
+      setQueryText(text)
+      setActive(-1)
+    },
+    toggleFlag(flag) {
+      setFlags(now => ({ ...now, [flag]: !now[flag] }))
+      setActive(-1)
+    },
+    step(dir) {
+      const found = count(active)
+      if (found.matches.length > 0) {
+        show(found, active < 0 ? (dir > 0 ? 0 : -1) : Math.min(active, found.matches.length) + dir)
+      }
+    },
+    replaceOne(replacement) {
+      const found = count(active)
+      const match = found.matches[active]
+      if (!found.replaceable) return
+      // The first press shows what the next one replaces.
+      if (!match) {
+        if (found.matches.length > 0) show(found, 0)
+        return
+      }
+      view.dispatch(replaceMatches(view.state.tr, [match], replacement))
+      const left = count(active)
+      if (left.matches.length > 0) show(left, Math.min(active, left.matches.length - 1))
+    },
+    replaceAll(replacement) {
+      const { doc, tr } = view.state
+      const found = searchNote(doc, query, flags, Number.POSITIVE_INFINITY)
+      if (!found.replaceable || found.matches.length === 0) return
+      view.dispatch(replaceMatches(tr, found.matches, replacement))
+      count(-1)
+    },
+  }
+}

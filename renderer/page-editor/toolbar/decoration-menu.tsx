@@ -1,0 +1,194 @@
+import {
+  Highlighter,
+  Palette,
+  Pipette,
+  TextAlignCenter,
+  TextAlignEnd,
+  TextAlignJustify,
+  TextAlignStart,
+  Underline,
+} from 'lucide-react'
+import { useState } from 'react'
+import { Button, type MessageKey, Popover, SegmentedControl, Tip, useT } from '../../ui'
+import { setBlockAlign } from '../commands'
+import { normalizeNoteColor } from '../input/default-font-size'
+import {
+  customMarkerCss,
+  type DecorationMode,
+  keepOwnColor,
+  readOwnColor,
+  SWATCHES,
+} from './decoration-colors'
+import { removeUnderline, setHighlight, setTextColor, setUnderlineColor } from './formatting'
+import type { ToolbarProps } from './text-menus'
+import { MenuTrigger, ToolButton } from './toolbar-parts'
+
+const OWN_TITLE: Record<DecorationMode, MessageKey> = {
+  marker: 'noteToolbar.customMarker',
+  underline: 'noteToolbar.customUnderline',
+  text: 'noteToolbar.customText',
+}
+
+export function DecorationPanel({ session: { view } }: ToolbarProps) {
+  const t = useT()
+  const [mode, setMode] = useState<DecorationMode>('marker')
+  const [own, setOwn] = useState(() => ({
+    marker: readOwnColor('marker'),
+    text: readOwnColor('text'),
+  }))
+  const ownColor = mode === 'text' ? own.text : own.marker
+
+  const apply = (css: string) => {
+    if (mode === 'marker') setHighlight(view, css)
+    else if (mode === 'underline') setUnderlineColor(view, css)
+    else setTextColor(view, css)
+  }
+  const clear = () => (mode === 'underline' ? removeUnderline(view) : apply(''))
+  const applyOwn = (input: string) => {
+    const color = normalizeNoteColor(input)
+    if (!color) return
+    setOwn(now => (mode === 'text' ? { ...now, text: color } : { ...now, marker: color }))
+    keepOwnColor(mode, color)
+    apply(mode === 'marker' ? customMarkerCss(color) : color)
+  }
+
+  return (
+    <div className="flex flex-col gap-2 p-1">
+      <div className="flex items-center justify-between gap-3">
+        <SegmentedControl<DecorationMode>
+          ariaLabel={t('noteToolbar.decorationMode')}
+          value={mode}
+          onChange={setMode}
+          items={[
+            {
+              id: 'marker',
+              tip: t('noteToolbar.modeMarker'),
+              ariaLabel: t('noteToolbar.modeMarker'),
+              icon: <Highlighter size={14} />,
+            },
+            {
+              id: 'underline',
+              tip: t('noteToolbar.modeUnderline'),
+              ariaLabel: t('noteToolbar.modeUnderline'),
+              icon: <Underline size={14} />,
+            },
+            {
+              id: 'text',
+              tip: t('noteToolbar.modeTextColor'),
+              ariaLabel: t('noteToolbar.modeTextColor'),
+              icon: <span className="text-danger">A</span>,
+            },
+          ]}
+        />
+        <Tip content={t('noteToolbar.clearDecoration')}>
+          <Button size="xs" onMouseDown={event => event.preventDefault()} onClick={clear}>
+            {t('noteToolbar.clearDecorationShort')}
+          </Button>
+        </Tip>
+      </div>
+      <div className="flex items-center gap-1">
+        {SWATCHES[mode].map(({ tip, css }) => (
+          <Tip key={tip} content={t(tip)}>
+            <button
+              type="button"
+              aria-label={t(tip)}
+              className="grid size-6 place-items-center rounded-sm text-chrome-md hover:bg-hover"
+              onMouseDown={event => event.preventDefault()}
+              onClick={() => apply(css)}
+            >
+              <span
+                aria-hidden
+                className="grid size-4 place-items-center rounded-xs"
+                style={
+                  mode === 'marker'
+                    ? { background: css }
+                    : mode === 'text'
+                      ? { color: css || undefined }
+                      : { borderBottom: `2px solid ${css}` }
+                }
+              >
+                {mode !== 'marker' && 'A'}
+              </span>
+            </button>
+          </Tip>
+        ))}
+        <Tip content={`${t(OWN_TITLE[mode])} (${ownColor})`}>
+          <label
+            className="relative grid size-6 cursor-pointer place-items-center rounded-sm hover:bg-hover"
+            onMouseDown={event => event.stopPropagation()}
+          >
+            <span
+              aria-hidden
+              className="grid size-4 place-items-center rounded-full text-on-solid"
+              style={{ background: ownColor }}
+            >
+              <Pipette size={10} />
+            </span>
+            <input
+              type="color"
+              value={ownColor}
+              aria-label={t(OWN_TITLE[mode])}
+              className="absolute inset-0 cursor-pointer opacity-0"
+              onChange={event => applyOwn(event.target.value)}
+            />
+          </label>
+        </Tip>
+      </div>
+    </div>
+  )
+}
+
+export function DecorationMenu(props: ToolbarProps) {
+  const t = useT()
+  return (
+    <Popover
+      label={t('noteToolbar.decoration')}
+      trigger={
+        <MenuTrigger>
+          <Palette aria-hidden size={16} />
+        </MenuTrigger>
+      }
+    >
+      <DecorationPanel {...props} />
+    </Popover>
+  )
+}
+
+const ALIGNMENTS = [
+  { align: 'left', label: 'noteToolbar.alignLeft', icon: TextAlignStart },
+  { align: 'center', label: 'noteToolbar.alignCenter', icon: TextAlignCenter },
+  { align: 'right', label: 'noteToolbar.alignRight', icon: TextAlignEnd },
+  { align: 'justify', label: 'noteToolbar.alignJustify', icon: TextAlignJustify },
+] as const
+
+export function AlignButtons({ session }: ToolbarProps) {
+  const t = useT()
+  return (
+    <div className="flex">
+      {ALIGNMENTS.map(({ align, label, icon }) => (
+        <ToolButton
+          key={align}
+          icon={icon}
+          label={t(label)}
+          onClick={() => setBlockAlign(session.view, align)}
+        />
+      ))}
+    </div>
+  )
+}
+
+export function AlignMenu(props: ToolbarProps) {
+  const t = useT()
+  return (
+    <Popover
+      label={t('noteToolbar.align')}
+      trigger={
+        <MenuTrigger>
+          <TextAlignStart aria-hidden size={16} />
+        </MenuTrigger>
+      }
+    >
+      <AlignButtons {...props} />
+    </Popover>
+  )
+}

@@ -1,0 +1,114 @@
+import type { Mark, MarkType, Node } from 'prosemirror-model'
+import type { EditorView } from 'prosemirror-view'
+import { zelkoraSchema } from '../../../shared/editor'
+import { NOTE_BASE_FONT_PX } from '../core/active-format'
+import { setDefaultFontSize } from '../input/default-font-size'
+
+// What the toolbar does to the selected letters.
+
+const { marks } = zelkoraSchema
+
+// At a caret the size is that of the page from here on.
+export function setFontSize(view: EditorView, px: number, onSetBase: (px: number) => void): void {
+  const mark = px === NOTE_BASE_FONT_PX ? null : marks.fontSize.create({ size: `${px}px` })
+  if (!view.state.selection.empty) {
+    setAttrMark(view, marks.fontSize, mark)
+    return
+  }
+  onSetBase(px)
+  const tr = setDefaultFontSize(view.state.tr, px)
+  view.dispatch(mark ? tr.addStoredMark(mark) : tr.removeStoredMark(marks.fontSize))
+  view.focus()
+}
+
+export function setTextColor(view: EditorView, color: string): void {
+  setAttrMark(view, marks.textColor, color ? marks.textColor.create({ color }) : null)
+}
+
+export function setHighlight(view: EditorView, color: string): void {
+  setAttrMark(view, marks.highlight, color ? marks.highlight.create({ color }) : null)
+}
+
+export function setUnderlineColor(view: EditorView, color: string): void {
+  setAttrMark(view, marks.underline, marks.underline.create({ color: color || null }))
+}
+
+export function removeUnderline(view: EditorView): void {
+  setAttrMark(view, marks.underline, null)
+}
+
+// One mark of its kind at most: a colour over another colour leaves one.
+function setAttrMark(view: EditorView, type: MarkType, mark: Mark | null): void {
+  const { tr, selection } = view.state
+  if (selection.empty) {
+    if (mark) tr.addStoredMark(mark)
+    else tr.removeStoredMark(type)
+  } else {
+    for (const { $from, $to } of selection.ranges) {
+      tr.removeMark($from.pos, $to.pos, type)
+      if (mark) tr.addMark($from.pos, $to.pos, mark)
+    }
+  }
+  view.dispatch(tr)
+  view.focus()
+}
+
+// A link is no formatting.
+export function clearInlineFormatting(view: EditorView): void {
+  const { tr, selection } = view.state
+  for (const { $from, $to } of selection.ranges) {
+    for (const type of Object.values(marks)) {
+      if (type !== marks.link && type.name !== 'mention') tr.removeMark($from.pos, $to.pos, type)
+    }
+  }
+  if (tr.docChanged) view.dispatch(tr)
+  view.focus()
+}
+
+export type TextCase = 'upper' | 'lower' | 'title' | 'sentence'
+
+export function transformCase(text: string, kind: TextCase): string {
+  if (kind === 'upper') return text.toUpperCase()
+  const lower = text.toLowerCase()
+  if (kind === 'lower') return lower
+  const start = kind === 'title' ? /(^|\s)(\p{L})/gu : /(^\s*|[.!?]\s+)(\p{L})/gu
+  return lower.replace(start, (_, before: string, letter: string) => before + letter.toUpperCase())
+}
+
+interface Piece {
+  from: number
+  text: string
+  node: Node
+}
+
+// The text of a range is one text, whatever is bold in it; each piece keeps its marks.
+export function applyTextCase(view: EditorView, kind: TextCase): void {
+  const { tr, selection, schema } = view.state
+  for (const { $from, $to } of [...selection.ranges].reverse()) {
+    const pieces: Piece[] = []
+    tr.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
+      if (!node.isText) return
+      const from = Math.max(pos, $from.pos)
+      const text = node.text?.slice(from - pos, $to.pos - pos) ?? ''
+      if (text) pieces.push({ from, text, node })
+    })
+    const before = pieces.map(({ text }) => text).join('')
+    const after = transformCase(before, kind)
+    // Some letters become two: then every piece is turned for itself, and none is lost.
+    const isAligned = after.length === before.length
+    let at = 0
+    const turned = pieces.map(piece => {
+      const { length } = piece.text
+      const text = isAligned ? after.slice(at, at + length) : transformCase(piece.text, kind)
+      at += length
+      return { ...piece, turned: text }
+    })
+    for (const { from, text, node, turned: next } of turned.reverse()) {
+      if (next !== text) {
+        tr.replaceWith(from, from + text.length, schema.text(next, node.marks))
+      }
+    }
+  }
+  if (tr.docChanged) view.dispatch(tr)
+  view.focus()
+}

@@ -1,0 +1,97 @@
+import { ChevronRight, Info, Lightbulb, type LucideIcon, Plus, TriangleAlert } from 'lucide-react'
+import { Fragment, useState } from 'react'
+import { Button, ICON_MD, MENU_HINT_CLASS, MenuSeparator, Popover, Tip, useT } from '../../ui'
+import { insertCallout } from '../commands'
+import type { EditorSession } from '../core/editor-session'
+import { insertMenuBlocks } from '../navigation/block-catalog'
+import { MenuRow } from './toolbar-parts'
+
+interface CalloutKind {
+  kind: string
+  // Not in the catalogue of texts: the kinds are called so in both languages.
+  label: string
+  icon: LucideIcon
+  color: string
+}
+
+const CALLOUT_KINDS: readonly CalloutKind[] = [
+  { kind: 'info', label: 'Инфо', icon: Info, color: 'text-info' },
+  { kind: 'warning', label: 'Предупреждение', icon: TriangleAlert, color: 'text-warning' },
+  { kind: 'tip', label: 'Подсказка', icon: Lightbulb, color: 'text-success' },
+]
+
+export function InsertMenu({ session, compact }: { session: EditorSession; compact: boolean }) {
+  const t = useT()
+  const [isOpen, setIsOpen] = useState(false)
+  const [hasKinds, setHasKinds] = useState(false)
+  const setOpen = (next: boolean) => {
+    setIsOpen(next)
+    setHasKinds(false)
+  }
+  const run = (action: () => void) => () => {
+    setOpen(false)
+    action()
+  }
+  const actions = isOpen ? session.blockActions() : {}
+  const blocks = insertMenuBlocks(actions)
+  return (
+    <Popover
+      label={t('noteToolbar.insertBlock')}
+      open={isOpen}
+      onOpenChange={setOpen}
+      contentClassName="w-60"
+      trigger={
+        <Button size="sm">
+          <Plus aria-hidden size={ICON_MD} />
+          {!compact && t('noteToolbar.insert')}
+        </Button>
+      }
+    >
+      {blocks.map(({ id, group, icon, labelKey, tipKey }, index) => {
+        const row = (
+          <MenuRow icon={icon} onClick={run(actions[id] ?? (() => {}))}>
+            <span className="truncate">{t(labelKey)}</span>
+            {id === 'callout' && (
+              <span className={MENU_HINT_CLASS}>{t('noteToolbar.calloutKinds')}</span>
+            )}
+          </MenuRow>
+        )
+        return (
+          <Fragment key={id}>
+            {index > 0 && group !== blocks[index - 1]?.group && <MenuSeparator />}
+            {id === 'callout' ? (
+              <div className="flex">
+                {row}
+                <Button
+                  size="xs"
+                  aria-label={t('noteToolbar.calloutVariants')}
+                  aria-expanded={hasKinds}
+                  onMouseDown={event => event.preventDefault()}
+                  onClick={() => setHasKinds(!hasKinds)}
+                >
+                  <ChevronRight aria-hidden size={14} className={hasKinds ? 'rotate-90' : ''} />
+                </Button>
+              </div>
+            ) : tipKey ? (
+              <Tip content={t(tipKey)}>{row}</Tip>
+            ) : (
+              row
+            )}
+            {id === 'callout' &&
+              hasKinds &&
+              CALLOUT_KINDS.map(({ kind, label, icon: Icon, color }) => (
+                <MenuRow
+                  key={kind}
+                  className="pl-7"
+                  onClick={run(() => insertCallout(session.view, kind))}
+                >
+                  <Icon aria-hidden size={14} className={color} />
+                  {label}
+                </MenuRow>
+              ))}
+          </Fragment>
+        )
+      })}
+    </Popover>
+  )
+}

@@ -1,0 +1,148 @@
+import {
+  Bold,
+  Ellipsis,
+  ImagePlus,
+  Italic,
+  Link,
+  List,
+  ListOrdered,
+  Redo2,
+  SquareCheck,
+  Table2,
+  Underline,
+  Undo2,
+} from 'lucide-react'
+import { Popover, SectionLabel, useT } from '../../ui'
+import { execToggleMark, insertChecklist, toggleBulletList, toggleOrderedList } from '../commands'
+import type { HistoryAvailability } from '../history/note-history'
+import { AlignButtons, AlignMenu, DecorationMenu, DecorationPanel } from './decoration-menu'
+import { TextMenu, TextStyleMenu, type ToolbarProps } from './text-menus'
+import { MenuTrigger, ToolButton } from './toolbar-parts'
+
+export interface NoteToolbarProps extends ToolbarProps {
+  history: HistoryAvailability
+  // 0: all of it; 2: the narrowest.
+  compactLevel: 0 | 1 | 2
+  onInsertLink?(anchor: HTMLElement): void
+}
+
+// What is done to the text, above it.
+export function NoteToolbar(props: NoteToolbarProps) {
+  const { session, format, compactLevel, onInsertLink } = props
+  const { view } = session
+  const t = useT()
+  const isFolded = compactLevel === 2
+  const { table, image } = session.blockActions()
+  return (
+    <>
+      {!isFolded && (
+        <>
+          <HistoryButtons {...props} />
+          <Rule />
+        </>
+      )}
+      <TextStyleMenu {...props} />
+      <ToolButton
+        icon={Bold}
+        label={t('noteToolbar.bold')}
+        active={format.bold}
+        onClick={() => execToggleMark(view, 'bold')}
+      />
+      <ToolButton
+        icon={Italic}
+        label={t('noteToolbar.italic')}
+        active={format.italic}
+        onClick={() => execToggleMark(view, 'italic')}
+      />
+      <ToolButton
+        icon={Underline}
+        label={t('noteToolbar.underline')}
+        active={format.underline}
+        onClick={() => execToggleMark(view, 'underline')}
+      />
+      <TextMenu {...props} />
+      <Rule />
+      <ToolButton
+        icon={List}
+        label={t('noteToolbar.bulletList')}
+        onClick={() => toggleBulletList(view)}
+      />
+      <ToolButton
+        icon={ListOrdered}
+        label={t('noteToolbar.numberedList')}
+        onClick={() => toggleOrderedList(view)}
+      />
+      <ToolButton
+        icon={SquareCheck}
+        label={t('noteToolbar.checklist')}
+        onClick={() => insertChecklist(view)}
+      />
+      {onInsertLink && (
+        <ToolButton
+          icon={Link}
+          label={t('noteToolbar.link')}
+          onClick={event => onInsertLink(event.currentTarget)}
+        />
+      )}
+      <Rule />
+      {isFolded ? (
+        <MoreMenu {...props} />
+      ) : (
+        <>
+          <DecorationMenu {...props} />
+          <AlignMenu {...props} />
+        </>
+      )}
+      {(table || image) && <Rule />}
+      {table && <ToolButton icon={Table2} label={t('noteToolbar.table')} onClick={table} />}
+      {image && <ToolButton icon={ImagePlus} label={t('noteToolbar.image')} onClick={image} />}
+    </>
+  )
+}
+
+function MoreMenu(props: NoteToolbarProps) {
+  const t = useT()
+  return (
+    <Popover
+      label={t('noteToolbar.more')}
+      trigger={
+        <MenuTrigger>
+          <Ellipsis aria-hidden size={16} />
+        </MenuTrigger>
+      }
+    >
+      <SectionLabel density="menu">{t('noteToolbar.history')}</SectionLabel>
+      <div className="flex">
+        <HistoryButtons {...props} />
+      </div>
+      <SectionLabel density="menu">{t('noteToolbar.decoration')}</SectionLabel>
+      <DecorationPanel {...props} />
+      <SectionLabel density="menu">{t('noteToolbar.align')}</SectionLabel>
+      <AlignButtons {...props} />
+    </Popover>
+  )
+}
+
+function HistoryButtons({ session, history }: NoteToolbarProps) {
+  const t = useT()
+  return (
+    <>
+      <ToolButton
+        icon={Undo2}
+        label={t('noteToolbar.undo')}
+        disabled={!history.canUndo}
+        onClick={() => session.undo()}
+      />
+      <ToolButton
+        icon={Redo2}
+        label={t('noteToolbar.redo')}
+        disabled={!history.canRedo}
+        onClick={() => session.redo()}
+      />
+    </>
+  )
+}
+
+export function Rule() {
+  return <span aria-hidden className="mx-1 h-4 w-px shrink-0 bg-surface-border" />
+}

@@ -1,0 +1,70 @@
+import { ChevronDown, type LucideIcon } from 'lucide-react'
+import type { ComponentProps, ReactNode } from 'react'
+import { Button, cn, ICON_MD, MENU_ITEM_CLASS, MENU_SELECTED_CLASS, Tip } from '../../ui'
+
+interface ToolButtonProps {
+  label: string
+  icon: LucideIcon
+  active?: boolean
+  disabled?: boolean
+  onClick(event: React.MouseEvent<HTMLButtonElement>): void
+}
+
+// The editor keeps its caret while its tools are used.
+const keepFocus = (event: { preventDefault(): void }) => event.preventDefault()
+
+export function ToolButton({ label, icon: Icon, active, disabled, onClick }: ToolButtonProps) {
+  return (
+    <Tip content={label} wrapDisabled={disabled ?? false}>
+      <Button
+        size="sm"
+        aria-label={label}
+        aria-pressed={active}
+        disabled={disabled}
+        className={cn(active && 'bg-selected text-accent')}
+        onMouseDown={keepFocus}
+        onClick={onClick}
+      >
+        <Icon aria-hidden size={ICON_MD} />
+      </Button>
+    </Tip>
+  )
+}
+
+interface MenuTriggerProps extends ComponentProps<'button'> {
+  active?: boolean
+  children: ReactNode
+}
+
+export function MenuTrigger({ active, children, className, ...props }: MenuTriggerProps) {
+  return (
+    <Button
+      size="sm"
+      className={cn('gap-0.5 px-1.5', active && 'bg-selected text-accent', className)}
+      {...props}
+    >
+      {children}
+      <ChevronDown aria-hidden size={10} className="text-subtle" />
+    </Button>
+  )
+}
+
+interface MenuRowProps extends ComponentProps<'button'> {
+  icon?: LucideIcon | undefined
+  current?: boolean
+}
+
+export function MenuRow({ icon: Icon, current, className, children, ...props }: MenuRowProps) {
+  return (
+    <button
+      type="button"
+      className={cn(MENU_ITEM_CLASS, current && MENU_SELECTED_CLASS, className)}
+      aria-current={current}
+      onMouseDown={keepFocus}
+      {...props}
+    >
+      {Icon && <Icon aria-hidden size={14} />}
+      {children}
+    </button>
+  )
+}

@@ -1,0 +1,28 @@
+import { isInTable } from 'prosemirror-tables'
+import { useCallback, useSyncExternalStore } from 'react'
+import { useCompactMode } from '../../workspace/ui'
+import type { EditorSession } from '../core/editor-session'
+
+const COMPACT_BELOW_PX = 922
+const COMPACT2_BELOW_PX = 766
+// A table brings tools of its own.
+const TABLE_SLOT_PX = 68
+
+// How far the toolbar must fold: 0, 1 or 2.
+export function useToolbarLevel({ subscribe, view }: EditorSession) {
+  const isTable = useSyncExternalStore(subscribe, () => isInTable(view.state))
+  const more = isTable ? TABLE_SLOT_PX : 0
+  const first = useCompactMode(COMPACT_BELOW_PX + more)
+  const second = useCompactMode(COMPACT2_BELOW_PX + more)
+  const ref = useCallback(
+    (element: HTMLElement | null) => {
+      const stops = [first.ref(element), second.ref(element)]
+      return () => {
+        for (const stop of stops) stop?.()
+      }
+    },
+    [first.ref, second.ref],
+  )
+  const level: 0 | 1 | 2 = second.compact ? 2 : first.compact ? 1 : 0
+  return { ref, level }
+}

@@ -1,0 +1,128 @@
+import { useRef, useState } from 'react'
+import { useAppStore } from '../../stores'
+import { ConfirmDialog, useT } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { isSplit, type PaneId, splitView, visibleView } from '../panes'
+import { useWorkspaceChromeStore } from '../save/chrome-store'
+import { cancelPendingClose, confirmPendingClose } from '../save/close-tabs'
+import { flushAllPanes } from '../save/pane-registry'
+import { visibleSpaceTabs } from '../space-tabs'
+import { WorkspaceEdgeSplitZones } from './edge-split-zones'
+import { EditorHome } from './editor-home'
+import { useWorkspaceDoubleClickNewEditorTab } from './tabs'
+import { useWorkspaceStart } from './use-workspace-start'
+import { type PaneSplit, WorkspacePane } from './workspace-pane'
+import { WorkspaceSplitter } from './workspace-splitter'
+
+// The editor's part of the window: one pane, two of them, or the home screen.
+export function NoteEditorWorkspace() {
+  useWorkspaceStart()
+  return (
+    // Other parts of the window find the workspace by this attribute.
+    <div data-note-workspace className="absolute inset-0 flex flex-col bg-surface">
+      <Panes />
+      <ConfirmUnsavedClose />
+    </div>
+  )
+}
+
+function Panes() {
+  const state = useEditorStore()
+  const boundary = useAppStore(app => app.activeSpaceProjectIds)
+  const { activeTabId, otherPaneActiveTabId, tabs } = state
+  const visibleCount = visibleSpaceTabs(tabs, boundary, activeTabId, otherPaneActiveTabId).length
+  if (visibleCount === 0) {
+    // With an open on its way the home screen would only flash.
+    return state.editorOpening ? null : <EditorHome />
+  }
+  if (isSplit(state)) return <SplitPanes canSplitTabs={visibleCount >= 2} />
+  return (
+    <div className="relative min-h-0 flex-1">
+      <WorkspacePane paneId="primary" {...visibleView(state, boundary)} focused />
+      {visibleCount >= 2 && <EdgeZones />}
+    </div>
+  )
+}
+
+function EdgeZones() {
+  const isDragged = useWorkspaceChromeStore(state => state.tabDragActive)
+  if (!isDragged) return null
+  return (
+    <WorkspaceEdgeSplitZones
+      onEdgeSplit={(itemId, orientation) => {
+        useEditorStore.getState().splitTabToOrientation(itemId, orientation)
+        useWorkspaceChromeStore.getState().setTabDragActive(false)
+      }}
+    />
+  )
+}
+
+function SplitPanes({ canSplitTabs }: { canSplitTabs: boolean }) {
+  const state = useEditorStore()
+  const boundary = useAppStore(app => app.activeSpaceProjectIds)
+  const row = useRef<HTMLDivElement>(null)
+  const [dragFrom, setDragFrom] = useState<PaneId | null>(null)
+  const createTab = useWorkspaceDoubleClickNewEditorTab(flushAllPanes)
+  const { focusedPane, splitOrientation, splitRatio } = state
+  const views = splitView(state)
+  const split: PaneSplit = {
+    canSplitTabs,
+    dragFrom,
+    onDragChange: setDragFrom,
+    onEmptyZoneDoubleClick(pane) {
+      state.focusPane(pane)
+      void createTab()
+    },
+  }
+  const pane = (paneId: PaneId) => (
+    <WorkspacePane
+      paneId={paneId}
+      {...visibleView(views[paneId], boundary)}
+      focused={paneId === focusedPane}
+      split={split}
+    />
+  )
+  const isStacked = splitOrientation === 'horizontal'
+  return (
+    <div ref={row} className={isStacked ? 'flex min-h-0 flex-1 flex-col' : 'flex min-h-0 flex-1'}>
+      <div className="min-h-0 min-w-0 flex-none" style={{ flexBasis: sizeOf(splitRatio) }}>
+        {pane('primary')}
+      </div>
+      <WorkspaceSplitter
+        containerRef={row}
+        orientation={splitOrientation}
+        orientationHotkey
+        onRatio={state.setSplitRatio}
+        onReset={() => state.setSplitRatio(0.5)}
+        onResetLayout={() => state.setSplitLayout(0.5, 'vertical')}
+        onToggleOrientation={state.toggleSplitOrientation}
+      />
+      <div className="min-h-0 min-w-0 flex-1">{pane('secondary')}</div>
+    </div>
+  )
+}
+
+// The divider takes half of its pixel from each pane.
+function sizeOf(ratio: number): string {
+  return `calc(${ratio * 100}% - 0.5px)`
+}
+
+function ConfirmUnsavedClose() {
+  const t = useT()
+  const isAsked = useWorkspaceChromeStore(state => state.confirmClose === 'tab')
+  const count = useWorkspaceChromeStore(state => state.pendingCloseTabIds.length)
+  const isSeveral = count > 1
+  return (
+    <ConfirmDialog
+      open={isAsked}
+      destructive
+      title={t(isSeveral ? 'workspace.closeTabsTitle' : 'workspace.closeTabTitle')}
+      message={
+        isSeveral ? t('workspace.closeUnsavedMulti', { count }) : t('workspace.closeUnsavedSingle')
+      }
+      confirmLabel={t('workspace.closeConfirm')}
+      onConfirm={confirmPendingClose}
+      onCancel={cancelPendingClose}
+    />
+  )
+}

@@ -1,0 +1,68 @@
+import { type RefObject, useEffect, useLayoutEffect } from 'react'
+import { consumeEditorFocus, itemById, useItemsStore } from '../../stores'
+import { isLockGated, useItemLockStore } from '../item-lock-store'
+import type { PaneId } from '../panes'
+import { registerPaneApi } from '../save/pane-registry'
+import type { WorkspaceTab } from '../tab-record'
+import { flushEditor, type LiveEditor } from './live-editor'
+
+type Live = RefObject<LiveEditor | null>
+
+// Lets the save machinery read the editor of the pane.
+export function usePaneApi(paneId: PaneId, live: Live): void {
+  useLayoutEffect(() => {
+    const flushToStore = () => {
+      if (live.current) flushEditor(live.current)
+    }
+    registerPaneApi(paneId, {
+      flushToStore,
+      refreshActiveRich() {
+        flushToStore()
+        const editor = live.current
+        // By then the editor has the text that it is to show.
+        requestAnimationFrame(() =>
+          requestAnimationFrame(() => {
+            if (live.current === editor) editor?.handle.reload?.()
+          }),
+        )
+      },
+    })
+    return () => registerPaneApi(paneId, null)
+  }, [paneId, live])
+}
+
+// A lock takes the editor away at once. What it still holds goes into the tab before.
+export function useFlushBeforeMasking(itemId: string | null, live: Live): void {
+  useEffect(() => {
+    if (!itemId) return
+    const isMasked = () =>
+      isLockGated(itemId, itemById(useItemsStore.getState().items, itemId)?.locked)
+    let wasMasked = isMasked()
+    const follow = () => {
+      const masked = isMasked()
+      if (masked && !wasMasked && live.current) {
+        try {
+          flushEditor(live.current)
+        } catch (error) {
+          console.error('A page could not be read before its lock hid it:', error)
+        }
+      }
+      wasMasked = masked
+    }
+    const stops = [useItemsStore.subscribe(follow), useItemLockStore.subscribe(follow)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [itemId, live])
+}
+
+// A page that was just made takes the keyboard when its editor is there. A diagram doesn't.
+export function useFocusOnOpen(tab: WorkspaceTab | undefined, live: Live): void {
+  const itemId = tab && tab.viewMode !== 'diagram' ? tab.itemId : null
+  useEffect(() => {
+    if (!itemId || !consumeEditorFocus(itemId)) return
+    requestAnimationFrame(() => {
+      if (live.current?.handle.itemId === itemId) live.current.handle.focus()
+    })
+  }, [itemId, live])
+}

@@ -1,0 +1,54 @@
+import type { ItemLayoutWidth } from '../../../shared/records'
+import { useLocaleTag, useT } from '../../ui'
+import { useWorkspaceChromeStore } from '../save/chrome-store'
+import { retryTabSave } from '../save/tab-save'
+import type { WorkspaceTab } from '../tab-record'
+import type { EditorStats } from './editor-stats'
+import { EditorStatusBar } from './editor-status-bar'
+import { saveItemFields } from './page-actions'
+import type { useNoteSpellcheck } from './use-note-spellcheck'
+
+export interface PaneStatusBarProps {
+  tab: WorkspaceTab
+  stats: EditorStats
+  spellcheck: ReturnType<typeof useNoteSpellcheck>
+  layoutWidth: ItemLayoutWidth
+  canChangeWidth: boolean
+  onComputeHeavyStats(): void
+}
+
+export function PaneStatusBar(props: PaneStatusBarProps) {
+  const { tab, stats, spellcheck, layoutWidth, canChangeWidth, onComputeHeavyStats } = props
+  const { itemId, viewMode } = tab
+  const otherWidth = layoutWidth === 'full' ? 'column' : 'full'
+  const toggleWidth = () => void saveItemFields(itemId, { layout_width: otherWidth })
+  return (
+    <EditorStatusBar
+      stats={stats}
+      diagramPage={viewMode === 'diagram'}
+      codePage={viewMode === 'code'}
+      savedLabel={useSavedLabel(tab)}
+      saveFailed={tab.saveFailed}
+      onRetrySave={() => retryTabSave(itemId)}
+      spellcheckEnabled={spellcheck.enabled}
+      onToggleSpellcheck={spellcheck.toggle}
+      layoutWidth={layoutWidth}
+      onToggleLayoutWidth={canChangeWidth ? toggleWidth : undefined}
+      onComputeHeavyStats={onComputeHeavyStats}
+    />
+  )
+}
+
+// When anything was last stored. Nothing while this tab holds what isn't.
+function useSavedLabel({ dirty, saving }: WorkspaceTab): string | null {
+  const t = useT()
+  const tag = useLocaleTag() === 'en' ? 'en-US' : 'ru-RU'
+  const savedAt = useWorkspaceChromeStore(state => state.lastSavedAt)
+  if (savedAt === null || dirty || saving) return null
+  const time = new Date(savedAt).toLocaleTimeString(tag, {
+    hour: '2-digit',
+    minute: '2-digit',
+    hourCycle: 'h23',
+  })
+  return t('workspacePane.savedAt', { time })
+}

@@ -1,0 +1,67 @@
+import { type RefObject, useCallback, useLayoutEffect, useMemo } from 'react'
+import type { Item, ItemLayoutWidth } from '../../../shared/records'
+import { useConvertBusyStore } from '../../app'
+import { useEditorStore } from '../editor-store'
+import { tabOf } from '../state'
+import type { WorkspaceTab } from '../tab-record'
+import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
+import { type ItemEditorHandle, itemEditorOf } from './item-editors'
+import { acceptsDiagramEmission, type LiveEditor } from './live-editor'
+import { PageHeaderBlock } from './page-header'
+import { PaneActions } from './pane-chrome'
+import { undoCacheOf } from './undo-cache-of'
+
+export interface TabEditorProps {
+  tab: WorkspaceTab
+  item: Item | undefined
+  live: RefObject<LiveEditor | null>
+  hasPageActions: boolean
+  layoutWidth: ItemLayoutWidth
+  spellcheck: boolean
+  onStatsChange(stats: EditorStats): void
+}
+
+// The editor of one tab. To be keyed by the item and its epoch: what it is told late belongs
+// to the text it was mounted with.
+export function TabEditor(props: TabEditorProps) {
+  const { tab, item, live, hasPageActions, layoutWidth, spellcheck, onStatsChange } = props
+  const { itemId, viewMode, diagramBodyEpoch: epoch } = tab
+  const isConverting = useConvertBusyStore(state => state.count > 0)
+  const undoCache = useMemo(() => undoCacheOf(itemId), [itemId])
+
+  const take = useCallback(
+    (body: string) => {
+      const now = tabOf(useEditorStore.getState(), itemId)
+      if (now?.viewMode !== viewMode) return
+      if (viewMode === 'diagram' && !acceptsDiagramEmission(now, epoch)) return
+      useEditorStore.getState().updateTabBody(itemId, body)
+    },
+    [itemId, viewMode, epoch],
+  )
+  const registerHandle = useCallback(
+    (handle: ItemEditorHandle | null) => {
+      live.current = handle && { handle, take }
+    },
+    [live, take],
+  )
+  useLayoutEffect(() => () => onStatsChange(EMPTY_EDITOR_STATS), [onStatsChange])
+
+  const Editor = itemEditorOf(viewMode)
+  return (
+    <Editor
+      itemId={itemId}
+      body={tab.body}
+      language={tab.language}
+      editable={!isConverting}
+      onChange={take}
+      onPendingEdit={() => useEditorStore.getState().markTabPendingEdit(itemId)}
+      onStatsChange={onStatsChange}
+      registerHandle={registerHandle}
+      undoCache={undoCache}
+      layoutWidth={layoutWidth}
+      spellcheck={spellcheck}
+      header={<PageHeaderBlock itemId={itemId} />}
+      pageActions={hasPageActions && <PaneActions item={item} />}
+    />
+  )
+}

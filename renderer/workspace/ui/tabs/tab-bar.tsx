@@ -1,0 +1,164 @@
+import { ChevronDown } from 'lucide-react'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { usePageActionsStore } from '../../../app'
+import { itemById, useItemsStore } from '../../../stores'
+import { Button, ICON_SM, Popover, Tip, useT } from '../../../ui'
+import { useTabRenameStore } from './rename-request-store'
+import { Tab } from './tab'
+import { useTabAddresses } from './tab-address'
+import type { WorkspaceTabBarProps } from './tab-bar-props'
+import { WorkspaceTabContextMenu } from './tab-context-menu'
+import { useTabDrag } from './tab-drag'
+import { buildTabContextMenuItems, type TabMenuRequest } from './tab-menu-items'
+import { useTabOverflow } from './tab-overflow'
+import { WorkspaceTabSwitcher } from './tab-switcher'
+import './tabs.css'
+
+// Stands in a row with a line below it, as high as the row: the active tab lies over the
+// line and so joins the page.
+export function WorkspaceTabBar(props: WorkspaceTabBarProps) {
+  const { tabs, activeTabId, activeTabPlaceholder, afterTabs, onActivate, variant = 'pane' } = props
+  const t = useT()
+  const placeholder = activeTabPlaceholder ?? t('tabBar.untitled')
+  const [menu, setMenu] = useState<TabMenuRequest | null>(null)
+  const [editingTabId, setEditingTabId] = useState<string | null>(null)
+  const addresses = useTabAddresses(props)
+  const drag = useTabDrag(props)
+  const { strip, emptyZone, ...fit } = useTabOverflow(tabs, activeTabId)
+
+  function startRename(itemId: string) {
+    if (tabs.find(tab => tab.itemId === itemId)?.pinned) return
+    if (itemId !== activeTabId) onActivate(itemId)
+    setEditingTabId(itemId)
+  }
+  useRenameRequests(tabs, startRename)
+
+  return (
+    <div data-tab-bar={variant} className="tab-bar">
+      {fit.overflowing && (
+        <OverflowList
+          tabs={tabs}
+          activeTabId={activeTabId}
+          hiddenCount={fit.hiddenCount}
+          onSelect={onActivate}
+        />
+      )}
+      <div ref={strip} className="tab-strip" {...drag.stripProps}>
+        {tabs.map((tab, index) => (
+          <Tab
+            key={tab.itemId}
+            tab={tab}
+            isActive={tab.itemId === activeTabId}
+            isEditing={tab.itemId === editingTabId}
+            canDrag={drag.canDrag(tab.itemId)}
+            dropPlace={drag.dropTarget?.targetId === tab.itemId ? drag.dropTarget.place : undefined}
+            placeholder={placeholder}
+            address={addresses.get(tab.itemId)}
+            onActivate={() => onActivate(tab.itemId)}
+            onClose={() => props.onCloseTab(tab.itemId)}
+            onRename={() => startRename(tab.itemId)}
+            onRenamed={title => {
+              props.onTitleChange(tab.itemId, title)
+              setEditingTabId(null)
+            }}
+            onRenameEnd={() => setEditingTabId(null)}
+            onMenu={anchor => setMenu({ anchor, itemId: tab.itemId, index })}
+            {...drag.tabProps(tab.itemId)}
+          />
+        ))}
+        {afterTabs && fit.afterTabsDocked && (
+          <div data-titlebar-after-tabs className="tab-after">
+            {afterTabs}
+          </div>
+        )}
+        <Tip content={props.emptyZoneTitle}>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: the create menu does the same */}
+          <div
+            ref={emptyZone}
+            data-workspace-empty-zone
+            className="tab-empty-zone"
+            onDoubleClick={event => {
+              event.stopPropagation()
+              props.onEmptyZoneDoubleClick()
+            }}
+          />
+        </Tip>
+      </div>
+      {afterTabs && !fit.afterTabsDocked && (
+        <div data-titlebar-after-tabs-fixed className="tab-after">
+          {afterTabs}
+        </div>
+      )}
+      {menu && (
+        <WorkspaceTabContextMenu
+          open
+          anchor={menu.anchor}
+          items={buildTabContextMenuItems(
+            { ...props, menu, onRename: startRename, onDelete: deletionOf(menu.itemId) },
+            t,
+          )}
+          onClose={() => setMenu(null)}
+          layer={variant === 'pane' ? 'shell' : 'root'}
+        />
+      )}
+    </div>
+  )
+}
+
+// Renaming that was asked for elsewhere, as by the page's own menu.
+function useRenameRequests(tabs: WorkspaceTabBarProps['tabs'], start: (itemId: string) => void) {
+  const requestedId = useTabRenameStore(state => state.renameItemId)
+  const isOwn = tabs.some(tab => tab.itemId === requestedId)
+  const takeUp = useEffectEvent((itemId: string) => {
+    useTabRenameStore.getState().clearRename()
+    start(itemId)
+  })
+  useEffect(() => {
+    if (requestedId && isOwn) takeUp(requestedId)
+  }, [requestedId, isOwn])
+}
+
+function deletionOf(itemId: string): (() => void) | undefined {
+  const item = itemById(useItemsStore.getState().items, itemId)
+  return item && (() => usePageActionsStore.getState().requestDelete(item))
+}
+
+interface OverflowListProps extends Pick<WorkspaceTabBarProps, 'tabs' | 'activeTabId'> {
+  hiddenCount: number
+  onSelect(itemId: string): void
+}
+
+function OverflowList({ tabs, activeTabId, hiddenCount, onSelect }: OverflowListProps) {
+  const t = useT()
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <div className="tab-overflow">
+      <Popover
+        label={t('tabBar.allTabs')}
+        open={isOpen}
+        onOpenChange={setIsOpen}
+        trigger={
+          <Button size="xs" data-tab-overflow aria-label={t('tabBar.allTabs')} className="gap-0.5">
+            <ChevronDown aria-hidden size={ICON_SM} />
+            {hiddenCount > 0 && (
+              <span data-tab-overflow-count className="pr-1 text-chrome-xs tabular-nums">
+                {hiddenCount}
+              </span>
+            )}
+          </Button>
+        }
+        tip={t('tabBar.allTabs')}
+      >
+        <WorkspaceTabSwitcher
+          tabs={tabs}
+          activeTabId={activeTabId}
+          onSelect={itemId => {
+            onSelect(itemId)
+            setIsOpen(false)
+          }}
+        />
+      </Popover>
+      <span aria-hidden="true" className="ml-1 h-4 w-px bg-surface-border" />
+    </div>
+  )
+}

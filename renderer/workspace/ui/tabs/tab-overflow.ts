@@ -1,0 +1,90 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { BarTab } from './bar-tabs'
+
+// Room beside the tabs, in pixels, before the create menu comes back into the strip. It
+// left when the tabs no longer fitted, and would flicker at the border.
+export const NAV_CONTROLS_RESERVE_PX = 64
+
+export function resolveNavControlsVisible(
+  wasDocked: boolean,
+  { overflowing, sparePx }: { overflowing: boolean; sparePx: number },
+): boolean {
+  return !overflowing && (wasDocked || sparePx >= NAV_CONTROLS_RESERVE_PX)
+}
+
+interface StripFit {
+  overflowing: boolean
+  hiddenCount: number
+  afterTabsDocked: boolean
+}
+
+// Whether the tabs fit their strip, and how many of them are out of sight.
+export function useTabOverflow(tabs: readonly BarTab[], activeTabId: string | null) {
+  const strip = useRef<HTMLDivElement>(null)
+  const emptyZone = useRef<HTMLDivElement>(null)
+  const [fit, setFit] = useState<StripFit>({
+    overflowing: false,
+    hiddenCount: 0,
+    afterTabsDocked: true,
+  })
+  const [measure] = useState(() => () => {
+    const element = strip.current
+    if (!element) return
+    const overflowing = element.scrollWidth > element.clientWidth + 1
+    const sparePx = emptyZone.current?.offsetWidth ?? 0
+    const hiddenCount = overflowing ? countHiddenTabs(element) : 0
+    setFit(now => {
+      const afterTabsDocked = resolveNavControlsVisible(now.afterTabsDocked, {
+        overflowing,
+        sparePx,
+      })
+      const isSame =
+        now.overflowing === overflowing &&
+        now.hiddenCount === hiddenCount &&
+        now.afterTabsDocked === afterTabsDocked
+      return isSame ? now : { overflowing, hiddenCount, afterTabsDocked }
+    })
+  })
+
+  const signature = JSON.stringify(tabs.map(tab => [tab.itemId, tab.title]))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other names need other room
+  useLayoutEffect(measure, [signature])
+
+  useEffect(() => {
+    const element = strip.current
+    if (!element) return
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    if (emptyZone.current) observer.observe(emptyZone.current)
+    element.addEventListener('scroll', measure, { passive: true })
+    return () => {
+      observer.disconnect()
+      element.removeEventListener('scroll', measure)
+    }
+  }, [measure])
+
+  // Again when the overflow button takes its place: it pushes the last tab out of sight.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they move the tabs
+  useLayoutEffect(() => {
+    if (strip.current) revealActiveTab(strip.current)
+  }, [activeTabId, fit.overflowing, fit.afterTabsDocked])
+
+  return { strip, emptyZone, ...fit }
+}
+
+function countHiddenTabs(strip: Element): number {
+  const box = strip.getBoundingClientRect()
+  return [...strip.querySelectorAll('[data-workspace-tab]')].filter(tab => {
+    const { left, right, width } = tab.getBoundingClientRect()
+    return width > 0 && Math.min(right, box.right) - Math.max(left, box.left) < width / 2
+  }).length
+}
+
+// By the shortest way, and without moving anything but the strip.
+function revealActiveTab(strip: Element): void {
+  const tab = strip.querySelector('[data-tab-active]')
+  if (!tab) return
+  const [box, { left, right }] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()]
+  if (left < box.left) strip.scrollLeft -= box.left - left
+  else if (right > box.right) strip.scrollLeft += Math.min(right - box.right, left - box.left)
+}

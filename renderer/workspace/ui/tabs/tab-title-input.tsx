@@ -1,0 +1,54 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ESC_OWNER_ATTR, useT } from '../../../ui'
+
+interface TabTitleInputProps {
+  value: string
+  placeholder: string
+  onCommit(title: string): void
+  onCancel(): void
+}
+
+// Enter and leaving the field take the new title over, Escape keeps the old one.
+export function TabTitleInput({ value, placeholder, onCommit, onCancel }: TabTitleInputProps) {
+  const t = useT()
+  const [text, setText] = useState(value)
+  const isDone = useRef(false)
+
+  function finish(title: string) {
+    if (isDone.current) return
+    isDone.current = true
+    if (title === value) onCancel()
+    else onCommit(title)
+  }
+  // The bar can go while a title is being typed, when a hotkey splits the panes.
+  const keepTyped = useEffectEvent(() => {
+    if (text !== value) finish(text.trim())
+  })
+  useEffect(() => keepTyped, [])
+
+  return (
+    <input
+      ref={selectAll}
+      {...{ [ESC_OWNER_ATTR]: '' }}
+      className="tab-input"
+      aria-label={t('tabBar.renameTabAria')}
+      spellCheck={false}
+      placeholder={placeholder}
+      value={text}
+      onChange={event => setText(event.target.value)}
+      onBlur={() => finish(text.trim())}
+      onKeyDown={event => {
+        if (event.nativeEvent.isComposing) return
+        if (event.key === 'Enter') finish(text.trim())
+        if (event.key !== 'Escape') return
+        event.stopPropagation()
+        finish(value)
+      }}
+    />
+  )
+}
+
+function selectAll(input: HTMLInputElement | null): void {
+  input?.focus()
+  input?.select()
+}

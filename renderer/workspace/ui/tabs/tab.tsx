@@ -1,0 +1,167 @@
+import { X } from 'lucide-react'
+import type { ComponentProps } from 'react'
+import { Button, cn, ICON_SM, Tip, useT } from '../../../ui'
+import type { BarTab } from './bar-tabs'
+import type { DropPlace } from './tab-drag'
+import { tabTypeIcon } from './tab-signs'
+import { TabTitleInput } from './tab-title-input'
+
+interface TabProps extends Pick<ComponentProps<'div'>, 'onDragStart' | 'onDragEnd'> {
+  tab: BarTab
+  isActive: boolean
+  isEditing: boolean
+  canDrag: boolean
+  // Where a dragged tab would land beside this one.
+  dropPlace: DropPlace | undefined
+  placeholder: string
+  address: string | undefined
+  onActivate(): void
+  onClose(): void
+  onRename(): void
+  onRenamed(title: string): void
+  onRenameEnd(): void
+  onMenu(anchor: { x: number; y: number }): void
+}
+
+export function Tab({
+  tab,
+  isActive,
+  isEditing,
+  canDrag,
+  dropPlace,
+  placeholder,
+  address,
+  onActivate,
+  onClose,
+  onRename,
+  onRenamed,
+  onRenameEnd,
+  onMenu,
+  ...dragProps
+}: TabProps) {
+  const t = useT()
+  const { pinned = false } = tab
+  const label = tab.title || placeholder
+  const lines = (...texts: (string | undefined)[]) => texts.filter(Boolean).join('\n')
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the button inside takes the keyboard
+    <div
+      data-workspace-tab
+      data-tab-id={tab.itemId}
+      data-tab-active={isActive || undefined}
+      data-pinned={pinned || undefined}
+      data-editing={isEditing || undefined}
+      className="tab"
+      draggable={canDrag && !isEditing}
+      {...dragProps}
+      onClick={isActive ? undefined : onActivate}
+      onMouseDown={event => {
+        // The middle button would start to scroll the strip.
+        if (event.button === 1) event.preventDefault()
+      }}
+      onAuxClick={event => {
+        if (event.button !== 1 || pinned) return
+        event.preventDefault()
+        onClose()
+      }}
+      onDoubleClick={event => {
+        event.stopPropagation()
+        const isOnClose =
+          event.target instanceof Element && event.target.closest('[data-tab-close]')
+        if (!isOnClose && !isEditing) onRename()
+      }}
+      onKeyDown={event => {
+        if (event.key !== 'F2' || pinned || isEditing) return
+        event.preventDefault()
+        onRename()
+      }}
+      onContextMenu={event => {
+        // While a title is typed, the field has its own menu.
+        if (isEditing) return
+        event.preventDefault()
+        onMenu({ x: event.clientX, y: event.clientY })
+      }}
+    >
+      {pinned ? (
+        <Tip content={lines(label, address)}>
+          <button
+            type="button"
+            className="tab-title"
+            aria-label={label}
+            aria-current={isActive || undefined}
+          >
+            <TypeIcon tab={tab} />
+          </button>
+        </Tip>
+      ) : (
+        <FormatSign tab={tab} />
+      )}
+      {!pinned &&
+        (isEditing ? (
+          <TabTitleInput
+            value={tab.title}
+            placeholder={placeholder}
+            onCommit={onRenamed}
+            onCancel={onRenameEnd}
+          />
+        ) : (
+          <Tip content={lines(label, address, t('tabBar.dblClickRename'))}>
+            <button
+              type="button"
+              data-tab-title
+              className={cn('tab-title', !tab.title && 'text-subtle')}
+              aria-current={isActive || undefined}
+            >
+              {label}
+            </button>
+          </Tip>
+        ))}
+      {tab.saveFailed && (
+        <Tip content={t('tabBar.saveFailed')}>
+          <span role="img" aria-label={t('tabBar.saveFailed')} className="tab-failed">
+            •
+          </span>
+        </Tip>
+      )}
+      {!pinned && tab.saving && <span className="tab-saving">…</span>}
+      {!pinned && (
+        <Tip content={t('tabBar.closeTab')}>
+          <Button
+            size="xs"
+            data-tab-close
+            className="tab-close"
+            aria-label={t('tabBar.closeTab')}
+            // Neither takes the focus nor drags the tab.
+            onMouseDown={event => event.preventDefault()}
+            onClick={event => {
+              event.stopPropagation()
+              onClose()
+            }}
+          >
+            <X aria-hidden size={ICON_SM} />
+          </Button>
+        </Tip>
+      )}
+      {dropPlace && <span data-tab-drop-indicator={dropPlace} className="tab-drop" />}
+    </div>
+  )
+}
+
+function TypeIcon({ tab }: { tab: BarTab }) {
+  const Icon = tabTypeIcon(tab.viewMode)
+  return <Icon aria-hidden size={ICON_SM} data-tab-icon={tab.viewMode} />
+}
+
+function FormatSign({ tab }: { tab: BarTab }) {
+  const t = useT()
+  if (tab.viewMode === 'diagram') return <TypeIcon tab={tab} />
+  const label = t(tab.viewMode === 'code' ? 'format.tabPlain' : 'format.tabDocument')
+  return (
+    <Tip content={label}>
+      <span role="img" aria-label={label} className="flex">
+        <TypeIcon tab={tab} />
+      </span>
+    </Tip>
+  )
+}

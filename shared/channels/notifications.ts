@@ -1,0 +1,36 @@
+import { z } from 'zod'
+import type { ItemType } from '../records'
+import { request } from './channel'
+
+export const SnoozePresetSchema = z.enum(['m10', 'h1', 'tomorrow'])
+export type SnoozePreset = z.infer<typeof SnoozePresetSchema>
+
+// Reminders that a page took over and shows.
+export interface ClaimedReminders {
+  count: number
+  // Stands for all of them, good for one snooze.
+  snoozeTicket?: string
+  // When it is exactly one.
+  single?: {
+    title: string
+    projectName: string
+    itemId: string
+    projectId: string
+    type: ItemType
+  }
+}
+
+export const notificationChannels = {
+  'notifications:claim-pending': request().answers<ClaimedReminders>(),
+  'notifications:snooze': request(
+    z.object({ ticket: z.string().max(128), preset: SnoozePresetSchema }),
+  ).answers<{ ok: true; until: string } | { ok: false; reason: 'locked' | 'expired' }>(),
+  'notifications:os-status': request().answers<{
+    state: 'off-global' | 'off-app' | 'on' | 'unknown'
+  }>(),
+  'notifications:open-os-settings': request().answers<{ ok: boolean }>(),
+}
+
+export interface NotificationEvents {
+  'notifications:due': undefined
+}
