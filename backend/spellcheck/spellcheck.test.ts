@@ -1,13 +1,11 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../testing'
 
 let app: TestBackend
 beforeAll(async () => {
   app = startTestBackend()
   // Dictionaries load at the first word, and no menu waits for them for long.
-  await expect
-    .poll(async () => (await press('карова')).misspelledWord, { timeout: 10_000 })
-    .toBe('карова')
+  await vi.waitFor(async () => expect((await press('карова')).misspelledWord).not.toBe(''), 10_000)
 })
 afterAll(() => app.close())
 

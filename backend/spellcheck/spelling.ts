@@ -43,14 +43,19 @@ export class Spelling {
   }
 
   // Correct in doubt: while dictionaries load, and where one of the languages that the
-  // word may belong to has none.
+  // word may belong to has none. A menu without spelling is better than no menu.
   async check(raw: string): Promise<SpellingReport> {
     const word = plainWord(raw)
     const { enabled, languages } = this.settings()
     const candidates = languages.filter(language => isWrittenIn(word, language))
     const isKnown = candidates.length > 0 && candidates.every(language => available.has(language))
-    if (!enabled || !isKnown || this.ownWords.has(word)) return correct
-    return this.ask(word, candidates)
+    if (!enabled || !isKnown) return correct
+    try {
+      return this.ownWords.has(word) ? correct : await this.ask(word, candidates)
+    } catch (error) {
+      this.context.log.error('spellcheck', error)
+      return correct
+    }
   }
 
   async close(): Promise<void> {

@@ -65,4 +65,4 @@ const runProgram: Run = (program, args) =>
     setTimeout(() => resolve(true), PATIENCE_MS).unref()
   })
 
-const PATIENCE_MS = 5000
+const PATIENCE_MS = 3000

@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client'
 import '../ui/styles/index.css'
 // Connects the stores with the tabs, before anything is opened.
 import '../workspace'
+import './mount-areas'
 import { applyBootTheme, installDomTips, LocaleProvider, pageBridge, ThemeProvider } from '../ui'
 import { App } from './app'
 import { ErrorBoundary } from './error-boundary'

@@ -1,1 +1,2 @@
+export { toggleOutline } from './navigation/outline-panes'
 export { RichPage } from './page/rich-page'

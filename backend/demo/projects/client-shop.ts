@@ -3,7 +3,7 @@ import type { DemoProject } from '../demo-project'
 export const clientShop: DemoProject = {
   id: 'client-shop',
   name: 'Чайная лавка',
-  goal: 'Магазин Елены открывается до осенних холодов',
+  goal: 'Чтобы зимой чай Елены ехал к покупателям сам',
   color: '#eab308',
   icon: 'Store',
   isWork: false,

@@ -5,9 +5,11 @@ import { peekPendingAnchorReveal, useAppStore } from '../../stores'
 import { invoke, subscribeLocale, translateCached } from '../../ui'
 import { createNoteEditorHistory, type HistoryAvailability } from '../history/note-history'
 import { PROGRAMMATIC, shouldDeferTypingEmit, type TypingInput } from '../history/typing-steps'
+import { choosePicture } from '../images/attachments-plugin'
 import { ImageFigureView } from '../images/figure-view'
 import { documentEnd } from '../input/key-commands'
 import { handleEditorPaddingClick } from '../input/pointer'
+import type { RichContextCapture } from '../menu/context-snapshot'
 import { textBlockActions } from '../navigation/block-actions'
 import type { BlockActions } from '../navigation/block-catalog'
 import {
@@ -71,6 +73,7 @@ export class EditorSession {
   readonly view: EditorView
   readonly itemId: string | null
   events: EditorEvents
+  onContextSnapshot?: (capture: RichContextCapture) => void
   private readonly emission: Emission
   private readonly history: ReturnType<typeof createNoteEditorHistory>
   private readonly listeners = new Set<() => void>()
@@ -162,6 +165,8 @@ export class EditorSession {
     return this.history.redo()
   }
 
+  resolveRef = (ref: string) => invoke('items:resolve-ref', { ref })
+
   canUndo = () => this.history.canUndo()
   canRedo = () => this.history.canRedo()
 
@@ -235,7 +240,9 @@ export class EditorSession {
 
   // What a page can take at the caret.
   blockActions(): BlockActions {
-    return { ...textBlockActions(this.view), ...this.events.blockActions }
+    const { view, itemId } = this
+    const image = () => itemId && choosePicture(view, itemId, this.getScrollContainer())
+    return { ...textBlockActions(view), ...(itemId && { image }), ...this.events.blockActions }
   }
 
   slashCommands(): NoteSlashCommand[] {
@@ -264,7 +271,8 @@ export class EditorSession {
       itemId: this.itemId,
       sessionRestore,
       getScrollContainer: this.options.getScrollContainer,
-      resolveRef: ref => invoke('items:resolve-ref', { ref }),
+      resolveRef: this.resolveRef,
+      onContextSnapshot: capture => this.onContextSnapshot?.(capture),
       getSlashCommands: () => this.slashCommands(),
       baseFontPx: this.options.baseFontPx,
       isTypographyEnabled: () => useAppStore.getState().typographyEnabled,

@@ -17,6 +17,7 @@ import { activationPlugin, checklistPlugin } from '../input/pointer'
 import { autoPairSkipPlugin } from '../input/typography'
 import { zelkoraLinkPlugin } from '../links/item-link-plugin'
 import type { ResolveRef } from '../links/linkify'
+import { contextSnapshotPlugin, type RichContextCapture } from '../menu/context-snapshot'
 import {
   scrollPlugin,
   scrollWithoutCursorPlugin,
@@ -41,6 +42,7 @@ export interface ZelkoraEditorStateOptions {
   sessionRestore: boolean
   getScrollContainer(): HTMLElement | null
   resolveRef: ResolveRef
+  onContextSnapshot(capture: RichContextCapture): void
   getSlashCommands(): readonly NoteSlashCommand[]
 }
 
@@ -61,6 +63,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
   return [
     gapCursor(),
     dropCursor({ color: 'var(--color-accent)', width: 2 }),
+    contextSnapshotPlugin(options.onContextSnapshot),
     tablePastePlugin(),
     tableEditing(),
     invariantsPlugin(),

@@ -19,8 +19,7 @@ export function attachmentsPlugin(
   return new Plugin({
     props: {
       handlePaste(view, { clipboardData }) {
-        // A picture copied in a page comes with its caption and width.
-        if (!clipboardData || isPageCopy(clipboardData)) return false
+        if (!clipboardData || isMoreThanPicture(clipboardData.getData('text/html'))) return false
         const items = [...clipboardData.items]
         const picture = items.find(({ type }) => type.startsWith('image/'))?.getAsFile()
         if (picture) {
@@ -60,7 +59,8 @@ export function choosePicture(
   chooser.accept = 'image/*'
   chooser.addEventListener('change', () => {
     const file = chooser.files?.[0]
-    if (file && !view.isDestroyed) insertPictureFile(view, itemId, file, scroller)
+    if (file && !view.isDestroyed && isInsertable(file))
+      insertPictureFile(view, itemId, file, scroller)
   })
   chooser.click()
 }
@@ -78,7 +78,7 @@ function insertPictureFile(
   insertArriving(view, { from: at, to: at, name: file.name, width, store }, scroller)
 }
 
-export function reportAttachError(context: string, error: unknown): void {
+function reportAttachError(context: string, error: unknown): void {
   console.error(context, error)
   const message = error instanceof Error && error.message
   useToastStore
@@ -166,8 +166,12 @@ async function readUiZoom(): Promise<number> {
   }
 }
 
-function isPageCopy(clipboard: DataTransfer): boolean {
-  return clipboard.getData('text/html').includes('data-pm-slice')
+// Some programs add a picture of it to every text that is copied. And a picture out of a
+// page comes with its caption and width.
+function isMoreThanPicture(html: string): boolean {
+  if (html.includes('data-pm-slice')) return true
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  return body.textContent.trim() !== ''
 }
 
 function isInsertable(file: File): boolean {

@@ -7,14 +7,16 @@ import { EMPTY_ACTIVE_FORMAT, NOTE_BASE_FONT_PX } from '../core/active-format'
 import type { EditorSession } from '../core/editor-session'
 import { PageEditor } from '../core/page-editor'
 import { copyHeadingLink } from '../links/block-links'
+import { LinkOverlays, type LinkPopoverState } from '../links/link-overlays'
+import { useContextSurface } from '../menu/use-context-surface'
 import { NoteOutline } from '../navigation/outline-host'
 import { SlashMenu } from '../navigation/slash-menu-list'
 import { useAnchorReveal } from '../navigation/use-anchor-reveal'
 import { SearchBar } from '../search/search-bar'
 import { type NoteSearch, useNoteSearch } from '../search/use-note-search'
 import { InsertMenu } from '../toolbar/insert-menu'
-import { NoteToolbar, type NoteToolbarProps, Rule } from '../toolbar/note-toolbar'
-import { ToolButton } from '../toolbar/toolbar-parts'
+import { NoteToolbar, type NoteToolbarProps } from '../toolbar/note-toolbar'
+import { Rule, ToolButton } from '../toolbar/toolbar-parts'
 import { useToolbarLevel } from '../toolbar/use-toolbar-level'
 
 // A document in its pane: its tools, and the page below them.
@@ -94,6 +96,8 @@ function PageTools({ pageActions, ...props }: PageToolsProps) {
   const { session } = props
   const { ref, level } = useToolbarLevel(session)
   const search = useNoteSearch(session, session.itemId ?? '')
+  const [link, setLink] = useState<LinkPopoverState | null>(null)
+  useContextSurface(session, setLink)
   return (
     <>
       <div
@@ -102,13 +106,18 @@ function PageTools({ pageActions, ...props }: PageToolsProps) {
         data-compact={level > 0 || undefined}
         className="flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs"
       >
-        <NoteToolbar {...props} compactLevel={level} />
+        <NoteToolbar
+          {...props}
+          compactLevel={level}
+          onInsertLink={button => setLink({ anchor: button.getBoundingClientRect(), target: null })}
+        />
         <Rule />
         <SearchToggle search={search} />
         <InsertMenu session={session} compact={level > 0} />
         <div className="ml-auto flex items-center">{pageActions}</div>
       </div>
       <SearchBar session={session} search={search} />
+      <LinkOverlays session={session} popover={link} onPopover={setLink} />
     </>
   )
 }

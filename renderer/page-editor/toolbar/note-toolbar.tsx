@@ -17,7 +17,7 @@ import { execToggleMark, insertChecklist, toggleBulletList, toggleOrderedList } 
 import type { HistoryAvailability } from '../history/note-history'
 import { AlignButtons, AlignMenu, DecorationMenu, DecorationPanel } from './decoration-menu'
 import { TextMenu, TextStyleMenu, type ToolbarProps } from './text-menus'
-import { MenuTrigger, ToolButton } from './toolbar-parts'
+import { MenuTrigger, Rule, ToolButton } from './toolbar-parts'
 
 export interface NoteToolbarProps extends ToolbarProps {
   history: HistoryAvailability
@@ -141,8 +141,4 @@ function HistoryButtons({ session, history }: NoteToolbarProps) {
       />
     </>
   )
-}
-
-export function Rule() {
-  return <span aria-hidden className="mx-1 h-4 w-px shrink-0 bg-surface-border" />
 }

@@ -68,3 +68,7 @@ export function MenuRow({ icon: Icon, current, className, children, ...props }: 
     </button>
   )
 }
+
+export function Rule() {
+  return <span aria-hidden className="mx-1 h-4 w-px shrink-0 bg-surface-border" />
+}

@@ -15,6 +15,7 @@ export {
 } from './item-editors'
 export { NoteEditorWorkspace } from './note-editor-workspace'
 export { PageHeaderBlock } from './page-header'
+export { TitlebarTabStrip } from './tabs'
 export { useCompactMode } from './use-compact-mode'
 export { useNoteSpellcheck } from './use-note-spellcheck'
 export * from './version-checkout'

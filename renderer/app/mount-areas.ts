@@ -1,0 +1,12 @@
+import { RichPage, toggleOutline } from '../page-editor'
+import { useEditorStore } from '../workspace'
+import { NoteEditorWorkspace, registerItemEditor, TitlebarTabStrip } from '../workspace/ui'
+import { areas } from './areas'
+
+// Puts the areas into their places in the window. Loaded once, before the first frame.
+
+registerItemEditor({ kind: 'rich', component: RichPage })
+
+areas.Editor = NoteEditorWorkspace
+areas.TabStrip = TitlebarTabStrip
+areas.toggleOutline = () => toggleOutline(useEditorStore.getState().focusedPane)

@@ -1,0 +1,209 @@
+// @vitest-environment jsdom
+import { NodeSelection } from 'prosemirror-state'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { useToastStore } from '../../ui'
+import { EditorSession } from '../core/editor-session'
+import { copyableImageUrl } from './image-copy'
+import { clampImageWidth, displayScaleOf, maxImageWidth, pastedBitmapWidth } from './image-size'
+import { placeImageToolbar } from './toolbar-place'
+
+const GIF = btoa('GIF89a\x02\x00\x01\x00\x00\x00')
+const STORED = 'src="zelkora-attachment://n_1/ab.gif" data-attachment-id="ab"'
+
+// The backend, which answers when the test says so.
+let requests: { channel: string; payload: { url?: string }; answer(value: unknown): void }[]
+let open: EditorSession[]
+
+beforeEach(() => {
+  requests = []
+  open = []
+  // jsdom has no layout.
+  Range.prototype.getClientRects = () => document.body.getClientRects()
+  Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect()
+  const invoke = (channel: string, payload: object) =>
+    channel.startsWith('attachments:')
+      ? new Promise((resolve, reject) => {
+          const answer = (value: unknown) =>
+            value instanceof Error ? reject(value) : resolve(value)
+          requests.push({ channel, payload, answer })
+        })
+      : Promise.resolve({})
+  vi.stubGlobal('api', { invoke, on: () => () => {}, hasDroppedFilePath: () => false })
+})
+afterEach(() => {
+  for (const session of open) session.destroy()
+  for (const { id } of useToastStore.getState().toasts) useToastStore.getState().dismiss(id)
+  vi.unstubAllGlobals()
+})
+
+function page(value: string): EditorSession {
+  const session = new EditorSession(document.body.appendChild(document.createElement('div')), {
+    itemId: 'n_1',
+    value,
+    baseFontPx: 15,
+    undoCache: null,
+    events: { onChange() {} },
+    getScrollContainer: () => null,
+  })
+  open.push(session)
+  return session
+}
+
+const settled = () => new Promise(resolve => setTimeout(resolve, 5))
+const toasts = () => useToastStore.getState().toasts.map(({ message }) => message)
+
+async function answer(value: unknown): Promise<void> {
+  requests.shift()?.answer(value)
+  await settled()
+}
+
+function pasteFile(session: EditorSession, file: File, html = ''): void {
+  const clipboardData = {
+    items: [{ type: file.type, kind: 'file', getAsFile: () => file }],
+    getData: () => html,
+  }
+  const event = Object.assign(new Event('paste'), { clipboardData })
+  session.view.pasteHTML(html, event as unknown as ClipboardEvent)
+}
+
+const bitmap = () => new File([atob(GIF)], 'снимок.gif', { type: 'image/gif' })
+
+describe('a pasted picture', () => {
+  it('keeps its place while one writes on, and outlives undo and redo', async () => {
+    const session = page('<p>аб</p>')
+    session.focus()
+    pasteFile(session, bitmap())
+    session.view.dispatch(session.view.state.tr.insertText('Новое', 1))
+    await settled()
+    await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
+    const figure =
+      `<figure class="note-img-figure"><img ${STORED} alt="снимок.gif" ` +
+      'data-natural-width="2" data-natural-height="1"></figure>'
+    const written = session.getValue()
+    expect(written).toContain(figure)
+    expect(written).toContain('Новое')
+
+    // The text and the picture's arrival are one step: only the text is taken back.
+    session.undo()
+    await settled()
+    expect(session.getValue()).toContain(figure)
+    expect(session.getValue()).not.toContain('Новое')
+    session.undo()
+    expect(session.getValue()).toBe('<p>аб</p>')
+    session.redo()
+    session.redo()
+    await settled()
+    expect(session.getValue()).toBe(written)
+  })
+
+  it('comes to the page also when that was closed meanwhile', async () => {
+    const first = page('<p></p>')
+    pasteFile(first, bitmap())
+    await settled()
+    const body = first.getValue()
+    first.destroy()
+    open = []
+    await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
+    const second = page(body)
+    await settled()
+    expect(second.getValue()).toContain(STORED)
+  })
+
+  it('leaves with a message when it can not be stored', async () => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    const session = page('<p>текст</p>')
+    pasteFile(session, bitmap())
+    await settled()
+    await answer(new Error('На диске нет места'))
+    expect(session.getValue()).not.toContain('figure')
+    expect(toasts()).toEqual(['На диске нет места'])
+  })
+})
+
+it('takes a text as text, also when its picture comes along', () => {
+  const session = page('<p></p>')
+  pasteFile(session, bitmap(), '<p>Из другой программы</p>')
+  expect(session.getValue()).toBe('<p>Из другой программы</p>')
+})
+
+describe('pictures in pasted HTML', () => {
+  it('are stored three at a time; of those refused a link stays, and one message', async () => {
+    const session = page('<p></p>')
+    const web = [1, 2, 3].map(n => `<img src="https://example.org/${n}.png">`).join('')
+    session.view.pasteHTML(
+      `<p>текст</p>${web}<img src="data:image/gif;base64,${GIF}"><img src="http://a:b@c.org/">`,
+      new Event('paste') as ClipboardEvent,
+    )
+    await settled()
+    expect(requests.map(({ payload }) => payload.url)).toEqual([
+      'https://example.org/1.png',
+      'https://example.org/2.png',
+      'https://example.org/3.png',
+    ])
+    await answer({ refused: 'private-address' })
+    expect(requests.map(({ channel }) => channel)).toContain('attachments:save')
+    const stored = { id: 'ab', url: 'zelkora-attachment://n_1/ab.gif', width: 2, height: 1 }
+    for (let left = 3; left > 0; left--) await answer(stored)
+
+    const link = 'https://example.org/1.png'
+    expect(session.getValue()).toContain(`<p><a href="${link}">${link}</a></p>`)
+    expect(session.getValue().split(STORED)).toHaveLength(4)
+    expect(session.getValue()).not.toContain('pending')
+    expect(toasts()).toEqual(['Часть картинок не вставлена (2): некорректный адрес'])
+  })
+})
+
+it('copies the pixels of a stored picture only', () => {
+  const { view } = page(
+    `<figure class="note-img-figure"><img ${STORED}></figure>` +
+      '<figure class="note-img-figure"><img src="" data-pending-token="lost"></figure>',
+  )
+  const copied = (pos: number) =>
+    copyableImageUrl(
+      view.state.apply(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos))),
+    )
+  expect([copied(0), copied(1)]).toEqual(['zelkora-attachment://n_1/ab.gif', null])
+})
+
+it('writes a caption into the page as it is typed', () => {
+  const session = page(
+    `<figure class="note-img-figure"><img ${STORED}><figcaption class="note-img-caption">Лес</figcaption></figure>`,
+  )
+  const caption = session.view.dom.querySelector('figcaption')
+  if (caption) caption.textContent = 'Лес зимой '
+  caption?.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  expect(session.getValue()).toContain('>Лес зимой </figcaption>')
+})
+
+describe('the width', () => {
+  it.each([
+    ['of a screenshot on a fine screen', pastedBitmapWidth(1200, displayScaleOf(2, 1), 900), 600],
+    ['of one wider than the page', pastedBitmapWidth(4000, displayScaleOf(2, 1), 900), 900],
+    ['on a zoomed page', pastedBitmapWidth(1200, displayScaleOf(2.5, 1.25), 900), 600],
+    ['on a plain screen', pastedBitmapWidth(1200, displayScaleOf(1, 1), 900), null],
+    ['when the screen is unknown', displayScaleOf(0, 1), 1],
+    ['drawn too wide beside text', clampImageWidth(900, maxImageWidth('left', 700)), 350],
+    ['drawn too narrow', clampImageWidth(3, maxImageWidth('inline', 700)), 40],
+  ])('%s', (_name, width, expected) => expect(width).toBe(expected))
+})
+
+describe('the toolbar', () => {
+  const box = (left: number, top: number, right: number, bottom: number) => ({
+    left,
+    top,
+    right,
+    bottom,
+  })
+  const host = box(100, 50, 900, 650)
+  it.each([
+    ['stands above the picture', box(200, 200, 500, 400), { left: 100, top: 110 }],
+    ['below it where there is no room', box(200, 70, 500, 300), { left: 100, top: 258 }],
+    ['at the top of one that fills the view', box(200, 40, 500, 700), { left: 100, top: 4 }],
+    ['at the top when it has scrolled out', box(200, -300, 500, 20), { left: 100, top: 4 }],
+    ['in line with its right edge', box(700, 200, 880, 400), { left: 380, top: 110 }],
+  ])('%s', (_name, figure, place) =>
+    expect(
+      placeImageToolbar({ figure, host, visible: host, toolbar: { width: 400, height: 32 } }),
+    ).toEqual(place),
+  )
+})

@@ -1,0 +1,56 @@
+import { FileText } from 'lucide-react'
+import type { Item, ItemType } from '../../../shared/records'
+import { itemById, useItemsStore } from '../../stores'
+import { ICON_SM, MENU_HINT_CLASS, MENU_ITEM_CLASS, MENU_NOTE_CLASS, useT } from '../../ui'
+
+const SUGGESTION_CAP = 6
+
+interface CandidateFilter {
+  // Null: of all projects.
+  projectId: string | null
+  type: ItemType
+  query: string
+}
+
+export function filterItemLinkCandidates(
+  items: readonly Item[],
+  { projectId, type, query }: CandidateFilter,
+): Item[] {
+  const wanted = query.trim().toLowerCase()
+  return items.filter(
+    item =>
+      (projectId === null || item.project_id === projectId) &&
+      item.type === type &&
+      [item.title, item.slug, item.id].some(name => name.toLowerCase().includes(wanted)),
+  )
+}
+
+interface PageSuggestionsProps {
+  // The page that is written on: without a word, the pages beside it are offered.
+  itemId: string
+  query: string
+  onPick(page: Item): void
+}
+
+export function PageSuggestions({ itemId, query, onPick }: PageSuggestionsProps) {
+  const t = useT()
+  const items = useItemsStore(state => state.items)
+  const projectId = query.trim() ? null : (itemById(items, itemId)?.project_id ?? null)
+  const pages = filterItemLinkCandidates(items, { projectId, type: 'note', query })
+  if (pages.length === 0) {
+    return <p className={`${MENU_NOTE_CLASS} px-2 py-1`}>{t('pageSuggestions.empty')}</p>
+  }
+  return pages.slice(0, SUGGESTION_CAP).map(page => (
+    <button
+      key={page.id}
+      type="button"
+      className={MENU_ITEM_CLASS}
+      onMouseDown={event => event.preventDefault()}
+      onClick={() => onPick(page)}
+    >
+      <FileText aria-hidden size={ICON_SM} />
+      <span className="truncate">@{page.title || t('pageHeader.untitled')}</span>
+      <span className={MENU_HINT_CLASS}>{t('pageSuggestions.insertAsPage')}</span>
+    </button>
+  ))
+}

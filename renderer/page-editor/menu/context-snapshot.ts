@@ -1,0 +1,158 @@
+import {
+  type EditorState,
+  Plugin,
+  PluginKey,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state'
+import { CellSelection, cellAround } from 'prosemirror-tables'
+import type { EditorView } from 'prosemirror-view'
+import { isFileHref } from '../../../shared/web-links'
+import {
+  type ContextMenuSnapshot,
+  isSecondaryPointerGesture,
+  type RichContextHit,
+  type SnapshotSelection,
+  type SurfaceLiveState,
+  uiPlatform,
+} from '../../ui'
+import { linkTargetAtPos } from '../links/link-ranges'
+
+// What lay under the pointer when a menu was asked for. The press itself moves the caret
+// and can end a selection of cells: it is looked at before anything else happens.
+
+export interface RichContextCapture {
+  snapshot: ContextMenuSnapshot
+  // In the link that the menu is about.
+  linkPos: number | null
+  client: { x: number; y: number }
+}
+
+const contextSnapshotPluginKey = new PluginKey<SurfaceLiveState>('zelkora-context-snapshot')
+
+export function richLiveState(state: EditorState): SurfaceLiveState {
+  return contextSnapshotPluginKey.getState(state) ?? { docVersion: 0, selectionVersion: 0 }
+}
+
+// Comes before table editing, which would take the press for the beginning of a selection.
+export function contextSnapshotPlugin(onSnapshot: (capture: RichContextCapture) => void): Plugin {
+  // The selected cells stay selected while a menu is open over them.
+  let isPinned = false
+  const unpin = () => {
+    isPinned = false
+  }
+  return new Plugin({
+    key: contextSnapshotPluginKey,
+    state: {
+      init: () => ({ docVersion: 0, selectionVersion: 0 }),
+      apply: ({ docChanged, selectionSet }, live) => ({
+        docVersion: live.docVersion + Number(docChanged),
+        selectionVersion: live.selectionVersion + Number(docChanged || selectionSet),
+      }),
+    },
+    filterTransaction(tr, state) {
+      if (tr.docChanged) unpin()
+      const endsCells =
+        tr.selectionSet && !tr.docChanged && !(tr.selection instanceof CellSelection)
+      return !(isPinned && endsCells && state.selection instanceof CellSelection)
+    },
+    props: {
+      handleDOMEvents: {
+        mousedown(view, event) {
+          unpin()
+          if (!isSecondaryPointerGesture(event, uiPlatform())) return false
+          const capture = captureAt(view, event)
+          onSnapshot(capture)
+          isPinned = capture.snapshot.selection.hasCellSelection
+          if (isPinned) event.preventDefault()
+          return isPinned
+        },
+        keydown: unpin,
+        blur: unpin,
+      },
+    },
+  })
+}
+
+function captureAt(view: EditorView, event: MouseEvent): RichContextCapture {
+  const { state } = view
+  const pos = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos ?? null
+  const anchor = event.target instanceof Element ? event.target.closest('a[href]') : null
+  const linkPos = anchor ? view.posAtDOM(anchor, 0) : null
+  const cellPos = pos === null ? null : cellPosAt(state, pos)
+  const isInCells =
+    cellPos !== null && state.selection instanceof CellSelection && hasCell(state, cellPos)
+  const { from, to, empty } = state.selection
+  const isInside = isInCells || (!empty && pos !== null && from <= pos && pos <= to)
+  return {
+    linkPos,
+    client: { x: event.clientX, y: event.clientY },
+    snapshot: {
+      invokedBy: 'mouse',
+      selection: selectionSnapshot(state, isInside, isInCells),
+      locked: 'no',
+      surface: { kind: 'rich', hit: linkPos === null ? {} : linkHit(state, linkPos) },
+    },
+  }
+}
+
+// For the menu key. Null while something else has the focus.
+export function buildRichKeyboardCapture(view: EditorView): RichContextCapture | null {
+  if (!view.hasFocus()) return null
+  const { state } = view
+  const { head } = state.selection
+  const { left, top, right, bottom } = view.coordsAtPos(head)
+  const link = linkTargetAtPos(state, head)
+  return {
+    linkPos: link?.from ?? null,
+    client: { x: left, y: top },
+    snapshot: {
+      invokedBy: 'keyboard',
+      caretRect: { x: left, y: top, width: Math.max(0, right - left), height: bottom - top },
+      selection: selectionSnapshot(state, false, state.selection instanceof CellSelection),
+      locked: 'no',
+      surface: { kind: 'rich', hit: link ? linkHit(state, link.from) : {} },
+    },
+  }
+}
+
+function selectionSnapshot(
+  { selection }: EditorState,
+  clickedInsideSelection: boolean,
+  hasCellSelection: boolean,
+): SnapshotSelection {
+  const { $from, $to, empty, from, to } = selection
+  const isWhole =
+    !empty && $from.depth > 0 && $to.depth > 0 && from === $from.start(1) && to === $to.end(1)
+  return {
+    empty,
+    wholeBlocks: isWhole,
+    hasTextSelection: !empty && selection instanceof TextSelection,
+    clickedInsideSelection,
+    hasCellSelection,
+  }
+}
+
+function linkHit(state: EditorState, pos: number): RichContextHit {
+  const link = linkTargetAtPos(state, pos)
+  if (!link) return {}
+  const { href, zelkoraItemId } = link
+  const isItem = zelkoraItemId !== null || /^zelkora:/i.test(href)
+  return isItem
+    ? { chip: { href, itemId: zelkoraItemId ?? '' } }
+    : { webLink: { href, isFile: isFileHref(href) } }
+}
+
+function cellPosAt({ doc }: EditorState, pos: number): number | null {
+  return cellAround(doc.resolve(pos))?.pos ?? null
+}
+
+function hasCell({ selection }: Pick<Transaction, 'selection'>, cellPos: number): boolean {
+  let isSelected = false
+  if (selection instanceof CellSelection) {
+    selection.forEachCell((_cell, pos) => {
+      isSelected ||= pos === cellPos
+    })
+  }
+  return isSelected
+}
