@@ -7,6 +7,7 @@ import { openStore } from '../backend/store/open'
 import type { Store } from '../backend/store/store'
 import { type Arguments, readArguments, USAGE } from './arguments'
 import { readBuild } from './build'
+import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
 import { type LocalServer, startServer } from './server/server'
 import { claimInstance, type Instance, type Wish } from './single-instance'
@@ -24,19 +25,14 @@ const built = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 await main()
 
 async function main(): Promise<void> {
+  // What the program writes is for its owner alone.
+  process.umask(0o077)
   const wanted = argumentsOrUsage()
   const browser = wanted.hasWindow ? findBrowser() : null
   if (wanted.hasWindow && !browser) {
     console.error(
       'Не найден Chromium, Chrome или Edge: откройте адрес ниже в любом браузере.\n' +
         'No Chromium, Chrome or Edge found: open the address below in any browser.',
-    )
-  }
-
-  if (wanted.files.length > 0) {
-    console.error(
-      `Файлы из командной строки пока не открываются: ${wanted.files.join(', ')}\n` +
-        'Opening files from the command line is not possible yet.',
     )
   }
 
@@ -89,6 +85,10 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
     host: {
       window: portTo(() => window),
       desktop: createDesktop(),
+      notices: {
+        isWindowVisible: async () => window !== null && !(await window.isMinimized()),
+        show: showNotice,
+      },
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
       build: readBuild(built('../../package.json'), () => server?.browserVersion() ?? ''),
     },
@@ -125,10 +125,11 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
   if (!window) console.log(`Zelkora: ${server.browserAddress}`)
 
   const fulfil = (wish: Wish) => {
+    backend.openFiles(wish.files)
     if (wish.address) backend.openAddress(wish.address)
     else window?.show()
   }
-  if (wanted.address) fulfil(wanted)
+  if (wanted.address || wanted.files.length > 0) fulfil(wanted)
   instance.onWish(fulfil)
 
   // While the program is developed, its pages are rebuilt under it.

@@ -42,6 +42,9 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
     }
 
     if (patch.uiZoom !== undefined) showZoom(context)
+    if (patch.editor) {
+      emit('spellcheck:dictionary-status-changed', context.spelling.status())
+    }
     if (JSON.stringify(settings.onDevice().llm) !== llmBefore) {
       emit('settings:llm-changed', undefined)
     }

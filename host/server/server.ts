@@ -139,5 +139,5 @@ export async function startServer({
 
 const LAST_WORK_MS = 5000
 // Not an empty text: the browser would show an error page of its own instead.
-const EMPTY = '<!doctype html>'
+const EMPTY = '<!doctype html><meta name="color-scheme" content="light dark">'
 const ENTRY = '<!doctype html><meta http-equiv="refresh" content="0;url=/">'

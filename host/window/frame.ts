@@ -36,6 +36,10 @@ export class WindowFrame {
     await this.setState((await this.isMaximized()) ? 'normal' : 'maximized')
   }
 
+  async isMinimized(): Promise<boolean> {
+    return (await this.bounds()).windowState === 'minimized'
+  }
+
   async isMaximized(): Promise<boolean> {
     return (await this.bounds()).windowState === 'maximized'
   }

@@ -9,6 +9,7 @@ import { prepareProfile } from './profile'
 import { Zoom } from './zoom'
 
 export interface AppWindow extends WindowPort {
+  isMinimized(): Promise<boolean>
   // The window is gone, and the browser with it.
   readonly closed: Promise<void>
   // Has everything saved first.
@@ -108,6 +109,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       minimize: () => frame.minimize(),
       toggleMaximize: () => frame.toggleMaximize(),
       isMaximized: () => frame.isMaximized(),
+      isMinimized: () => frame.isMinimized(),
       setZoom: factor => zoom.set(factor),
       close: () => questions.closeWindow(),
       reload: () => questions.reload(),

@@ -1,11 +1,12 @@
-import { RichPage, toggleOutline } from '../page-editor'
-import { useEditorStore } from '../workspace'
+import { picturesArrived, RichPage, toggleOutline } from '../page-editor'
+import { awaitBeforeExit, useEditorStore } from '../workspace'
 import { NoteEditorWorkspace, registerItemEditor, TitlebarTabStrip } from '../workspace/ui'
 import { areas } from './areas'
 
 // Puts the areas into their places in the window. Loaded once, before the first frame.
 
 registerItemEditor({ kind: 'rich', component: RichPage })
+awaitBeforeExit(picturesArrived)
 
 areas.Editor = NoteEditorWorkspace
 areas.TabStrip = TitlebarTabStrip

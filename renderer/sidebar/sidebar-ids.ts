@@ -52,7 +52,20 @@ export function parseItemFolderRowTargetDroppableId(
   return projectId && folderId ? { projectId, folderId } : null
 }
 
+export function projectRowDroppableId(projectId: string): string {
+  return `project-row:${projectId}`
+}
+
 // Lists that take a drop
+
+// The pages and diagrams of a folder, or those at the project's root.
+export function entryListDroppableId(projectId: string, folderId: string | null): string {
+  return `entries:${projectId}:${folderId ?? '__none__'}`
+}
+
+export function projectListDroppableId(folderId: string | null): string {
+  return folderId ? PROJECT_LIST + folderId : UNCATEGORIZED_DROP
+}
 
 export function workspaceFolderSiblingDroppableId(parentId?: string | null): string {
   return FOLDER_SIBLINGS + (parentId ?? TOP_LEVEL)

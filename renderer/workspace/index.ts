@@ -68,7 +68,7 @@ export * from './ports'
 export { useWorkspaceChromeStore } from './save/chrome-store'
 export * from './save/close-tabs'
 export { copyTabLink } from './save/copy-tab-link'
-export { installExitFlush, runExitFlush } from './save/exit-flush'
+export { awaitBeforeExit, installExitFlush, runExitFlush } from './save/exit-flush'
 export { installEditorWorkspace } from './save/install'
 export {
   flushAllPanes,

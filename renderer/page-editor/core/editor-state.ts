@@ -13,6 +13,7 @@ import {
   pastePlugin,
   tablePastePlugin,
 } from '../input/paste-plugins'
+import { pasteSuggestionPlugin } from '../input/paste-suggestion'
 import { activationPlugin, checklistPlugin } from '../input/pointer'
 import { autoPairSkipPlugin } from '../input/typography'
 import { zelkoraLinkPlugin } from '../links/item-link-plugin'
@@ -81,6 +82,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     linkPastePlugin(),
     listPastePlugin(),
     pastePlugin(),
+    pasteSuggestionPlugin(itemId),
     zelkoraLinkPlugin(options.resolveRef),
     checklistPlugin(options.onChecklistChange),
     ...(itemId ? imagePlugins(itemId, getScrollContainer) : []),

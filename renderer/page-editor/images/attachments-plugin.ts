@@ -115,7 +115,11 @@ function insertArriving(
   })
   const { from, to } = blockInsertRange(state, place.from, place.to)
   const tr = state.tr.replaceRangeWith(from, to, figure)
-  tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(to)), 1))
+  let behind = 0
+  tr.mapping.maps.at(-1)?.forEach((_from, _to, _start, end) => {
+    behind = end
+  })
+  tr.setSelection(Selection.near(tr.doc.resolve(behind), 1))
   view.dispatch(replaceNodeSelectionWithCaret(tr))
   view.focus()
 

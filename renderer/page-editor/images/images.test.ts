@@ -73,7 +73,7 @@ describe('a pasted picture', () => {
     const session = page('<p>аб</p>')
     session.focus()
     pasteFile(session, bitmap())
-    session.view.dispatch(session.view.state.tr.insertText('Новое', 1))
+    session.view.dispatch(session.view.state.tr.insertText('после').insertText('Новое', 1))
     await settled()
     await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
     const figure =
@@ -81,7 +81,7 @@ describe('a pasted picture', () => {
       'data-natural-width="2" data-natural-height="1"></figure>'
     const written = session.getValue()
     expect(written).toContain(figure)
-    expect(written).toContain('Новое')
+    expect(written).toMatch(/Новое.*<figure.*после/)
 
     // The text and the picture's arrival are one step: only the text is taken back.
     session.undo()

@@ -13,6 +13,14 @@ export function installExitFlush(): () => void {
   })
 }
 
+const arrivals = new Set<() => Promise<void>>()
+
+// For what is still on its way into a page, such as a picture that was just pasted: the
+// last save waits for it.
+export function awaitBeforeExit(arrive: () => Promise<void>): void {
+  arrivals.add(arrive)
+}
+
 export async function runExitFlush(answer: (ok: boolean) => void): Promise<void> {
   const outcomes = await Promise.allSettled(LEGS.map(async ([, flush]) => flush()))
   let ok = true
@@ -39,6 +47,7 @@ const LEGS: readonly (readonly [name: string, flush: () => Promise<boolean>])[] 
 // The user may type on while the tabs are being saved. Ends with the first round that
 // leaves nothing, or that can't save all.
 async function savePersistently(): Promise<boolean> {
+  await Promise.allSettled([...arrivals].map(arrive => arrive()))
   for (let round = 0; round < 5; round++) {
     if (!(await flushPendingEditorSaves())) return false
     if (!useEditorStore.getState().tabs.some(tab => tab.dirty)) break

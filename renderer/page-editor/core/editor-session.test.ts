@@ -1,0 +1,248 @@
+// @vitest-environment jsdom
+import { NodeSelection, TextSelection } from 'prosemirror-state'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
+import * as commands from '../commands'
+import { moveBlockDown, moveBlockUp } from '../input/block-move'
+import { EditorSession } from './editor-session'
+
+const owner = { told: [] as string[] }
+let session: EditorSession | undefined
+
+function open(value: string, cache = memoryCache()): EditorSession {
+  owner.told = []
+  session = new EditorSession(document.createElement('div'), {
+    itemId: 'note-1',
+    value,
+    baseFontPx: 14,
+    undoCache: cache,
+    events: { onChange: html => owner.told.push(html) },
+    getScrollContainer: () => null,
+  })
+  return session
+}
+
+function memoryCache() {
+  let log: Parameters<Cache['setNoteHistoryFromStepLog']>[0] = null
+  let state: Parameters<Cache['setNoteHistoryFromStepLog']>[1] = null
+  return {
+    getNoteHistory: () => state ?? undefined,
+    getNoteStepLog: () => log ?? undefined,
+    setNoteHistoryFromStepLog(nextLog: typeof log, nextState: typeof state) {
+      log = nextLog
+      state = nextState
+    },
+    loadPersisted: async () => state && ({ kind: 'note', state } as const),
+    onFlush: () => () => {},
+    // After a restart only what was stored is left.
+    restart() {
+      log = null
+      return this
+    },
+  }
+}
+type Cache = NonNullable<ConstructorParameters<typeof EditorSession>[1]['undoCache']>
+
+function type(text: string, editor = session): void {
+  for (const letter of text) {
+    const { view } = editor!
+    view.dom.dispatchEvent(new InputEvent('beforeinput', { inputType: 'insertText', data: letter }))
+    const { from, to } = view.state.selection
+    const isTaken = view.someProp('handleTextInput', handle =>
+      handle(view, from, to, letter, () => view.state.tr.insertText(letter, from, to)),
+    )
+    if (!isTaken) view.dispatch(view.state.tr.insertText(letter, from, to))
+  }
+}
+
+function press(key: string, modifiers: KeyboardEventInit = {}): void {
+  const { view } = session!
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...modifiers })
+  view.someProp('handleKeyDown', handle => handle(view, event))
+}
+
+function caretAt(text: string): void {
+  const { view } = session!
+  view.state.doc.descendants((node, pos) => {
+    const at = node.text?.indexOf(text) ?? -1
+    if (at < 0) return
+    const caret = TextSelection.create(view.state.doc, pos + at + text.length)
+    view.dispatch(view.state.tr.setSelection(caret))
+  })
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  session?.destroy()
+  session = undefined
+  vi.useRealTimers()
+})
+
+describe('typing', () => {
+  it.each([
+    ['## План', '<h2>План</h2>'],
+    ['- раз', '<ul><li><p>раз</p></li></ul>'],
+    ['7. раз', '<ol start="7"><li><p>раз</p></li></ol>'],
+    ['> слово', '<blockquote><p>слово</p></blockquote>'],
+    ['#### нет', '<p>#### нет</p>'],
+    ['it\'s "так"', '<p>it\'s "так"</p>'],
+    ['(а)', '<p>(а)</p>'],
+    ['см. https://e.org/a. да', '<p>см. <a href="https://e.org/a">https://e.org/a</a>. да</p>'],
+  ])('%s', (text, html) => {
+    open('')
+    type(text)
+    expect(session?.getValue()).toBe(html)
+  })
+
+  it('makes a ticked item, and a paragraph after an empty one', () => {
+    open('')
+    type('[x] паспорт')
+    press('Enter')
+    type('билет')
+    press('Enter')
+    press('Enter')
+    type('всё')
+    const value = session!.getValue()
+    expect(value).toMatch(/data-done="true".*паспорт.*data-done="false".*билет.*<p>всё<\/p>$/)
+  })
+
+  it('selects a picture before it deletes it', () => {
+    open('<p>до</p><hr><p>после</p>')
+    caretAt('до')
+    press('Delete')
+    expect(session?.view.state.selection).toBeInstanceOf(NodeSelection)
+    press('Delete')
+    expect(session?.getValue()).toBe('<p>до</p><p>после</p>')
+  })
+
+  it('moves a list item among its neighbours, and never a block out of its cell', () => {
+    open('<ul><li><p>а</p></li><li><p>б</p></li></ul><table><tr><td><p>в</p></td></tr></table>')
+    caretAt('б')
+    const { view } = session!
+    expect(moveBlockUp(view.state, view.dispatch)).toBe(true)
+    expect(session?.getValue()).toContain('<ul><li><p>б</p></li><li><p>а</p></li></ul>')
+    caretAt('в')
+    expect(moveBlockDown(view.state)).toBe(false)
+  })
+})
+
+describe('undo', () => {
+  it('goes back by words, and a moved caret begins a step', () => {
+    open('<p></p>')
+    type('раз два')
+    session?.undo()
+    expect(session?.getValue()).toBe('<p>раз</p>')
+    session?.redo()
+    expect(session?.getValue()).toBe('<p>раз два</p>')
+    caretAt('раз')
+    type('!')
+    session?.undo()
+    expect(session?.getValue()).toBe('<p>раз два</p>')
+  })
+
+  it('is there after the tab was closed, and after a restart', () => {
+    const cache = memoryCache()
+    open('<p>старое</p>', cache)
+    caretAt('старое')
+    type(' новое')
+    const value = session!.getValue()
+    session?.destroy()
+
+    open(value, cache)
+    expect(session?.undo()).toBe(true)
+    expect(session?.getValue()).toBe('<p>старое</p>')
+    session?.redo()
+    session?.destroy()
+
+    open(value, cache.restart())
+    expect(session?.undo()).toBe(true)
+    expect(session?.getValue()).toBe('<p>старое</p>')
+  })
+})
+
+describe('the owner and its text', () => {
+  it('is not answered by a late echo', () => {
+    open('<p>а</p>')
+    caretAt('а')
+    type('бв')
+    const [first = '', second = ''] = owner.told
+    session?.showValue(first)
+    expect(session?.getValue()).toBe(second)
+    session?.showValue(second)
+    expect(session?.getValue()).toBe(second)
+  })
+
+  it('can bring another text; the caret stays on its word', () => {
+    open('<p>начало</p><p>конец</p>')
+    caretAt('конец')
+    session?.showValue('<p>новое начало</p><p>ещё</p><p>конец</p>')
+    type('!')
+    expect(session?.getValue()).toBe('<p>новое начало</p><p>ещё</p><p>конец!</p>')
+  })
+
+  it('hears of typing in a long page after a pause, and before anything else', () => {
+    open(`<p>а</p>${`<p>${'слово '.repeat(200)}</p>`.repeat(250)}`)
+    caretAt('а')
+    type('б')
+    expect(owner.told).toEqual([])
+    vi.advanceTimersByTime(300)
+    expect(owner.told).toHaveLength(1)
+    type('в')
+    commands.toggleBulletList(session!.view)
+    expect(owner.told).toHaveLength(3)
+    expect(owner.told[1]).toMatch(/^<p>абв/)
+  })
+
+  it('gets the last letters when the page closes', () => {
+    open(`<p>а</p>${`<p>${'слово '.repeat(200)}</p>`.repeat(250)}`)
+    caretAt('а')
+    type('б')
+    session?.destroy()
+    expect(owner.told[0]).toMatch(/^<p>аб/)
+  })
+})
+
+// Whatever one does: the page stays a valid document, what it tells is what it shows, and
+// undo leads back to where it began.
+it.each([1, 2, 3, 4, 5, 6, 7, 8])('survives anything (seed %i)', seed => {
+  let state = seed * 7919
+  const random = (below: number) => {
+    state = (state * 48271) % 2147483647
+    return state % below
+  }
+  const start =
+    '<h1>План</h1><p>раз <strong>два</strong></p><ul><li><p>а</p></li><li><p>б</p></li></ul><hr><p>конец</p>'
+  open(start)
+  const { view } = session!
+  const blocks = Object.values(session!.blockActions())
+  let edits = 0
+  for (let turn = 0; turn < 120; turn++) {
+    const size = view.state.doc.content.size
+    const [a, b] = [random(size), random(4) === 0 ? random(size) : null]
+    const { doc } = view.state
+    const $a = doc.resolve(a)
+    view.dispatch(view.state.tr.setSelection(TextSelection.between($a, doc.resolve(b ?? a))))
+    const before = view.state.doc
+    const what = random(12)
+    if (what < 5) type(['слово', '- ', '1. ', '"x"', '/'][what]!)
+    else if (what === 5) press('Enter')
+    else if (what === 6) press('Backspace')
+    else if (what === 7) press('Tab')
+    else if (what === 8) press('ArrowUp', { altKey: true })
+    else if (what === 9) press('d', { ctrlKey: true })
+    else if (what === 10) blocks[random(blocks.length)]?.()
+    else if (random(2)) session?.undo()
+    else session?.redo()
+    if (!before.eq(view.state.doc)) edits += 1
+    view.state.doc.check()
+    expect(owner.told.at(-1) ?? start).toBe(canonicalizeNoteDocForPersist(view.state.doc))
+  }
+  expect(edits).toBeGreaterThan(30)
+  const end = view.state.doc
+  let steps = 0
+  while (session?.undo()) steps += 1
+  if (steps < 50) expect(session?.getValue()).toBe(start)
+  for (; steps > 0; steps--) session?.redo()
+  while (session?.redo());
+  expect(view.state.doc.eq(end)).toBe(true)
+})

@@ -1,0 +1,177 @@
+import { Plugin, PluginKey, type Transaction } from 'prosemirror-state'
+import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
+import { detectContent } from '../../../shared/content-sniffing'
+import { zelkoraSchema } from '../../../shared/editor'
+import { confirmAction, itemById, refuseIfBodyOverCap, useItemsStore } from '../../stores'
+import { translateCached } from '../../ui'
+import { NOTE_PASTE_PAGE_CHARS } from '../clipboard-grid'
+import { isBlankDoc, replaceNodeSelectionWithCaret } from '../core/document-rules'
+import {
+  classifyPaste,
+  type PageTextLanguage,
+  type PasteSuggestion,
+  pageLanguageForDetected,
+} from './classify-paste'
+import { flipPageToText } from './flip-page'
+import { insertPlainText, moveTextToPage } from './text-to-page'
+
+// Behind a pasted text that is code, data or Markdown stands for a moment what it could
+// become: one press of Enter makes it that.
+
+interface PasteChip {
+  suggestion: PasteSuggestion
+  text: string
+  from: number
+  to: number
+  // The page was empty: it becomes a page of text itself.
+  flipsPage: boolean
+}
+
+const pasteSuggestionKey = new PluginKey<PasteChip | null>('zelkora-paste-suggestion')
+const CHIP_MS = 5000
+const DETECTED_CHARS = 65_536
+
+export function pasteSuggestionPlugin(itemId: string | null): Plugin {
+  let pending: { suggestion: PasteSuggestion; text: string } | null = null
+  // A page with a lock gives nothing away to pages without one.
+  const isLocked = () => itemById(useItemsStore.getState().items, itemId ?? '')?.locked === true
+
+  return new Plugin<PasteChip | null>({
+    key: pasteSuggestionKey,
+    state: {
+      init: () => null,
+      apply(tr, chip, before) {
+        if (tr.getMeta(pasteSuggestionKey) === 'dismiss') return null
+        if (tr.getMeta('paste') && pending) {
+          const { suggestion, text } = pending
+          pending = null
+          const from = before.selection.from
+          const to = tr.selection.from
+          const isPage = suggestion.becomes === 'page'
+          const flipsPage = isPage && itemId !== null && isBlankDoc(before.doc)
+          const isOffered = to > from && !(isPage && !flipsPage && isLocked())
+          return isOffered ? { suggestion, text, from, to, flipsPage } : null
+        }
+        return tr.docChanged ? null : chip
+      },
+    },
+    view: () => dismissLater(),
+    props: {
+      handlePaste(view, event) {
+        const text = event.clipboardData?.getData('text/plain') ?? ''
+        if (text.length > NOTE_PASTE_PAGE_CHARS) {
+          void askForHugePaste(view, text, itemId)
+          return true
+        }
+        const suggestion = classifyPaste(text)
+        pending = suggestion && { suggestion, text }
+        return false
+      },
+      handleKeyDown(view, event) {
+        const chip = pasteSuggestionKey.getState(view.state)
+        if (!chip || view.composing) return false
+        if (event.key === 'Escape') {
+          event.stopPropagation()
+          view.dispatch(dismiss(view.state.tr))
+          return true
+        }
+        const { empty, from } = view.state.selection
+        const isPlainEnter =
+          event.key === 'Enter' &&
+          !(event.shiftKey || event.ctrlKey || event.metaKey || event.altKey)
+        if (!isPlainEnter || !empty || from < chip.from || from > chip.to) return false
+        applySuggestion(view, chip, itemId)
+        return true
+      },
+      decorations(state) {
+        const chip = pasteSuggestionKey.getState(state)
+        if (!chip) return null
+        const widget = Decoration.widget(chip.to, view => chipElement(view, chip, itemId), {
+          side: 1,
+          ignoreSelection: true,
+          key: `zelkora-paste-chip-${chip.from}-${chip.to}`,
+        })
+        return DecorationSet.create(state.doc, [widget])
+      },
+    },
+  })
+}
+
+function dismiss(tr: Transaction): Transaction {
+  return tr.setMeta(pasteSuggestionKey, 'dismiss')
+}
+
+function dismissLater() {
+  let shown: PasteChip | null = null
+  let timer: ReturnType<typeof setTimeout> | undefined
+  return {
+    update(view: EditorView) {
+      const chip = pasteSuggestionKey.getState(view.state) ?? null
+      if (chip === shown) return
+      shown = chip
+      clearTimeout(timer)
+      if (chip) timer = setTimeout(() => view.dispatch(dismiss(view.state.tr)), CHIP_MS)
+    },
+    destroy: () => clearTimeout(timer),
+  }
+}
+
+function chipElement(view: EditorView, chip: PasteChip, itemId: string | null): HTMLElement {
+  const button = document.createElement('button')
+  button.type = 'button'
+  button.className = 'zelkora-paste-chip'
+  button.contentEditable = 'false'
+  const label = chip.flipsPage ? 'palette.toCodePage' : chip.suggestion.label
+  button.textContent = `${translateCached(label)} ⏎`
+  button.addEventListener('mousedown', event => {
+    event.preventDefault()
+    applySuggestion(view, chip, itemId)
+  })
+  return button
+}
+
+function applySuggestion(view: EditorView, chip: PasteChip, itemId: string | null): void {
+  const { suggestion, text, from, to, flipsPage } = chip
+  view.dispatch(dismiss(view.state.tr))
+  if (suggestion.becomes === 'page') {
+    if (refuseIfBodyOverCap('', text)) return
+    if (flipsPage && itemId) void flipPageToText(itemId, null)
+    else
+      void moveTextToPage(view, { from, to }, text, suggestion.language as PageTextLanguage, itemId)
+    return
+  }
+  // As it was copied, with the empty lines that the paragraphs have lost.
+  const source = text.replace(/\r\n?/g, '\n')
+  const block = zelkoraSchema.node('code_block', { language: suggestion.language, source })
+  const tr = view.state.tr.replaceRangeWith(from, to, block)
+  view.dispatch(replaceNodeSelectionWithCaret(tr).scrollIntoView())
+  view.focus()
+}
+
+// So much text makes a document slow: the user decides before it is there.
+async function askForHugePaste(
+  view: EditorView,
+  text: string,
+  itemId: string | null,
+): Promise<void> {
+  const t = translateCached
+  const flipsPage = itemId !== null && isBlankDoc(view.state.doc)
+  const sizeMb = (text.length / 1024 / 1024).toFixed(1)
+  const answer = await confirmAction({
+    title: t('pasteSuggestion.hugeTitle'),
+    message: t(flipsPage ? 'pasteSuggestion.hugeFlipMessage' : 'pasteSuggestion.hugeMessage', {
+      sizeMb,
+    }),
+    confirmLabel: t(flipsPage ? 'palette.toCodePage' : 'pasteSuggestion.createPlainPage'),
+    cancelLabel: t('pasteSuggestion.pasteAsIs'),
+  })
+  if (answer === null) return
+  if (answer === false) {
+    if (!view.isDestroyed) insertPlainText(view, text)
+  } else if (flipsPage) {
+    await flipPageToText(itemId, text)
+  } else {
+    const language = pageLanguageForDetected(detectContent(text.slice(0, DETECTED_CHARS)))
+    await moveTextToPage(view, null, text, language, null)
+  }
+}

@@ -1,0 +1,65 @@
+import { Fragment, type Node, Slice } from 'prosemirror-model'
+import type { EditorView } from 'prosemirror-view'
+import { zelkoraSchema } from '../../../shared/editor'
+import { createOperations } from '../../data'
+import { translateCached, useToastStore } from '../../ui'
+import type { PageTextLanguage } from './classify-paste'
+
+const PAGE_EXT: Record<PageTextLanguage, string> = {
+  markdown: '.md',
+  html: '.html',
+  xml: '.xml',
+  yaml: '.yaml',
+  json: '.json',
+  log: '.log',
+  plain: '.txt',
+}
+
+// Makes a page of pasted text. `range`: where it stands here; it leaves when the page is
+// there, and only if nobody has touched it since.
+export async function moveTextToPage(
+  view: EditorView,
+  range: { from: number; to: number } | null,
+  text: string,
+  language: PageTextLanguage,
+  sourceItemId: string | null,
+): Promise<void> {
+  const { doc } = view.state
+  await createOperations.requestCreate('note', {
+    title: translateCached('markupPage.pastedTitle') + PAGE_EXT[language],
+    templateBody: text,
+    bodyFormat: 'text',
+    ...(sourceItemId && { sourceItemId }),
+    onCreated() {
+      if (!range) return
+      const isUntouched = !view.isDestroyed && view.state.doc.eq(doc)
+      if (isUntouched && isLosslessTextRange(doc, range.from, range.to)) {
+        view.dispatch(view.state.tr.delete(range.from, range.to))
+        return
+      }
+      const kept = translateCached('pasteSuggestion.pageCreatedOriginalKept')
+      useToastStore.getState().push(kept, 'info')
+    },
+  })
+}
+
+// Nothing in it but letters: the page of text holds all of it.
+export function isLosslessTextRange(doc: Node, from: number, to: number): boolean {
+  let isPlain = true
+  doc.nodesBetween(from, to, node => {
+    const isLine = node.type.name === 'paragraph' && !node.attrs.align && !node.attrs.anchorId
+    isPlain &&=
+      node.marks.length === 0 && (node.isText || isLine || node.type.name === 'hard_break')
+    return isPlain
+  })
+  return isPlain
+}
+
+export function insertPlainText(view: EditorView, text: string): void {
+  const lines = text
+    .split(/\r\n?|\n/)
+    .map(line => zelkoraSchema.node('paragraph', null, line ? [zelkoraSchema.text(line)] : []))
+  const slice = new Slice(Fragment.from(lines), 1, 1)
+  view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView())
+  view.focus()
+}

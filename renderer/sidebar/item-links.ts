@@ -1,0 +1,47 @@
+import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../shared/item-uri'
+import type { Item, ItemType, Project } from '../../shared/records'
+import { useToastStore } from '../ui'
+
+type LinkedItem = Pick<Item, 'type' | 'slug'>
+type LinkedProject = Pick<Project, 'id'>
+
+export const TYPE_LABELS = {
+  note: 'Заметка',
+  task: 'Задача',
+  diagram: 'Схема',
+} as const satisfies Record<ItemType, string>
+
+export function itemTypeLabelRu(type: ItemType): string {
+  return TYPE_LABELS[type]
+}
+
+export function buildCopyLinkFormats(input: {
+  item: LinkedItem
+  project: LinkedProject
+  anchor?: string | undefined
+}): { uri: string } {
+  const { item, project, anchor } = input
+  const uri = buildZelkoraItemUri({
+    projectSlug: project.id,
+    typeSegment: itemTypeToUriSegment(item.type),
+    itemSlug: item.slug,
+    ...(anchor !== undefined && { anchor }),
+  })
+  return { uri }
+}
+
+// Item or project may be unknown to the page: then the user is told that nothing was copied.
+export async function copyItemLink(
+  item: LinkedItem | null | undefined,
+  project: LinkedProject | null | undefined,
+  anchor?: string,
+): Promise<void> {
+  const toast = useToastStore.getState().push
+  try {
+    if (!item || !project) throw new Error('The link of an unknown item')
+    await navigator.clipboard.writeText(buildCopyLinkFormats({ item, project, anchor }).uri)
+    toast('Ссылка скопирована', 'info', { variant: 'subtle' })
+  } catch {
+    toast('Не удалось скопировать', 'warn', { variant: 'subtle', durationMs: 2200 })
+  }
+}

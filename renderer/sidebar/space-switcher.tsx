@@ -1,0 +1,238 @@
+import { Check, ChevronDown, GalleryVerticalEnd, Pencil, Plus, Trash2 } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/spaces'
+import { areaOf } from '../chrome/areas'
+import { useAppStore } from '../stores'
+import {
+  Button,
+  cn,
+  ICON_MD,
+  ICON_SM,
+  MENU_CHECK_SIZE,
+  MENU_ITEM_CLASS,
+  MenuSeparator,
+  Popover,
+  Tip,
+  useT,
+} from '../ui'
+import { DeleteSpaceDialog } from './delete-space-dialog'
+import { InlineRename } from './inline-rename'
+import { useSpaces } from './use-spaces'
+
+export interface SpaceSwitcherProps {
+  spaces: readonly WorkspaceSpace[]
+  activeSpaceId: string
+  onSelect(spaceId: string): void
+}
+
+// The name that is being typed in the menu.
+type NameField = { kind: 'rename'; spaceId: string } | { kind: 'create' }
+
+export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcherProps) {
+  const t = useT()
+  const { createSpace, renameSpace } = useSpaces()
+  const [isOpen, setIsOpen] = useState(false)
+  const [field, setField] = useState<NameField | null>(null)
+  const [spaceToDelete, setSpaceToDelete] = useState<WorkspaceSpace | null>(null)
+  const isCancelled = useEscapeFromField(field !== null, () => setField(null))
+  const activeName = spaces.find(({ id }) => id === activeSpaceId)?.name ?? ''
+
+  function changeOpen(next: boolean) {
+    setIsOpen(next)
+    if (!next) setField(null)
+  }
+  const close = () => changeOpen(false)
+
+  if (spaces.length === 0) return null
+  return (
+    <>
+      <Popover
+        open={isOpen}
+        onOpenChange={changeOpen}
+        label={t('spaces.menu')}
+        tip={activeName}
+        rootClassName="w-full"
+        contentClassName="max-h-[60vh] w-[260px]"
+        trigger={
+          <button
+            type="button"
+            aria-haspopup="menu"
+            data-testid="space-switcher"
+            className="flex h-control-lg w-full min-w-0 items-center gap-2 rounded-md pr-[5px] pl-[7px] text-left font-strong text-chrome-sm hover:bg-hover aria-expanded:bg-hover"
+          >
+            <GalleryVerticalEnd aria-hidden size={ICON_MD} className="shrink-0 text-muted" />
+            <span className="min-w-0 flex-1 truncate">{activeName}</span>
+            <ChevronDown aria-hidden size={ICON_SM} className="shrink-0 text-subtle" />
+          </button>
+        }
+      >
+        <div role="menu" aria-label={t('spaces.menu')}>
+          {spaces.map(space =>
+            field?.kind === 'rename' && field.spaceId === space.id ? (
+              <InlineRename
+                key={space.id}
+                editing
+                value={space.name}
+                ariaLabel={t('spaces.name')}
+                inputClassName={FIELD_CLASS}
+                onCommit={name => {
+                  if (isCancelled.current) return
+                  setField(null)
+                  return renameSpace(space.id, name)
+                }}
+                onCancel={() => setField(null)}
+              />
+            ) : (
+              <SpaceRow
+                key={space.id}
+                space={space}
+                isActive={space.id === activeSpaceId}
+                onSelect={() => {
+                  close()
+                  if (space.id !== activeSpaceId) onSelect(space.id)
+                }}
+                onRename={() => setField({ kind: 'rename', spaceId: space.id })}
+                onDelete={() => {
+                  close()
+                  setSpaceToDelete(space)
+                }}
+              />
+            ),
+          )}
+          <MenuSeparator />
+          {field?.kind === 'create' ? (
+            <InlineRename
+              editing
+              value=""
+              placeholder={t('spaces.name')}
+              ariaLabel={t('spaces.name')}
+              inputClassName={FIELD_CLASS}
+              onCommit={name => {
+                if (isCancelled.current) return
+                close()
+                void createSpace(name)
+              }}
+              onCancel={() => setField(null)}
+            />
+          ) : (
+            <button
+              type="button"
+              role="menuitem"
+              className={MENU_ITEM_CLASS}
+              onClick={() => setField({ kind: 'create' })}
+            >
+              <Plus aria-hidden size={ICON_SM} />
+              {t('spaces.new')}
+            </button>
+          )}
+          {areaOf('settings') && (
+            <button
+              type="button"
+              role="menuitem"
+              className={cn(MENU_ITEM_CLASS, 'pl-[30px]')}
+              onClick={() => {
+                close()
+                useAppStore.getState().openSettings('spaces')
+              }}
+            >
+              {t('spaces.settings')}
+            </button>
+          )}
+        </div>
+      </Popover>
+      <DeleteSpaceDialog
+        space={spaceToDelete}
+        spaces={spaces}
+        // A deletion that ends late leaves the dialog of another space open.
+        onClose={() => setSpaceToDelete(now => (now === spaceToDelete ? null : now))}
+      />
+    </>
+  )
+}
+
+const FIELD_CLASS = 'h-control w-full px-[7px] text-chrome-xs'
+
+// Escape would close the whole menu, and a field that is removed keeps what was typed. Here
+// it only gives up the name. The answer tells a late commit that it isn't wanted.
+function useEscapeFromField(isEditing: boolean, leave: () => void) {
+  const isCancelled = useRef(false)
+  const leaveField = useRef(leave)
+  useEffect(() => {
+    leaveField.current = leave
+  })
+  useEffect(() => {
+    if (!isEditing) return
+    isCancelled.current = false
+    const cancel = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.isComposing) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      isCancelled.current = true
+      leaveField.current()
+    }
+    // Before the menu, which listens at the document.
+    window.addEventListener('keydown', cancel, true)
+    return () => window.removeEventListener('keydown', cancel, true)
+  }, [isEditing])
+  return isCancelled
+}
+
+interface SpaceRowProps {
+  space: WorkspaceSpace
+  isActive: boolean
+  onSelect(): void
+  onRename(): void
+  onDelete(): void
+}
+
+function SpaceRow({ space, isActive, onSelect, onRename, onDelete }: SpaceRowProps) {
+  const t = useT()
+  return (
+    <div className="group flex items-center rounded-sm pr-0.5 hover:bg-hover">
+      <Tip content={space.name} side="right">
+        <button
+          type="button"
+          role="menuitemradio"
+          aria-checked={isActive}
+          className={cn(
+            MENU_ITEM_CLASS,
+            'min-w-0 flex-1 hover:bg-transparent group-hover:text-fg',
+            isActive && 'text-fg',
+          )}
+          onClick={onSelect}
+        >
+          <Check
+            aria-hidden
+            size={MENU_CHECK_SIZE}
+            className={cn('shrink-0', isActive ? 'text-accent!' : 'invisible')}
+          />
+          <span className="min-w-0 flex-1 truncate">{space.name}</span>
+        </button>
+      </Tip>
+      <Tip content={t('spaces.rename')}>
+        <Button
+          size="xs"
+          aria-label={t('spaces.rename')}
+          className={ROW_ACTION_CLASS}
+          onClick={onRename}
+        >
+          <Pencil aria-hidden size={ICON_SM} />
+        </Button>
+      </Tip>
+      {space.id !== DEFAULT_SPACE_ID && (
+        <Tip content={t('spaces.deleteWithTransfer')}>
+          <Button
+            size="xs"
+            aria-label={t('spaces.deleteWithTransfer')}
+            className={ROW_ACTION_CLASS}
+            onClick={onDelete}
+          >
+            <Trash2 aria-hidden size={ICON_SM} />
+          </Button>
+        </Tip>
+      )}
+    </div>
+  )
+}
+
+const ROW_ACTION_CLASS = 'opacity-0 focus-visible:opacity-100 group-hover:opacity-100'
