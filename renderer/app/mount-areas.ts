@@ -1,4 +1,5 @@
 import { picturesArrived, RichPage, toggleOutline } from '../page-editor'
+import { ProjectDialogs, Sidebar, SidebarOverlays } from '../sidebar'
 import { awaitBeforeExit, useEditorStore } from '../workspace'
 import { NoteEditorWorkspace, registerItemEditor, TitlebarTabStrip } from '../workspace/ui'
 import { areas } from './areas'
@@ -8,6 +9,9 @@ import { areas } from './areas'
 registerItemEditor({ kind: 'rich', component: RichPage })
 awaitBeforeExit(picturesArrived)
 
+areas.Sidebar = Sidebar
+areas.ProjectDialogs = ProjectDialogs
+areas.overlays = [SidebarOverlays]
 areas.Editor = NoteEditorWorkspace
 areas.TabStrip = TitlebarTabStrip
 areas.toggleOutline = () => toggleOutline(useEditorStore.getState().focusedPane)

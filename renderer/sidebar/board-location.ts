@@ -24,12 +24,7 @@ export interface BoardLocationSnapshot {
 
 type PlacedItem = Pick<
   Item,
-  | 'on_board'
-  | 'status'
-  | 'sidebar_folder_id'
-  | 'board_rank'
-  | 'sidebar_rank'
-  | 'sidebar_sort_order'
+  'on_board' | 'status' | 'sidebar_folder_id' | 'board_rank' | 'sidebar_rank' | 'sidebar_sort_order'
 >
 
 export function captureBoardLocationSnapshot(item: PlacedItem): BoardLocationSnapshot {
@@ -52,10 +47,7 @@ export function buildBoardLocationUndoPatch(snapshot: BoardLocationSnapshot): It
 export type LocationChange = 'move-to-board' | 'return-to-tree' | null
 
 // What a choice between the two places asks for. Null: the item is there already.
-export function resolveLocationChange(
-  onBoard: boolean,
-  segment: 'board' | 'tree',
-): LocationChange {
+export function resolveLocationChange(onBoard: boolean, segment: 'board' | 'tree'): LocationChange {
   if (onBoard === (segment === 'board')) return null
   return segment === 'board' ? 'move-to-board' : 'return-to-tree'
 }

@@ -136,48 +136,7 @@ export async function moveItemFolderInside(
   await handlers.moveItemFolder({ project_id: projectId, id: folderId, parent_id: parentId })
 }
 
-// Another row may be renamed by the time that this one is stored.
-export async function commitRename(
-  handlers: RootHandlers,
-  target: SidebarRenameTarget,
-  name: string,
-): Promise<void> {
-  try {
-    await rename(handlers, target, name)
-  } catch (error) {
-    tellFailure(error)
-    throw error
-  }
-  if (useSidebarStore.getState().renameTarget === target) {
-    useSidebarStore.setState({ renameTarget: null })
-  }
-}
-
-// For commands whose failure nobody has told yet.
-export function tellFailure(error: unknown): void {
-  toast(localizeIpcError(error, t('undo.actionFailed')), 'error')
-}
-
 const toast = useToastStore.getState().push
-
-function rename(
-  handlers: RootHandlers,
-  target: SidebarRenameTarget,
-  name: string,
-): Promise<unknown> {
-  switch (target.kind) {
-    case 'folder':
-      return handlers.renameFolder(target.id, name)
-    case 'project':
-      return handlers.renameProject(target.id, name)
-    case 'note':
-      return handlers.renameItem(target.id, name)
-    case 'project-item-folder':
-      return handlers.renameItemFolder(target.projectId, target.id, name)
-    default:
-      return target satisfies never
-  }
-}
 
 function renameTargetOf({ target, entityId: id }: SidebarContextMenuState): SidebarRenameTarget {
   return target.kind === 'project-item-folder'

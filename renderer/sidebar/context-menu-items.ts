@@ -1,5 +1,5 @@
 import type { Translate } from '../../shared/translate'
-import { collapseMenuSeparators, type ContextMenuEntry, joinMenuGroups } from './menu-rows'
+import { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './menu-rows'
 import type { FolderMoveOption, SidebarContextTarget } from './sidebar-types'
 import {
   collectFolderDescendantIds,

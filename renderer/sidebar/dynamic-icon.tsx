@@ -2,9 +2,7 @@ import { CircleDot, type LucideProps } from 'lucide-react'
 import { isValidIconName } from '../../shared/icon-catalog'
 import { CATALOG_ICONS } from './catalog-icons'
 
-export interface DynamicIconProps extends LucideProps {
-  name?: string | null | undefined
-}
+export type DynamicIconProps = Omit<LucideProps, 'name'> & { name?: string | null | undefined }
 
 // An icon by the name that a column, a priority or a setting has stored.
 export function DynamicIcon({ name, size = 16, ...props }: DynamicIconProps) {

@@ -1,6 +1,5 @@
 import type { Project, ProjectFolder, ProjectItemFolder } from '../../shared/records'
 import { DEFAULT_SPACE_ID, listWorkspaceSpaces, spaceIdOfProject } from '../../shared/spaces'
-import { buildItemFolderPath } from '../chrome'
 import { compareFolders } from './tree-model'
 
 // Every place that a page or a project can move to, as a path that can be searched.
@@ -40,13 +39,14 @@ export function buildItemMoveTargetOptions(params: ItemMoveTargetParams): MoveTa
   const ordered = [...projects.filter(isCurrent), ...projects.filter(each => !isCurrent(each))]
   return ordered.flatMap(project => {
     const itemFolders = itemFoldersByProject[project.id] ?? []
+    const folderNames = pathNamesIn(itemFolders)
     const spaceName = spaceNames.get(spaceIdOfProject(project, folders))
     const optionFor = (folderId: string | null): MoveTargetOption => ({
       key: itemTargetKey(project.id, folderId),
       label: [
         ...(spaceName === undefined ? [] : [spaceName]),
         project.name,
-        ...buildItemFolderPath(folderId, itemFolders).map(({ name }) => name),
+        ...folderNames(folderId),
       ].join(SEPARATOR),
       projectId: project.id,
       folderId,
@@ -110,3 +110,18 @@ export function resolveItemMovePayload(
 }
 
 const SEPARATOR = ' / '
+
+// From the project's root down to the folder. For many questions about the same folders.
+function pathNamesIn(folders: readonly ProjectItemFolder[]): (id: string | null) => string[] {
+  const byId = new Map(folders.map(folder => [folder.id, folder]))
+  return id => {
+    // Synced data may hold a circle of parents: no folder is passed twice.
+    const passed = new Set<ProjectItemFolder>()
+    let folder = byId.get(id ?? '')
+    while (folder && !passed.has(folder)) {
+      passed.add(folder)
+      folder = byId.get(folder.parent_id ?? '')
+    }
+    return [...passed].reverse().map(({ name }) => name)
+  }
+}

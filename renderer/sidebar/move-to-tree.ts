@@ -1,7 +1,7 @@
+import type { Item } from '../../shared/records'
 import { useAppStore, useItemsStore } from '../stores'
 import { invoke, type MessageKey, translateCached as t, useToastStore } from '../ui'
 import { useEditorStore } from '../workspace'
-import type { Item } from '../../shared/records'
 import { beginBoardLocationOp, boardLocationFeedback, endBoardLocationOp } from './board-location'
 
 export interface MoveToTreeInput {

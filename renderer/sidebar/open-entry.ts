@@ -1,10 +1,5 @@
 import { isTextPage } from '../../shared/records'
-import {
-  gateLockedOpen,
-  openDiagramEditor,
-  openNoteEditor,
-  prepareEditorOpen,
-} from '../workspace'
+import { gateLockedOpen, openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../workspace'
 import type { SidebarEntry } from './sidebar-types'
 
 export interface OpenEntryOptions {
@@ -16,7 +11,7 @@ export interface OpenEntryOptions {
 // Its tab shows at once, its content when it is loaded. A locked page asks for its password
 // instead.
 export function openEntry(
-  entry: Pick<SidebarEntry, 'id' | 'title' | 'entryType' | 'body_format' | 'locked'>,
+  entry: Pick<SidebarEntry, 'id' | 'title' | 'type' | 'entryType' | 'body_format' | 'locked'>,
   projectId: string,
   options: OpenEntryOptions = {},
 ): void {

@@ -1,4 +1,11 @@
-import { type CSSProperties, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { createPortal } from 'react-dom'
 import {
   cn,
@@ -69,6 +76,7 @@ export function SidebarContextMenu(props: SidebarContextMenuProps) {
   return createPortal(
     <>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: Escape closes the menu */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only takes presses outside */}
       <div
         role="presentation"
         className="fixed inset-0 z-1000"

@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react'
 import { create } from 'zustand'
 import type { ProjectFolder, ProjectItemFolder } from '../../shared/records'
 import { useShellStore } from '../app'
@@ -22,14 +23,15 @@ import {
   withToggled,
 } from './expansion'
 import { itemFolderUiKey } from './sidebar-ids'
+import { activeProjectsOf } from './sidebar-tree'
 import type {
   SidebarContextMenuState,
+  SidebarContextTarget,
   SidebarFolderMoveDialogRequest,
   SidebarMoveDialogRequest,
   SidebarRenameTarget,
 } from './sidebar-types'
 import { itemFolderRevealKeys } from './tree-model'
-import { activeProjectsOf } from './sidebar-tree'
 import { mergeWorkspaceFolders, workspaceFolderRevealChain } from './workspace-folders'
 
 interface SidebarLocalState {
@@ -77,9 +79,7 @@ export function resetSidebar(): void {
 
 // Folding and unfolding
 
-type UiPatch =
-  | Partial<SidebarUiState>
-  | ((previous: SidebarUiState) => Partial<SidebarUiState>)
+type UiPatch = Partial<SidebarUiState> | ((previous: SidebarUiState) => Partial<SidebarUiState>)
 
 export function applyUiState(patch: UiPatch, options: SidebarUiWriteOptions = {}): void {
   const { ui: previous, pinnedProjects } = useSidebarStore.getState()
@@ -123,7 +123,9 @@ export function restoreCollapsed(): void {
 }
 
 export function toggleFolder(folderId: string): void {
-  persistUi(({ collapsedFolders }) => ({ collapsedFolders: withToggled(collapsedFolders, folderId) }))
+  persistUi(({ collapsedFolders }) => ({
+    collapsedFolders: withToggled(collapsedFolders, folderId),
+  }))
 }
 
 const TOGGLE_PAUSE_MS = 400
@@ -202,16 +204,29 @@ export function cancelRename(): void {
   useSidebarStore.setState({ renameTarget: null })
 }
 
-export function isRenaming(
-  current: SidebarRenameTarget | null,
-  row: SidebarRenameTarget,
-): boolean {
+export function isRenaming(current: SidebarRenameTarget | null, row: SidebarRenameTarget): boolean {
   if (current?.kind !== row.kind || current.id !== row.id) return false
-  return row.kind !== 'project-item-folder' || ('projectId' in current && current.projectId === row.projectId)
+  return (
+    row.kind !== 'project-item-folder' ||
+    ('projectId' in current && current.projectId === row.projectId)
+  )
+}
+
+// A menu inside a row's own row belongs to the inner one alone.
+export function openContextMenu(
+  event: MouseEvent,
+  target: SidebarContextTarget,
+  entityId: string,
+  place: Pick<SidebarContextMenuState, 'folderId' | 'projectId'> = {},
+): void {
+  event.preventDefault()
+  event.stopPropagation()
+  const anchor = { x: event.clientX, y: event.clientY }
+  useSidebarStore.setState({ contextMenu: { target, anchor, entityId, ...place } })
 }
 
 // Of every space.
-function sidebarFolders(): ProjectFolder[] {
+export function sidebarFolders(): ProjectFolder[] {
   const folders = useShellStore.getState().today?.folders ?? []
   return mergeWorkspaceFolders(folders, useProjectsStore.getState().projects)
 }

@@ -1,5 +1,5 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil, Plus, Trash2 } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/spaces'
 import { areaOf } from '../chrome/areas'
 import { useAppStore } from '../stores'
@@ -156,10 +156,7 @@ const FIELD_CLASS = 'h-control w-full px-[7px] text-chrome-xs'
 // it only gives up the name. The answer tells a late commit that it isn't wanted.
 function useEscapeFromField(isEditing: boolean, leave: () => void) {
   const isCancelled = useRef(false)
-  const leaveField = useRef(leave)
-  useEffect(() => {
-    leaveField.current = leave
-  })
+  const leaveField = useEffectEvent(leave)
   useEffect(() => {
     if (!isEditing) return
     isCancelled.current = false
@@ -168,7 +165,7 @@ function useEscapeFromField(isEditing: boolean, leave: () => void) {
       event.preventDefault()
       event.stopImmediatePropagation()
       isCancelled.current = true
-      leaveField.current()
+      leaveField()
     }
     // Before the menu, which listens at the document.
     window.addEventListener('keydown', cancel, true)

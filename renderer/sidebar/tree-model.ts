@@ -1,7 +1,7 @@
 import { compareUnits } from '../../shared/compare-units'
 import type { Project, ProjectItemFolder } from '../../shared/records'
-import type { FolderMoveOption, SidebarEntry } from './sidebar-types'
 import { itemFolderUiKey } from './sidebar-ids'
+import type { FolderMoveOption, SidebarEntry } from './sidebar-types'
 
 // Makes the tree from the flat records: order, nesting, counts, and what may go where.
 // An index of a reorder is the place that the row takes once it has left its old one.
@@ -23,7 +23,11 @@ export function compareNames(a: string, b: string): number {
   return names.compare(a, b)
 }
 
-export function compareFolders(a: FolderRecord, b: FolderRecord): number {
+// Projects have the same order.
+export function compareFolders(
+  a: Pick<FolderRecord, 'name' | 'sort_order'>,
+  b: Pick<FolderRecord, 'name' | 'sort_order'>,
+): number {
   return (a.sort_order ?? 0) - (b.sort_order ?? 0) || compareNames(a.name, b.name)
 }
 

@@ -45,11 +45,11 @@ export function isWorkspaceFolderVisible(
 
 export function sumWorkspaceFolderSubtree(
   node: WorkspaceFolderNode,
-  valueOf: (folderId: string) => number,
+  ownValue: (folderId: string) => number,
 ): number {
   return node.children.reduce(
-    (sum, child) => sum + sumWorkspaceFolderSubtree(child, valueOf),
-    valueOf(node.id),
+    (sum, child) => sum + sumWorkspaceFolderSubtree(child, ownValue),
+    ownValue(node.id),
   )
 }
 

@@ -204,7 +204,9 @@ describe('the owner and its text', () => {
 
 // Whatever one does: the page stays a valid document, what it tells is what it shows, and
 // undo leads back to where it began.
-it.each([1, 2, 3, 4, 5, 6, 7, 8])('survives anything (seed %i)', seed => {
+// Few enough edits for all of them to be kept.
+const SEEDS = Array.from({ length: 30 }, (_, at) => at + 1)
+it.each(SEEDS)('survives anything (seed %i)', seed => {
   let state = seed * 7919
   const random = (below: number) => {
     state = (state * 48271) % 2147483647
@@ -216,7 +218,7 @@ it.each([1, 2, 3, 4, 5, 6, 7, 8])('survives anything (seed %i)', seed => {
   const { view } = session!
   const blocks = Object.values(session!.blockActions())
   let edits = 0
-  for (let turn = 0; turn < 120; turn++) {
+  for (let turn = 0; turn < 24; turn++) {
     const size = view.state.doc.content.size
     const [a, b] = [random(size), random(4) === 0 ? random(size) : null]
     const { doc } = view.state
@@ -237,12 +239,11 @@ it.each([1, 2, 3, 4, 5, 6, 7, 8])('survives anything (seed %i)', seed => {
     view.state.doc.check()
     expect(owner.told.at(-1) ?? start).toBe(canonicalizeNoteDocForPersist(view.state.doc))
   }
-  expect(edits).toBeGreaterThan(30)
+  expect(edits).toBeGreaterThan(5)
+  while (session?.redo());
   const end = view.state.doc
-  let steps = 0
-  while (session?.undo()) steps += 1
-  if (steps < 50) expect(session?.getValue()).toBe(start)
-  for (; steps > 0; steps--) session?.redo()
+  while (session?.undo());
+  expect(session?.getValue()).toBe(start)
   while (session?.redo());
   expect(view.state.doc.eq(end)).toBe(true)
 })

@@ -8,7 +8,6 @@ import {
   liftEmptyBlock,
   selectNodeBackward,
   selectNodeForward,
-  splitBlock,
   toggleMark,
 } from 'prosemirror-commands'
 import { keymap } from 'prosemirror-keymap'
@@ -31,6 +30,7 @@ import {
   insertTab,
   outdentTab,
   selectAllScoped,
+  splitSelectedBlock,
 } from './key-commands'
 import { checklistBackspaceExit, markerTabToList, splitChecklistItem } from './list-commands'
 
@@ -69,7 +69,7 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
       splitListItem(listItem),
       createParagraphNear,
       liftEmptyBlock,
-      splitBlock,
+      splitSelectedBlock,
     ),
     'Shift-Enter': insertHardBreak,
     Tab: chainCommands(

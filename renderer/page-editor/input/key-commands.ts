@@ -1,3 +1,4 @@
+import { splitBlock } from 'prosemirror-commands'
 import { GapCursor } from 'prosemirror-gapcursor'
 import type { Node } from 'prosemirror-model'
 import {
@@ -63,6 +64,16 @@ export const enterOnAtomSelection: Command = (state, dispatch) => {
     return false
   }
   dispatch?.(tr.setSelection(Selection.near(selection.$to, 1)).scrollIntoView())
+  return true
+}
+
+// Where the selection took the last line with it, there is nothing left to split.
+export const splitSelectedBlock: Command = (state, dispatch) => {
+  const tr = state.tr.deleteSelection()
+  if (state.selection.empty || tr.selection.$from.parent.isTextblock) {
+    return splitBlock(state, dispatch)
+  }
+  dispatch?.(tr.scrollIntoView())
   return true
 }
 

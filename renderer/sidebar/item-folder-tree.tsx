@@ -1,0 +1,241 @@
+import { Folder } from 'lucide-react'
+import { memo, type ReactNode, useMemo } from 'react'
+import type { ProjectItemFolder } from '../../shared/records'
+import { useSidebarSurfaceMode } from '../chrome'
+import { cn, useT } from '../ui'
+import { SidebarDropZoneDiv } from './drop-zones'
+import { EntryList } from './entry-rows'
+import { itemFolderRowEmphasis } from './highlight'
+import { InlineRename } from './inline-rename'
+import { SidebarRowActions } from './row-actions'
+import { commitRename, createItemFolder, renameOnF2 } from './row-commands'
+import {
+  DRAG_ROW_OWNER,
+  dragSourceMarks,
+  dropBlockMarks,
+  osDropMarks,
+  rowZoneMarks,
+  SIDEBAR_ITEM_FOLDER_ROW_ATTR,
+} from './row-marks'
+import { LocationMarker, RowChevron, SrOnlyCount } from './row-parts'
+import { useSidebarHandlers, useSidebarLocation } from './sidebar-context'
+import {
+  itemFolderDroppableId,
+  itemFolderRowTargetDroppableId,
+  itemFolderUiKey,
+} from './sidebar-ids'
+import {
+  cancelRename,
+  endCreateItemFolder,
+  isRenaming,
+  openContextMenu,
+  selectItemFolder,
+  startRename,
+  toggleProjectItemFolder,
+  useSidebarStore,
+} from './sidebar-store'
+import type { SidebarEntry, SidebarRenameTarget } from './sidebar-types'
+import {
+  filterEntriesByItemFolder,
+  type ItemFolderNode,
+  shouldMountItemFolderLevel,
+  shouldShowInlineItemFolderCreate,
+} from './tree-model'
+
+// What all levels of one project's tree share.
+export interface ProjectTree {
+  projectId: string
+  itemFolders: readonly ProjectItemFolder[]
+  folderIds: ReadonlySet<string>
+  entries: readonly SidebarEntry[]
+  // By folder, with all that lies below it.
+  documentCounts: Readonly<Record<string, number>>
+}
+
+interface LevelProps {
+  tree: ProjectTree
+  // Null: the project's root.
+  parentId: string | null
+  nodes: readonly ItemFolderNode[]
+}
+
+export function ItemFolderTreeLevel({ tree, parentId, nodes }: LevelProps) {
+  const { projectId } = tree
+  const mode = useSidebarSurfaceMode()
+  const { folderId: activeLocationFolderId } = useSidebarLocation()
+  const hasCreateRow = useSidebarStore(({ creatingItemFolder: creating }) =>
+    shouldShowInlineItemFolderCreate(
+      parentId,
+      creating?.projectId === projectId,
+      creating?.parentId,
+    ),
+  )
+  const isDraggingFolder = useSidebarStore(state => state.draggingItemFolderId !== null)
+  const isDraggingEntry = useSidebarStore(state => state.draggingSidebarEntry)
+  if (!shouldMountItemFolderLevel(nodes.length, hasCreateRow, isDraggingFolder)) return null
+
+  const zoneId = itemFolderDroppableId(projectId, parentId)
+  const className = 'flex min-h-1.5 flex-col gap-1'
+  const rows = (
+    <>
+      {nodes.map((folder, index) => (
+        <ItemFolderBlock
+          key={folder.id}
+          tree={tree}
+          folder={folder}
+          index={index}
+          hasMarker={
+            itemFolderRowEmphasis({ mode, activeLocationFolderId, folderId: folder.id }) ===
+            'marker'
+          }
+        />
+      ))}
+      {hasCreateRow && <InlineCreateFolderRow projectId={projectId} parentId={parentId} />}
+    </>
+  )
+  // Pages go into folders and lists of pages, never between folders.
+  return isDraggingEntry ? (
+    <div className={className}>{rows}</div>
+  ) : (
+    <SidebarDropZoneDiv zoneId={zoneId} className={className}>
+      {rows}
+    </SidebarDropZoneDiv>
+  )
+}
+
+interface BlockProps {
+  tree: ProjectTree
+  folder: ItemFolderNode
+  index: number
+  hasMarker: boolean
+}
+
+const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
+  const { tree, folder, index, hasMarker } = props
+  const { projectId, itemFolders, entries, folderIds } = tree
+  const t = useT()
+  const handlers = useSidebarHandlers()
+  const key = itemFolderUiKey(projectId, folder.id)
+  const isExpanded = useSidebarStore(state => state.ui.expandedProjectItemFolders.includes(key))
+  const isSelected = useSidebarStore(
+    state => state.ui.selectedItemFolderByProject[projectId] === folder.id,
+  )
+  const target: SidebarRenameTarget = { kind: 'project-item-folder', id: folder.id, projectId }
+  const renamed = useSidebarStore(state =>
+    isRenaming(state.renameTarget, target) ? state.renameTarget : null,
+  )
+  const ownEntries = useMemo(
+    () => (isExpanded ? filterEntriesByItemFolder(entries, folder.id, folderIds) : []),
+    [isExpanded, entries, folder.id, folderIds],
+  )
+  const rowZoneId = itemFolderRowTargetDroppableId(projectId, folder.id)
+  const count = isExpanded ? 0 : (tree.documentCounts[folder.id] ?? 0)
+
+  return (
+    <div className="relative" {...dropBlockMarks(rowZoneId)}>
+      <div {...rowZoneMarks(rowZoneId)}>
+        {/* biome-ignore lint/a11y/useSemanticElements: it holds buttons of its own */}
+        <div
+          role="button"
+          tabIndex={0}
+          aria-pressed={isSelected}
+          className={cn('sidebar-row', isSelected && ITEM_FOLDER_SCOPE_MARKER_RING)}
+          {...dragSourceMarks('item-folder', folder.id, index)}
+          {...DRAG_ROW_OWNER}
+          {...{ [SIDEBAR_ITEM_FOLDER_ROW_ATTR]: key }}
+          {...osDropMarks(projectId, folder.name, folder.id)}
+          onClick={() => selectItemFolder(projectId, isSelected ? null : folder.id)}
+          onDoubleClick={event => {
+            event.preventDefault()
+            startRename(target)
+          }}
+          onKeyDown={event => renameOnF2(event, target)}
+          onContextMenu={event =>
+            openContextMenu(
+              event,
+              {
+                kind: 'project-item-folder',
+                projectId,
+                itemFolders,
+                folderId: folder.id,
+                expanded: isExpanded,
+              },
+              folder.id,
+              { projectId },
+            )
+          }
+        >
+          {hasMarker && <LocationMarker />}
+          <RowChevron
+            expanded={isExpanded}
+            label={t(isExpanded ? 'ctxMenu.collapseBranch' : 'ctxMenu.expandBranch')}
+            onToggle={deep => toggleProjectItemFolder(projectId, folder.id, deep)}
+          />
+          <FolderName>
+            <InlineRename
+              value={folder.name}
+              editing={renamed !== null}
+              onStartEdit={() => startRename(target)}
+              onCommit={name => renamed && commitRename(handlers, renamed, name)}
+              onCancel={cancelRename}
+            />
+            {count > 0 && (
+              <>
+                <span aria-hidden className="sidebar-count">
+                  ({count})
+                </span>
+                <SrOnlyCount text={t('projectTree.folderItemCount', { count })} />
+              </>
+            )}
+          </FolderName>
+          {!renamed && <SidebarRowActions projectId={projectId} folderId={folder.id} />}
+        </div>
+      </div>
+      {isExpanded && (
+        <div className="flex flex-col gap-1 pt-1 pl-[14px]">
+          <EntryList
+            projectId={projectId}
+            folderId={folder.id}
+            entries={ownEntries}
+            itemFolders={itemFolders}
+          />
+          <ItemFolderTreeLevel tree={tree} parentId={folder.id} nodes={folder.children} />
+        </div>
+      )}
+    </div>
+  )
+})
+
+// The folder that new items of the project go into.
+const ITEM_FOLDER_SCOPE_MARKER_RING = 'inset-ring inset-ring-accent/45'
+
+function FolderName({ children }: { children: ReactNode }) {
+  return (
+    <span className="sidebar-name">
+      <span className="sidebar-glyph">
+        <Folder aria-hidden size={13} />
+      </span>
+      {children}
+    </span>
+  )
+}
+
+function InlineCreateFolderRow(props: { projectId: string; parentId: string | null }) {
+  const { projectId, parentId } = props
+  const t = useT()
+  const handlers = useSidebarHandlers()
+  return (
+    <div className="flex pl-4">
+      <FolderName>
+        <InlineRename
+          value=""
+          editing
+          placeholder={t('projectTree.newNoteFolder')}
+          ariaLabel={t('projectTree.folderName')}
+          onCommit={name => createItemFolder(handlers, { projectId, parentId }, name)}
+          onCancel={endCreateItemFolder}
+        />
+      </FolderName>
+    </div>
+  )
+}

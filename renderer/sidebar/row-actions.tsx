@@ -1,0 +1,98 @@
+import { ChevronDown, FolderOpen, type LucideIcon, Plus } from 'lucide-react'
+import { type KeyboardEvent, useState } from 'react'
+import { ICONS, PAGE_FORMAT_SIGN } from '../stores'
+import { ICON_SM, MENU_ITEM_CLASS, PANEL_AUTOFOCUS_ATTR, Popover, Tip, useT } from '../ui'
+import { createEntry } from './row-commands'
+import { useSidebarHandlers } from './sidebar-context'
+import { sidebarParts } from './sidebar-parts'
+
+export interface SidebarRowActionsProps {
+  projectId: string
+  // Null: the project's root.
+  folderId: string | null
+  // From the row's right edge, in pixels.
+  insetRight?: number
+}
+
+// Makes something new in the row's place. Stands at the end of a row of class "sidebar-row".
+export function SidebarRowActions(props: SidebarRowActionsProps) {
+  const { projectId, folderId, insetRight = 0 } = props
+  const t = useT()
+  const handlers = useSidebarHandlers()
+  const [isOpen, setIsOpen] = useState(false)
+  const { createFromFile } = sidebarParts
+  const onCreate = (type: 'note' | 'diagram', options?: { bodyFormat: 'text' }) =>
+    createEntry(handlers, type, { projectId, folderId }, options)
+  const choose = (create: () => void) => () => {
+    setIsOpen(false)
+    create()
+  }
+  const options: [icon: LucideIcon, label: string, create: () => void][] = [
+    [PAGE_FORMAT_SIGN.html.icon, t('format.document'), () => onCreate('note')],
+    [PAGE_FORMAT_SIGN.text.icon, t('format.plain'), () => onCreate('note', { bodyFormat: 'text' })],
+    [ICONS.diagram, t('createMenu.diagram'), () => onCreate('diagram')],
+  ]
+  if (createFromFile) {
+    const pickFile = () => void createFromFile(projectId, folderId)
+    options.push([FolderOpen, t('createMenu.fromFile'), pickFile])
+  }
+
+  return (
+    // The open menu lies within this element for React: its presses end here as well.
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps them from the row
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    <span
+      className="sidebar-actions"
+      data-open={isOpen || undefined}
+      style={{ right: insetRight }}
+      onPointerDown={event => event.stopPropagation()}
+      onClick={event => event.stopPropagation()}
+      onDoubleClick={event => event.stopPropagation()}
+      onKeyDown={event => event.stopPropagation()}
+      onContextMenu={event => isOpen && event.stopPropagation()}
+    >
+      <Tip content={t('rowActions.newPage')}>
+        <button type="button" aria-label={t('rowActions.newPage')} onClick={() => onCreate('note')}>
+          <Plus aria-hidden size={ICON_SM} />
+        </button>
+      </Tip>
+      <Popover
+        open={isOpen}
+        onOpenChange={setIsOpen}
+        align="right"
+        label={t('rowActions.createMenu')}
+        trigger={
+          <button type="button">
+            <ChevronDown aria-hidden size={10} />
+          </button>
+        }
+      >
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: moves between its buttons */}
+        <div onKeyDown={moveFocus}>
+          {options.map(([Icon, label, create], place) => (
+            <button
+              key={label}
+              type="button"
+              className={MENU_ITEM_CLASS}
+              {...(place === 0 && { [PANEL_AUTOFOCUS_ATTR]: '' })}
+              onClick={choose(create)}
+            >
+              <Icon aria-hidden size={ICON_SM} />
+              {label}
+            </button>
+          ))}
+        </div>
+      </Popover>
+    </span>
+  )
+}
+
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+  if (!step) return
+  event.preventDefault()
+  const buttons = [...event.currentTarget.querySelectorAll('button')]
+  const current = buttons.findIndex(button => button === document.activeElement)
+  const next = current < 0 ? 0 : Math.max(0, Math.min(buttons.length - 1, current + step))
+  buttons[next]?.focus()
+}

@@ -1,0 +1,91 @@
+import { useMemo } from 'react'
+import type { MessageKey } from '../../shared/translate'
+import { useShell } from '../app'
+import { localizedDefaultSpaceName, useAppStore, useProjectsStore } from '../stores'
+import { useT } from '../ui'
+import { MoveTargetDialog } from './move-target-dialog'
+import {
+  buildItemMoveTargetOptions,
+  buildProjectMoveTargetOptions,
+  type MoveTargetOption,
+  resolveItemMovePayload,
+} from './move-targets'
+import { revealItemFolderPath, revealWorkspacePath, useSidebarStore } from './sidebar-store'
+import type { SidebarMoveDialogRequest } from './sidebar-types'
+
+// Moves the page, diagram or project for which the tree's menu asked.
+export function SidebarMoveDialog() {
+  const request = useSidebarStore(state => state.moveDialog)
+  return request && <RequestDialog request={request} />
+}
+
+function RequestDialog({ request }: { request: SidebarMoveDialogRequest }) {
+  const t = useT()
+  const { handlers } = useShell()
+  const options = useMoveTargets(request)
+  const [title, currentTip] = textKeys(request)
+
+  function move(option: MoveTargetOption) {
+    // Both tell the user when they fail.
+    if (request.kind === 'project') {
+      if (option.folderId) revealWorkspacePath(option.folderId)
+      handlers.moveProject(request.projectId, option.folderId).catch(() => {})
+      return
+    }
+    const { itemId, folderId, projectId } = resolveItemMovePayload(
+      request.itemId,
+      request.projectId,
+      option,
+    )
+    revealItemFolderPath(projectId ?? request.projectId, folderId)
+    handlers
+      .moveItemToFolder({
+        item_id: itemId,
+        folder_id: folderId,
+        ...(projectId !== undefined && { project_id: projectId }),
+      })
+      .catch(() => {})
+  }
+
+  return (
+    <MoveTargetDialog
+      open
+      title={t(title)}
+      currentTip={t(currentTip)}
+      options={options}
+      onClose={() => useSidebarStore.setState({ moveDialog: null })}
+      onConfirm={move}
+    />
+  )
+}
+
+function useMoveTargets(request: SidebarMoveDialogRequest): MoveTargetOption[] {
+  const t = useT()
+  const { space, today } = useShell()
+  const projects = useProjectsStore(state => state.projects)
+  const savedName = useAppStore(state => state.defaultSpaceName)
+  const defaultSpaceName = localizedDefaultSpaceName(savedName, t)
+  const folders = space.workspaceFolders
+  const itemFoldersByProject = today?.itemFoldersByProject
+  return useMemo(() => {
+    const { currentFolderId } = request
+    if (request.kind === 'project') {
+      return buildProjectMoveTargetOptions({ folders, currentFolderId, defaultSpaceName })
+    }
+    return buildItemMoveTargetOptions({
+      projects,
+      folders,
+      itemFoldersByProject: itemFoldersByProject ?? {},
+      currentProjectId: request.projectId,
+      currentFolderId,
+      defaultSpaceName,
+    })
+  }, [request, projects, folders, itemFoldersByProject, defaultSpaceName])
+}
+
+function textKeys(request: SidebarMoveDialogRequest): [title: MessageKey, currentTip: MessageKey] {
+  if (request.kind === 'project') return ['moveDialog.projectTitle', 'moveDialog.currentProject']
+  return request.entryType === 'diagram'
+    ? ['moveDialog.diagramTitle', 'moveDialog.currentDiagram']
+    : ['moveDialog.itemTitle', 'moveDialog.currentItem']
+}

@@ -1,0 +1,277 @@
+import './sidebar.css'
+import {
+  Archive,
+  ChevronDown,
+  ChevronRight,
+  ChevronsDownUp,
+  ChevronsUpDown,
+  Layers,
+  Plus,
+} from 'lucide-react'
+import { type ReactNode, useMemo, useState } from 'react'
+import { SCOPE_ALL } from '../../shared/channel-payloads'
+import { spaceIdOfProject } from '../../shared/spaces'
+import { type Shell, useShell } from '../app'
+import { useLayoutChromeLocked, useSidebarSurfaceMode } from '../chrome'
+import { useAppStore, useScopeStore } from '../stores'
+import {
+  Button,
+  cn,
+  ICON_SM,
+  PANEL_WIDTH,
+  ResizeHandle,
+  SectionLabel,
+  Tip,
+  useHorizontalResize,
+  useT,
+} from '../ui'
+import { SidebarDropZoneDiv } from './drop-zones'
+import { peekCollapseSnapshot } from './expansion'
+import {
+  isAllProjectsRowActive,
+  isAllProjectsRowInteractive,
+  useActiveItemLocation,
+  useBoardModeActive,
+} from './highlight'
+import { ArchivedProjectRow, ProjectDropList } from './project-rows'
+import { RecentSection } from './recent-section'
+import { RowOverlays } from './row-overlays'
+import { BoardCountBadge, SrOnlyCount } from './row-parts'
+import { SidebarHandlersContext, SidebarLocationContext } from './sidebar-context'
+import { sidebarParts } from './sidebar-parts'
+import { collapseAll, restoreCollapsed, useSidebarStore } from './sidebar-store'
+import { type SidebarTree, useSidebarTree } from './sidebar-tree'
+import { useSidebarFollowing } from './use-sidebar-following'
+import { WorkspaceFolderTreeLevel } from './workspace-folder-level'
+
+// The left column: the active space as a tree.
+export function Sidebar() {
+  const shell = useShell()
+  const tree = useSidebarTree()
+  const location = useActiveItemLocation()
+  const isHidden = useLayoutChromeLocked()
+  useSidebarFollowing(tree, location)
+  const width = useAppStore(state => state.sidebarWidth)
+  const { setSidebarWidth, toggleSidebar } = useAppStore.getState()
+  const resize = useHorizontalResize({
+    ...PANEL_WIDTH.sidebar,
+    width,
+    onWidthChange: setSidebarWidth,
+    onCollapse: toggleSidebar,
+  })
+
+  return (
+    <SidebarHandlersContext value={shell.handlers}>
+      <SidebarLocationContext value={location}>
+        <aside
+          className="relative flex min-h-0 flex-col text-chrome-sm shadow-[inset_-1px_0_var(--color-surface-border)]"
+          style={{ width, display: isHidden ? 'none' : undefined }}
+        >
+          <SidebarContent shell={shell} tree={tree} />
+          <ResizeHandle side="right" {...resize} />
+        </aside>
+        <RowOverlays tree={tree} />
+      </SidebarLocationContext>
+    </SidebarHandlersContext>
+  )
+}
+
+function SidebarContent({ shell, tree }: { shell: Shell; tree: SidebarTree }) {
+  const { space, recent, selectSpace, handlers } = shell
+  const t = useT()
+  const { SpaceSwitcher } = sidebarParts
+  const projectsInNoFolder = tree.grouped.get(null) ?? []
+
+  const spaceRecent = useMemo(() => {
+    const projects = [...tree.activeProjects, ...tree.archivedProjects]
+    const spaceOf = new Map(
+      projects.map(project => [project.id, spaceIdOfProject(project, space.workspaceFolders)]),
+    )
+    return recent.filter(item => spaceOf.get(item.project_id) === space.id)
+  }, [recent, tree, space])
+
+  return (
+    <div data-sidebar-scroll className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
+      {SpaceSwitcher && (
+        <SpaceSwitcher spaces={space.spaces} activeSpaceId={space.id} onSelect={selectSpace} />
+      )}
+      <RecentSection items={spaceRecent} />
+      <ProjectsHeader tree={tree} onAddProject={handlers.openCreateProject} />
+      <WorkspaceFolderTreeLevel tree={tree} parentId={null} nodes={tree.folderTree} />
+      {projectsInNoFolder.length > 0 && (
+        <>
+          {tree.folderTree.length > 0 && (
+            <SectionLabel density="tree" className="pl-5">
+              {t('sidebar.noFolder')}
+            </SectionLabel>
+          )}
+          <ProjectDropList
+            tree={tree}
+            folderId={null}
+            projects={projectsInNoFolder}
+            emptyLabel={t('sidebar.dropToUnfile')}
+          />
+        </>
+      )}
+      {tree.activeProjects.length === 0 && shell.today && (
+        <div className="flex flex-col gap-2 px-2">
+          <p className="text-subtle">{t('sidebar.noActiveProjects')}</p>
+          <Button
+            variant="outline"
+            size="sm"
+            className="border-dashed font-text"
+            onClick={handlers.openCreateProject}
+          >
+            {t('sidebar.createProject')}
+          </Button>
+        </div>
+      )}
+      <ArchiveSection tree={tree} />
+    </div>
+  )
+}
+
+function ProjectsHeader({ tree, onAddProject }: { tree: SidebarTree; onAddProject(): void }) {
+  const t = useT()
+  return (
+    <SidebarDropZoneDiv
+      zoneId="workspace-folders:root"
+      className="mt-[5px] mb-[11px] flex h-6 shrink-0 items-center"
+    >
+      <h2 className="sr-only">{t('sidebar.projectsHeading')}</h2>
+      <AllProjectsRow boardTotal={tree.boardTotal} />
+      <CollapseAllButton tree={tree} />
+      <SbHeaderButton label={t('sidebar.addProject')} onClick={onAddProject}>
+        <Plus aria-hidden size={ICON_SM} />
+      </SbHeaderButton>
+    </SidebarDropZoneDiv>
+  )
+}
+
+// Leads board and calendar back to all projects. Over pages it only heads the tree.
+function AllProjectsRow({ boardTotal }: { boardTotal: number }) {
+  const t = useT()
+  const mode = useSidebarSurfaceMode()
+  const hasCount = useBoardModeActive() && boardTotal > 0
+  const currentProjectId = useAppStore(state => state.currentProjectId)
+  const isWholeScope = useScopeStore(state => state.scope.kind === 'all')
+  const className = 'flex h-6 min-w-0 flex-1 items-center gap-[9px] rounded-sm px-2 text-muted'
+  const content = (
+    <>
+      <Layers aria-hidden size={ICON_SM} />
+      <span className="truncate">{t('sidebar.allProjects')}</span>
+      {hasCount && (
+        <>
+          <BoardCountBadge count={boardTotal} />
+          <SrOnlyCount text={t('projectTree.boardCount', { count: boardTotal })} />
+        </>
+      )}
+    </>
+  )
+  if (!isAllProjectsRowInteractive(mode)) return <div className={className}>{content}</div>
+  return (
+    <button
+      type="button"
+      aria-current={isWholeScope || undefined}
+      className={cn(
+        className,
+        isAllProjectsRowActive(mode, currentProjectId)
+          ? 'bg-current-row text-fg shadow-current-row'
+          : 'hover:bg-hover hover:text-fg',
+      )}
+      onClick={() => useAppStore.getState().setActiveScope(SCOPE_ALL)}
+    >
+      {content}
+    </button>
+  )
+}
+
+function CollapseAllButton({ tree }: { tree: SidebarTree }) {
+  const t = useT()
+  const ui = useSidebarStore(state => state.ui)
+  const isDragging = useSidebarStore(
+    state =>
+      state.draggingWorkspaceFolderId !== null ||
+      state.draggingItemFolderId !== null ||
+      state.draggingSidebarEntry,
+  )
+  const collapsed = new Set(ui.collapsedFolders)
+  const isAllCollapsed =
+    ui.expandedProjects.length === 0 &&
+    ui.expandedProjectItemFolders.length === 0 &&
+    tree.folders.every(folder => collapsed.has(folder.id))
+  const canRestore = isAllCollapsed && peekCollapseSnapshot() !== null
+  const Icon = canRestore ? ChevronsUpDown : ChevronsDownUp
+  return (
+    <SbHeaderButton
+      label={t(canRestore ? 'sidebar.restorePrevView' : 'sidebar.collapseAll')}
+      disabled={isDragging || (isAllCollapsed && !canRestore)}
+      onClick={canRestore ? restoreCollapsed : collapseAll}
+    >
+      <Icon aria-hidden size={ICON_SM} />
+    </SbHeaderButton>
+  )
+}
+
+export interface SbHeaderButtonProps {
+  label: string
+  disabled?: boolean
+  onClick(): void
+  children: ReactNode
+}
+
+export function SbHeaderButton({ label, disabled, onClick, children }: SbHeaderButtonProps) {
+  return (
+    <Tip content={label} wrapDisabled={disabled}>
+      <Button size="xs" aria-label={label} disabled={disabled} onClick={onClick}>
+        {children}
+      </Button>
+    </Tip>
+  )
+}
+
+// Of every space.
+function ArchiveSection({ tree }: { tree: SidebarTree }) {
+  const t = useT()
+  const isWanted = useAppStore(state => state.showArchivedProjects)
+  const [isCollapsed, setIsCollapsed] = useState(true)
+  const selectedId = useAppStore(({ sidebarChatSelection: selection }) =>
+    selection?.kind === 'project' ? selection.projectId : null,
+  )
+  const projects = tree.archivedProjects
+  if (!isWanted || projects.length === 0) return null
+  const Chevron = isCollapsed ? ChevronRight : ChevronDown
+  return (
+    <section className="mt-auto pt-3">
+      <button
+        type="button"
+        aria-expanded={!isCollapsed}
+        className="flex h-control-lg w-full items-center rounded-md px-2 text-muted hover:bg-hover hover:text-fg"
+        onClick={() => setIsCollapsed(!isCollapsed)}
+      >
+        <Archive aria-hidden size={ICON_SM} className="mr-[9px]" />
+        {t('sidebar.archive')}
+        {isCollapsed && (
+          <>
+            <span aria-hidden className="sidebar-count">
+              {projects.length}
+            </span>
+            <SrOnlyCount text={t('projectTree.folderProjectCount', { count: projects.length })} />
+          </>
+        )}
+        <Chevron aria-hidden size={10} className="ml-auto" />
+      </button>
+      {!isCollapsed && (
+        <ul className="mt-1 flex flex-col gap-1">
+          {projects.map(project => (
+            <ArchivedProjectRow
+              key={project.id}
+              project={project}
+              isSelected={project.id === selectedId}
+            />
+          ))}
+        </ul>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,84 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useShell } from '../app'
+import { type RevealTarget, useSidebarRevealStore } from '../chrome'
+import { useAppStore } from '../stores'
+import { flashAnchorTarget } from '../ui'
+import { useEditorStore } from '../workspace'
+import { withAdded } from './expansion'
+import { SIDEBAR_DIAGRAM_ROW_ATTR, sidebarRevealRowSelector } from './row-marks'
+import type { SidebarLocation } from './sidebar-context'
+import { persistUi, resetSidebar, revealItemFolderPath, revealWorkspacePath } from './sidebar-store'
+import type { SidebarTree } from './sidebar-tree'
+
+// What the tree unfolds by itself, so that the user finds the place he comes from.
+export function useSidebarFollowing(tree: SidebarTree, location: SidebarLocation): void {
+  useLayoutEffect(resetSidebar, [])
+  useRevealRequests(tree)
+  useExpandedPage(location)
+  useSelectedProject(tree)
+}
+
+// The address of a page asks for the row of its project or folder.
+function useRevealRequests({ activeProjects }: SidebarTree): void {
+  const hasData = useShell().today !== null
+  const request = useSidebarRevealStore(state => state.request)
+  const [landing, setLanding] = useState<RevealTarget | null>(null)
+
+  useEffect(() => {
+    if (!request || activeProjects.length === 0) return
+    useSidebarRevealStore.getState().consume()
+    const project = activeProjects.find(({ id }) => id === request.projectId)
+    if (!project) return
+    if (project.folder_id) revealWorkspacePath(project.folder_id)
+    revealItemFolderPath(request.projectId, request.folderId)
+    setLanding(request)
+  }, [request, activeProjects])
+
+  // By now the rows on the way are drawn.
+  useEffect(() => {
+    if (!landing || !hasData) return
+    setLanding(null)
+    const row = document.querySelector<HTMLElement>(sidebarRevealRowSelector(landing))
+    if (!row) return
+    row.scrollIntoView({ block: 'nearest' })
+    flashAnchorTarget(row)
+  }, [landing, hasData])
+}
+
+// While a page fills the window the tree is hidden: it opens the way to it for later.
+function useExpandedPage({ itemId, projectId, folderId }: SidebarLocation): void {
+  const isExpanded = useEditorStore(state => state.workspaceOpen)
+  const diagrams = useShell().today?.diagramsByProject
+  useEffect(() => {
+    if (!isExpanded || !itemId) return
+    const diagramProjectId = Object.keys(diagrams ?? {}).find(id =>
+      diagrams?.[id]?.some(diagram => diagram.id === itemId),
+    )
+    if (!diagramProjectId) {
+      if (projectId) revealItemFolderPath(projectId, folderId)
+      return
+    }
+    persistUi(ui => ({ expandedProjects: withAdded(ui.expandedProjects, [diagramProjectId]) }))
+    const frame = requestAnimationFrame(() => {
+      document
+        .querySelector(`[${SIDEBAR_DIAGRAM_ROW_ATTR}="${CSS.escape(itemId)}"]`)
+        ?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [isExpanded, itemId, projectId, folderId, diagrams])
+}
+
+// Once for each selection: the user may fold its folder again.
+function useSelectedProject({ activeProjects }: SidebarTree): void {
+  const selectedId = useAppStore(({ sidebarChatSelection: selection }) =>
+    selection?.kind === 'project' ? selection.projectId : null,
+  )
+  const handledId = useRef<string | null>(null)
+  useEffect(() => {
+    if (!selectedId) handledId.current = null
+    const project = activeProjects.find(({ id }) => id === selectedId)
+    if (!project || handledId.current === selectedId) return
+    handledId.current = selectedId
+    if (project.folder_id) revealWorkspacePath(project.folder_id)
+  }, [selectedId, activeProjects])
+}
