@@ -9,9 +9,11 @@ import {
 import {
   createSingleFlight,
   type DeleteConfirmTarget,
+  type DeleteTarget,
   deleteTargetKind,
   useAppStore,
   useConfirmStore,
+  usePageActionsStore,
 } from '../stores'
 import {
   ConfirmDialog,
@@ -24,7 +26,6 @@ import {
 } from '../ui'
 import { tabOf, useEditorStore, workspacePorts } from '../workspace'
 import { useConvertBusyStore } from './convert-busy-store'
-import { type DeleteTarget, usePageActionsStore } from './page-actions-store'
 import type { RootHandlers } from './root-handlers'
 import { useShellStore } from './shell-store'
 import { refreshSoon } from './workspace-refresh'

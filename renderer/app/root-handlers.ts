@@ -17,12 +17,12 @@ import {
   resolveCreateProjectFolderId,
   useAppStore,
   useItemsStore,
+  usePageActionsStore,
   useProjectsStore,
 } from '../stores'
 import { invoke, translateCached as t, useToastStore } from '../ui'
 import { useEditorStore, workspacePorts } from '../workspace'
 import { selectSpace } from './active-space'
-import { usePageActionsStore } from './page-actions-store'
 import { useShellStore } from './shell-store'
 import { armStarterPage, closeAndCreateStarterPage } from './starter-page'
 import { folderOperations } from './use-folders'

@@ -81,7 +81,14 @@ describe('Escape', () => {
       root.render(
         <>
           <Welcome />
-          <ConfirmDialog open title="?" message="" confirmLabel="Да" onConfirm={vi.fn()} onCancel={cancel} />
+          <ConfirmDialog
+            open
+            title="?"
+            message=""
+            confirmLabel="Да"
+            onConfirm={vi.fn()}
+            onCancel={cancel}
+          />
         </>,
       ),
     )

@@ -3,10 +3,10 @@ import { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
 import { peekPendingAnchorReveal, useAppStore } from '../../stores'
 import { invoke, subscribeLocale, translateCached } from '../../ui'
+import { buildNodeViews } from '../blocks/node-views'
 import { createNoteEditorHistory, type HistoryAvailability } from '../history/note-history'
 import { PROGRAMMATIC, shouldDeferTypingEmit, type TypingInput } from '../history/typing-steps'
 import { choosePicture } from '../images/attachments-plugin'
-import { ImageFigureView } from '../images/figure-view'
 import { documentEnd } from '../input/key-commands'
 import { handleEditorPaddingClick } from '../input/pointer'
 import type { RichContextCapture } from '../menu/context-snapshot'
@@ -119,9 +119,7 @@ export class EditorSession {
       scrollThreshold: SCROLL_MARGINS,
       scrollMargin: SCROLL_MARGINS,
       markViews: { code: inlineCodeView },
-      nodeViews: {
-        image_figure: (node, view, getPos) => new ImageFigureView(node, view, getPos),
-      },
+      nodeViews: buildNodeViews(),
       clipboardTextSerializer: ({ content }) =>
         content.textBetween(0, content.size, '\n\n', leaf =>
           leaf.type.name === 'hard_break' ? '\n' : '',

@@ -13,6 +13,7 @@ import { ImageToolbar } from '../images/image-toolbar'
 import { NOTE_BASE_FONT_PX } from './active-format'
 import { type EditorEvents, EditorSession } from './editor-session'
 import type { PageUndoCache } from './undo-cache-port'
+import '../blocks/blocks.css'
 import './page.css'
 
 interface PageEditorProps extends EditorEvents {

@@ -24,6 +24,7 @@ import type { EditorSession } from '../core/editor-session'
 import type { LinkPopoverState } from '../links/link-overlays'
 import { linkTargetAtPos, removeLinkAtPos } from '../links/link-ranges'
 import { openZelkoraLink } from '../links/open-item-link'
+import { extractSelectionToPage } from '../page/extract-to-page'
 import { applyTextCase, clearInlineFormatting } from '../toolbar/formatting'
 import {
   buildRichKeyboardCapture,
@@ -97,6 +98,7 @@ function runMenuItem(
     'case.title': () => applyTextCase(view, 'title'),
     'format.clear': () => clearInlineFormatting(view),
     'link.create': () => openLink({ anchor: place, target: null }),
+    'selection.extractToPage': () => extractSelectionToPage(session),
     'clipboard.copyMarkdown': () => copySelectionAsMarkdown(session),
     'clipboard.cut': () => copyCells(session, point, true),
     'clipboard.copy': () => copyCells(session, point, false),

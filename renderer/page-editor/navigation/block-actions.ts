@@ -6,9 +6,7 @@ import {
   insertCallout,
   insertChecklist,
   insertCodeBlock,
-  insertLayout,
   insertParagraphBreak,
-  insertSection,
   insertTable,
   toggleBulletList,
   toggleOrderedList,
@@ -27,8 +25,6 @@ export function textBlockActions(view: EditorView): BlockActions {
     quote: () => execBlockquote(view),
     codeBlock: () => insertCodeBlock(view),
     hr: () => insertParagraphBreak(view),
-    columns: () => insertLayout(view),
-    section: () => insertSection(view),
     callout: () => insertCallout(view, 'info'),
   }
   return isInTable(view.state) ? actions : { ...actions, table: () => insertTable(view) }

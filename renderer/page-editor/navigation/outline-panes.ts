@@ -1,15 +1,9 @@
 import { useEffect } from 'react'
-import { create } from 'zustand'
+import { usePageActionsStore } from '../../stores'
 
 // The outline of one pane can stay open; opening another's closes it.
 
 const OUTLINE_MIN_ENTRIES = 2
-
-interface OutlineStore {
-  outlinePane: string | null
-}
-
-const useOutlineStore = create<OutlineStore>(() => ({ outlinePane: null }))
 
 const counts = new Map<string, number>()
 
@@ -18,34 +12,31 @@ export function hasOutline(count: number): boolean {
 }
 
 export function toggleOutline(pane: string): void {
-  const { outlinePane } = useOutlineStore.getState()
-  if (!hasOutline(counts.get(pane) ?? 0)) return
-  useOutlineStore.setState({ outlinePane: outlinePane === pane ? null : pane })
+  if (hasOutline(counts.get(pane) ?? 0)) usePageActionsStore.getState().toggleOutline(pane)
 }
 
-function closeOutline(pane: string | null): void {
-  if (pane !== null && useOutlineStore.getState().outlinePane === pane) {
-    useOutlineStore.setState({ outlinePane: null })
-  }
+function closeOutlineOf(pane: string | null): void {
+  const { outlinePane, closeOutline } = usePageActionsStore.getState()
+  if (pane !== null && outlinePane === pane) closeOutline()
 }
 
 // For whoever shows the outline of a pane.
 export function useOutlinePane(pane: string | null, count: number) {
-  const open = useOutlineStore(state => pane !== null && state.outlinePane === pane)
+  const open = usePageActionsStore(state => pane !== null && state.outlinePane === pane)
   useEffect(() => {
     if (pane === null) return
     counts.set(pane, count)
-    if (!hasOutline(count)) closeOutline(pane)
+    if (!hasOutline(count)) closeOutlineOf(pane)
   }, [pane, count])
   useEffect(() => {
     return () => {
       if (pane !== null) counts.delete(pane)
-      closeOutline(pane)
+      closeOutlineOf(pane)
     }
   }, [pane])
   const setOpen = (isOpen: boolean) => {
-    if (!isOpen) closeOutline(pane)
-    else if (pane !== null) useOutlineStore.setState({ outlinePane: pane })
+    if (!isOpen) closeOutlineOf(pane)
+    else if (pane !== null) usePageActionsStore.getState().openOutline(pane)
   }
   return { open, setOpen }
 }

@@ -1,6 +1,6 @@
 import { Search } from 'lucide-react'
 import { useLayoutEffect, useState } from 'react'
-import { itemById, useItemsStore } from '../../stores'
+import { itemById, useItemsStore, usePageActionsStore } from '../../stores'
 import { invoke, useT } from '../../ui'
 import type { ItemEditorProps } from '../../workspace/ui'
 import { EMPTY_ACTIVE_FORMAT, NOTE_BASE_FONT_PX } from '../core/active-format'
@@ -18,9 +18,27 @@ import { InsertMenu } from '../toolbar/insert-menu'
 import { NoteToolbar, type NoteToolbarProps } from '../toolbar/note-toolbar'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
 import { useToolbarLevel } from '../toolbar/use-toolbar-level'
+import { SourceView } from './source-view'
 
-// A document in its pane: its tools, and the page below them.
+// A document in its pane.
 export function RichPage(props: ItemEditorProps) {
+  const { itemId } = props
+  const isWanted = usePageActionsStore(state => state.viewSourceItemId === itemId)
+  const [isSource, setIsSource] = useState(false)
+  useLayoutEffect(() => {
+    if (!isWanted) return
+    usePageActionsStore.getState().clearViewSource()
+    setIsSource(true)
+  }, [isWanted])
+  return isSource ? (
+    <SourceView {...props} onClose={() => setIsSource(false)} />
+  ) : (
+    <WrittenPage {...props} />
+  )
+}
+
+// Its tools, and the page below them.
+function WrittenPage(props: ItemEditorProps) {
   const { itemId, body, editable, registerHandle } = props
   const [session, setSession] = useState<EditorSession | null>(null)
   const [history, setHistory] = useState({ canUndo: false, canRedo: false })

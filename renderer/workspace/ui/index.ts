@@ -16,6 +16,7 @@ export {
 export { NoteEditorWorkspace } from './note-editor-workspace'
 export { PageHeaderBlock } from './page-header'
 export { TitlebarTabStrip } from './tabs'
+export { TextEditor } from './text-editor'
 export { useCompactMode } from './use-compact-mode'
 export { useNoteSpellcheck } from './use-note-spellcheck'
 export * from './version-checkout'

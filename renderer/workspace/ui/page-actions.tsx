@@ -3,9 +3,8 @@ import { useState } from 'react'
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemChannels } from '../../../shared/channels/items'
 import { type Item, isTextPage } from '../../../shared/records'
-import { usePageActionsStore } from '../../app'
 import { itemOperations } from '../../data'
-import { itemById, useItemsStore, useProjectsStore } from '../../stores'
+import { itemById, useItemsStore, usePageActionsStore, useProjectsStore } from '../../stores'
 import {
   Button,
   cn,
@@ -92,6 +91,15 @@ export function DocumentMenu({ item }: { item: Item }) {
             <MenuRow
               label={t('docActions.saveAsTemplate')}
               onClick={run(() => setTemplate(readTemplate(item)))}
+            />
+            <MenuSeparator />
+          </>
+        )}
+        {item.type !== 'diagram' && !isTextPage(item) && (
+          <>
+            <MenuRow
+              label={t('noteSource.viewAsCode')}
+              onClick={run(() => usePageActionsStore.getState().requestViewSource(item.id))}
             />
             <MenuSeparator />
           </>

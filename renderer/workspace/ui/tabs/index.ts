@@ -8,7 +8,6 @@ export {
   resolveWorkspaceNewTabKind,
   workspaceNewTabLabels,
 } from './new-tab-kind'
-export { useTabRenameStore } from './rename-request-store'
 export { SaveTemplateDialog, type SaveTemplateDialogProps } from './save-template-dialog'
 export { onSingleClick } from './single-click'
 export { WorkspaceTabBar } from './tab-bar'

@@ -1,9 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { usePageActionsStore } from '../../../app'
-import { itemById, useItemsStore } from '../../../stores'
+import { itemById, useItemsStore, usePageActionsStore } from '../../../stores'
 import { Button, ICON_SM, Popover, Tip, useT } from '../../../ui'
-import { useTabRenameStore } from './rename-request-store'
 import { Tab } from './tab'
 import { useTabAddresses } from './tab-address'
 import type { WorkspaceTabBarProps } from './tab-bar-props'
@@ -107,10 +105,10 @@ export function WorkspaceTabBar(props: WorkspaceTabBarProps) {
 
 // Renaming that was asked for elsewhere, as by the page's own menu.
 function useRenameRequests(tabs: WorkspaceTabBarProps['tabs'], start: (itemId: string) => void) {
-  const requestedId = useTabRenameStore(state => state.renameItemId)
+  const requestedId = usePageActionsStore(state => state.renameItemId)
   const isOwn = tabs.some(tab => tab.itemId === requestedId)
   const takeUp = useEffectEvent((itemId: string) => {
-    useTabRenameStore.getState().clearRename()
+    usePageActionsStore.getState().clearRename()
     start(itemId)
   })
   useEffect(() => {

@@ -5,12 +5,11 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../../backend/testing'
 import { type Shell, ShellContext } from '../../../app/shell'
 import { connectPage } from '../../../data/testing'
-import { useAppStore, useItemsStore, useProjectsStore } from '../../../stores'
+import { useAppStore, useItemsStore, usePageActionsStore, useProjectsStore } from '../../../stores'
 import { TooltipProvider } from '../../../ui'
 import { useEditorStore } from '../../editor-store'
 import { useWorkspaceChromeStore } from '../../save/chrome-store'
 import { useWorkspaceDoubleClickNewEditorTab } from './double-click-create'
-import { useTabRenameStore } from './rename-request-store'
 import { WorkspaceTabBar } from './tab-bar'
 import { TAB_DRAG_MIME, TAB_REORDER_MIME } from './tab-drag'
 import { NAV_CONTROLS_RESERVE_PX } from './tab-overflow'
@@ -177,14 +176,14 @@ describe('a tab', () => {
   it('is renamed when another part of the window asks for it, unless it is pinned', async () => {
     openPages('a', 'b')
     await draw()
-    await act(async () => useTabRenameStore.getState().requestRename(tabId('a')))
+    await act(async () => usePageActionsStore.getState().requestRename(tabId('a')))
     expect(field()?.value).toBe('a')
     await fire(field()!, 'keydown', { key: 'Escape' })
 
     await act(async () => editor().toggleTabPin(tabId('b')))
-    await act(async () => useTabRenameStore.getState().requestRename(tabId('b')))
+    await act(async () => usePageActionsStore.getState().requestRename(tabId('b')))
     expect(field()).toBeNull()
-    expect(useTabRenameStore.getState().renameItemId).toBeNull()
+    expect(usePageActionsStore.getState().renameItemId).toBeNull()
   })
 
   it('brings a parked editor back, though it was the active one', async () => {
