@@ -20,4 +20,19 @@ await build({
     target: 'node20',
   },
 })
+await build({
+  configFile: false,
+  root,
+  logLevel: 'warn',
+  build: {
+    lib: {
+      entry: join(root, 'tests/bench/bare-page.ts'),
+      formats: ['iife'],
+      name: 'barePage',
+      fileName: () => 'bare-page.js',
+    },
+    outDir: join(root, 'dist/bench'),
+    emptyOutDir: false,
+  },
+})
 await import(pathToFileURL(join(root, 'dist/bench/main.js')).href)

@@ -9,7 +9,7 @@ import { InlineRename } from './inline-rename'
 import { openEntry } from './open-entry'
 import { commitRename, tellFailure } from './row-commands'
 import { DRAG_ROW_OWNER, dragSourceMarks, SIDEBAR_DIAGRAM_ROW_ATTR } from './row-marks'
-import { middleClickProps } from './row-parts'
+import { middleClickProps, useFocusAfterRename } from './row-parts'
 import { useSidebarHandlers, useSidebarLocation } from './sidebar-context'
 import { entryListDroppableId } from './sidebar-ids'
 import {
@@ -88,6 +88,7 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
     isRenaming(state.renameTarget, { kind: 'note', id }) ? state.renameTarget : null,
   )
   const isDiagram = isDiagramSidebarEntry(entry)
+  const button = useFocusAfterRename<HTMLButtonElement>(renamed !== null)
 
   function onContextMenu(event: MouseEvent) {
     const target = {
@@ -139,6 +140,7 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
         </div>
       ) : (
         <button
+          ref={button}
           type="button"
           className="sidebar-row"
           data-highlight={highlight}

@@ -8,7 +8,7 @@ import {
   useListRenderCap,
   useT,
 } from '../ui'
-import { filterByLabel, MoveDialogFrame } from './move-dialog-frame'
+import { filterByLabel, MoveDialogFrame, PathLabel } from './move-dialog-frame'
 import type { FolderMoveOption } from './sidebar-types'
 import { type FolderRecord, folderCurrentParentId, folderMoveMenuTargets } from './tree-model'
 
@@ -100,7 +100,7 @@ export function FolderMoveOptionRow(props: {
       className={cn(MENU_ITEM_CLASS, selected && MENU_SELECTED_CLASS)}
       onClick={onSelect}
     >
-      <span className="truncate">{option.label}</span>
+      <PathLabel>{option.label}</PathLabel>
     </button>
   )
 }

@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { cn, ESC_OWNER_ATTR, Input, setDomTip, useT } from '../ui'
+import { cn, ESC_OWNER_ATTR, FLOATING_POPOVER_ATTR, Input, setDomTip, useT } from '../ui'
 import { type RenameResult, renameErrorText, validateRenameWithMaxLength } from './rename-rules'
 
 export interface InlineRenameProps {
@@ -32,31 +32,10 @@ export interface InlineRenameProps {
 // the new name, or that there is none.
 export function InlineRename(props: InlineRenameProps) {
   const { value, displayValue = value, editing, onStartEdit, className, disabled = false } = props
-  const text = useRef<HTMLSpanElement>(null)
-  const wasLeftByKey = useRef(false)
-
-  // Whoever finished by a key goes on with the keyboard, on the row.
-  useLayoutEffect(() => {
-    if (editing || !wasLeftByKey.current) return
-    wasLeftByKey.current = false
-    const isFocusLost = !document.activeElement || document.activeElement === document.body
-    if (isFocusLost) text.current?.closest<HTMLElement>('button, [tabindex]')?.focus()
-  }, [editing])
-
-  if (editing) {
-    return (
-      <RenameField
-        {...props}
-        onLeaveByKey={() => {
-          wasLeftByKey.current = true
-        }}
-      />
-    )
-  }
+  if (editing) return <RenameField {...props} />
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: F2 on the row does the same
     <span
-      ref={text}
       className={cn('min-w-0 truncate', className)}
       onPointerEnter={event => tellCutText(event, displayValue)}
       onDoubleClick={event => {
@@ -74,10 +53,8 @@ function tellCutText({ currentTarget: element }: ReactPointerEvent, text: string
   setDomTip(element, element.scrollWidth > element.clientWidth ? text : null)
 }
 
-type RenameFieldProps = InlineRenameProps & { onLeaveByKey(): void }
-
-function RenameField(props: RenameFieldProps) {
-  const { value, onCommit, onCancel, onLeaveByKey, maxLength, disabled, placeholder } = props
+function RenameField(props: InlineRenameProps) {
+  const { value, onCommit, onCancel, maxLength, disabled, placeholder } = props
   const t = useT()
   const errorId = useId()
   const input = useRef<HTMLInputElement>(null)
@@ -124,8 +101,12 @@ function RenameField(props: RenameFieldProps) {
   })
 
   useEffect(() => {
-    const press = (event: PointerEvent) => {
-      if (event.target !== input.current) onPressOutside()
+    const press = ({ target }: PointerEvent) => {
+      const field = input.current
+      const panel = target instanceof Element && target.closest(`[${FLOATING_POPOVER_ATTR}]`)
+      // The field's own menu leaves it the focus. What takes the focus ends the editing too.
+      const isInMenu = panel && !panel.contains(field)
+      if (target !== field && !isInMenu) onPressOutside()
     }
     // Before the field loses the focus, and before what was pressed reacts.
     document.addEventListener('pointerdown', press, true)
@@ -140,7 +121,6 @@ function RenameField(props: RenameFieldProps) {
       event.preventDefault()
       event.stopPropagation()
       isFinished.current = true
-      onLeaveByKey()
       onCancel()
     } else if (event.key === 'Enter') {
       event.preventDefault()
@@ -148,7 +128,6 @@ function RenameField(props: RenameFieldProps) {
       if (isFinished.current) return
       const result = validateRenameWithMaxLength(draft, maxLength)
       if (!result.ok) return setError(result)
-      onLeaveByKey()
       leave()
     }
   }
@@ -158,7 +137,10 @@ function RenameField(props: RenameFieldProps) {
       <Input
         ref={input}
         inputSize="xs"
-        className={cn('-mx-1 h-[22px] w-auto px-[3px] font-text', props.inputClassName)}
+        className={cn(
+          '-mx-1 h-[22px] w-auto px-[3px] font-text text-chrome-sm',
+          props.inputClassName,
+        )}
         {...{ [ESC_OWNER_ATTR]: '' }}
         value={draft}
         maxLength={maxLength}

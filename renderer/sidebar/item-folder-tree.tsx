@@ -2,7 +2,7 @@ import { Folder } from 'lucide-react'
 import { memo, type ReactNode, useMemo } from 'react'
 import type { ProjectItemFolder } from '../../shared/records'
 import { useSidebarSurfaceMode } from '../chrome'
-import { cn, useT } from '../ui'
+import { useT } from '../ui'
 import { SidebarDropZoneDiv } from './drop-zones'
 import { EntryList } from './entry-rows'
 import { itemFolderRowEmphasis } from './highlight'
@@ -17,7 +17,7 @@ import {
   rowZoneMarks,
   SIDEBAR_ITEM_FOLDER_ROW_ATTR,
 } from './row-marks'
-import { LocationMarker, RowChevron, SrOnlyCount } from './row-parts'
+import { LocationMarker, RowChevron, SrOnlyCount, useFocusAfterRename } from './row-parts'
 import { useSidebarHandlers, useSidebarLocation } from './sidebar-context'
 import {
   itemFolderDroppableId,
@@ -32,6 +32,7 @@ import {
   selectItemFolder,
   startRename,
   toggleProjectItemFolder,
+  useIsDragging,
   useSidebarStore,
 } from './sidebar-store'
 import type { SidebarEntry, SidebarRenameTarget } from './sidebar-types'
@@ -70,8 +71,8 @@ export function ItemFolderTreeLevel({ tree, parentId, nodes }: LevelProps) {
       creating?.parentId,
     ),
   )
-  const isDraggingFolder = useSidebarStore(state => state.draggingItemFolderId !== null)
-  const isDraggingEntry = useSidebarStore(state => state.draggingSidebarEntry)
+  const isDraggingFolder = useIsDragging('item-folder')
+  const isDraggingEntry = useIsDragging('note', 'diagram-root')
   if (!shouldMountItemFolderLevel(nodes.length, hasCreateRow, isDraggingFolder)) return null
 
   const zoneId = itemFolderDroppableId(projectId, parentId)
@@ -128,6 +129,7 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
     () => (isExpanded ? filterEntriesByItemFolder(entries, folder.id, folderIds) : []),
     [isExpanded, entries, folder.id, folderIds],
   )
+  const row = useFocusAfterRename<HTMLDivElement>(renamed !== null)
   const rowZoneId = itemFolderRowTargetDroppableId(projectId, folder.id)
   const count = isExpanded ? 0 : (tree.documentCounts[folder.id] ?? 0)
 
@@ -136,10 +138,11 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
       <div {...rowZoneMarks(rowZoneId)}>
         {/* biome-ignore lint/a11y/useSemanticElements: it holds buttons of its own */}
         <div
+          ref={row}
           role="button"
           tabIndex={0}
           aria-pressed={isSelected}
-          className={cn('sidebar-row', isSelected && ITEM_FOLDER_SCOPE_MARKER_RING)}
+          className="sidebar-row"
           {...dragSourceMarks('item-folder', folder.id, index)}
           {...DRAG_ROW_OWNER}
           {...{ [SIDEBAR_ITEM_FOLDER_ROW_ATTR]: key }}
@@ -205,9 +208,6 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
     </div>
   )
 })
-
-// The folder that new items of the project go into.
-const ITEM_FOLDER_SCOPE_MARKER_RING = 'inset-ring inset-ring-accent/45'
 
 function FolderName({ children }: { children: ReactNode }) {
   return (

@@ -1,5 +1,5 @@
 import type { KeyboardEvent, ReactNode } from 'react'
-import { Button, DIALOG_BUTTON_CLASS, Input, ModalShell, useT } from '../ui'
+import { Button, DIALOG_BUTTON_CLASS, Input, ModalShell, setDomTip, useT } from '../ui'
 
 interface MoveDialogFrameProps {
   title: string
@@ -65,6 +65,20 @@ export function MoveDialogFrame(props: MoveDialogFrameProps) {
         </Button>
       </div>
     </ModalShell>
+  )
+}
+
+// Of a long path the end is cut off, which is what tells two folders apart.
+export function PathLabel({ children: path }: { children: string }) {
+  return (
+    <span
+      className="truncate"
+      onPointerEnter={({ currentTarget: element }) =>
+        setDomTip(element, element.scrollWidth > element.clientWidth ? path : null)
+      }
+    >
+      {path}
+    </span>
   )
 }
 

@@ -9,7 +9,7 @@ import {
   useListRenderCap,
   useT,
 } from '../ui'
-import { filterByLabel, MoveDialogFrame } from './move-dialog-frame'
+import { filterByLabel, MoveDialogFrame, PathLabel } from './move-dialog-frame'
 import type { MoveTargetOption } from './move-targets'
 
 export interface MoveTargetDialogProps {
@@ -129,7 +129,7 @@ function TargetRow(props: {
         onClick={isOff ? undefined : onChoose}
         onDoubleClick={isOff ? undefined : onConfirm}
       >
-        <span className="truncate">{option.label}</span>
+        <PathLabel>{option.label}</PathLabel>
         {isOff && <span className="-ml-1 shrink-0"> · {t('moveDialog.currentBadge')}</span>}
       </button>
     </Tip>

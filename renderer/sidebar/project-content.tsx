@@ -61,10 +61,10 @@ export const ProjectSidebarContent = memo(function ProjectSidebarContent({
           <Button
             variant="outline"
             size="xs"
-            className="w-full border-dashed font-text text-chrome-xs text-muted"
+            className="w-full min-w-0 border-dashed px-2 font-text text-chrome-xs text-muted"
             onClick={() => createEntry(handlers, 'note', { projectId, folderId: null })}
           >
-            {t('projectTree.createFirstNote')}
+            <span className="truncate">{t('projectTree.createFirstNote')}</span>
           </Button>
         </SidebarDropZoneDiv>
       )}

@@ -116,7 +116,7 @@ function ProjectDialog({
     <ModalShell
       open
       title={t(isEditing ? 'projectModal.editTitle' : 'projectModal.createTitle')}
-      className="max-w-[26rem]"
+      className="max-w-md"
       testId="project-dialog"
       closeDisabled={isSaving}
       onClose={onClose}
@@ -133,7 +133,10 @@ function ProjectDialog({
           value={name}
           aria-invalid={isNameMissing}
           aria-describedby={error === null ? undefined : `${id}-error`}
-          onChange={event => setName(event.target.value)}
+          onChange={event => {
+            setName(event.target.value)
+            setError(null)
+          }}
         />
 
         <label htmlFor={`${id}-goal`} className={cn(LABEL_CLASS, 'mt-4')}>

@@ -23,6 +23,7 @@ import {
   RowChevron,
   SIDEBAR_BOARD_COUNT_SLOT_PX,
   SrOnlyCount,
+  useFocusAfterRename,
 } from './row-parts'
 import { useSidebarHandlers, useSidebarLocation } from './sidebar-context'
 import { projectListDroppableId, projectRowDroppableId } from './sidebar-ids'
@@ -192,6 +193,7 @@ function ProjectName({ project, isSelected, className, children }: ProjectNamePr
     isRenaming(renameTarget, { kind: 'project', id }) ? renameTarget : null,
   )
   const rename = () => startRename({ kind: 'project', id })
+  const button = useFocusAfterRename<HTMLButtonElement>(renamed !== null)
   const content = (
     <>
       <span className="sidebar-glyph">
@@ -211,6 +213,7 @@ function ProjectName({ project, isSelected, className, children }: ProjectNamePr
   if (renamed) return <span className={cn('sidebar-name', className)}>{content}</span>
   return (
     <button
+      ref={button}
       type="button"
       aria-pressed={isSelected}
       className={cn('sidebar-name', className)}

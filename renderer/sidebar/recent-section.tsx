@@ -66,13 +66,13 @@ function RecentRow({ item }: { item: RecentItem }) {
           />
           <span
             className={cn(
-              'min-w-0 flex-1 truncate',
+              'min-w-1/2 flex-1 truncate',
               item.status === 'done' && 'text-subtle line-through',
             )}
           >
             {title}
           </span>
-          <span className="shrink-0 text-chrome-xs text-subtle tabular-nums">{when}</span>
+          <span className="min-w-0 truncate text-chrome-xs text-subtle tabular-nums">{when}</span>
         </button>
       </Tip>
     </li>

@@ -40,7 +40,6 @@ export function SidebarRowActions(props: SidebarRowActionsProps) {
   return (
     // The open menu lies within this element for React: its presses end here as well.
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps them from the row
-    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
     <span
       className="sidebar-actions"
       data-open={isOpen || undefined}
@@ -92,7 +91,7 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   if (!step) return
   event.preventDefault()
   const buttons = [...event.currentTarget.querySelectorAll('button')]
-  const current = buttons.findIndex(button => button === document.activeElement)
+  const current = buttons.findIndex(button => button.matches(':focus'))
   const next = current < 0 ? 0 : Math.max(0, Math.min(buttons.length - 1, current + step))
   buttons[next]?.focus()
 }

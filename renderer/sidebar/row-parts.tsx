@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, LayoutGrid } from 'lucide-react'
-import type { MouseEvent } from 'react'
+import { type MouseEvent, type RefObject, useEffect, useRef } from 'react'
 import { cn } from '../ui'
 import { SIDEBAR_ROW_MARKER_ATTR } from './row-marks'
 
@@ -34,6 +34,22 @@ export function RowChevron(props: {
 
 export function LocationMarker() {
   return <span {...{ [SIDEBAR_ROW_MARKER_ATTR]: '' }} aria-hidden className="sidebar-marker" />
+}
+
+// Whoever has renamed a row by the keyboard goes on with it there. The field took the focus
+// with it when it went.
+export function useFocusAfterRename<E extends HTMLElement>(
+  isRenaming: boolean,
+): RefObject<E | null> {
+  const row = useRef<E>(null)
+  const wasRenaming = useRef(false)
+  useEffect(() => {
+    const hasEnded = wasRenaming.current && !isRenaming
+    wasRenaming.current = isRenaming
+    const isFocusLost = !document.activeElement || document.activeElement === document.body
+    if (hasEnded && isFocusLost) row.current?.focus({ preventScroll: true })
+  }, [isRenaming])
+  return row
 }
 
 // What a row shows as a bare number, in words for those who hear it.

@@ -75,7 +75,6 @@ export function SidebarContextMenu(props: SidebarContextMenuProps) {
 
   return createPortal(
     <>
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: Escape closes the menu */}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only takes presses outside */}
       <div
         role="presentation"

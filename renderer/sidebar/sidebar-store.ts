@@ -22,6 +22,7 @@ import {
   withAdded,
   withToggled,
 } from './expansion'
+import type { SidebarDragKind } from './row-marks'
 import { itemFolderUiKey } from './sidebar-ids'
 import { activeProjectsOf } from './sidebar-tree'
 import type {
@@ -42,10 +43,8 @@ interface SidebarLocalState {
   folderMoveDialog: SidebarFolderMoveDialogRequest | null
   moveDialog: SidebarMoveDialogRequest | null
 
-  // What is being dragged. An entry only counts as there or not.
-  draggingWorkspaceFolderId: string | null
-  draggingItemFolderId: string | null
-  draggingSidebarEntry: boolean
+  // What is being dragged anywhere in the window: lists open up for what they can take.
+  dragSource: { kind: string; id: string } | null
   // Projects that no write of the user folds: those open when the drag of a folder began.
   pinnedProjects: ReadonlySet<string> | null
   // A click that ends a drag, or the second one of a double click, folds nothing.
@@ -58,9 +57,7 @@ const AT_REST: SidebarLocalState = {
   contextMenu: null,
   folderMoveDialog: null,
   moveDialog: null,
-  draggingWorkspaceFolderId: null,
-  draggingItemFolderId: null,
-  draggingSidebarEntry: false,
+  dragSource: null,
   pinnedProjects: null,
   projectTogglesFrom: 0,
 }
@@ -75,6 +72,10 @@ export const useSidebarStore = create<SidebarLocalState & { ui: SidebarUiState }
 // Each opened sidebar begins at rest, with the tree as it was left.
 export function resetSidebar(): void {
   useSidebarStore.setState({ ...AT_REST, ui: loadSidebarUiState() })
+}
+
+export function useIsDragging(...kinds: readonly SidebarDragKind[]): boolean {
+  return useSidebarStore(({ dragSource }) => kinds.some(kind => kind === dragSource?.kind))
 }
 
 // Folding and unfolding
@@ -131,9 +132,9 @@ export function toggleFolder(folderId: string): void {
 const TOGGLE_PAUSE_MS = 400
 
 export function toggleProject(projectId: string): void {
-  const { draggingItemFolderId, projectTogglesFrom, ui } = useSidebarStore.getState()
+  const { dragSource, projectTogglesFrom, ui } = useSidebarStore.getState()
   if (Date.now() < projectTogglesFrom) return
-  if (draggingItemFolderId && ui.expandedProjects.includes(projectId)) return
+  if (dragSource?.kind === 'item-folder' && ui.expandedProjects.includes(projectId)) return
   persistUi({ expandedProjects: withToggled(ui.expandedProjects, projectId) })
   pauseProjectToggles()
 }
@@ -212,13 +213,14 @@ export function isRenaming(current: SidebarRenameTarget | null, row: SidebarRena
   )
 }
 
-// A menu inside a row's own row belongs to the inner one alone.
+// Of the innermost row alone. A name that is being edited has a menu of its own.
 export function openContextMenu(
   event: MouseEvent,
   target: SidebarContextTarget,
   entityId: string,
   place: Pick<SidebarContextMenuState, 'folderId' | 'projectId'> = {},
 ): void {
+  if (event.target instanceof HTMLInputElement) return
   event.preventDefault()
   event.stopPropagation()
   const anchor = { x: event.clientX, y: event.clientY }

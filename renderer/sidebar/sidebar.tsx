@@ -39,7 +39,7 @@ import { RowOverlays } from './row-overlays'
 import { BoardCountBadge, SrOnlyCount } from './row-parts'
 import { SidebarHandlersContext, SidebarLocationContext } from './sidebar-context'
 import { sidebarParts } from './sidebar-parts'
-import { collapseAll, restoreCollapsed, useSidebarStore } from './sidebar-store'
+import { collapseAll, restoreCollapsed, useIsDragging, useSidebarStore } from './sidebar-store'
 import { type SidebarTree, useSidebarTree } from './sidebar-tree'
 import { useSidebarFollowing } from './use-sidebar-following'
 import { WorkspaceFolderTreeLevel } from './workspace-folder-level'
@@ -81,6 +81,7 @@ function SidebarContent({ shell, tree }: { shell: Shell; tree: SidebarTree }) {
   const t = useT()
   const { SpaceSwitcher } = sidebarParts
   const projectsInNoFolder = tree.grouped.get(null) ?? []
+  const isDraggingProject = useIsDragging('project')
 
   const spaceRecent = useMemo(() => {
     const projects = [...tree.activeProjects, ...tree.archivedProjects]
@@ -91,14 +92,14 @@ function SidebarContent({ shell, tree }: { shell: Shell; tree: SidebarTree }) {
   }, [recent, tree, space])
 
   return (
-    <div data-sidebar-scroll className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
+    <div className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
       {SpaceSwitcher && (
         <SpaceSwitcher spaces={space.spaces} activeSpaceId={space.id} onSelect={selectSpace} />
       )}
       <RecentSection items={spaceRecent} />
       <ProjectsHeader tree={tree} onAddProject={handlers.openCreateProject} />
       <WorkspaceFolderTreeLevel tree={tree} parentId={null} nodes={tree.folderTree} />
-      {projectsInNoFolder.length > 0 && (
+      {(projectsInNoFolder.length > 0 || isDraggingProject) && (
         <>
           {tree.folderTree.length > 0 && (
             <SectionLabel density="tree" className="pl-5">
@@ -189,12 +190,7 @@ function AllProjectsRow({ boardTotal }: { boardTotal: number }) {
 function CollapseAllButton({ tree }: { tree: SidebarTree }) {
   const t = useT()
   const ui = useSidebarStore(state => state.ui)
-  const isDragging = useSidebarStore(
-    state =>
-      state.draggingWorkspaceFolderId !== null ||
-      state.draggingItemFolderId !== null ||
-      state.draggingSidebarEntry,
-  )
+  const isDragging = useSidebarStore(state => state.dragSource !== null)
   const collapsed = new Set(ui.collapsedFolders)
   const isAllCollapsed =
     ui.expandedProjects.length === 0 &&

@@ -34,7 +34,11 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
   const [isOpen, setIsOpen] = useState(false)
   const [field, setField] = useState<NameField | null>(null)
   const [spaceToDelete, setSpaceToDelete] = useState<WorkspaceSpace | null>(null)
-  const isCancelled = useEscapeFromField(field !== null, () => setField(null))
+  const menu = useRef<HTMLDivElement>(null)
+  const isCancelled = useEscapeFromField(field !== null, () => {
+    setField(null)
+    menu.current?.focus()
+  })
   const activeName = spaces.find(({ id }) => id === activeSpaceId)?.name ?? ''
 
   function changeOpen(next: boolean) {
@@ -66,22 +70,29 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
           </button>
         }
       >
-        <div role="menu" aria-label={t('spaces.menu')}>
+        <div
+          ref={menu}
+          role="menu"
+          tabIndex={-1}
+          aria-label={t('spaces.menu')}
+          className="outline-none"
+        >
           {spaces.map(space =>
             field?.kind === 'rename' && field.spaceId === space.id ? (
-              <InlineRename
-                key={space.id}
-                editing
-                value={space.name}
-                ariaLabel={t('spaces.name')}
-                inputClassName={FIELD_CLASS}
-                onCommit={name => {
-                  if (isCancelled.current) return
-                  setField(null)
-                  return renameSpace(space.id, name)
-                }}
-                onCancel={() => setField(null)}
-              />
+              <div key={space.id} className={FIELD_ROW_CLASS}>
+                <InlineRename
+                  editing
+                  value={space.name}
+                  ariaLabel={t('spaces.name')}
+                  inputClassName={FIELD_CLASS}
+                  onCommit={name => {
+                    if (isCancelled.current) return
+                    setField(null)
+                    return renameSpace(space.id, name)
+                  }}
+                  onCancel={() => setField(null)}
+                />
+              </div>
             ) : (
               <SpaceRow
                 key={space.id}
@@ -101,19 +112,21 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
           )}
           <MenuSeparator />
           {field?.kind === 'create' ? (
-            <InlineRename
-              editing
-              value=""
-              placeholder={t('spaces.name')}
-              ariaLabel={t('spaces.name')}
-              inputClassName={FIELD_CLASS}
-              onCommit={name => {
-                if (isCancelled.current) return
-                close()
-                void createSpace(name)
-              }}
-              onCancel={() => setField(null)}
-            />
+            <div className={FIELD_ROW_CLASS}>
+              <InlineRename
+                editing
+                value=""
+                placeholder={t('spaces.name')}
+                ariaLabel={t('spaces.name')}
+                inputClassName={FIELD_CLASS}
+                onCommit={name => {
+                  if (isCancelled.current) return
+                  close()
+                  void createSpace(name)
+                }}
+                onCancel={() => setField(null)}
+              />
+            </div>
           ) : (
             <button
               type="button"
@@ -150,7 +163,9 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
   )
 }
 
-const FIELD_CLASS = 'h-control w-full px-[7px] text-chrome-xs'
+// What is typed stands where the names stand.
+const FIELD_ROW_CLASS = 'flex min-h-control items-center pr-1 pl-[22px]'
+const FIELD_CLASS = 'mx-0 h-control-sm w-full px-[7px]'
 
 // Escape would close the whole menu, and a field that is removed keeps what was typed. Here
 // it only gives up the name. The answer tells a late commit that it isn't wanted.
@@ -186,7 +201,8 @@ function SpaceRow({ space, isActive, onSelect, onRename, onDelete }: SpaceRowPro
   const t = useT()
   return (
     <div className="group flex items-center rounded-sm pr-0.5 hover:bg-hover">
-      <Tip content={space.name} side="right">
+      {/* Beside the menu, not over the buttons that follow. */}
+      <Tip content={space.name} side="right" sideOffset={58}>
         <button
           type="button"
           role="menuitemradio"

@@ -8,7 +8,7 @@ import { InlineRename } from './inline-rename'
 import { ProjectDropList } from './project-rows'
 import { commitRename, renameOnF2 } from './row-commands'
 import { DRAG_ROW_OWNER, dragSourceMarks, dropBlockMarks, rowZoneMarks } from './row-marks'
-import { BoardCountBadge, RowChevron, SrOnlyCount } from './row-parts'
+import { BoardCountBadge, RowChevron, SrOnlyCount, useFocusAfterRename } from './row-parts'
 import { useSidebarHandlers } from './sidebar-context'
 import { folderRowTargetDroppableId, workspaceFolderSiblingDroppableId } from './sidebar-ids'
 import {
@@ -18,6 +18,7 @@ import {
   sidebarFolders,
   startRename,
   toggleFolder,
+  useIsDragging,
   useSidebarStore,
 } from './sidebar-store'
 import type { SidebarTree } from './sidebar-tree'
@@ -39,7 +40,7 @@ interface LevelProps {
 // Folders of projects below a space. Only older stores have them.
 export function WorkspaceFolderTreeLevel({ tree, parentId, nodes }: LevelProps) {
   const collapsed = useSidebarStore(state => state.ui.collapsedFolders)
-  const isDragging = useSidebarStore(state => state.draggingWorkspaceFolderId !== null)
+  const isDragging = useIsDragging('workspace-folder')
   if (nodes.length === 0 && !isDragging) return null
   const collapsedIds = new Set(collapsed)
   return (
@@ -90,6 +91,7 @@ function WorkspaceFolderBlock({ tree, folder, index, isCollapsed }: BlockProps) 
     ? sumWorkspaceFolderSubtree(folder, folderId => projectsOf(folderId).length)
     : 0
   const boardTotal = isCollapsed && hasBoardCounts ? sumWorkspaceFolderSubtree(folder, cardsOf) : 0
+  const row = useFocusAfterRename<HTMLDivElement>(renamed !== null)
   const rowZoneId = folderRowTargetDroppableId(id)
   const select = () =>
     useAppStore.getState().setSidebarChatSelection({ kind: 'workspace-folder', folderId: id })
@@ -108,6 +110,7 @@ function WorkspaceFolderBlock({ tree, folder, index, isCollapsed }: BlockProps) 
       <div {...rowZoneMarks(rowZoneId)}>
         {/* biome-ignore lint/a11y/useSemanticElements: it holds a button of its own */}
         <div
+          ref={row}
           role="button"
           tabIndex={0}
           aria-pressed={isSelected}

@@ -50,6 +50,7 @@ export {
   prepareEditorOpen,
   warnUnsavedFlush,
 } from './open/open-item'
+export { RECENT_LIMIT, selectRecentPages } from './open/recent-pages'
 export * from './open/size-limits'
 export { type StartupLandingWork, useStartupLanding } from './open/use-startup-landing'
 export { adoptOpenTabRows, syncOpenTabsFromRefetch } from './open-tabs-sync'
@@ -57,9 +58,11 @@ export {
   isSplit,
   type PaneId,
   paneOf,
+  type ShownPane,
   SPLIT_RATIO_MAX,
   SPLIT_RATIO_MIN,
   type SplitOrientation,
+  shownPanes,
   splitView,
   type TabsView,
   visibleView,

@@ -1,7 +1,8 @@
+import { editorRows } from './editor-rows'
 import type { Row } from './measure'
 import { storeRows } from './store-rows'
 
-const rows: Row[] = [...storeRows]
+const rows: Row[] = [...storeRows, ...editorRows]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())
 const chosen = rows.filter(

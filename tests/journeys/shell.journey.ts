@@ -1,11 +1,12 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './app'
 
-declare const window: Window & typeof globalThis & {
-  api: import('../../bridge/page-bridge').PageBridge
-  // Set by `makeCuttable`.
-  connection: { cut(): void; mend(): void; sendByAnother(channel: string, payload: object): void }
-}
+declare const window: Window &
+  typeof globalThis & {
+    api: import('../../bridge/page-bridge').PageBridge
+    // Set by `makeCuttable`.
+    connection: { cut(): void; mend(): void; sendByAnother(channel: string, payload: object): void }
+  }
 
 // From its next load on, the page's way to the backend can be cut and mended. Another one
 // stays, as a second page would have it.

@@ -30,6 +30,11 @@ export const EMPTY_ACTIVE_FORMAT: NoteActiveFormat = {
   block: null,
 }
 
+export function sameFormat(a: NoteActiveFormat, b: NoteActiveFormat): boolean {
+  const keys = Object.keys(EMPTY_ACTIVE_FORMAT) as (keyof NoteActiveFormat)[]
+  return keys.every(key => a[key] === b[key])
+}
+
 export function getActiveFormat(
   state: EditorState,
   baseFontPx = NOTE_BASE_FONT_PX,

@@ -18,7 +18,7 @@ import {
   scrollCursorToView,
 } from '../navigation/scroll-plugins'
 import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-menu'
-import { getActiveFormat, type NoteActiveFormat } from './active-format'
+import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
 import { collectNoteStats, type NoteStats } from './note-stats'
@@ -32,6 +32,8 @@ import {
 import type { PageUndoCache } from './undo-cache-port'
 
 const NOTE_STATS_DEBOUNCE_MS = 200
+// From here on only the blocks near the window are laid out.
+const LONG_PAGE_BLOCKS = 300
 const SCROLL_MARGINS = {
   top: SCROLL_MARGIN_VERTICAL,
   bottom: SCROLL_MARGIN_VERTICAL,
@@ -78,6 +80,7 @@ export class EditorSession {
   private readonly history: ReturnType<typeof createNoteEditorHistory>
   private readonly listeners = new Set<() => void>()
   private readonly cleanups: (() => void)[] = []
+  private format: NoteActiveFormat | null = null
   private input: TypingInput | null = null
   private statsTimer: ReturnType<typeof setTimeout> | undefined
   private isReplacedFromOutside = false
@@ -105,10 +108,12 @@ export class EditorSession {
       captureHtml: () => this.getValue(),
       onChange: availability => this.events.onHistoryStateChange?.(availability),
     })
+    const state = this.createState(value, !peekPendingAnchorReveal(itemId))
+    const look = state.doc.childCount > LONG_PAGE_BLOCKS ? 'note-doc note-doc-long' : 'note-doc'
     this.view = new EditorView(place, {
-      state: this.createState(value, !peekPendingAnchorReveal(itemId)),
+      state,
       attributes: () => ({
-        class: 'note-doc',
+        class: look,
         role: 'textbox',
         'aria-multiline': 'true',
         'aria-label': translateCached('noteEditor.bodyAria'),
@@ -331,7 +336,11 @@ export class EditorSession {
   }
 
   private tellFormat(state: EditorState): void {
-    this.events.onActiveFormatChange?.(getActiveFormat(state, this.options.baseFontPx))
+    const format = getActiveFormat(state, this.options.baseFontPx)
+    // With most keys nothing changes.
+    if (this.format && sameFormat(this.format, format)) return
+    this.format = format
+    this.events.onActiveFormatChange?.(format)
   }
 
   private tellStatsSoon(): void {

@@ -34,11 +34,16 @@ export function revealAnchorInView(
 
   const element = blockElement(view, pos)
   if (!element) return false
+  showPlace(scroller, element)
+  return true
+}
+
+// At once, and again while the page still grows.
+export function showPlace(scroller: HTMLElement, element: HTMLElement): void {
   const top = () => (element.isConnected ? offsetIn(scroller, element) : null)
   scroller.scrollTop = top() ?? 0
   flashAnchorTarget(element)
   holdScroll(scroller, top)
-  return true
 }
 
 // A table is drawn within a frame that scrolls.

@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { scrollToAnchorTarget } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
-import { blockElement, offsetIn } from './anchor-reveal'
+import { blockElement, offsetIn, showPlace } from './anchor-reveal'
 import { buildDocOutline, type NoteOutlineEntry } from './doc-outline'
 import { hasOutline, useOutlinePane } from './outline-panes'
 import { OutlineRail, type OutlineRailEntry } from './outline-rail'
@@ -31,7 +31,8 @@ export function NoteOutline({ session, onCopyAnchor }: NoteOutlineProps) {
     const entry = entries[index]
     if (!entry || !scroller) return
     const element = blockElement(view, entry.target)
-    if (element) scrollToAnchorTarget(scroller, offsetIn(scroller, element), element)
+    if (element && isLongPage(view)) showPlace(scroller, element)
+    else if (element) scrollToAnchorTarget(scroller, offsetIn(scroller, element), element)
     const { doc, tr } = view.state
     const $inside = doc.resolve(Math.min(entry.target + 1, doc.content.size))
     view.dispatch(tr.setSelection(Selection.near($inside)).setMeta(SCROLL_SUPPRESS_TR, true))
@@ -52,6 +53,11 @@ export function NoteOutline({ session, onCopyAnchor }: NoteOutlineProps) {
       }}
     />
   )
+}
+
+// There the way to a heading has no certain length before it has been gone.
+function isLongPage({ dom }: EditorSession['view']): boolean {
+  return dom.classList.contains('note-doc-long')
 }
 
 function entriesOf(session: EditorSession): OutlineRailEntry[] {

@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react'
-import { useLayoutEffect, useState } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../stores'
 import { invoke, useT } from '../../ui'
 import type { ItemEditorProps } from '../../workspace/ui'
@@ -45,24 +45,30 @@ function WrittenPage(props: ItemEditorProps) {
   const [format, setFormat] = useState(EMPTY_ACTIVE_FORMAT)
   const [baseFontPx, setBaseFontPx] = useState(() => storedFontPx(itemId))
 
+  const stored = useRef(body)
+  stored.current = body
+
   useLayoutEffect(() => {
     if (!session) return
     registerHandle({
       itemId,
       readBody: () => session.getValue(),
       focus: () => session.focus(),
-      reload: () => session.reload(body),
+      reload: () => session.reload(stored.current),
       focusAtPoint: (x, y) => session.focusAtClientPoint(x, y),
     })
     return () => registerHandle(null)
-  }, [session, itemId, body, registerHandle])
+  }, [session, itemId, registerHandle])
 
   // The size of a page is kept with it. An open page has it in any case.
-  const keepFontPx = (px: number) => {
-    setBaseFontPx(px)
-    const stored = px === NOTE_BASE_FONT_PX ? null : px
-    invoke('items:update', { id: itemId, base_font_size_px: stored }).catch(() => {})
-  }
+  const keepFontPx = useCallback(
+    (px: number) => {
+      setBaseFontPx(px)
+      const kept = px === NOTE_BASE_FONT_PX ? null : px
+      invoke('items:update', { id: itemId, base_font_size_px: kept }).catch(() => {})
+    },
+    [itemId],
+  )
 
   return (
     <div className="flex h-full flex-col" data-editor-keys>
@@ -106,15 +112,19 @@ function storedFontPx(itemId: string): number {
   return item?.base_font_size_px ?? NOTE_BASE_FONT_PX
 }
 
-interface PageToolsProps extends Omit<NoteToolbarProps, 'compactLevel'> {
+interface PageToolsProps extends Omit<NoteToolbarProps, 'compactLevel' | 'isInTable'> {
   pageActions: ItemEditorProps['pageActions']
 }
 
 function PageTools({ pageActions, ...props }: PageToolsProps) {
   const { session } = props
-  const { ref, level } = useToolbarLevel(session)
+  const { ref, level, isInTable } = useToolbarLevel(session)
   const search = useNoteSearch(session, session.itemId ?? '')
   const [link, setLink] = useState<LinkPopoverState | null>(null)
+  const openLink = useCallback(
+    (button: HTMLElement) => setLink({ anchor: button.getBoundingClientRect(), target: null }),
+    [],
+  )
   useContextSurface(session, setLink)
   return (
     <>
@@ -127,7 +137,8 @@ function PageTools({ pageActions, ...props }: PageToolsProps) {
         <NoteToolbar
           {...props}
           compactLevel={level}
-          onInsertLink={button => setLink({ anchor: button.getBoundingClientRect(), target: null })}
+          isInTable={isInTable}
+          onInsertLink={openLink}
         />
         <Rule />
         <SearchToggle search={search} />

@@ -1,5 +1,5 @@
 import { ChevronRight, Info, Lightbulb, type LucideIcon, Plus, TriangleAlert } from 'lucide-react'
-import { Fragment, useState } from 'react'
+import { Fragment, memo, useState } from 'react'
 import { Button, ICON_MD, MENU_HINT_CLASS, MenuSeparator, Popover, Tip, useT } from '../../ui'
 import { insertCallout } from '../commands'
 import type { EditorSession } from '../core/editor-session'
@@ -20,7 +20,12 @@ const CALLOUT_KINDS: readonly CalloutKind[] = [
   { kind: 'tip', label: 'Подсказка', icon: Lightbulb, color: 'text-success' },
 ]
 
-export function InsertMenu({ session, compact }: { session: EditorSession; compact: boolean }) {
+interface InsertMenuProps {
+  session: EditorSession
+  compact: boolean
+}
+
+export const InsertMenu = memo(function InsertMenu({ session, compact }: InsertMenuProps) {
   const t = useT()
   const [isOpen, setIsOpen] = useState(false)
   const [hasKinds, setHasKinds] = useState(false)
@@ -94,4 +99,4 @@ export function InsertMenu({ session, compact }: { session: EditorSession; compa
       })}
     </Popover>
   )
-}
+})

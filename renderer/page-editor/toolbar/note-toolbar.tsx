@@ -12,6 +12,7 @@ import {
   Underline,
   Undo2,
 } from 'lucide-react'
+import { memo } from 'react'
 import { Popover, SectionLabel, useT } from '../../ui'
 import { execToggleMark, insertChecklist, toggleBulletList, toggleOrderedList } from '../commands'
 import type { HistoryAvailability } from '../history/note-history'
@@ -23,12 +24,14 @@ export interface NoteToolbarProps extends ToolbarProps {
   history: HistoryAvailability
   // 0: all of it; 2: the narrowest.
   compactLevel: 0 | 1 | 2
+  // There it offers no table.
+  isInTable: boolean
   onInsertLink?(anchor: HTMLElement): void
 }
 
-// What is done to the text, above it.
-export function NoteToolbar(props: NoteToolbarProps) {
-  const { session, format, compactLevel, onInsertLink } = props
+// What is done to the text, above it. Not drawn anew with every letter.
+export const NoteToolbar = memo(function NoteToolbar(props: NoteToolbarProps) {
+  const { session, format, compactLevel, isInTable, onInsertLink } = props
   const { view } = session
   const t = useT()
   const isFolded = compactLevel === 2
@@ -93,12 +96,14 @@ export function NoteToolbar(props: NoteToolbarProps) {
           <AlignMenu {...props} />
         </>
       )}
-      {(table || image) && <Rule />}
-      {table && <ToolButton icon={Table2} label={t('noteToolbar.table')} onClick={table} />}
+      {((table && !isInTable) || image) && <Rule />}
+      {table && !isInTable && (
+        <ToolButton icon={Table2} label={t('noteToolbar.table')} onClick={table} />
+      )}
       {image && <ToolButton icon={ImagePlus} label={t('noteToolbar.image')} onClick={image} />}
     </>
   )
-}
+})
 
 function MoreMenu(props: NoteToolbarProps) {
   const t = useT()

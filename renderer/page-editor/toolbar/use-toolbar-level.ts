@@ -10,8 +10,8 @@ const TABLE_SLOT_PX = 68
 
 // How far the toolbar must fold: 0, 1 or 2.
 export function useToolbarLevel({ subscribe, view }: EditorSession) {
-  const isTable = useSyncExternalStore(subscribe, () => isInTable(view.state))
-  const more = isTable ? TABLE_SLOT_PX : 0
+  const isInside = useSyncExternalStore(subscribe, () => isInTable(view.state))
+  const more = isInside ? TABLE_SLOT_PX : 0
   const first = useCompactMode(COMPACT_BELOW_PX + more)
   const second = useCompactMode(COMPACT2_BELOW_PX + more)
   const ref = useCallback(
@@ -24,5 +24,5 @@ export function useToolbarLevel({ subscribe, view }: EditorSession) {
     [first.ref, second.ref],
   )
   const level: 0 | 1 | 2 = second.compact ? 2 : first.compact ? 1 : 0
-  return { ref, level }
+  return { ref, level, isInTable: isInside }
 }

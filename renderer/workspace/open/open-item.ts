@@ -76,6 +76,7 @@ async function openInSteps(
   const before = openTab(itemId)
   const isReady = before !== undefined && !before.loading && bodyOverride === undefined
   editor().setEditorOpening(true)
+  const { reveal, request } = usePendingRevealStore.getState()
   if (!(await flushPendingEditorSaves())) warnUnsavedFlush()
 
   const item = await loadItem(itemId, kind)
@@ -90,6 +91,9 @@ async function openInSteps(
   if (item && !isReady) {
     editor().openTabFromItem(item, bodyOverride)
     useLastUsedStore.getState().rememberItem(item.project_id, item.id)
+    // A place to show is dropped when something changes. The save just made doesn't count.
+    const isDropped = !usePendingRevealStore.getState().reveal
+    if (isDropped && reveal?.itemId === itemId) request(itemId, reveal.target)
   } else {
     if (item && !before?.dirty) {
       editor().syncItemFromRemote(withoutMaskedBody(item, useItemLockStore.getState().unlockedIds))

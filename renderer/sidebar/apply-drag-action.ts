@@ -1,0 +1,91 @@
+import type { RootHandlers } from '../app'
+import { localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { entriesIn, type SidebarDragSnapshot } from './drop-rules'
+import { revealItemFolderPath, revealWorkspacePath } from './sidebar-store'
+import type { SidebarDragAction } from './sidebar-types'
+
+// Carries out a drop and opens the place where it went. Rejects with the first failure, which
+// the user has been told by then; nothing after it is done.
+export async function applySidebarDragAction(
+  action: SidebarDragAction,
+  // As it was drawn under the pointer.
+  snapshot: SidebarDragSnapshot,
+  handlers: RootHandlers,
+): Promise<void> {
+  switch (action.kind) {
+    case 'noop':
+      return
+    case 'move-item':
+      return action.itemId === undefined
+        ? moveItemFolder(action, handlers)
+        : moveEntry(action, snapshot, handlers)
+    case 'reorder-item': {
+      if (action.payload) return told(handlers.reorderSidebarItems(action.payload))
+      const { projectId: project_id, folder_ids } = action
+      return told(handlers.reorderItemFolders({ project_id, folder_ids }))
+    }
+    case 'reorder-workspace':
+      return told(handlers.reorderFolders({ folder_ids: action.folder_ids }))
+    case 'reorder-projects':
+      return told(handlers.reorderProjects({ updates: action.updates }))
+    case 'move-project':
+      await handlers.moveProject(action.projectId, action.folderId)
+      if (action.folderId) revealWorkspacePath(action.folderId)
+      return
+    case 'move-workspace':
+      await handlers.moveFolder(action.folderId, action.parentId, action.index)
+      if (action.parentId) revealWorkspacePath(action.parentId)
+      return
+    default:
+      action satisfies never
+  }
+}
+
+type MoveAction = Extract<SidebarDragAction, { kind: 'move-item' }>
+
+// Two requests: into the folder, where it comes last, then to its place among the others.
+async function moveEntry(
+  action: Extract<MoveAction, { itemId: string }>,
+  snapshot: SidebarDragSnapshot,
+  handlers: RootHandlers,
+): Promise<void> {
+  const { itemId, projectId, folderId, destIndex, crossProject } = action
+  await handlers.moveItemToFolder({
+    item_id: itemId,
+    folder_id: folderId,
+    ...(crossProject && { project_id: projectId }),
+  })
+  revealItemFolderPath(projectId, folderId)
+  const item_ids = entriesIn(snapshot, projectId, folderId).map(({ id }) => id)
+  if (destIndex >= item_ids.length) return
+  item_ids.splice(destIndex, 0, itemId)
+  await told(
+    handlers.reorderSidebarItems({ project_id: projectId, folder_id: folderId, item_ids }),
+  )
+}
+
+async function moveItemFolder(
+  action: Exclude<MoveAction, { itemId: string }>,
+  handlers: RootHandlers,
+): Promise<void> {
+  const { projectId, sourceProjectId, folderId, parentId, index } = action
+  await handlers.moveItemFolder({
+    project_id: sourceProjectId ?? projectId,
+    ...(sourceProjectId && { target_project_id: projectId }),
+    id: folderId,
+    parent_id: parentId,
+    index,
+  })
+  // Opened itself where nothing around it shows that it has come.
+  const isOpened = sourceProjectId !== undefined || parentId === null
+  revealItemFolderPath(projectId, isOpened ? folderId : parentId)
+}
+
+async function told(request: Promise<unknown>): Promise<void> {
+  try {
+    await request
+  } catch (error) {
+    useToastStore.getState().push(localizeIpcError(error, t('item.moveFailed')), 'warn')
+    throw error
+  }
+}

@@ -1,0 +1,107 @@
+// @vitest-environment jsdom
+import { act, useState } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { InlineRename } from './inline-rename'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+let root: Root
+let outcome: string[]
+let store: (name: string) => Promise<void>
+
+// As a row does it: the name stays a field until it is stored or given up.
+function Row({ name }: { name: string }) {
+  const [isEditing, setIsEditing] = useState(true)
+  return (
+    <InlineRename
+      value={name}
+      editing={isEditing}
+      onCommit={async newName => {
+        outcome.push(newName)
+        await store(newName)
+        setIsEditing(false)
+      }}
+      onCancel={() => {
+        outcome.push('(cancelled)')
+        setIsEditing(false)
+      }}
+    />
+  )
+}
+
+beforeEach(async () => {
+  outcome = []
+  store = async () => {}
+  const host = document.body.appendChild(document.createElement('div'))
+  root = createRoot(host)
+  await act(async () => root.render(<Row name="План" />))
+})
+
+afterEach(async () => {
+  await act(async () => root.unmount())
+  document.body.replaceChildren()
+})
+
+const field = () => document.querySelector('input')
+
+async function type(text: string) {
+  const input = field()!
+  await act(async () => {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, text)
+    input.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+}
+const press = (key: string) =>
+  act(async () => {
+    field()!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  })
+const pressOutside = () =>
+  act(async () => {
+    document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+    field()?.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  })
+const remove = () => act(async () => root.render(null))
+
+it.each([
+  ['Enter stores the trimmed name', '  Смета ', () => press('Enter'), ['Смета']],
+  ['a press outside stores it once', 'Смета', pressOutside, ['Смета']],
+  ['a row that goes away stores it', 'Смета', remove, ['Смета']],
+  ['Escape gives it up', 'Смета', () => press('Escape'), ['(cancelled)']],
+  ['the same name is no change', ' План ', () => press('Enter'), ['(cancelled)']],
+  ['an empty name is dropped outside', ' ', pressOutside, ['(cancelled)']],
+  ['an empty name is no name for a row that goes away', ' ', remove, []],
+])('%s', async (_name, text, end, expected) => {
+  await type(text)
+  await end()
+  expect(outcome).toEqual(expected)
+  expect(field()).toBeNull()
+})
+
+it('Enter tells what is wrong and keeps the field', async () => {
+  await type('я'.repeat(121))
+  await press('Enter')
+  expect(document.body.textContent).toContain('120')
+  expect(outcome).toEqual([])
+  await type('Смета')
+  expect(document.body.textContent).not.toContain('120')
+})
+
+it('can be tried again when storing has failed', async () => {
+  store = async () => {
+    throw new Error('offline')
+  }
+  await type('Смета')
+  await press('Enter')
+  expect(field()!.value).toBe('Смета')
+  store = async () => {}
+  await press('Enter')
+  expect(outcome).toEqual(['Смета', 'Смета'])
+  expect(field()).toBeNull()
+})
+
+it('keeps what is being typed when the name changes elsewhere', async () => {
+  await type('Смета на')
+  await act(async () => root.render(<Row name="План переезда" />))
+  expect(field()!.value).toBe('Смета на')
+})

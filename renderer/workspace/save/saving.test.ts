@@ -1,0 +1,235 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { startTestBackend, type TestBackend } from '../../../backend/testing'
+import type { Item } from '../../../shared/records'
+import { connectPage } from '../../data/testing'
+import { itemById, useAppStore, useItemsStore } from '../../stores'
+import { useToastStore } from '../../ui'
+import {
+  confirmPendingClose,
+  flushAndSaveAll,
+  flushPanesOrRefuse,
+  installEditorWorkspace,
+  openItemInBackgroundTab,
+  openNoteEditor,
+  popClosedTab,
+  registerPaneApi,
+  requestCloseTab,
+  requestCloseTabs,
+  runExitFlush,
+  switchToTab,
+  useEditorStore,
+  useItemLockStore,
+  useWorkspaceChromeStore,
+} from '..'
+
+const editor = useEditorStore.getState
+const tab = (id: string) => editor().tabs.find(each => each.itemId === id)
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+let backend: TestBackend
+let page: ReturnType<typeof connectPage>
+let stop: () => void
+
+const createPage = (title: string): Item =>
+  backend.invoke('items:create', {
+    type: 'note',
+    title,
+    project_id: backend.projectId,
+    prepend_note_date: false,
+  })
+const stored = (id: string) => backend.invoke('items:get', { id })
+const updatesOf = (id: string) =>
+  page.sent.filter(
+    ({ channel, payload }) => channel === 'items:update' && (payload as { id: string }).id === id,
+  ).length
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  backend = startTestBackend()
+  page = connectPage((channel, payload) => backend.request(channel, payload))
+  useItemsStore.setState({ items: [] })
+  useToastStore.setState({ toasts: [] })
+  stop = installEditorWorkspace()
+  useAppStore.setState({ flushPanesOrRefuse, flushWorkspaceSaves: flushAndSaveAll })
+})
+afterEach(() => {
+  registerPaneApi('primary', null)
+  useWorkspaceChromeStore.getState().clearConfirm()
+  editor().closeAllTabs()
+  editor().minimizeEditor()
+  stop()
+  backend.close()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+describe('saving', () => {
+  it('stores what is typed without a pause within three seconds', async () => {
+    const { id } = createPage('Заметки')
+    await openNoteEditor(id)
+    for (let typed = 1; typed <= 100; typed++) {
+      editor().updateTabBody(id, 'я'.repeat(typed))
+      await pass(100)
+      expect(typed - (stored(id)?.body?.length ?? 0)).toBeLessThanOrEqual(30)
+    }
+    expect(updatesOf(id)).toBeLessThan(5)
+  })
+
+  it('tries again after 2, 5 and 15 seconds, and when the connection is back', async () => {
+    const { id } = createPage('Заметки')
+    await openNoteEditor(id)
+    page.failing.add('items:update')
+    editor().updateTabBody(id, 'текст')
+    const tries: number[] = []
+    for (let second = 0; second < 60; second++) {
+      await pass(1000)
+      tries.push(updatesOf(id))
+    }
+    expect([2, 4, 9, 24, 59].map(second => tries[second])).toEqual([1, 2, 3, 4, 4])
+    expect(tab(id)).toMatchObject({ saveFailed: true, body: 'текст' })
+
+    page.failing.clear()
+    page.listeners.get('items:changed')?.({} as never)
+    await pass(0)
+    expect(tab(id)).toMatchObject({ saveFailed: false, dirty: false })
+    expect(stored(id)?.body).toBe('текст')
+  })
+
+  it('leaves no editor whose text cannot be read', async () => {
+    const [first, second] = [createPage('Первая'), createPage('Вторая')]
+    await openItemInBackgroundTab(second.id, 'note')
+    await openNoteEditor(first.id)
+    registerPaneApi('primary', {
+      flushToStore() {
+        throw new Error('Не читается')
+      },
+      refreshActiveRich() {},
+    })
+    expect(() => switchToTab(second.id)).toThrow('жест отменён')
+    expect(editor().activeTabId).toBe(first.id)
+    expect(tab(first.id)?.saveFailed).toBe(true)
+    // The tab behind it has no part in that.
+    editor().updateTabBody(second.id, 'текст')
+    await expect(flushAndSaveAll()).rejects.toThrow('Не читается')
+    expect(stored(second.id)?.body).toBe('текст')
+  })
+
+  it('tells the backend when something is left unsaved', async () => {
+    const { id } = createPage('Заметки')
+    await openNoteEditor(id)
+    editor().updateTabBody(id, 'текст')
+    page.failing.add('items:update')
+    const answers: boolean[] = []
+    await runExitFlush(ok => answers.push(ok))
+    page.failing.clear()
+    await runExitFlush(ok => answers.push(ok))
+    expect(answers).toEqual([false, true])
+    expect(stored(id)?.body).toBe('текст')
+  })
+})
+
+describe('closing', () => {
+  it('closes what is stored, drops untouched drafts and asks for the rest', async () => {
+    const [draft, kept, failing] = [
+      createPage('Новая страница'),
+      createPage('Отчёт'),
+      createPage('Письмо'),
+    ]
+    const ids = [draft.id, kept.id, failing.id]
+    for (const id of ids) {
+      await openNoteEditor(id)
+      editor().markTabFreshDraft(id)
+    }
+    editor().updateTabBody(kept.id, 'текст')
+    editor().updateTabBody(failing.id, 'x'.repeat(64_000_001))
+    await requestCloseTabs(ids)
+    await pass(0)
+    expect(editor().tabs.map(each => each.itemId)).toEqual([failing.id])
+    expect(useWorkspaceChromeStore.getState()).toMatchObject({
+      confirmClose: 'tab',
+      pendingCloseTabIds: [failing.id],
+    })
+    expect(stored(draft.id)).toBeNull()
+    expect(stored(kept.id)?.body).toBe('текст')
+    expect(popClosedTab()).toBe(kept.id)
+
+    confirmPendingClose()
+    expect(editor().tabs).toEqual([])
+    await pass(60_000)
+    expect(updatesOf(failing.id)).toBe(1)
+  })
+
+  it('keeps a tab that is being typed into while the others are saved', async () => {
+    const [first, second] = [createPage('Первая'), createPage('Вторая')]
+    for (const { id } of [first, second]) await openNoteEditor(id)
+    editor().updateTabBody(second.id, 'текст')
+    const closing = requestCloseTabs([first.id, second.id])
+    for (let step = 0; step < 8; step++) await Promise.resolve()
+    if (tab(first.id)) editor().updateTabBody(first.id, 'в последний миг')
+    await closing
+    expect(editor().tabs).toEqual([])
+    expect(stored(first.id)?.body).toBe('в последний миг')
+  })
+})
+
+describe('opening', () => {
+  it('gives the board back when the item is gone', async () => {
+    const { id } = createPage('Заметки')
+    useItemsStore.getState().updateLocal(stored(id)!)
+    backend.invoke('items:delete', { id })
+    const opening = openNoteEditor(id)
+    expect(editor()).toMatchObject({ activeTabId: id, editorMinimized: false })
+    expect(await opening).toBe('missing')
+    expect(editor()).toMatchObject({ tabs: [], editorMinimized: true, editorOpening: false })
+  })
+
+  it('keeps the editor in front when only one of two opens fails', async () => {
+    const { id } = createPage('Заметки')
+    const outcomes = await Promise.all([openNoteEditor('n_gone'), openNoteEditor(id)])
+    expect(outcomes).toEqual(['missing', 'opened'])
+    expect(editor()).toMatchObject({ activeTabId: id, editorMinimized: false })
+  })
+
+  it('tells why an item cannot be read, and leaves no empty tab', async () => {
+    const { id } = createPage('Заметки')
+    useItemsStore.getState().updateLocal(stored(id)!)
+    page.failing.add('items:get')
+    await expect(openNoteEditor(id)).rejects.toThrow()
+    expect(editor()).toMatchObject({ tabs: [], editorOpening: false })
+    expect(useToastStore.getState().toasts).toMatchObject([{ level: 'error' }])
+  })
+
+  it('stores a name given while the page was loading, and nothing else', async () => {
+    const { id } = createPage('Заметки')
+    backend.invoke('items:update', { id, body: 'текст' })
+    useItemsStore.getState().updateLocal(stored(id)!)
+    const opening = openNoteEditor(id)
+    editor().updateTabTitle(id, 'Новое имя')
+    await opening
+    await pass(5000)
+    expect(stored(id)).toMatchObject({ title: 'Новое имя', body: 'текст' })
+    expect(tab(id)).toMatchObject({ title: 'Новое имя', body: 'текст', dirty: false })
+  })
+
+  it('asks for the password of a locked page instead', async () => {
+    const { id } = createPage('Заметки')
+    backend.store.run('UPDATE items SET locked = 1 WHERE id = ?', id)
+    expect(await openItemInBackgroundTab(id, 'note', { onLocked: 'skip' })).toBe('gated')
+    expect(useItemLockStore.getState().pending).toBeNull()
+    expect(await openNoteEditor(id)).toBe('gated')
+    expect(useItemLockStore.getState().pending?.id).toBe(id)
+    expect(editor().tabs).toEqual([])
+  })
+
+  it('leaves a page closed that was closed while it loaded', async () => {
+    const { id } = createPage('Заметки')
+    useItemsStore.getState().updateLocal(stored(id)!)
+    const opening = openNoteEditor(id)
+    editor().closeTab(id)
+    expect(await opening).toBe('missing')
+    expect(editor().tabs).toEqual([])
+    expect(itemById(useItemsStore.getState().items, id)).toBeDefined()
+    await requestCloseTab(id)
+  })
+})

@@ -1,0 +1,100 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { startTestBackend, type TestBackend } from '../../../backend/testing'
+import { connectPage } from '../../data/testing'
+import { useEditorStore } from '..'
+import { pickRestoreActive, restoreTabs } from './session-restore'
+import {
+  buildSessionSnapshot,
+  flushPendingSessionSnapshot,
+  installSessionTabsWriter,
+} from './session-writer'
+
+const editor = useEditorStore.getState
+let backend: TestBackend
+let page: ReturnType<typeof connectPage>
+let stop: () => void
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  backend = startTestBackend()
+  page = connectPage((channel, payload) => backend.request(channel, payload))
+  editor().closeAllTabs()
+  stop = installSessionTabsWriter()
+})
+afterEach(() => {
+  stop()
+  editor().closeAllTabs()
+  backend.close()
+  vi.useRealTimers()
+})
+
+const saves = () => page.sent.filter(({ channel }) => channel === 'session:tabs-save').length
+const createPages = (titles: string[]) =>
+  titles.map(title =>
+    backend.invoke('items:create', { type: 'note', title, project_id: backend.projectId }),
+  )
+
+it('brings the tabs back as they stood, without those that are gone', async () => {
+  const pages = createPages(['a', 'b', 'c', 'd'])
+  const [a, b, c, d] = pages.map(({ id }) => id) as [string, string, string, string]
+  for (const item of pages) editor().addNoteTab(item)
+  editor().toggleTabPin(a)
+  editor().moveTabToPane(c, 'secondary')
+  editor().moveTabToPane(d, 'secondary')
+  await vi.advanceTimersByTimeAsync(250)
+  expect(saves()).toBe(1)
+  editor().updateTabBody(a, 'текст')
+  await vi.advanceTimersByTimeAsync(250)
+  expect(saves()).toBe(1)
+
+  stop()
+  editor().closeAllTabs()
+  backend.invoke('items:delete', { id: d })
+  const { snapshot } = await backend.invoke('session:tabs-take', { loadId: 'next' })
+  expect(await restoreTabs(snapshot!)).toBe(3)
+  expect(editor()).toMatchObject({
+    tabs: [{ itemId: a, pinned: true }, { itemId: b }, { itemId: c }],
+    splitTabIds: [c],
+    focusedPane: 'secondary',
+    activeTabId: c,
+    otherPaneActiveTabId: b,
+  })
+})
+
+it('writes once more at the exit what could not be stored', async () => {
+  page.failing.add('session:tabs-save')
+  const [item] = createPages(['a'])
+  editor().addNoteTab(item!)
+  expect(await flushPendingSessionSnapshot()).toBe(false)
+  page.failing.clear()
+  expect(await flushPendingSessionSnapshot()).toBe(true)
+})
+
+describe('a snapshot', () => {
+  const source = (count: number, active: number, otherActive?: number) => ({
+    tabs: Array.from({ length: count }, (_, place) => ({ itemId: `n_${place}` })),
+    activeTabId: `n_${active}`,
+    otherPaneActiveTabId: otherActive === undefined ? null : `n_${otherActive}`,
+    splitTabIds: otherActive === undefined ? [] : [`n_${otherActive}`],
+    focusedPane: 'primary' as const,
+  })
+  it.each([
+    ['all of forty', source(40, 39), [38, 39]],
+    ['the active one of 45', source(45, 42), [38, 42]],
+    ['the active ones of both panes', source(50, 45, 49), [45, 49]],
+  ])('holds %s', (_name, tabs, last) => {
+    const { tabIds } = buildSessionSnapshot(tabs, 1, '')
+    expect(tabIds).toHaveLength(40)
+    expect(tabIds.slice(-2)).toEqual(last.map(place => `n_${place}`))
+  })
+})
+
+it.each([
+  ['the wanted one', 'abc', 'abc', 'b', 'b'],
+  ['the nearest on its left', 'abcd', 'abd', 'c', 'b'],
+  ['the first one when nothing is left of it', 'abc', 'bc', 'a', 'b'],
+  ['none', 'abc', '', 'a', null],
+])('after a restart %s is active', (_name, order, restored, desired, expected) => {
+  expect(pickRestoreActive([...order], new Set(restored), desired)).toBe(expected)
+})

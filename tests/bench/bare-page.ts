@@ -1,0 +1,29 @@
+import { baseKeymap } from 'prosemirror-commands'
+import { keymap } from 'prosemirror-keymap'
+import { EditorState, Selection } from 'prosemirror-state'
+import { EditorView } from 'prosemirror-view'
+import { NoteReader } from '../../shared/editor'
+
+// A page with nothing but the library's view of the same document. Runs in the browser.
+
+const reader = new NoteReader(document.implementation.createHTMLDocument(''))
+let view: EditorView | null = null
+
+const bare = {
+  // Answers how long it took to read and to draw.
+  open(html: string): number {
+    view?.destroy()
+    const start = performance.now()
+    const state = EditorState.create({ doc: reader.htmlToDoc(html), plugins: [keymap(baseKeymap)] })
+    view = new EditorView(document.body, { state })
+    void document.body.offsetHeight
+    return performance.now() - start
+  },
+  focusEnd(): void {
+    if (!view) return
+    view.focus()
+    view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)).scrollIntoView())
+  },
+}
+
+Object.assign(window, { bare })
