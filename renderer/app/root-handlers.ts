@@ -82,8 +82,8 @@ const handlers = {
     const folder_id = resolveCreateProjectFolderId(activeSpaceId)
     const project = await projectOperations.createProject({ ...input, folder_id })
     setCurrentProjectId(project.id)
-    await refreshWorkspace()
     armStarterPage(project.id)
+    await refreshWorkspace().catch(error => console.error('[projects]', error))
     return project
   },
 

@@ -1,4 +1,4 @@
-export { type AreaId, type ChromeAreas, registerArea } from './areas'
+export { type AreaId, areaOf, type ChromeAreas, registerArea } from './areas'
 export { buildItemFolderPath, type Crumb } from './breadcrumb-fit'
 export { ItemLocationBreadcrumb, type ItemLocationBreadcrumbProps } from './breadcrumbs'
 export { HotkeyCheatSheet, matchesCheatSheetHotkey } from './hotkey-cheat-sheet'

@@ -15,7 +15,8 @@ export const projectOperations = {
 
   async createProject(input: ProjectPayload<'projects:create'>): Promise<Project> {
     const project = await invoke('projects:create', input)
-    await fetchProjects()
+    // It exists, also when the list can't be read now: another try would make a second one.
+    await fetchProjects().catch(error => console.error('[projects]', error))
     return project
   },
 

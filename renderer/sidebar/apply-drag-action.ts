@@ -59,9 +59,7 @@ async function moveEntry(
   const item_ids = entriesIn(snapshot, projectId, folderId).map(({ id }) => id)
   if (destIndex >= item_ids.length) return
   item_ids.splice(destIndex, 0, itemId)
-  await told(
-    handlers.reorderSidebarItems({ project_id: projectId, folder_id: folderId, item_ids }),
-  )
+  await told(handlers.reorderSidebarItems({ project_id: projectId, folder_id: folderId, item_ids }))
 }
 
 async function moveItemFolder(

@@ -22,10 +22,8 @@ export interface SidebarDropInput {
 }
 
 // The tree as it is drawn under the pointer.
-export interface SidebarDragSnapshot extends Pick<
-  SidebarTree,
-  'folders' | 'grouped' | 'itemFoldersByProject' | 'projectAllEntries'
-> {
+export interface SidebarDragSnapshot
+  extends Pick<SidebarTree, 'folders' | 'grouped' | 'itemFoldersByProject' | 'projectAllEntries'> {
   // The folder that is the active space: the top of the tree stands for it. Null in the
   // default space.
   activeSpaceRootId: string | null

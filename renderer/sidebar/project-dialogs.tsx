@@ -1,5 +1,5 @@
 import { useShell, useShellStore } from '../app'
-import { areaOf } from '../chrome/areas'
+import { areaOf } from '../chrome'
 import { useAppStore } from '../stores'
 import { ProjectModal } from './project-modal'
 

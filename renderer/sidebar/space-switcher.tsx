@@ -1,7 +1,7 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/spaces'
-import { areaOf } from '../chrome/areas'
+import { areaOf } from '../chrome'
 import { useAppStore } from '../stores'
 import {
   Button,
