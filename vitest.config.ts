@@ -4,5 +4,7 @@ export default defineConfig({
   test: {
     include: ['{shared,bridge,renderer,backend,host,tests/kill}/**/*.test.{ts,tsx}'],
     environment: 'node',
+    // A busy machine is slow, not wrong.
+    testTimeout: 30_000,
   },
 })

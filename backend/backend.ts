@@ -25,7 +25,7 @@ import { openSettings } from './settings/settings'
 import { Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
-import { setZoom } from './ui/zoom'
+import { setZoom, showZoom } from './ui/zoom'
 
 // The one door to the store for everything outside: pages by their connection,
 // the host for what happens to its window.
@@ -44,6 +44,8 @@ export interface Backend {
   // By absolute paths. They wait for a page when none is loaded.
   openFiles(paths: readonly string[]): void
   setZoom(factor: number): void
+  // Gives the window the stored zoom.
+  showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
   close(): Promise<void>
 }
@@ -122,6 +124,7 @@ export function createBackend(options: BackendOptions): Backend {
     },
     openFiles: paths => context.openQueue.add(paths),
     setZoom: factor => setZoom(context, factor),
+    showZoom: () => showZoom(context),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
       isClosed = true

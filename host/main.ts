@@ -121,6 +121,8 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
   if (browser) {
     window = await openMainWindow(browser, home, server, backend)
     window?.closed.then(end)
+    // The browser keeps it too, as long as its profile lives.
+    if (window) void backend.showZoom()
   }
   if (!window) console.log(`Zelkora: ${server.browserAddress}`)
 

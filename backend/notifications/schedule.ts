@@ -1,6 +1,6 @@
 import { addDays, isValid, parseISO, setHours, startOfDay } from 'date-fns'
+import { occurrencesBetween, parseRecurrence } from '../../shared/recurrence'
 import type { ItemRow } from '../items/rows'
-import { occurrencesBetween, parseRecurrence } from './recurrence'
 
 export type Scheduled = Pick<ItemRow, 'due_date' | 'scheduled_at' | 'all_day' | 'recurrence'>
 

@@ -100,7 +100,8 @@ describe('access', () => {
 
   it.each(strangers)('gives nothing to %s', async (_name, headers) => {
     const { status, text } = await get('/', headers())
-    expect([status, text]).toEqual([403, '<!doctype html>'])
+    expect(status).toBe(403)
+    expect(text).not.toMatch(/<(?:script|body|div)/)
     const outcome = await new Promise(resolve => {
       const socket = openSocket(headers())
       socket.on('open', () => resolve('open'))

@@ -9,6 +9,8 @@ export class Zoom {
   // Unknown until the page is there.
   private factor: number | null = null
   private worker: Promise<CDPSession> | null = null
+  // A factor is on its way to the page: what the page has meanwhile says nothing.
+  private isSetting = false
 
   constructor(
     private readonly browser: Browser,
@@ -26,6 +28,7 @@ export class Zoom {
   async check(): Promise<void> {
     const before = this.factor
     const factor = await this.read()
+    if (this.isSetting || this.factor !== before) return
     this.factor = factor
     if (before !== null && factor !== before) this.onGesture(sanitizeUiZoom(factor))
   }
@@ -34,12 +37,15 @@ export class Zoom {
     // Also the answer to a gesture comes here. To set it again could undo the next one.
     if (factor === (this.factor ?? (await this.read()))) return
     this.factor = factor
+    this.isSetting = true
     try {
       await this.apply(factor)
     } catch (error) {
       this.factor = null
       this.worker = null
       throw error
+    } finally {
+      this.isSetting = false
     }
   }
 

@@ -23,6 +23,11 @@ export function cssColor(text: string | null | undefined): string | null {
   return COLOR.test(value) && !NO_COLOR.has(value.toLowerCase()) ? value : null
 }
 
+// Office programs write the short form.
+export function cssBackground(style: ReadonlyMap<string, string>): string | null {
+  return cssColor(style.get('background-color')) ?? cssColor(style.get('background'))
+}
+
 export function cssSize(text: string | null | undefined): string | null {
   const value = text?.trim() ?? ''
   return SIZE.test(value) ? value : null
@@ -46,7 +51,7 @@ let lastStyle: ReadonlyMap<string, string> = new Map()
 function parseStyle(text: string): ReadonlyMap<string, string> {
   const style = new Map<string, string>()
   // A semicolon inside quotes or brackets belongs to the value.
-  for (const [declaration] of text.matchAll(/(?:[^;"'(]|"[^"]*"?|'[^']*'?|\([^)]*\)?)+/g)) {
+  for (const [declaration] of text.matchAll(/(?:[^;"'(]+|"[^"]*"?|'[^']*'?|\([^)]*\)?)+/g)) {
     const colon = declaration.indexOf(':')
     if (colon < 0) continue
     const value = declaration.slice(colon + 1).replace(/\s*!important\s*$/i, '')

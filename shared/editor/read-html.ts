@@ -1,7 +1,7 @@
 import { type Node, DOMParser as SchemaReader } from 'prosemirror-model'
 import { canonicalizeNoteDocForPersist } from './canonical'
+import { mendMarkup } from './mend-markup'
 import { zelkoraSchema } from './schema/schema'
-import { ROW_NUMBER_CLASS } from './schema/table-nodes'
 
 // Reads stored pages and HTML from anywhere. `inert` is a document that no window shows
 // (`document.implementation.createHTMLDocument`, or one of jsdom): in it nothing of the
@@ -12,16 +12,28 @@ export class NoteReader {
   constructor(private readonly inert: Document) {}
 
   htmlToDoc(html: string): Node {
-    const container = this.inert.createElement('div')
-    container.innerHTML = html.trim()
-    if (html.includes('note-table-')) removeLegacyTableChrome(container)
-    if (html.includes('<li')) openItemsWithLine(container)
-    const doc = this.reader.parse(container)
-    return doc.childCount > 0 ? doc : emptyDoc()
+    if (!nestsTooDeeply(html)) {
+      try {
+        return this.read(html)
+      } catch (error) {
+        // Tags hidden in attributes deceive the count: out of stack after all.
+        if (!(error instanceof RangeError)) throw error
+      }
+    }
+    return this.read(withoutNesting(html))
   }
 
   canonicalizeNoteHtmlForPersist(html: string): string {
     return canonicalizeNoteDocForPersist(this.htmlToDoc(html))
+  }
+
+  private read(html: string): Node {
+    const container = this.inert.createElement('div')
+    // In one element of its own: jsdom takes quadratic time to put in many at once.
+    container.innerHTML = `<zelkora-page>${html.trim()}`
+    mendMarkup(container)
+    const doc = this.reader.parse(container)
+    return doc.childCount > 0 ? doc : emptyDoc()
   }
 }
 
@@ -29,47 +41,27 @@ export function emptyDoc(): Node {
   return zelkoraSchema.node('doc', null, [zelkoraSchema.node('paragraph')])
 }
 
-// An item begins with a line of text. Without one, its first block would be put out of
-// the list.
-function openItemsWithLine(container: HTMLElement): void {
-  const blocks = 'ul, ol, table, figure, blockquote, hr, h1, h2, h3, div[class^="note-"]'
-  for (const item of container.querySelectorAll('li')) {
-    const first = [...item.childNodes].find(
-      node => node.nodeName !== '#text' || node.textContent?.trim(),
-    )
-    if (first?.nodeType === 1 && (first as Element).matches(blocks)) {
-      item.prepend(item.ownerDocument.createElement('p'))
-    }
+// Far more than people write and less than what browsers (512 levels) and the stack of
+// the recursive readers bear.
+const MAX_DEPTH = 300
+
+// Tags without an end, and those whose end may be left out, do not count.
+const NESTING_TAG =
+  /<(\/?)(?!(?:a|area|br|col|dd|dt|embed|hr|img|input|li|link|meta|option|p|source|tbody|td|tfoot|th|thead|tr|wbr)\b)[a-z]/gi
+
+function nestsTooDeeply(html: string): boolean {
+  let depth = 0
+  for (const [, isEnd] of html.matchAll(NESTING_TAG)) {
+    depth = isEnd ? Math.max(0, depth - 1) : depth + 1
+    if (depth > MAX_DEPTH) return true
   }
+  return false
 }
 
-// Pages of earlier times keep the tools of a table among its rows.
-function removeLegacyTableChrome(container: HTMLElement): void {
-  const tools = `tr.note-table-filter-row, tr.note-table-sort-row, .note-table-sort,
-    .note-table-filter-input, .note-table-filter-cell`
-  for (const tool of container.querySelectorAll(tools)) tool.remove()
-
-  for (const wrapper of container.querySelectorAll('.note-table-th-wrap')) {
-    const text =
-      (wrapper.querySelector('.note-table-th-label') ?? wrapper).textContent?.trim() ?? ''
-    const cell = wrapper.closest('th, td')
-    if (!cell) {
-      wrapper.replaceWith(text)
-      continue
-    }
-    const line = container.ownerDocument.createElement('p')
-    line.textContent = text
-    cell.replaceChildren(line)
-  }
-
-  const groups = `tbody.note-table-chrome-body, thead.note-table-chrome-head,
-    tbody.note-table-filter-tbody`
-  for (const group of container.querySelectorAll(groups)) {
-    if (!group.querySelector('tr')) group.remove()
-  }
-
-  for (const cell of container.querySelectorAll(`td.${ROW_NUMBER_CLASS}, th.${ROW_NUMBER_CLASS}`)) {
-    cell.closest('table')?.setAttribute('data-row-numbers', 'true')
-    cell.remove()
-  }
+// Nobody wrote such a page by hand. What remains is its text, line by line.
+function withoutNesting(html: string): string {
+  return html.replace(
+    /<(?!\/?(?:br|h[1-3]|hr|img|li|p|script|style|title)\b)\/?[a-z][^<>]*>/gi,
+    ' ',
+  )
 }

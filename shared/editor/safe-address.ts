@@ -2,8 +2,11 @@
 
 // A link may lead anywhere but to a script, which would run as a part of the program.
 export function isAllowedHref(href: string): boolean {
-  const start = schemeForm(href)
-  return !/^(?:javascript|vbscript):/.test(start) && !SCRIPTABLE_DATA.test(start)
+  return !isScriptAddress(href) && !SCRIPTABLE_DATA.test(schemeForm(href))
+}
+
+export function isScriptAddress(address: string): boolean {
+  return /^(?:javascript|vbscript):/.test(schemeForm(address))
 }
 
 // Every kind of HTML and XML, pictures in SVG among them, runs scripts once it is opened.

@@ -47,16 +47,19 @@ function writeForm(form: DOMOutputSpec, content: string): string {
   if (typeof form === 'string') return escapeText(form)
   if (!Array.isArray(form)) throw new Error('Forms are written as lists')
   const [tag, ...parts] = form as [string, ...unknown[]]
-  const attributes = hasAttributes(parts[0]) ? parts.shift() : {}
+  let html = openTag(tag, hasAttributes(parts[0]) ? (parts.shift() as object) : {})
+  if (VOID.has(tag)) return html
+  for (const part of parts) html += part === 0 ? content : writeForm(part as DOMOutputSpec, content)
+  return `${html}</${tag}>`
+}
+
+function openTag(tag: string, attributes: object): string {
   let html = `<${tag}`
-  for (const [name, value] of Object.entries(attributes as Record<string, unknown>)) {
+  for (const [name, value] of Object.entries(attributes)) {
     if (value !== null && value !== undefined)
       html += ` ${name}="${escapeAttribute(String(value))}"`
   }
-  if (VOID.has(tag)) return `${html}>`
-  html += '>'
-  for (const part of parts) html += part === 0 ? content : writeForm(part as DOMOutputSpec, content)
-  return `${html}</${tag}>`
+  return `${html}>`
 }
 
 interface Run {
@@ -85,13 +88,12 @@ function writeInline(runs: readonly Run[]): string {
   return html
 }
 
-const HOLE = '\u0001'
-
+// A mark is one element around its text.
 function markTags(mark: Mark): [start: string, end: string] {
-  const { toDOM } = mark.type.spec
-  if (!toDOM) throw new Error(`${mark.type.name} has no written form`)
-  const [start = '', end = ''] = writeForm(toDOM(mark, true), HOLE).split(HOLE)
-  return [start, end]
+  const form = mark.type.spec.toDOM?.(mark, true)
+  if (!Array.isArray(form)) throw new Error(`${mark.type.name} has no written form`)
+  const [tag, attributes] = form as [string, ...unknown[]]
+  return [openTag(tag, hasAttributes(attributes) ? attributes : {}), `</${tag}>`]
 }
 
 // A text block as the next load will read it: white space is one blank, and none stands

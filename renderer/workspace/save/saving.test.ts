@@ -212,6 +212,17 @@ describe('opening', () => {
     expect(tab(id)).toMatchObject({ title: 'Новое имя', body: 'текст', dirty: false })
   })
 
+  it('moves the pictures of an old page out of its text, once', async () => {
+    const { id } = createPage('Заметки')
+    const pixel = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
+    backend.invoke('items:update', { id, body: `<img src="data:image/gif;base64,${pixel}">` })
+    await openNoteEditor(id)
+    expect(tab(id)).toMatchObject({ dirty: false, body: stored(id)?.body })
+    expect(stored(id)?.body).toMatch(/^<img src="zelkora-attachment:/)
+    await openNoteEditor(id)
+    expect(updatesOf(id)).toBe(1)
+  })
+
   it('asks for the password of a locked page instead', async () => {
     const { id } = createPage('Заметки')
     backend.store.run('UPDATE items SET locked = 1 WHERE id = ?', id)

@@ -1,4 +1,5 @@
 import type { DOMOutputSpec, NodeSpec } from 'prosemirror-model'
+import { isScriptAddress } from '../safe-address'
 import { codeBlock } from './code-block'
 
 // Blocks that are edited through views of their own.
@@ -90,7 +91,7 @@ export function parseImageFigureAttrs(figure: Element): ImageFigureAttrs {
   return {
     ...imageAttrs(image),
     align: alignOf(figure),
-    caption: figure.querySelector(`figcaption.${CAPTION_CLASS}`)?.textContent ?? '',
+    caption: figure.querySelector('figcaption')?.textContent ?? '',
     rotation: parseImageRotation(figure),
   }
 }
@@ -108,7 +109,12 @@ export function parseBareImageAttrs(image: Element): ImageFigureAttrs {
 // What is shown can be another address than what is stored.
 export function imageSrcOf(image: Element): string {
   const stored = image.getAttribute('data-zelkora-src') ?? ''
-  return stored.startsWith('zelkora-attachment://') ? stored : (image.getAttribute('src') ?? '')
+  return stored.startsWith('zelkora-attachment://') ? stored : addressIn(image, 'src')
+}
+
+function addressIn(image: Element | null, name: string): string {
+  const address = image?.getAttribute(name) ?? ''
+  return isScriptAddress(address) ? '' : address
 }
 
 export function parseImageRotation(element: Element): number {
@@ -124,7 +130,7 @@ export function parseNaturalSize(image: Element | null, name: string): number | 
 export function imagePipelineAttrs(image: Element | null) {
   return {
     pendingToken: image?.getAttribute('data-pending-token') ?? '',
-    pendingUrl: image?.getAttribute('data-pending-url') ?? '',
+    pendingUrl: addressIn(image, 'data-pending-url'),
     naturalWidth: parseNaturalSize(image, 'data-natural-width'),
     naturalHeight: parseNaturalSize(image, 'data-natural-height'),
   }

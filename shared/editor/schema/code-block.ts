@@ -18,9 +18,12 @@ export function parseCodeBlockAttrs(element: Element): CodeBlockAttrs {
     element.querySelector(`.${CODE_STORE_CLASS}`)?.textContent ??
     element.getAttribute('data-source') ??
     element.querySelector('code')?.textContent ??
+    (element.firstElementChild ? '' : element.textContent) ??
     ''
+  // Part of a class name: with a blank in it, it would bring classes of its own.
+  const language = element.getAttribute('data-lang') ?? ''
   return {
-    language: element.getAttribute('data-lang') ?? 'plaintext',
+    language: /^\S+$/.test(language) ? language : 'plaintext',
     source,
     folds: element.getAttribute('data-code-folds'),
     langPinned: element.hasAttribute('data-lang-pinned'),

@@ -104,9 +104,18 @@ function writeSizes(sizes: readonly number[]): string {
 
 const layoutRow: NodeSpec = {
   content: 'layout_column+',
-  // Only read, from pages of earlier times that kept the sizes by row.
+  // Pages of earlier times kept the sizes by row. Neither written nor drawn.
   attrs: { colSizes: { default: null } },
-  parseDOM: [{ tag: 'div.note-layout-row' }],
+  parseDOM: [
+    {
+      tag: 'div.note-layout-row',
+      getAttrs: element => ({
+        colSizes:
+          parseLayoutColSizes(element.getAttribute('data-cols')) ??
+          parseLayoutColSizes(element.getAttribute('data-col-sizes')),
+      }),
+    },
+  ],
   toDOM: () => ['div', { class: 'note-layout-row' }, 0],
 }
 

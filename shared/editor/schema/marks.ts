@@ -1,5 +1,5 @@
 import type { MarkSpec, TagParseRule } from 'prosemirror-model'
-import { cssColor, cssSize, styleOf } from '../css-value'
+import { cssBackground, cssColor, cssSize, styleOf } from '../css-value'
 import { isAllowedHref } from '../safe-address'
 
 export const ZELKORA_ITEM_LINK_CLASS = 'zelkora-item-link'
@@ -91,7 +91,8 @@ const link: MarkSpec = {
     },
   ],
   toDOM: ({ attrs }) => {
-    const href: string = attrs.href ?? ''
+    // Commands set links too, not only the reader.
+    const href: string = isAllowedHref(attrs.href ?? '') ? (attrs.href ?? '') : ''
     const isItemLink = /^zelkora:\/\//i.test(href) || attrs.zelkoraItemId
     return [
       'a',
@@ -123,13 +124,13 @@ const highlight: MarkSpec = {
     {
       tag: 'mark',
       getAttrs: element => ({
-        color: cssColor(styleOf(element).get('background-color')) ?? DEFAULT_HIGHLIGHT,
+        color: cssBackground(styleOf(element)) ?? DEFAULT_HIGHLIGHT,
       }),
     },
     styleRule((style, element) => {
       // A table's colours are its own, and `mark` was read above.
       if (/^(?:TABLE|TBODY|THEAD|TR|TD|TH|MARK)$/.test(element.nodeName)) return null
-      const color = cssColor(style.get('background-color'))
+      const color = cssBackground(style)
       return color ? { color } : null
     }),
   ],

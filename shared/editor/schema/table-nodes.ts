@@ -1,5 +1,5 @@
 import type { Node, NodeSpec } from 'prosemirror-model'
-import { cssColor, styleOf } from '../css-value'
+import { cssBackground, cssColor, styleOf } from '../css-value'
 import { wholeNumber } from './atom-nodes'
 
 export const ROW_NUMBER_CLASS = 'note-table-row-num'
@@ -104,18 +104,12 @@ function parseCellAttrs(cell: Element) {
     colspan,
     rowspan: Math.max(1, wholeNumber(cell, 'rowspan') ?? 1),
     colwidth: colwidth?.length === colspan ? colwidth : null,
-    rowNum: cell.classList.contains(ROW_NUMBER_CLASS),
     background: backgroundOf(cell),
   }
 }
 
 function backgroundOf(cell: Element): string | null {
-  const style = styleOf(cell)
-  return (
-    cssColor(style.get('background-color')) ??
-    cssColor(style.get('background')) ??
-    cssColor(cell.getAttribute('bgcolor'))
-  )
+  return cssBackground(styleOf(cell)) ?? cssColor(cell.getAttribute('bgcolor'))
 }
 
 function cellDomAttrs({ attrs }: Node): Record<string, string | null> {
@@ -124,7 +118,6 @@ function cellDomAttrs({ attrs }: Node): Record<string, string | null> {
     rowspan: attrs.rowspan > 1 ? String(attrs.rowspan) : null,
     'data-colwidth': attrs.colwidth?.length ? attrs.colwidth.map(Math.round).join(',') : null,
     style: attrs.background ? `background-color: ${attrs.background}` : null,
-    ...(attrs.rowNum && { class: ROW_NUMBER_CLASS, contenteditable: 'false' }),
   }
 }
 
@@ -132,7 +125,6 @@ const cellAttrs = {
   colspan: { default: 1 },
   rowspan: { default: 1 },
   colwidth: { default: null },
-  rowNum: { default: false },
   background: { default: null },
 }
 
@@ -141,7 +133,11 @@ const tableCell: NodeSpec = {
   tableRole: 'cell',
   isolating: true,
   attrs: cellAttrs,
-  parseDOM: [{ tag: 'td', getAttrs: parseCellAttrs }],
+  parseDOM: [
+    // Numbers of earlier times. They are drawn now, on paste too.
+    { tag: `td.${ROW_NUMBER_CLASS}, th.${ROW_NUMBER_CLASS}`, ignore: true },
+    { tag: 'td', getAttrs: parseCellAttrs },
+  ],
   toDOM: node => ['td', cellDomAttrs(node), 0],
 }
 
@@ -151,12 +147,11 @@ const tableHeader: NodeSpec = {
   isolating: true,
   attrs: cellAttrs,
   parseDOM: [{ tag: 'th', getAttrs: parseCellAttrs }],
-  toDOM: node => {
-    const attrs = cellDomAttrs(node)
-    return node.attrs.rowNum
-      ? ['th', attrs, 0]
-      : ['th', { ...attrs, class: 'note-table-header-cell note-table-header-cell--emphasis' }, 0]
-  },
+  toDOM: node => [
+    'th',
+    { ...cellDomAttrs(node), class: 'note-table-header-cell note-table-header-cell--emphasis' },
+    0,
+  ],
 }
 
 export const tableNodes = {

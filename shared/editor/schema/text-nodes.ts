@@ -1,5 +1,6 @@
 import type { DOMOutputSpec, Node, NodeSpec } from 'prosemirror-model'
 import { styleOf } from '../css-value'
+import { CHECKLIST_CLASS } from './list-nodes'
 
 type BlockAlign = 'center' | 'right' | 'justify' | null
 
@@ -20,7 +21,11 @@ const paragraph: NodeSpec = {
   group: 'block',
   content: 'inline*',
   attrs: { align: { default: null } },
-  parseDOM: [{ tag: 'p', getAttrs: element => ({ align: readBlockAlign(element) }) }],
+  parseDOM: [
+    { tag: 'p', getAttrs: element => ({ align: readBlockAlign(element) }) },
+    // Other editors' empty line, cell or list item.
+    { tag: 'br', getAttrs: element => (isOnlyContentOf(BLANK_BLOCK, element) ? null : false) },
+  ],
   toDOM: node => alignBlockDOM('p', node),
 }
 
@@ -58,20 +63,31 @@ const hardBreak: NodeSpec = {
   parseDOM: [
     // An empty line is stored with a break in it, which is what gives it a height; the
     // paragraph itself is empty.
-    { tag: 'br', ignore: true, getAttrs: element => (isOnlyContent(element) ? null : false) },
+    {
+      tag: 'br',
+      ignore: true,
+      getAttrs: element => (isOnlyContentOf(/^P$/, element) ? null : false),
+    },
     { tag: 'br' },
   ],
   toDOM: () => ['br'],
 }
 
-function isOnlyContent(element: Element): boolean {
-  for (let inner = element; inner.parentElement; inner = inner.parentElement) {
-    const parent = inner.parentElement
-    if (parent.childNodes.length !== 1) return false
-    if (parent.nodeName === 'P') return true
+const BLANK_BLOCK = /^(?:DIV|LI|TD|TH|BLOCKQUOTE)$/
+
+// Whether nothing but this element, and marks around it, stands in a block so named.
+function isOnlyContentOf(block: RegExp, element: Element): boolean {
+  let inner = element
+  for (let parent = inner.parentElement; parent; parent = inner.parentElement) {
+    if (parent.firstChild !== inner || parent.lastChild !== inner) return false
+    if (block.test(parent.nodeName)) return !parent.closest(`.${CHECKLIST_CLASS}`)
+    if (!MARK.test(parent.nodeName)) return false
+    inner = parent
   }
   return false
 }
+
+const MARK = /^(?:A|B|CODE|DEL|EM|FONT|I|MARK|S|SPAN|STRIKE|STRONG|U)$/
 
 export const textNodes = {
   paragraph,

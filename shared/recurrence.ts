@@ -13,7 +13,6 @@ import {
 
 // A repeating item is stored once, with a rule; its occurrences are computed from its
 // own date. All of it is local time: a meeting at 10 stays at 10 when the clocks change.
-// Free of Node, so that the calendar's page can run the same rules.
 
 export interface RecurrenceRule {
   freq: 'daily' | 'weekly' | 'monthly' | 'yearly'

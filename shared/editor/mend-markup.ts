@@ -1,0 +1,164 @@
+import { CHECKLIST_CLASS } from './schema/list-nodes'
+import { ROW_NUMBER_CLASS } from './schema/table-nodes'
+
+// Pages of earlier times, HTML edited by hand and HTML of other programs hold text in
+// places where the schema has none, and it would be lost or put elsewhere. The tree is
+// brought into a form that reads whole; what this program writes stays as it is.
+export function mendMarkup(root: Element): void {
+  const blocks = [...root.getElementsByTagName('div'), ...root.getElementsByTagName('figure')]
+  for (const block of blocks) {
+    const [, name] = /^note-([a-z-]+)/.exec(block.className) ?? []
+    if (!name) continue
+    if (name === 'section') giveSectionBody(block)
+    if (!FREE_CONTENT.test(name)) releaseSwallowed(block, name)
+  }
+  const items = [...root.getElementsByTagName('li')]
+  const hasChecklists = root.getElementsByClassName(CHECKLIST_CLASS).length > 0
+  for (const item of items) {
+    if (hasChecklists && item.closest(`.${CHECKLIST_CLASS}`)) layOutChecklistItem(item)
+    else if (startsWithBlock(item)) item.prepend(item.ownerDocument.createElement('p'))
+  }
+  if (root.querySelector('table [class*="note-table-"]')) removeTableTools(root)
+}
+
+const TEXT_BLOCK = /^(?:P|H[1-6]|UL|OL|BLOCKQUOTE|TABLE|HR)$/
+const OWN_BLOCK =
+  /^note-(?:callout|section|layout|code-block|code-compare|diagram-embed|page-embed|img-figure|file-chip)(?:\s|$)/
+const FREE_CONTENT = /^(?:layout|callout-|section-)/
+
+function isPageBlock(node: ChildNode): node is Element {
+  return TEXT_BLOCK.test(node.nodeName) || (isElement(node) && OWN_BLOCK.test(node.className))
+}
+
+function isElement(node: ChildNode | null | undefined): node is HTMLElement {
+  return node?.nodeType === 1
+}
+
+function isBlank(node: ChildNode): boolean {
+  return !isElement(node) && !(node.nodeType === 3 && node.textContent?.trim())
+}
+
+// A block whose end tag is missing has what follows it on the page among its own parts,
+// which are read as attributes or not at all.
+function releaseSwallowed(block: Element, name: string): void {
+  const isOpenContainer = name === 'callout' || name === 'section'
+  if (isOpenContainer && !hasChild(block, `note-${name}-body`)) return
+  let panes = name === 'code-compare' ? 2 : 0
+  let last: Element | null = null
+  for (const child of [...block.childNodes]) {
+    if (panes > 0 && isPageBlock(child)) {
+      panes -= 1
+      continue
+    }
+    const isLoose = (last !== null || isOpenContainer) && !isBlank(child) && !isOwnPart(child)
+    if (!isPageBlock(child) && !isLoose) continue
+    const line = isPageBlock(child) ? child : block.ownerDocument.createElement('p')
+    if (line !== child) line.append(child)
+    ;(last ?? block).after(line)
+    last = line
+  }
+}
+
+function isOwnPart(node: ChildNode): boolean {
+  return isElement(node) && /^(?:note|cm)-|^(?:IMG|FIGCAPTION|BUTTON)$/.test(partName(node))
+}
+
+function partName(element: Element): string {
+  return element.className || element.nodeName
+}
+
+function hasChild(block: Element, className: string): boolean {
+  return [...block.children].some(child => child.classList.contains(className))
+}
+
+// Without a body the whole section would be its content, the title included.
+function giveSectionBody(section: Element): void {
+  const title = section.querySelector('.note-section-title')
+  if (!title || section.querySelector('.note-section-body')) return
+  const body = section.ownerDocument.createElement('div')
+  body.className = 'note-section-body'
+  for (const child of [...section.childNodes]) {
+    const isHeader = child.contains(title) && child.textContent?.trim() === title.textContent?.trim()
+    if (!isHeader) body.append(child)
+  }
+  section.append(body)
+}
+
+// An item of a list begins with a line of text. Without one, its first block would be
+// put out of the list.
+function startsWithBlock(item: Element): boolean {
+  let first = item.firstChild
+  while (first) {
+    if (isBlank(first)) {
+      first = first.nextSibling
+      continue
+    }
+    if (first.nodeName === 'P') return false
+    if (isPageBlock(first)) return true
+    if (first.nodeName === 'IMG') return true
+    first = first.firstChild
+  }
+  return false
+}
+
+// An item of a checklist is text only: its paragraphs become lines of it, the items of
+// lists inside it follow it.
+function layOutChecklistItem(item: Element): void {
+  if (!item.querySelector(CHECKLIST_BLOCKS)) return
+  let last = item
+  for (const list of item.querySelectorAll('ul, ol')) {
+    if (list.parentElement?.closest('li, table') !== item) continue
+    for (const inner of [...list.children]) {
+      last.after(inner)
+      last = inner
+    }
+    if (!list.textContent?.trim()) list.remove()
+  }
+  for (const line of item.querySelectorAll(CHECKLIST_BLOCKS)) {
+    if (line.closest('li, table') !== item || OWN_BLOCK.test(line.className)) continue
+    if (needsBreak(line, 'previousSibling')) line.before(item.ownerDocument.createElement('br'))
+    if (needsBreak(line, 'nextSibling')) line.after(item.ownerDocument.createElement('br'))
+    line.replaceWith(...line.childNodes)
+  }
+}
+
+const CHECKLIST_BLOCKS = 'p, h1, h2, h3, h4, h5, h6, div, pre, blockquote, ul, ol'
+
+function needsBreak(line: Element, side: 'previousSibling' | 'nextSibling'): boolean {
+  let neighbour = line[side]
+  while (neighbour && (isBlank(neighbour as ChildNode) || neighbour.nodeName === 'INPUT')) {
+    neighbour = neighbour[side]
+  }
+  return neighbour !== null && neighbour.nodeName !== 'BR'
+}
+
+// Pages of earlier times keep the tools of a table among its rows.
+function removeTableTools(root: Element): void {
+  const tools = `tr.note-table-filter-row, tr.note-table-sort-row, .note-table-sort,
+    .note-table-filter-input, .note-table-filter-cell`
+  for (const tool of root.querySelectorAll(tools)) tool.remove()
+
+  for (const wrapper of root.querySelectorAll('.note-table-th-wrap')) {
+    const text =
+      (wrapper.querySelector('.note-table-th-label') ?? wrapper).textContent?.trim() ?? ''
+    const cell = wrapper.closest('th, td')
+    if (!cell) {
+      wrapper.replaceWith(text)
+      continue
+    }
+    const line = root.ownerDocument.createElement('p')
+    line.textContent = text
+    cell.replaceChildren(line)
+  }
+
+  const groups = `tbody.note-table-chrome-body, thead.note-table-chrome-head,
+    tbody.note-table-filter-tbody`
+  for (const group of root.querySelectorAll(groups)) {
+    if (!group.querySelector('tr')) group.remove()
+  }
+
+  for (const cell of root.querySelectorAll(`td.${ROW_NUMBER_CLASS}, th.${ROW_NUMBER_CLASS}`)) {
+    cell.closest('table')?.setAttribute('data-row-numbers', 'true')
+    cell.remove()
+  }
+}
