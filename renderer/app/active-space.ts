@@ -85,10 +85,13 @@ export function useActiveSpace(): ActiveSpace {
     [folders, projects, savedId, defaultName],
   )
 
-  // A space that is gone gives way to one that is there, also in the settings.
+  // A space that is gone gives way to one that is there, also in the settings. Who never
+  // chose one has nothing to be saved.
   const isSeeded = useShellStore(state => state.spaceSeeded)
   useEffect(() => {
-    if (isSeeded && savedId !== space.id) void selectSpace(space.id)
+    if (!isSeeded || savedId === space.id) return
+    if (savedId === null) useAppStore.getState().setActiveSpaceId(space.id)
+    else void selectSpace(space.id)
   }, [isSeeded, savedId, space.id])
 
   useSpaceColumns(space)

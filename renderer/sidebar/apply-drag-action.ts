@@ -3,6 +3,7 @@ import { localizeIpcError, translateCached as t, useToastStore } from '../ui'
 import { entriesIn, type SidebarDragSnapshot } from './drop-rules'
 import { revealItemFolderPath, revealWorkspacePath } from './sidebar-store'
 import type { SidebarDragAction } from './sidebar-types'
+import { workspaceFolderSiblingIds } from './tree-model'
 
 // Carries out a drop and opens the place where it went. Rejects with the first failure, which
 // the user has been told by then; nothing after it is done.
@@ -17,7 +18,7 @@ export async function applySidebarDragAction(
       return
     case 'move-item':
       return action.itemId === undefined
-        ? moveItemFolder(action, handlers)
+        ? moveItemFolder(action, snapshot, handlers)
         : moveEntry(action, snapshot, handlers)
     case 'reorder-item': {
       if (action.payload) return told(handlers.reorderSidebarItems(action.payload))
@@ -57,13 +58,13 @@ async function moveEntry(
   })
   revealItemFolderPath(projectId, folderId)
   const item_ids = entriesIn(snapshot, projectId, folderId).map(({ id }) => id)
-  if (destIndex >= item_ids.length) return
   item_ids.splice(destIndex, 0, itemId)
   await told(handlers.reorderSidebarItems({ project_id: projectId, folder_id: folderId, item_ids }))
 }
 
 async function moveItemFolder(
   action: Exclude<MoveAction, { itemId: string }>,
+  snapshot: SidebarDragSnapshot,
   handlers: RootHandlers,
 ): Promise<void> {
   const { projectId, sourceProjectId, folderId, parentId, index } = action
@@ -77,6 +78,14 @@ async function moveItemFolder(
   // Opened itself where nothing around it shows that it has come.
   const isOpened = sourceProjectId !== undefined || parentId === null
   revealItemFolderPath(projectId, isOpened ? folderId : parentId)
+  // Folders that had the same number stood by their names, and the store may compare those
+  // in another way: from now on they are numbered as they were drawn.
+  const folder_ids = workspaceFolderSiblingIds(
+    snapshot.itemFoldersByProject[projectId] ?? [],
+    parentId,
+  )
+  folder_ids.splice(index, 0, folderId)
+  await told(handlers.reorderItemFolders({ project_id: projectId, folder_ids }))
 }
 
 async function told(request: Promise<unknown>): Promise<void> {

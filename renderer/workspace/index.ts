@@ -50,7 +50,6 @@ export {
   prepareEditorOpen,
   warnUnsavedFlush,
 } from './open/open-item'
-export { RECENT_LIMIT, selectRecentPages } from './open/recent-pages'
 export * from './open/size-limits'
 export { type StartupLandingWork, useStartupLanding } from './open/use-startup-landing'
 export { adoptOpenTabRows, syncOpenTabsFromRefetch } from './open-tabs-sync'
@@ -58,11 +57,9 @@ export {
   isSplit,
   type PaneId,
   paneOf,
-  type ShownPane,
   SPLIT_RATIO_MAX,
   SPLIT_RATIO_MIN,
   type SplitOrientation,
-  shownPanes,
   splitView,
   type TabsView,
   visibleView,
@@ -71,7 +68,7 @@ export * from './ports'
 export { useWorkspaceChromeStore } from './save/chrome-store'
 export * from './save/close-tabs'
 export { copyTabLink } from './save/copy-tab-link'
-export { awaitBeforeExit, installExitFlush, runExitFlush } from './save/exit-flush'
+export { awaitBeforeExit, runExitFlush } from './save/exit-flush'
 export { installEditorWorkspace } from './save/install'
 export {
   flushAllPanes,

@@ -63,22 +63,6 @@ export function visibleView({ tabs, activeTabId }: TabsView, boundary: SpaceBoun
   return { tabs: visibleSpaceTabs(tabs, boundary, activeTabId), activeTabId }
 }
 
-export interface ShownPane extends TabsView {
-  pane: PaneId
-  isFocused: boolean
-}
-
-// The panes of the active space with the tabs that they show. None: the workspace is empty.
-export function shownPanes(state: PaneFields, boundary: SpaceBoundary): ShownPane[] {
-  const panes = splitView(state)
-  const shown = (['primary', 'secondary'] as const).map(pane => ({
-    pane,
-    isFocused: pane === state.focusedPane,
-    ...visibleView(panes[pane], boundary),
-  }))
-  return shown.filter(({ tabs }) => tabs.length > 0)
-}
-
 // The neighbour on the left takes over from an active tab, or the new first one.
 export function closeTab(view: TabsView, itemId: string): TabsView {
   const place = view.tabs.findIndex(tab => tab.itemId === itemId)

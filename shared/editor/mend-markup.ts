@@ -5,12 +5,11 @@ import { ROW_NUMBER_CLASS } from './schema/table-nodes'
 // places where the schema has none, and it would be lost or put elsewhere. The tree is
 // brought into a form that reads whole; what this program writes stays as it is.
 export function mendMarkup(root: Element): void {
-  const blocks = [...root.getElementsByTagName('div'), ...root.getElementsByTagName('figure')]
-  for (const block of blocks) {
-    const [, name] = /^note-([a-z-]+)/.exec(block.className) ?? []
-    if (!name) continue
+  // From the inside out: what one block lets go can be swallowed by the next one too.
+  for (const block of [...root.querySelectorAll('div[class], figure[class]')].reverse()) {
+    const [, name = ''] = /^note-([a-z-]+)/.exec(block.className) ?? []
     if (name === 'section') giveSectionBody(block)
-    if (!FREE_CONTENT.test(name)) releaseSwallowed(block, name)
+    if (PARTED_BLOCK.test(name)) releaseSwallowed(block, name)
   }
   const items = [...root.getElementsByTagName('li')]
   const hasChecklists = root.getElementsByClassName(CHECKLIST_CLASS).length > 0
@@ -22,16 +21,18 @@ export function mendMarkup(root: Element): void {
 }
 
 const TEXT_BLOCK = /^(?:P|H[1-6]|UL|OL|BLOCKQUOTE|TABLE|HR)$/
-const OWN_BLOCK =
+const NOTE_BLOCK =
   /^note-(?:callout|section|layout|code-block|code-compare|diagram-embed|page-embed|img-figure|file-chip)(?:\s|$)/
-const FREE_CONTENT = /^(?:layout|callout-|section-)/
+// Of these only certain parts are read.
+const PARTED_BLOCK =
+  /^(?:callout|section|section-header|code-block|code-compare|diagram-embed|page-embed|img-figure|file-chip)$/
 
-function isPageBlock(node: ChildNode): node is Element {
-  return TEXT_BLOCK.test(node.nodeName) || (isElement(node) && OWN_BLOCK.test(node.className))
+function isElement(node: ChildNode): node is HTMLElement {
+  return node.nodeType === 1
 }
 
-function isElement(node: ChildNode | null | undefined): node is HTMLElement {
-  return node?.nodeType === 1
+function isPageBlock(node: ChildNode): boolean {
+  return TEXT_BLOCK.test(node.nodeName) || (isElement(node) && NOTE_BLOCK.test(node.className))
 }
 
 function isBlank(node: ChildNode): boolean {
@@ -39,36 +40,53 @@ function isBlank(node: ChildNode): boolean {
 }
 
 // A block whose end tag is missing has what follows it on the page among its own parts,
-// which are read as attributes or not at all.
+// where it would not be read.
 function releaseSwallowed(block: Element, name: string): void {
-  const isOpenContainer = name === 'callout' || name === 'section'
-  if (isOpenContainer && !hasChild(block, `note-${name}-body`)) return
-  let panes = name === 'code-compare' ? 2 : 0
-  let last: Element | null = null
+  const isOwnPart = ownPartsOf(block, name)
+  let last = block
+  let line: Element | null = null
   for (const child of [...block.childNodes]) {
-    if (panes > 0 && isPageBlock(child)) {
-      panes -= 1
+    if (isOwnPart(child) || (isBlank(child) && !line)) continue
+    if (isElement(child) && isPageBlock(child)) {
+      last.after(child)
+      last = child
+      line = null
       continue
     }
-    const isLoose = (last !== null || isOpenContainer) && !isBlank(child) && !isOwnPart(child)
-    if (!isPageBlock(child) && !isLoose) continue
-    const line = isPageBlock(child) ? child : block.ownerDocument.createElement('p')
-    if (line !== child) line.append(child)
-    ;(last ?? block).after(line)
-    last = line
+    if (!line) {
+      line = block.ownerDocument.createElement('div')
+      last.after(line)
+      last = line
+    }
+    line.append(child)
   }
 }
 
-function isOwnPart(node: ChildNode): boolean {
-  return isElement(node) && /^(?:note|cm)-|^(?:IMG|FIGCAPTION|BUTTON)$/.test(partName(node))
-}
-
-function partName(element: Element): string {
-  return element.className || element.nodeName
-}
-
-function hasChild(block: Element, className: string): boolean {
-  return [...block.children].some(child => child.classList.contains(className))
+function ownPartsOf(block: Element, name: string): (node: ChildNode) => boolean {
+  const isTool = (node: ChildNode) =>
+    isElement(node) &&
+    (node.nodeName === 'BUTTON' || (/^(?:note|cm)-/.test(node.className) && !isPageBlock(node)))
+  switch (name) {
+    case 'callout':
+    case 'section': {
+      const hasBody = [...block.children].some(part => part.matches(`.note-${name}-body`))
+      return hasBody ? isTool : () => true
+    }
+    case 'code-block': {
+      const isSource = !block.firstElementChild
+      return node => isSource || node.nodeName === 'CODE' || isTool(node)
+    }
+    case 'code-compare': {
+      const panes: ChildNode[] = [...block.children].filter(isPageBlock).slice(0, 2)
+      return node => panes.includes(node) || isTool(node)
+    }
+    case 'img-figure': {
+      const image = block.querySelector('img[data-attachment-id], img[data-pending-token]')
+      return node => node.contains(image ?? block) || node.nodeName === 'FIGCAPTION' || isTool(node)
+    }
+    default:
+      return isTool
+  }
 }
 
 // Without a body the whole section would be its content, the title included.
@@ -78,7 +96,8 @@ function giveSectionBody(section: Element): void {
   const body = section.ownerDocument.createElement('div')
   body.className = 'note-section-body'
   for (const child of [...section.childNodes]) {
-    const isHeader = child.contains(title) && child.textContent?.trim() === title.textContent?.trim()
+    const isHeader =
+      child.contains(title) && child.textContent?.trim() === title.textContent?.trim()
     if (!isHeader) body.append(child)
   }
   section.append(body)
@@ -115,7 +134,7 @@ function layOutChecklistItem(item: Element): void {
     if (!list.textContent?.trim()) list.remove()
   }
   for (const line of item.querySelectorAll(CHECKLIST_BLOCKS)) {
-    if (line.closest('li, table') !== item || OWN_BLOCK.test(line.className)) continue
+    if (line.closest('li, table') !== item || NOTE_BLOCK.test(line.className)) continue
     if (needsBreak(line, 'previousSibling')) line.before(item.ownerDocument.createElement('br'))
     if (needsBreak(line, 'nextSibling')) line.after(item.ownerDocument.createElement('br'))
     line.replaceWith(...line.childNodes)

@@ -26,8 +26,7 @@ export const test = base.extend<{ app: App }>({
     await app.start()
     await use(app)
     await app.kill()
-    // The browser writes its profile for a moment longer.
-    rmSync(app.home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+    await remove(app.home)
   },
 })
 export { expect } from '@playwright/test'
@@ -69,9 +68,13 @@ class RunningApp implements App {
     const { program } = this
     if (!program || program.exitCode !== null || program.signalCode !== null) return
     const gone = once(program, 'exit')
+    const { browser } = this
+    // The browser writes its profile for a moment longer than the program lives.
+    const hasClosed = new Promise(resolve => browser?.once('disconnected', resolve))
     program.kill(signal)
     await gone
-    await this.browser?.close().catch(() => {})
+    await Promise.race([hasClosed, sleep(5000)])
+    await browser?.close().catch(() => {})
     this.openPage = null
   }
 
@@ -83,6 +86,19 @@ class RunningApp implements App {
       await sleep(50)
     }
     throw new Error('The window did not open')
+  }
+}
+
+// The last processes of a browser still write when it is gone.
+async function remove(folder: string): Promise<void> {
+  for (let tries = 0; ; tries++) {
+    try {
+      rmSync(folder, { recursive: true, force: true })
+      return
+    } catch (error) {
+      if (tries > 50) throw error
+      await sleep(100)
+    }
   }
 }
 

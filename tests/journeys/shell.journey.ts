@@ -55,16 +55,16 @@ test('the backend goes and comes back: the window says so, and misses nothing', 
     window.connection.cut()
     window.dispatchEvent(new Event('focus'))
   })
-  await expect(page.getByRole('alert')).toContainText('Не удалось загрузить')
-  await page.evaluate(project_id => {
-    const item = { type: 'note', title: 'Тем временем', project_id }
-    window.connection.sendByAnother('items:create', item)
+  const notice = page.getByRole('alert').filter({ hasText: 'Не удалось загрузить' })
+  await expect(notice).toContainText('Zelkora не отвечает')
+  await page.evaluate(id => {
+    window.connection.sendByAnother('projects:update', { id, name: 'Тем временем' })
   }, projectId)
   await expect(page.getByText('Новый проект').first()).toBeVisible()
 
   await page.evaluate(() => window.connection.mend())
-  await expect(page.getByText('Тем временем')).toBeVisible()
-  await expect(page.getByRole('alert')).toBeHidden()
+  await expect(page.getByText('Тем временем').first()).toBeVisible()
+  await expect(notice).toBeHidden()
 })
 
 test('the window closes without a wait', async ({ app }) => {
@@ -75,22 +75,25 @@ test('the window closes without a wait', async ({ app }) => {
   expect(Date.now() - start).toBeLessThan(10_000)
 })
 
-test('a page is made by its key, on any layout, in the space that is shown', async ({ app }) => {
+test('a page is made by its key, in the space that is shown', async ({ app }) => {
   const { page } = app
+  const tabs = page.locator('[data-tab-id]')
   await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
   // Behind the welcome the key does nothing.
   await page.keyboard.press('Control+KeyN')
   await page.keyboard.press('Escape')
   await expect(page.getByTestId('onboarding-welcome')).toBeHidden()
+  // The blank page that a start without any opens.
+  await expect(tabs).toHaveCount(1)
   await page.keyboard.press('Control+KeyN')
-  await expect(page.getByText('Новая страница')).toHaveCount(1)
+  await expect(tabs).toHaveCount(2)
 
   await page.evaluate(() => window.api.invoke('folders:create', { name: 'Работа' }))
   await page.getByRole('button', { name: /^Основной/ }).click()
   await page.getByText('Работа').click()
-  await expect(page.getByText('Новая страница')).toHaveCount(0)
+  await expect(tabs).toHaveCount(0)
   await page.keyboard.press('Control+KeyN')
-  await expect(page.getByText('Новая страница')).toHaveCount(1)
+  await expect(tabs).toHaveCount(1)
   await app.restart()
   await expect(app.page.getByRole('button', { name: /^Работа/ })).toBeVisible()
 })

@@ -1,17 +1,6 @@
 import { flushPendingEditorSaves, flushPendingSettingsWrites } from '../../stores'
-import { invoke, on } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
-
-// Before the program ends, or the window closes for good, the backend asks for everything
-// that still waits here, and keeps the window open when the answer is no.
-
-// To be called once, when the window's program starts. Answers how to stop.
-export function installExitFlush(): () => void {
-  return on('app:flush-saves', ({ id }) => {
-    void runExitFlush(ok => void invoke('app:flush-complete', { id, ok }))
-  })
-}
 
 const arrivals = new Set<() => Promise<void>>()
 
@@ -21,6 +10,8 @@ export function awaitBeforeExit(arrive: () => Promise<void>): void {
   arrivals.add(arrive)
 }
 
+// Before the program ends, or the window closes for good, the backend asks for everything
+// that still waits here. It keeps the window open when the answer is no.
 export async function runExitFlush(answer: (ok: boolean) => void): Promise<void> {
   const outcomes = await Promise.allSettled(LEGS.map(async ([, flush]) => flush()))
   let ok = true
