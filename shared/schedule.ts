@@ -13,10 +13,6 @@ export const DEFAULT_DURATION_MS = 60 * 60 * 1000
 // Of what gets its first time by a drop into the calendar.
 export const TRAY_DROP_DURATION_MINUTES = 30
 
-export function hasSchedule(item: ScheduleFields): boolean {
-  return Boolean(item.due_date || item.scheduled_at)
-}
-
 // Older items don't say it.
 export function isAllDay({ all_day, scheduled_at }: ScheduleFields): boolean {
   return all_day ?? !scheduled_at

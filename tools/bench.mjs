@@ -7,7 +7,7 @@ import { checkNode, ensureBuilt, ensureInstalled, root } from './setup.mjs'
 
 checkNode()
 ensureInstalled()
-await ensureBuilt()
+ensureBuilt()
 process.env.ZELKORA_BROWSER = await ensureBrowser()
 const { build } = await import('vite')
 await build({

@@ -4,7 +4,7 @@ import { checkNode, ensureBuilt, ensureInstalled, run } from './setup.mjs'
 
 checkNode()
 ensureInstalled()
-await ensureBuilt()
+ensureBuilt()
 run('npx', ['vitest', 'run', 'tests/kill'], {
   env: { ...process.env, KILL_ROUNDS: process.argv[2] ?? '300' },
 })

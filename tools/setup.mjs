@@ -42,16 +42,16 @@ const sources = [
   'package-lock.json',
 ]
 
-// Builds when a source is newer than the last build or was removed since.
-export async function ensureBuilt() {
+// Builds when a source is newer than the last build or was removed since. In a process
+// of its own: building sets NODE_ENV, and tests would then get React's production half.
+export function ensureBuilt() {
   const state = createHash('sha256')
   for (const name of sources) describe(join(root, name), state)
   const wanted = state.digest('hex')
   const stamp = join(root, 'dist/.built')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
   console.error('Building…')
-  const { buildAll } = await import('./build.mjs')
-  await buildAll()
+  run('node', ['tools/build.mjs'])
   mkdirSync(join(root, 'dist'), { recursive: true })
   writeFileSync(stamp, wanted)
 }

@@ -7,5 +7,5 @@ import { checkNode, ensureBuilt, ensureInstalled, root } from './setup.mjs'
 
 checkNode()
 ensureInstalled()
-await ensureBuilt()
+ensureBuilt()
 await import(pathToFileURL(join(root, 'dist/host/main.js')).href)

@@ -13,7 +13,7 @@ const [kind, ...files] = process.argv.slice(2)
 const results = join(root, 'dist/test-results')
 rmSync(results, { recursive: true, force: true })
 
-await ensureBuilt()
+ensureBuilt()
 const env = { ...process.env, ZELKORA_BROWSER: await ensureBrowser() }
 const runs = []
 if (kind !== 'journeys') {

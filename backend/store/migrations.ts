@@ -223,4 +223,11 @@ export const migrations: readonly string[] = [
     UPDATE project_origin SET origin = 'demo-kept' WHERE project_id = OLD.project_id;
   END;
   `,
+  `
+  -- The last place in a column or in a folder of the tree is asked for at each new item.
+  CREATE INDEX items_by_board_rank ON items (project_id, status, board_rank)
+    WHERE on_board = 1 AND deleted_at IS NULL;
+  CREATE INDEX items_by_sidebar_rank ON items (project_id, sidebar_folder_id, sidebar_rank)
+    WHERE on_board = 0 AND deleted_at IS NULL;
+  `,
 ]

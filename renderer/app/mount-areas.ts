@@ -1,3 +1,4 @@
+import { DragOverlay } from '../dnd'
 import { picturesArrived, RichPage, toggleOutline } from '../page-editor'
 import { ProjectDialogs, Sidebar, SidebarOverlays } from '../sidebar'
 import { awaitBeforeExit, useEditorStore } from '../workspace'
@@ -11,7 +12,7 @@ awaitBeforeExit(picturesArrived)
 
 areas.Sidebar = Sidebar
 areas.ProjectDialogs = ProjectDialogs
-areas.overlays = [SidebarOverlays]
+areas.overlays = [SidebarOverlays, DragOverlay]
 areas.Editor = NoteEditorWorkspace
 areas.TabStrip = TitlebarTabStrip
 areas.toggleOutline = () => toggleOutline(useEditorStore.getState().focusedPane)

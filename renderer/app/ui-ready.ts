@@ -7,6 +7,7 @@ export function markUiReady(): void {
   if (isReady) return
   isReady = true
   const tell = () => {
+    performance.mark('ui-ready')
     if (pageBridge()) invoke('app:ui-ready').catch(() => {})
   }
   // A hidden window draws no frames, and it is this call that shows it.

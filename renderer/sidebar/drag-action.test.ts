@@ -3,7 +3,7 @@ import type { TodayData, TodayItem } from '../../shared/channel-payloads'
 import type { Project, ProjectFolder, ProjectItemFolder } from '../../shared/records'
 import { DEFAULT_SPACE_ID } from '../../shared/spaces'
 import type { DragSource, RowBand } from '../dnd'
-import { canSidebarDrop, resolveSidebarDropOutcome } from './drag-action'
+import { resolveSidebarDropOutcome } from './drag-action'
 import { resolveSidebarDropFeedback } from './drop-feedback'
 import type { SidebarDropInput } from './drop-rules'
 import { buildSidebarTree } from './sidebar-tree'
@@ -195,9 +195,7 @@ describe('what is shown', () => {
 })
 
 function judge(...[source, place, insertIndex, band, action]: Case) {
-  const input = drop(source, place, insertIndex, band)
-  expect(resolveSidebarDropOutcome(input)).toEqual(action)
-  expect(canSidebarDrop(input)).toBe(action !== refused)
+  expect(resolveSidebarDropOutcome(drop(source, place, insertIndex, band))).toEqual(action)
 }
 
 function drop(

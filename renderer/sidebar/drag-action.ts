@@ -3,6 +3,7 @@ import { type DropZoneDescriptor, parseZoneId } from '../dnd'
 import {
   entriesIn,
   entryPlace,
+  indexWithout,
   itemFolderPlace,
   projectListOf,
   projectPlace,
@@ -37,22 +38,17 @@ export function resolveSidebarDropOutcome(input: SidebarDropInput): SidebarDragA
   }
 }
 
-export function canSidebarDrop(input: SidebarDropInput): boolean {
-  return resolveSidebarDropOutcome(input).kind !== 'noop'
-}
-
 type Hover = SidebarDropInput & { zone: DropZoneDescriptor }
 
 function entryAction(hover: Hover): SidebarDragAction {
-  const { source, snapshot } = hover
-  const place = entryPlace(hover, source.id)
+  const { source, zone, insertIndex, snapshot } = hover
+  const place = entryPlace(hover)
   const fromProject = sourceProjectId(source)
   if (!place || fromProject === null) return NOOP
-  const { projectId, folderId, index } = place
-  const entry = snapshot.projectAllEntries(fromProject).find(({ id }) => id === source.id)
-  if (!entry) return NOOP
-
+  const { projectId, folderId } = place
   const ids = entriesIn(snapshot, projectId, folderId).map(({ id }) => id)
+  const isList = zone.kind === 'entry-list'
+  const index = isList ? indexWithout(ids, source.id, insertIndex) : insertIndex
   if (ids.includes(source.id)) {
     const item_ids = reordered(ids, source.id, index)
     if (!item_ids) return NOOP
@@ -61,6 +57,8 @@ function entryAction(hover: Hover): SidebarDragAction {
       payload: { project_id: projectId, folder_id: folderId, item_ids },
     }
   }
+
+  if (!snapshot.projectAllEntries(fromProject).some(({ id }) => id === source.id)) return NOOP
   return {
     kind: 'move-item',
     itemId: source.id,
@@ -68,7 +66,6 @@ function entryAction(hover: Hover): SidebarDragAction {
     folderId,
     destIndex: index,
     crossProject: projectId !== fromProject,
-    crossFolder: folderId !== entry.sidebar_folder_id,
   }
 }
 

@@ -28,8 +28,10 @@ export function resolveSidebarDropFeedback(
   if (zone.kind === 'entry-list') {
     // A folder goes among the folders there, not where the pointer is.
     if (source.kind === 'item-folder') return fill(hoveredZoneId)
-    const isEmpty = entriesIn(snapshot, zone.projectId, zone.folderId).length === 0
-    if (isEmpty && zone.folderId === null) return { kind: 'plate', zoneId: hoveredZoneId }
+    const mayBeEmpty = zone.folderId === null && insertIndex === 0
+    if (mayBeEmpty && entriesIn(snapshot, zone.projectId, null).length === 0) {
+      return { kind: 'plate', zoneId: hoveredZoneId }
+    }
   }
   return { kind: 'line', zoneId: hoveredZoneId, index: insertIndex }
 }

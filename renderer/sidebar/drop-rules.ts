@@ -39,19 +39,11 @@ type Hover = Pick<SidebarDropInput, 'insertIndex' | 'band' | 'snapshot'> & {
 }
 
 // Pages and diagrams go into folders and projects, never between them.
-export function entryPlace({ zone, band, insertIndex, snapshot }: Hover, entryId: string) {
-  if (zone.kind === 'entry-list') {
-    const { projectId, folderId } = zone
-    const ids = entriesIn(snapshot, projectId, folderId).map(({ id }) => id)
-    return { projectId, folderId, index: indexWithout(ids, entryId, insertIndex) }
-  }
+export function entryPlace({ zone, band }: Pick<Hover, 'zone' | 'band'>) {
+  if (zone.kind === 'entry-list') return { projectId: zone.projectId, folderId: zone.folderId }
   if (isEdge(band)) return null
-  if (zone.kind === 'project-row') {
-    return { projectId: zone.projectId, folderId: null, index: insertIndex }
-  }
-  if (zone.kind === 'item-folder-row') {
-    return { projectId: zone.projectId, folderId: zone.folderId, index: insertIndex }
-  }
+  if (zone.kind === 'project-row') return { projectId: zone.projectId, folderId: null }
+  if (zone.kind === 'item-folder-row') return { projectId: zone.projectId, folderId: zone.folderId }
   return null
 }
 
@@ -210,7 +202,12 @@ function siblingsWithout(
   return workspaceFolderSiblingIds(folders, parentId).filter(id => id !== draggedId)
 }
 
-function indexWithout(ids: readonly string[], draggedId: string, insertIndex: number): number {
+// Of the hovered list: the dragged row still counts there.
+export function indexWithout(
+  ids: readonly string[],
+  draggedId: string,
+  insertIndex: number,
+): number {
   const own = ids.indexOf(draggedId)
   return own >= 0 && own < insertIndex ? insertIndex - 1 : insertIndex
 }

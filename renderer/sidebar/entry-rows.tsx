@@ -1,14 +1,15 @@
 import { Lock } from 'lucide-react'
 import { type KeyboardEvent, type MouseEvent, memo } from 'react'
 import type { ProjectItemFolder } from '../../shared/records'
+import { type DropZoneId, useDraggable } from '../dnd'
 import { ICONS, openItemSidebarAttrs } from '../stores'
 import { DOM_TIP_ATTR, ICON_SM, LIST_RENDER_CAP, ShowMoreRow, useListRenderCap, useT } from '../ui'
 import { openItemInBackgroundTab, useEditorStore } from '../workspace'
-import { SidebarDropZoneList } from './drop-zones'
+import { SidebarDropZoneList, useDragSourceRowDimming } from './drop-zones'
 import { InlineRename } from './inline-rename'
 import { openEntry } from './open-entry'
 import { commitRename, tellFailure } from './row-commands'
-import { DRAG_ROW_OWNER, dragSourceMarks, SIDEBAR_DIAGRAM_ROW_ATTR } from './row-marks'
+import { DRAG_ROW_OWNER, SIDEBAR_DIAGRAM_ROW_ATTR } from './row-marks'
 import { middleClickProps, useFocusAfterRename } from './row-parts'
 import { useSidebarHandlers, useSidebarLocation } from './sidebar-context'
 import { entryListDroppableId } from './sidebar-ids'
@@ -45,6 +46,7 @@ export function EntryList({ projectId, folderId, entries, itemFolders }: EntryLi
         <EntryRow
           key={entry.id}
           entry={entry}
+          zoneId={zoneId}
           index={index}
           projectId={projectId}
           itemFolders={itemFolders}
@@ -73,6 +75,8 @@ export function sidebarEntryHighlight(
 
 interface EntryRowProps {
   entry: SidebarEntry
+  // Of its list.
+  zoneId: DropZoneId
   index: number
   projectId: string
   itemFolders: readonly ProjectItemFolder[]
@@ -80,7 +84,7 @@ interface EntryRowProps {
 }
 
 const EntryRow = memo(function EntryRow(props: EntryRowProps) {
-  const { entry, index, projectId, itemFolders, highlight } = props
+  const { entry, zoneId, index, projectId, itemFolders, highlight } = props
   const { id, title, entryType } = entry
   const handlers = useSidebarHandlers()
   const renameTarget: SidebarRenameTarget = { kind: 'note', id }
@@ -89,6 +93,17 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   )
   const isDiagram = isDiagramSidebarEntry(entry)
   const button = useFocusAfterRename<HTMLButtonElement>(renamed !== null)
+  const kind = isDiagram ? 'diagram-root' : 'note'
+  const { draggableProps, dragHandleProps } = useDraggable({
+    kind,
+    id,
+    zoneId,
+    index,
+    disabled: renamed !== null,
+    label: title,
+    rowPreview: { icon: entryIcon(entry) },
+  })
+  const dimming = useDragSourceRowDimming(kind, id)
 
   function onContextMenu(event: MouseEvent) {
     const target = {
@@ -130,7 +145,9 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   return (
     <li
       className="sidebar-entry"
-      {...dragSourceMarks(isDiagram ? 'diagram-root' : 'note', id, index)}
+      style={dimming}
+      {...draggableProps}
+      {...dragHandleProps}
       {...DRAG_ROW_OWNER}
     >
       {renamed ? (
@@ -165,18 +182,23 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   )
 })
 
+function entryIcon(entry: SidebarEntry) {
+  if (isDiagramSidebarEntry(entry)) return 'diagram'
+  return entry.body_format === 'text' ? 'note-text' : 'note-doc'
+}
+
 function EntrySign({ entry }: { entry: SidebarEntry }) {
   const t = useT()
-  if (isDiagramSidebarEntry(entry)) {
+  const icon = entryIcon(entry)
+  const Icon = ICONS[icon]
+  if (icon === 'diagram') {
     return (
       <span className="sidebar-glyph">
-        <ICONS.diagram aria-hidden size={11} />
+        <Icon aria-hidden size={11} />
       </span>
     )
   }
-  const isText = entry.body_format === 'text'
-  const Icon = ICONS[isText ? 'note-text' : 'note-doc']
-  const label = t(isText ? 'format.tabPlain' : 'format.tabDocument')
+  const label = t(icon === 'note-text' ? 'format.tabPlain' : 'format.tabDocument')
   return (
     // The shared tooltip of the page: a list may have hundreds of these.
     <span role="img" aria-label={label} className="sidebar-glyph" {...{ [DOM_TIP_ATTR]: label }}>

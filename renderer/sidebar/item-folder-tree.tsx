@@ -2,8 +2,9 @@ import { Folder } from 'lucide-react'
 import { memo, type ReactNode, useMemo } from 'react'
 import type { ProjectItemFolder } from '../../shared/records'
 import { useSidebarSurfaceMode } from '../chrome'
+import { type DropZoneId, useDraggable } from '../dnd'
 import { useT } from '../ui'
-import { SidebarDropZoneDiv } from './drop-zones'
+import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from './drop-zones'
 import { EntryList } from './entry-rows'
 import { itemFolderRowEmphasis } from './highlight'
 import { InlineRename } from './inline-rename'
@@ -11,7 +12,6 @@ import { SidebarRowActions } from './row-actions'
 import { commitRename, createItemFolder, renameOnF2 } from './row-commands'
 import {
   DRAG_ROW_OWNER,
-  dragSourceMarks,
   dropBlockMarks,
   osDropMarks,
   rowZoneMarks,
@@ -72,18 +72,17 @@ export function ItemFolderTreeLevel({ tree, parentId, nodes }: LevelProps) {
     ),
   )
   const isDraggingFolder = useIsDragging('item-folder')
-  const isDraggingEntry = useIsDragging('note', 'diagram-root')
   if (!shouldMountItemFolderLevel(nodes.length, hasCreateRow, isDraggingFolder)) return null
 
   const zoneId = itemFolderDroppableId(projectId, parentId)
-  const className = 'flex min-h-1.5 flex-col gap-1'
-  const rows = (
-    <>
+  return (
+    <SidebarDropZoneDiv zoneId={zoneId} className="flex min-h-1.5 flex-col gap-1">
       {nodes.map((folder, index) => (
         <ItemFolderBlock
           key={folder.id}
           tree={tree}
           folder={folder}
+          zoneId={zoneId}
           index={index}
           hasMarker={
             itemFolderRowEmphasis({ mode, activeLocationFolderId, folderId: folder.id }) ===
@@ -92,14 +91,6 @@ export function ItemFolderTreeLevel({ tree, parentId, nodes }: LevelProps) {
         />
       ))}
       {hasCreateRow && <InlineCreateFolderRow projectId={projectId} parentId={parentId} />}
-    </>
-  )
-  // Pages go into folders and lists of pages, never between folders.
-  return isDraggingEntry ? (
-    <div className={className}>{rows}</div>
-  ) : (
-    <SidebarDropZoneDiv zoneId={zoneId} className={className}>
-      {rows}
     </SidebarDropZoneDiv>
   )
 }
@@ -107,12 +98,14 @@ export function ItemFolderTreeLevel({ tree, parentId, nodes }: LevelProps) {
 interface BlockProps {
   tree: ProjectTree
   folder: ItemFolderNode
+  // Of its list.
+  zoneId: DropZoneId
   index: number
   hasMarker: boolean
 }
 
 const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
-  const { tree, folder, index, hasMarker } = props
+  const { tree, folder, zoneId, index, hasMarker } = props
   const { projectId, itemFolders, entries, folderIds } = tree
   const t = useT()
   const handlers = useSidebarHandlers()
@@ -131,10 +124,20 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
   )
   const row = useFocusAfterRename<HTMLDivElement>(renamed !== null)
   const rowZoneId = itemFolderRowTargetDroppableId(projectId, folder.id)
+  const { draggableProps, dragHandleProps } = useDraggable({
+    kind: 'item-folder',
+    id: folder.id,
+    zoneId,
+    index,
+    label: folder.name,
+    rowPreview: { icon: 'folder' },
+  })
+  const dimming = useDragSourceRowDimming('item-folder', folder.id)
   const count = isExpanded ? 0 : (tree.documentCounts[folder.id] ?? 0)
 
   return (
     <div className="relative" {...dropBlockMarks(rowZoneId)}>
+      <RowDropFeedback zoneId={rowZoneId} />
       <div {...rowZoneMarks(rowZoneId)}>
         {/* biome-ignore lint/a11y/useSemanticElements: it holds buttons of its own */}
         <div
@@ -143,7 +146,9 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
           tabIndex={0}
           aria-pressed={isSelected}
           className="sidebar-row"
-          {...dragSourceMarks('item-folder', folder.id, index)}
+          style={dimming}
+          {...draggableProps}
+          {...dragHandleProps}
           {...DRAG_ROW_OWNER}
           {...{ [SIDEBAR_ITEM_FOLDER_ROW_ATTR]: key }}
           {...osDropMarks(projectId, folder.name, folder.id)}

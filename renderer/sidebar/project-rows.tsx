@@ -1,9 +1,10 @@
 import { memo, type ReactNode } from 'react'
 import type { Project, ProjectItemFolder } from '../../shared/records'
 import { useSidebarSurfaceMode } from '../chrome'
+import { type DropZoneId, useDraggable } from '../dnd'
 import { ProjectBullet, useAppStore } from '../stores'
 import { cn, useT } from '../ui'
-import { SidebarDropZoneDiv } from './drop-zones'
+import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from './drop-zones'
 import { projectRowEmphasis, type RowEmphasis, useBoardModeActive } from './highlight'
 import { InlineRename } from './inline-rename'
 import { ProjectSidebarContent } from './project-content'
@@ -11,7 +12,6 @@ import { SidebarRowActions } from './row-actions'
 import { commitRename, openProject, renameOnF2 } from './row-commands'
 import {
   DRAG_ROW_OWNER,
-  dragSourceMarks,
   dropBlockMarks,
   osDropMarks,
   rowZoneMarks,
@@ -49,14 +49,15 @@ export interface ProjectRowsProps {
 // The projects of one folder, or those in none.
 export function ProjectDropList(props: ProjectRowsProps & { folderId: string | null }) {
   const { folderId, ...rows } = props
+  const zoneId = projectListDroppableId(folderId)
   return (
-    <SidebarDropZoneDiv zoneId={projectListDroppableId(folderId)}>
-      <ProjectRows {...rows} />
+    <SidebarDropZoneDiv zoneId={zoneId}>
+      <ProjectRows zoneId={zoneId} {...rows} />
     </SidebarDropZoneDiv>
   )
 }
 
-function ProjectRows(props: ProjectRowsProps) {
+function ProjectRows(props: ProjectRowsProps & { zoneId: DropZoneId }) {
   const { tree, projects, emptyLabel } = props
   const t = useT()
   const mode = useSidebarSurfaceMode()
@@ -82,6 +83,7 @@ function ProjectRows(props: ProjectRowsProps) {
         <ProjectRow
           key={project.id}
           project={project}
+          zoneId={props.zoneId}
           index={index}
           isExpanded={expanded.has(project.id)}
           isSelected={project.id === selectedId}
@@ -105,6 +107,8 @@ const NO_ENTRIES: readonly SidebarEntry[] = []
 
 interface ProjectRowProps {
   project: Project
+  // Of its list.
+  zoneId: DropZoneId
   index: number
   isExpanded: boolean
   isSelected: boolean
@@ -117,21 +121,30 @@ interface ProjectRowProps {
 }
 
 const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
-  const { project, isExpanded, emphasis, boardCount } = props
-  const { id, name } = project
+  const { project, zoneId, index, isExpanded, emphasis, boardCount } = props
+  const { id, name, color } = project
   const t = useT()
   const rowZoneId = projectRowDroppableId(id)
+  const rowPreview = { icon: 'project', color } as const
+  const { draggableProps, dragHandleProps } = useDraggable({
+    kind: 'project',
+    id,
+    zoneId,
+    index,
+    label: name,
+    rowPreview,
+  })
+  const dimming = useDragSourceRowDimming('project', id)
 
   return (
-    <li
-      className="relative"
-      {...dragSourceMarks('project', id, props.index)}
-      {...dropBlockMarks(rowZoneId)}
-    >
+    <li className="relative" {...draggableProps} {...dropBlockMarks(rowZoneId)}>
+      <RowDropFeedback zoneId={rowZoneId} />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons take keys and menu */}
       <div
         tabIndex={-1}
         className={cn('sidebar-row', emphasis === 'fill' && 'sidebar-row-current')}
+        style={dimming}
+        {...dragHandleProps}
         {...rowZoneMarks(rowZoneId)}
         {...DRAG_ROW_OWNER}
         {...{ [SIDEBAR_PROJECT_ROW_ATTR]: id }}

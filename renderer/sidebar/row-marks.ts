@@ -1,3 +1,4 @@
+import { ATTR_DRAG_ROW_OWNER, ATTR_DROP_BLOCK, ATTR_DROP_ROW, ATTR_DROP_ZONE } from '../dnd'
 import { itemFolderUiKey } from './sidebar-ids'
 
 // By these attributes others find the rows in the page: the drag engine its sources and
@@ -18,24 +19,16 @@ export function sidebarRevealRowSelector(place: {
     : `[${SIDEBAR_ITEM_FOLDER_ROW_ATTR}="${CSS.escape(itemFolderUiKey(projectId, folderId))}"]`
 }
 
-export type SidebarDragKind =
-  'note' | 'diagram-root' | 'item-folder' | 'workspace-folder' | 'project'
-
-// `index` is the row's place in its list.
-export function dragSourceMarks(kind: SidebarDragKind, id: string, index: number) {
-  return { 'data-drag-kind': kind, 'data-drag-id': id, 'data-drop-index': String(index) }
-}
-
 // The visible row of a source, without what is unfolded below it.
-export const DRAG_ROW_OWNER = { 'data-drag-row-owner': '' }
+export const DRAG_ROW_OWNER = { [ATTR_DRAG_ROW_OWNER]: '' }
 
 export function rowZoneMarks(zoneId: string) {
-  return { 'data-drop-zone': zoneId, 'data-drop-row': '' }
+  return { [ATTR_DROP_ZONE]: zoneId, [ATTR_DROP_ROW]: '' }
 }
 
 // A row with all that is unfolded below it.
 export function dropBlockMarks(rowZoneId: string) {
-  return { 'data-drop-block': rowZoneId }
+  return { [ATTR_DROP_BLOCK]: rowZoneId }
 }
 
 export function osDropMarks(projectId: string, label: string, folderId?: string) {

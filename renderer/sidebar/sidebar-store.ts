@@ -2,6 +2,7 @@ import type { MouseEvent } from 'react'
 import { create } from 'zustand'
 import type { ProjectFolder, ProjectItemFolder } from '../../shared/records'
 import { useShellStore } from '../app'
+import type { SidebarDragKind } from '../dnd'
 import {
   loadSidebarUiState,
   type SidebarUiState,
@@ -22,7 +23,6 @@ import {
   withAdded,
   withToggled,
 } from './expansion'
-import type { SidebarDragKind } from './row-marks'
 import { itemFolderUiKey } from './sidebar-ids'
 import { activeProjectsOf } from './sidebar-tree'
 import type {

@@ -89,7 +89,6 @@ export type SidebarDragAction =
       folderId: string | null
       destIndex: number
       crossProject: boolean
-      crossFolder: boolean
     }
   | {
       kind: 'move-item'

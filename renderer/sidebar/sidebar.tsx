@@ -41,6 +41,7 @@ import { SidebarHandlersContext, SidebarLocationContext } from './sidebar-contex
 import { sidebarParts } from './sidebar-parts'
 import { collapseAll, restoreCollapsed, useIsDragging, useSidebarStore } from './sidebar-store'
 import { type SidebarTree, useSidebarTree } from './sidebar-tree'
+import { useDragAutoScroll, useSidebarDrag } from './use-sidebar-drag'
 import { useSidebarFollowing } from './use-sidebar-following'
 import { WorkspaceFolderTreeLevel } from './workspace-folder-level'
 
@@ -51,6 +52,7 @@ export function Sidebar() {
   const location = useActiveItemLocation()
   const isHidden = useLayoutChromeLocked()
   useSidebarFollowing(tree, location)
+  useSidebarDrag(tree)
   const width = useAppStore(state => state.sidebarWidth)
   const { setSidebarWidth, toggleSidebar } = useAppStore.getState()
   const resize = useHorizontalResize({
@@ -82,6 +84,7 @@ function SidebarContent({ shell, tree }: { shell: Shell; tree: SidebarTree }) {
   const { SpaceSwitcher } = sidebarParts
   const projectsInNoFolder = tree.grouped.get(null) ?? []
   const isDraggingProject = useIsDragging('project')
+  const scrollArea = useDragAutoScroll()
 
   const spaceRecent = useMemo(() => {
     const projects = [...tree.activeProjects, ...tree.archivedProjects]
@@ -92,7 +95,7 @@ function SidebarContent({ shell, tree }: { shell: Shell; tree: SidebarTree }) {
   }, [recent, tree, space])
 
   return (
-    <div className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
+    <div ref={scrollArea} className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
       {SpaceSwitcher && (
         <SpaceSwitcher spaces={space.spaces} activeSpaceId={space.id} onSelect={selectSpace} />
       )}

@@ -1,13 +1,14 @@
 import { Folder } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
+import { type DropZoneId, useDraggable } from '../dnd'
 import { useAppStore } from '../stores'
 import { cn, useT } from '../ui'
-import { SidebarDropZoneDiv } from './drop-zones'
+import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from './drop-zones'
 import { useBoardModeActive } from './highlight'
 import { InlineRename } from './inline-rename'
 import { ProjectDropList } from './project-rows'
 import { commitRename, renameOnF2 } from './row-commands'
-import { DRAG_ROW_OWNER, dragSourceMarks, dropBlockMarks, rowZoneMarks } from './row-marks'
+import { DRAG_ROW_OWNER, dropBlockMarks, rowZoneMarks } from './row-marks'
 import { BoardCountBadge, RowChevron, SrOnlyCount, useFocusAfterRename } from './row-parts'
 import { useSidebarHandlers } from './sidebar-context'
 import { folderRowTargetDroppableId, workspaceFolderSiblingDroppableId } from './sidebar-ids'
@@ -43,11 +44,9 @@ export function WorkspaceFolderTreeLevel({ tree, parentId, nodes }: LevelProps) 
   const isDragging = useIsDragging('workspace-folder')
   if (nodes.length === 0 && !isDragging) return null
   const collapsedIds = new Set(collapsed)
+  const zoneId = workspaceFolderSiblingDroppableId(parentId)
   return (
-    <SidebarDropZoneDiv
-      zoneId={workspaceFolderSiblingDroppableId(parentId)}
-      className="flex min-h-1.5 flex-col gap-1"
-    >
+    <SidebarDropZoneDiv zoneId={zoneId} className="flex min-h-1.5 flex-col gap-1">
       {nodes.map(
         (folder, index) =>
           isWorkspaceFolderVisible(folder.id, tree.folders, collapsedIds) && (
@@ -55,6 +54,7 @@ export function WorkspaceFolderTreeLevel({ tree, parentId, nodes }: LevelProps) 
               key={folder.id}
               tree={tree}
               folder={folder}
+              zoneId={zoneId}
               index={index}
               isCollapsed={collapsedIds.has(folder.id)}
             />
@@ -67,11 +67,13 @@ export function WorkspaceFolderTreeLevel({ tree, parentId, nodes }: LevelProps) 
 interface BlockProps {
   tree: SidebarTree
   folder: WorkspaceFolderNode
+  // Of its list.
+  zoneId: DropZoneId
   index: number
   isCollapsed: boolean
 }
 
-function WorkspaceFolderBlock({ tree, folder, index, isCollapsed }: BlockProps) {
+function WorkspaceFolderBlock({ tree, folder, zoneId, index, isCollapsed }: BlockProps) {
   const { id, name, children } = folder
   const t = useT()
   const handlers = useSidebarHandlers()
@@ -93,6 +95,15 @@ function WorkspaceFolderBlock({ tree, folder, index, isCollapsed }: BlockProps) 
   const boardTotal = isCollapsed && hasBoardCounts ? sumWorkspaceFolderSubtree(folder, cardsOf) : 0
   const row = useFocusAfterRename<HTMLDivElement>(renamed !== null)
   const rowZoneId = folderRowTargetDroppableId(id)
+  const { draggableProps, dragHandleProps } = useDraggable({
+    kind: 'workspace-folder',
+    id,
+    zoneId,
+    index,
+    label: name,
+    rowPreview: { icon: 'folder' },
+  })
+  const dimming = useDragSourceRowDimming('workspace-folder', id)
   const select = () =>
     useAppStore.getState().setSidebarChatSelection({ kind: 'workspace-folder', folderId: id })
 
@@ -107,6 +118,7 @@ function WorkspaceFolderBlock({ tree, folder, index, isCollapsed }: BlockProps) 
 
   return (
     <div className="relative" {...dropBlockMarks(rowZoneId)}>
+      <RowDropFeedback zoneId={rowZoneId} />
       <div {...rowZoneMarks(rowZoneId)}>
         {/* biome-ignore lint/a11y/useSemanticElements: it holds a button of its own */}
         <div
@@ -115,7 +127,9 @@ function WorkspaceFolderBlock({ tree, folder, index, isCollapsed }: BlockProps) 
           tabIndex={0}
           aria-pressed={isSelected}
           className={cn('sidebar-row', isSelected && 'bg-hover')}
-          {...dragSourceMarks('workspace-folder', id, index)}
+          style={dimming}
+          {...draggableProps}
+          {...dragHandleProps}
           {...DRAG_ROW_OWNER}
           onClick={select}
           onDoubleClick={() => startRename(target)}

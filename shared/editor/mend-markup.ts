@@ -1,3 +1,4 @@
+import { CODE_BLOCK_CLASS } from './schema/code-block'
 import { CHECKLIST_CLASS } from './schema/list-nodes'
 import { ROW_NUMBER_CLASS } from './schema/table-nodes'
 
@@ -6,43 +7,47 @@ import { ROW_NUMBER_CLASS } from './schema/table-nodes'
 // brought into a form that reads whole; what this program writes stays as it is.
 export function mendMarkup(root: Element): void {
   // From the inside out: what one block lets go can be swallowed by the next one too.
-  for (const block of [...root.querySelectorAll('div[class], figure[class]')].reverse()) {
-    const [, name = ''] = /^note-([a-z-]+)/.exec(block.className) ?? []
+  const blocks = root.querySelectorAll('div[class], figure[class], span[class]')
+  for (const block of [...blocks].reverse()) {
+    const [, name = ''] = /^note-([a-z-]+)/.exec(classOf(block)) ?? []
     if (name === 'section') giveSectionBody(block)
-    if (PARTED_BLOCK.test(name)) releaseSwallowed(block, name)
+    const isOwnPart = ownPartsOf(block, name)
+    if (isOwnPart) releaseSwallowed(block, isOwnPart)
   }
-  const items = [...root.getElementsByTagName('li')]
-  const hasChecklists = root.getElementsByClassName(CHECKLIST_CLASS).length > 0
-  for (const item of items) {
+  const hasChecklists = root.querySelector(`.${CHECKLIST_CLASS}`) !== null
+  for (const item of root.querySelectorAll('li')) {
     if (hasChecklists && item.closest(`.${CHECKLIST_CLASS}`)) layOutChecklistItem(item)
     else if (startsWithBlock(item)) item.prepend(item.ownerDocument.createElement('p'))
   }
-  if (root.querySelector('table [class*="note-table-"]')) removeTableTools(root)
+  if (root.querySelector('[class*="note-table-"]')) removeTableTools(root)
 }
 
 const TEXT_BLOCK = /^(?:P|H[1-6]|UL|OL|BLOCKQUOTE|TABLE|HR)$/
 const NOTE_BLOCK =
   /^note-(?:callout|section|layout|code-block|code-compare|diagram-embed|page-embed|img-figure|file-chip)(?:\s|$)/
-// Of these only certain parts are read.
-const PARTED_BLOCK =
-  /^(?:callout|section|section-header|code-block|code-compare|diagram-embed|page-embed|img-figure|file-chip)$/
 
 function isElement(node: ChildNode): node is HTMLElement {
   return node.nodeType === 1
 }
 
+// Drawings have no plain `className`.
+function classOf(element: Element): string {
+  return element.getAttribute('class') ?? ''
+}
+
 function isPageBlock(node: ChildNode): boolean {
-  return TEXT_BLOCK.test(node.nodeName) || (isElement(node) && NOTE_BLOCK.test(node.className))
+  return TEXT_BLOCK.test(node.nodeName) || (isElement(node) && NOTE_BLOCK.test(classOf(node)))
 }
 
 function isBlank(node: ChildNode): boolean {
   return !isElement(node) && !(node.nodeType === 3 && node.textContent?.trim())
 }
 
+type PartTest = (node: ChildNode) => boolean
+
 // A block whose end tag is missing has what follows it on the page among its own parts,
 // where it would not be read.
-function releaseSwallowed(block: Element, name: string): void {
-  const isOwnPart = ownPartsOf(block, name)
+function releaseSwallowed(block: Element, isOwnPart: PartTest): void {
   let last = block
   let line: Element | null = null
   for (const child of [...block.childNodes]) {
@@ -62,30 +67,46 @@ function releaseSwallowed(block: Element, name: string): void {
   }
 }
 
-function ownPartsOf(block: Element, name: string): (node: ChildNode) => boolean {
-  const isTool = (node: ChildNode) =>
+// What the schema reads of a block, and tools that earlier versions stored with it. Null
+// for elements that are read whole.
+function ownPartsOf(block: Element, name: string): PartTest | null {
+  const kin = `note-${name.split('-')[0]}-`
+  const isTool: PartTest = node =>
     isElement(node) &&
-    (node.nodeName === 'BUTTON' || (/^(?:note|cm)-/.test(node.className) && !isPageBlock(node)))
+    !isPageBlock(node) &&
+    (node.nodeName === 'BUTTON' || /^cm-/.test(classOf(node)) || classOf(node).startsWith(kin))
   switch (name) {
     case 'callout':
     case 'section': {
-      const hasBody = [...block.children].some(part => part.matches(`.note-${name}-body`))
-      return hasBody ? isTool : () => true
+      const body = block.querySelector(`.note-${name}-body`)
+      return body && (node => node.contains(body) || isTool(node))
     }
     case 'code-block': {
       const isSource = !block.firstElementChild
       return node => isSource || node.nodeName === 'CODE' || isTool(node)
     }
     case 'code-compare': {
-      const panes: ChildNode[] = [...block.children].filter(isPageBlock).slice(0, 2)
-      return node => panes.includes(node) || isTool(node)
+      const panes: Node[] = [...block.querySelectorAll(`:scope > .${CODE_BLOCK_CLASS}`)]
+      return node => panes.indexOf(node) === 0 || panes.indexOf(node) === 1 || isTool(node)
     }
     case 'img-figure': {
       const image = block.querySelector('img[data-attachment-id], img[data-pending-token]')
-      return node => node.contains(image ?? block) || node.nodeName === 'FIGCAPTION' || isTool(node)
+      return node =>
+        node.nodeName === 'FIGCAPTION' || (image && node.contains(image)) || isTool(node)
     }
-    default:
+    case 'diagram-embed':
+    case 'file-chip':
+    case 'page-embed':
+    case 'section-header':
       return isTool
+    case 'callout-icon':
+    case 'code-source-store':
+    case 'diagram-embed-mount':
+    case 'file-chip-name':
+    case 'page-embed-mount':
+      return node => !isPageBlock(node)
+    default:
+      return null
   }
 }
 
@@ -126,7 +147,7 @@ function layOutChecklistItem(item: Element): void {
   if (!item.querySelector(CHECKLIST_BLOCKS)) return
   let last = item
   for (const list of item.querySelectorAll('ul, ol')) {
-    if (list.parentElement?.closest('li, table') !== item) continue
+    if (list.parentElement?.closest(BOUNDS) !== item) continue
     for (const inner of [...list.children]) {
       last.after(inner)
       last = inner
@@ -134,7 +155,7 @@ function layOutChecklistItem(item: Element): void {
     if (!list.textContent?.trim()) list.remove()
   }
   for (const line of item.querySelectorAll(CHECKLIST_BLOCKS)) {
-    if (line.closest('li, table') !== item || NOTE_BLOCK.test(line.className)) continue
+    if (line.parentElement?.closest(BOUNDS) !== item || NOTE_BLOCK.test(classOf(line))) continue
     if (needsBreak(line, 'previousSibling')) line.before(item.ownerDocument.createElement('br'))
     if (needsBreak(line, 'nextSibling')) line.after(item.ownerDocument.createElement('br'))
     line.replaceWith(...line.childNodes)
@@ -142,6 +163,8 @@ function layOutChecklistItem(item: Element): void {
 }
 
 const CHECKLIST_BLOCKS = 'p, h1, h2, h3, h4, h5, h6, div, pre, blockquote, ul, ol'
+// What stands inside these is not a part of the item's own text.
+const BOUNDS = 'li, table, [class^="note-"]'
 
 function needsBreak(line: Element, side: 'previousSibling' | 'nextSibling'): boolean {
   let neighbour = line[side]

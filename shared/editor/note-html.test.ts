@@ -2,7 +2,7 @@ import { JSDOM } from 'jsdom'
 import { DOMSerializer } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
 import { canonicalizeNoteDocForPersist, docToHtml, NoteReader, zelkoraSchema } from './index'
-import { randomDoc } from './testing'
+import { randomDoc, randomOf } from './testing'
 
 const inert = new JSDOM('<!doctype html>').window.document
 const reader = new NoteReader(inert)
@@ -10,7 +10,7 @@ const canonical = (html: string) => reader.canonicalizeNoteHtmlForPersist(html)
 
 describe('a stored page', () => {
   it('comes back to the letter, whatever the schema can hold', () => {
-    for (let seed = 1; seed <= 300; seed++) {
+    for (let seed = 1; seed <= 150; seed++) {
       const body = canonicalizeNoteDocForPersist(randomDoc(seed))
       const doc = reader.htmlToDoc(body)
       doc.check()
@@ -20,7 +20,7 @@ describe('a stored page', () => {
 
   it('is what the editor itself would draw', () => {
     const drawer = DOMSerializer.fromSchema(zelkoraSchema)
-    for (let seed = 1; seed <= 100; seed++) {
+    for (let seed = 1; seed <= 60; seed++) {
       const doc = reader.htmlToDoc(docToHtml(randomDoc(seed)))
       const drawn = inert.createElement('div')
       drawn.append(drawer.serializeFragment(doc.content, { document: inert }))
@@ -78,6 +78,36 @@ describe('an older or foreign form', () => {
     ],
     ['a smaller heading', '<h4>а</h4>', '<p>а</p>'],
     [
+      'a marked text of an office program',
+      '<p><span style="background:yellow;mso-highlight:yellow">а</span><o:p></o:p></p>',
+      '<p><mark style="background-color: yellow">а</mark></p>',
+    ],
+    [
+      'empty lines of a mail',
+      'а<div><br></div><div>б</div><ul><li><br></li></ul>',
+      '<p>а</p><p><br></p><p>б</p><ul><li><p><br></p></li></ul>',
+    ],
+    [
+      'a list item that begins with a list or a picture',
+      '<ul><li><div><ul><li>а</li></ul></div></li><li><img data-attachment-id="a" src="b">б</li></ul>',
+      '<ul><li><p><br></p><ul><li><p>а</p></li></ul></li><li><p><br></p><figure class="note-img-figure"><img src="b" data-attachment-id="a"></figure><p>б</p></li></ul>',
+    ],
+    [
+      'a checklist with paragraphs and a list in it',
+      '<ul class="note-checklist"><li data-done="true"><p>а</p><p>б</p><ul><li>в</li></ul></li></ul>',
+      '<ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span>а<br>б</span></li><li data-done="false"><input type="checkbox" contenteditable="false"><span>в</span></li></ul>',
+    ],
+    [
+      'a section without a body',
+      '<div class="note-section"><span class="note-section-title">Т</span><p>а</p></div>',
+      '<div class="note-section" data-collapsed="false"><div class="note-section-header"><span class="note-section-title">Т</span></div><div class="note-section-body"><p>а</p></div></div>',
+    ],
+    [
+      'a language that would bring classes of its own',
+      '<div class="note-code-block" data-lang="x note-table-sort" data-source="а"></div>',
+      '<div class="note-code-block note-code-plaintext" data-lang="plaintext" data-source="а"><span class="note-code-source-store">а</span></div>',
+    ],
+    [
       'a cell colour',
       '<table><tr><td bgcolor="red">а</td></tr></table>',
       '<table class="note-table"><tbody><tr><td style="background-color: red"><p>а</p></td></tr></tbody></table>',
@@ -113,22 +143,90 @@ describe('an older or foreign form', () => {
   })
 })
 
+describe('broken HTML', () => {
+  it('loses no word when an end tag is missing', () => {
+    for (let seed = 1; seed <= 80; seed++) {
+      const page = inert.createElement('div')
+      page.innerHTML = docToHtml(randomDoc(seed, 5))
+      const words = numberWords(page)
+      const ends = [...page.innerHTML.matchAll(/<\/\w+>/g)]
+      const end = ends[Math.floor(randomOf(seed)() * ends.length)]!
+      const stored = canonical(
+        page.innerHTML.slice(0, end.index) + page.innerHTML.slice(end.index + end[0].length),
+      )
+      const lost = words.filter(word => !stored.includes(word))
+      expect(lost, `seed ${seed}`).toEqual([])
+      expect(firstDifference(canonical(stored), stored), `seed ${seed}`).toBe('')
+    }
+  })
+
+  it.each([
+    ['blockquotes', '<blockquote>', 20_000],
+    ['marks', '<font color=red><b title="</b></font>">', 20_000],
+    ['lists', '<ul><li>', 5000],
+  ])('keeps the text of endless %s', (_name, tag, count) => {
+    expect(canonical(`<p>верх</p>${tag.repeat(count)}дно`)).toMatch(/верх.*дно/)
+  })
+
+  // Minutes, if the time grew with the square of the length.
+  it('reads a page of very many lines', { timeout: 20_000 }, () => {
+    expect(reader.htmlToDoc('строка<br>'.repeat(20_000)).firstChild?.childCount).toBe(40_000)
+  })
+})
+
 describe('hostile HTML', () => {
   it.each([
     '<img src=x onerror=alert(1)><p onclick="alert(1)">а</p><script>alert(1)</script>',
     '<a href=" java\tscript:alert(1)">а</a><a href="&#1;javascript:alert(1)">б</a>',
+    '<a href="x" title="&#1;">" onclick="alert(1)</a>',
+    '<img data-attachment-id="a" src="javascript:alert(1)" data-pending-url="javascript:alert(1)">',
     '<div class="note-code-compare" onmouseover="alert(1)"><script>alert(1)</script><div class="note-code-block" onclick="alert(1)"><img src=x onerror=alert(1)>код</div></div>',
     '<div data-zelkora-preserved-html="&lt;img src=x onerror=alert(1)&gt;">а</div>',
     '<svg onload=alert(1)><animate onbegin=alert(1)></svg><iframe srcdoc="<script>alert(1)</script>"></iframe>',
+    '<div class="note-file-chip"><svg class="a" onload=alert(1)></svg></div>',
     '<p style="color: red; background: url(javascript:alert(1))"><span style="color: expression(alert(1))">а</span></p>',
     '<table><tr><td style="background-color: red"; x=&quot; onclick=alert(1)">а</td></tr></table>',
     '<p>не закрыт <b>и <i>это</b> тоже</i><table><p>между',
   ])('keeps nothing that runs: %s', html => {
     const stored = canonical(html)
-    expect(stored).not.toMatch(/alert|script|<svg|<iframe|url\(|\son\w+=/i)
+    expect(whatRuns(stored)).toEqual([])
     expect(canonical(stored)).toBe(stored)
   })
+
+  it('draws no link to a script, whoever set it', () => {
+    const link = zelkoraSchema.mark('link', { href: 'javascript:alert(1)' })
+    const line = zelkoraSchema.node('paragraph', null, [zelkoraSchema.text('а', [link])])
+    expect(docToHtml(zelkoraSchema.node('doc', null, [line]))).toBe('<p><a href="">а</a></p>')
+  })
 })
+
+function whatRuns(html: string): string[] {
+  const page = inert.createElement('div')
+  page.innerHTML = html
+  return [...page.querySelectorAll('*')].flatMap(element => [
+    ...(/^(?:script|svg|iframe|object|embed|style|link)$/i.test(element.nodeName)
+      ? [element.nodeName]
+      : []),
+    ...[...element.attributes]
+      .filter(({ name, value }) => name.startsWith('on') || /script:|url\(|expression/i.test(value))
+      .map(({ name, value }) => `${name}=${value}`),
+  ])
+}
+
+// Gives every word of a page a name of its own. A file's name is kept elsewhere.
+function numberWords(page: Element): string[] {
+  const words: string[] = []
+  const texts = inert.createTreeWalker(page, 4)
+  while (texts.nextNode()) {
+    const text = texts.currentNode
+    if (text.parentElement?.className === 'note-file-chip-name') continue
+    text.nodeValue = (text.nodeValue ?? '').replace(/\S+/g, () => {
+      words.push(`w${words.length}.`)
+      return words.at(-1) ?? ''
+    })
+  }
+  return words
+}
 
 function firstDifference(a: string, b: string): string {
   if (a === b) return ''

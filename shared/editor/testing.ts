@@ -8,10 +8,12 @@ export function randomDoc(seed: number, blocks = 12): Node {
 }
 
 export function randomOf(seed: number): () => number {
-  let state = seed * 2_654_435_761 + 1
+  let state = seed
   return () => {
-    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648
-    return state / 2_147_483_648
+    state = (state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1)
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
   }
 }
 
@@ -32,6 +34,9 @@ const words = [
   'конец.',
   '{}',
   '`code`',
+  '\u0001',
+  '\ufeff',
+  'a\r\nб',
 ]
 const colors = ['#ff0000', 'rgb(1, 2, 3)', 'Red', 'hsl(10 20% 30% / 0.5)', '#FEF08A']
 
@@ -130,7 +135,7 @@ class DocMaker {
         langPinned: flag,
         collapsed: flag,
       },
-      diagram_embed: { diagramId: 'd_1', height: 300, width: 500 },
+      diagram_embed: { diagramId: 'd_1', height: 300, width: this.pick([420, 500]) },
       page_embed: { pageId: 'n_1', height: this.pick([320, 500]) },
       image_figure: {
         attachmentId: this.pick(['', 'ab12']),
@@ -142,6 +147,8 @@ class DocMaker {
         rotation: this.pick([0, 90, 270]),
         naturalWidth: flag ? 10 : null,
         naturalHeight: flag ? 20 : null,
+        pendingToken: this.pick(['', 't1']),
+        pendingUrl: this.pick(['', 'https://example.org/a.png?b=1&c']),
       },
       file_attachment_chip: {
         fileId: 'f1',
@@ -151,11 +158,19 @@ class DocMaker {
       },
       callout: { kind: this.pick(['info', 'warning', 'tip']) },
       section: { collapsed: flag, title: this.pick(['', text]) },
-      layout: { noBorders: flag, colSizes: this.pick([null, [1, 2], [33.33, 0.5]]) },
+      layout: {
+        layout: this.pick(['two-equal', 'три']),
+        noBorders: flag,
+        colSizes: this.pick([null, [1, 2], [33.33, 0.5]]),
+      },
       layout_column: { colspan: this.pick([1, 2]), rowspan: this.pick([1, 3]) },
       html_block: { html: compare },
       zelkora_table: {
         sortEnabled: flag,
+        filterEnabled: this.chance(0.5),
+        summaryEnabled: this.chance(0.5),
+        aggs: this.pick([null, '{"0":"sum"}']),
+        formats: this.pick([null, '["a<b"]']),
         sortCol: this.pick([null, 0, 3]),
         sortDir: this.pick([null, 'asc', 'desc']),
         filters: this.pick([null, '{"0":"a"}']),
@@ -172,7 +187,13 @@ class DocMaker {
   }
 
   private cell() {
-    return { background: this.pick([null, ...colors]), colwidth: this.pick([null, [120]]) }
+    const colspan = this.pick([1, 1, 2])
+    return {
+      background: this.pick([null, ...colors]),
+      colspan,
+      rowspan: this.pick([1, 1, 3]),
+      colwidth: this.pick([null, Array.from({ length: colspan }, () => 120)]),
+    }
   }
 }
 

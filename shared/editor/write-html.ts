@@ -7,16 +7,15 @@ import { escapeAttribute, escapeText } from './html-text'
 // every save goes this way.
 
 // Nodes never change, so what was written for a block holds as long as the block lives.
-// After a key press only the block that was typed in is written anew.
+// After a key press only the block that was typed in and those around it are written
+// anew. A container's text is put together from its blocks' and shares their memory.
 const written = new WeakMap<Node, string>()
 
 export function writeBlock(node: Node): string {
   const known = written.get(node)
   if (known !== undefined) return known
   const html = writeNode(node)
-  // Containers are put together from their blocks; keeping them too would hold every
-  // text once for each level around it.
-  if (node.isTextblock || node.isLeaf) written.set(node, html)
+  written.set(node, html)
   return html
 }
 

@@ -4,6 +4,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, type CDPSession, chromium, type Page } from '@playwright/test'
 import { startProgram } from '../program'
+import { ProgramWindow, remove } from '../window'
+import { fillStore } from './fill'
 import { compare, type Figure, type Row } from './measure'
 
 declare const window: { bare: { open(html: string): number; focusEnd(): void } }
@@ -11,6 +13,51 @@ declare const window: { bare: { open(html: string): number; focusEnd(): void } }
 const KEYS = 'слово и дело '
 
 export const editorRows: Row[] = [
+  {
+    name: 'start to first painted view, with 10,000 items in the store',
+    against: 'the same browser with an empty page',
+    aim: 2,
+    async measure() {
+      const home = mkdtempSync(join(tmpdir(), 'zelkora-bench-'))
+      const program = await startProgram(home)
+      await fillStore(program, 10_000)
+      await program.kill()
+      try {
+        return await compare(
+          async () => {
+            const window = new ProgramWindow(home)
+            const start = Date.now()
+            await window.start()
+            const ready = await window.page.evaluate(async () => {
+              for (;;) {
+                const [mark] = performance.getEntriesByName('ui-ready')
+                if (mark) return performance.timeOrigin + mark.startTime
+                await new Promise(requestAnimationFrame)
+              }
+            })
+            await window.kill()
+            return ready - start
+          },
+          async () => {
+            const start = Date.now()
+            const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+            const page = await browser.newPage()
+            await page.setContent('<p>Пусто</p>')
+            const painted = await page.evaluate(async () => {
+              await new Promise(requestAnimationFrame)
+              await new Promise(requestAnimationFrame)
+              return performance.timeOrigin + performance.now()
+            })
+            await browser.close()
+            return painted - start
+          },
+          5,
+        )
+      } finally {
+        await remove(home)
+      }
+    },
+  },
   {
     name: 'key press to painted letter, in a page of 200 KB',
     against: 'a bare view of the same document',

@@ -1,28 +1,15 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
-import { type Browser, test as base, chromium, type Page } from '@playwright/test'
+import { test as base } from '@playwright/test'
+import { ProgramWindow, remove } from '../window'
 
-// The program as a user starts it, in its own window and on a store of its own. Where
-// there is no display, the same window is drawn unseen.
-export interface App {
-  home: string
-  page: Page
-  // Ends the program as closing its window does, and starts it again.
-  restart(): Promise<void>
-  // The power fails.
-  kill(): Promise<void>
-  start(): Promise<void>
-}
-
-export const test = base.extend<{ app: App }>({
+// The program as a user starts it, on a store of its own.
+export const test = base.extend<{ app: ProgramWindow }>({
   // Playwright reads the wanted fixtures from this very form.
   // biome-ignore lint/correctness/noEmptyPattern: see above
   app: async ({}, use) => {
-    const app = new RunningApp(mkdtempSync(join(tmpdir(), 'zelkora-journey-')))
+    const app = new ProgramWindow(mkdtempSync(join(tmpdir(), 'zelkora-journey-')))
     await app.start()
     await use(app)
     await app.kill()
@@ -30,83 +17,3 @@ export const test = base.extend<{ app: App }>({
   },
 })
 export { expect } from '@playwright/test'
-
-class RunningApp implements App {
-  private program: ChildProcess | null = null
-  private browser: Browser | null = null
-  private openPage: Page | null = null
-
-  constructor(readonly home: string) {}
-
-  get page(): Page {
-    if (!this.openPage) throw new Error('The program is not running')
-    return this.openPage
-  }
-
-  async start(): Promise<void> {
-    const portFile = join(this.home, 'browser/DevToolsActivePort')
-    rmSync(portFile, { force: true })
-    this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home], {
-      stdio: ['ignore', 'inherit', 'inherit'],
-      env: { ...process.env, ZELKORA_TEST_WINDOW: process.env.DISPLAY ? 'visible' : 'headless' },
-    })
-    const address = await endpoint(portFile, this.program)
-    this.browser = await chromium.connectOverCDP(address)
-    this.openPage = await this.mainPage()
-  }
-
-  async restart(): Promise<void> {
-    await this.end('SIGTERM')
-    await this.start()
-  }
-
-  async kill(): Promise<void> {
-    await this.end('SIGKILL')
-  }
-
-  private async end(signal: NodeJS.Signals): Promise<void> {
-    const { program } = this
-    if (!program || program.exitCode !== null || program.signalCode !== null) return
-    const gone = once(program, 'exit')
-    const { browser } = this
-    // The browser writes its profile for a moment longer than the program lives.
-    const hasClosed = new Promise(resolve => browser?.once('disconnected', resolve))
-    program.kill(signal)
-    await gone
-    await Promise.race([hasClosed, sleep(5000)])
-    await browser?.close().catch(() => {})
-    this.openPage = null
-  }
-
-  private async mainPage(): Promise<Page> {
-    for (let wait = 0; wait < 200; wait++) {
-      const pages = this.browser?.contexts().flatMap(context => context.pages()) ?? []
-      const page = pages.find(each => each.url().startsWith('http://zelkora.localhost/'))
-      if (page) return page
-      await sleep(50)
-    }
-    throw new Error('The window did not open')
-  }
-}
-
-// The last processes of a browser still write when it is gone.
-async function remove(folder: string): Promise<void> {
-  for (let tries = 0; ; tries++) {
-    try {
-      rmSync(folder, { recursive: true, force: true })
-      return
-    } catch (error) {
-      if (tries > 50) throw error
-      await sleep(100)
-    }
-  }
-}
-
-async function endpoint(portFile: string, program: ChildProcess): Promise<string> {
-  for (let wait = 0; wait < 400 && program.exitCode === null; wait++) {
-    const [port, path] = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n') : []
-    if (port && path) return `ws://127.0.0.1:${port}${path}`
-    await sleep(50)
-  }
-  throw new Error('The program did not open its window')
-}

@@ -122,9 +122,8 @@ test('the corpus is alive where nothing holds it back', async ({ documentPage })
       document.body.append(Object.assign(frame, { srcdoc }))
     }
   }, markup(documentPage.foreign))
-  await page.waitForTimeout(SETTLE_MS)
-  expect(new Set(ran).size).toBeGreaterThan(20)
-  expect(documentPage.foreignCalls() - before).toBeGreaterThan(10)
+  await expect.poll(() => new Set(ran).size).toBeGreaterThan(20)
+  await expect.poll(() => documentPage.foreignCalls() - before).toBeGreaterThan(10)
   await page.close()
 })
 

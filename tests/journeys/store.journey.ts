@@ -5,7 +5,9 @@ declare const window: { api: import('../../bridge/page-bridge').PageBridge }
 test('what the store holds is shown, also after it was made elsewhere, and after a new start', async ({
   app,
 }) => {
-  await expect(app.page.getByText('Новый проект')).toBeVisible()
+  // The tree and the start view both show it.
+  const shown = (text: string) => app.page.getByText(text).first()
+  await expect(shown('Новый проект')).toBeVisible()
   await app.page.evaluate(async () => {
     const [project] = await window.api.invoke('projects:list')
     await window.api.invoke('items:create', {
@@ -15,7 +17,7 @@ test('what the store holds is shown, also after it was made elsewhere, and after
       body: '<p>Слово</p>',
     })
   })
-  await expect(app.page.getByText('Первая страница')).toBeVisible()
+  await expect(shown('Первая страница')).toBeVisible()
   await app.restart()
-  await expect(app.page.getByText('Первая страница')).toBeVisible()
+  await expect(shown('Первая страница')).toBeVisible()
 })

@@ -15,6 +15,7 @@ import {
 } from '../input/paste-plugins'
 import { pasteSuggestionPlugin } from '../input/paste-suggestion'
 import { activationPlugin, checklistPlugin } from '../input/pointer'
+import { typeOverBlocksPlugin } from '../input/type-over-blocks'
 import { autoPairSkipPlugin } from '../input/typography'
 import { zelkoraLinkPlugin } from '../links/item-link-plugin'
 import type { ResolveRef } from '../links/linkify'
@@ -71,6 +72,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     historyFlashPlugin(),
     scrollPlugin(getScrollContainer),
     activationPlugin(),
+    typeOverBlocksPlugin(),
     autoPairSkipPlugin(isTypographyEnabled),
     buildInputRules(isTypographyEnabled),
     blankPlaceholderPlugin(),

@@ -27,7 +27,8 @@ const SELECT_ALL_SCOPE_TYPES: ReadonlySet<string> = new Set([
 export const selectAllScoped: Command = (state, dispatch) => {
   const { selection, doc } = state
   const { $from } = selection
-  if (selection.from === 0 && selection.to === doc.content.size) return false
+  // The browser's own command would leave half of a table at the edges out.
+  if (selection.from === 0 && selection.to === doc.content.size) return true
   for (let depth = $from.depth; depth > 0; depth--) {
     if (!SELECT_ALL_SCOPE_TYPES.has($from.node(depth).type.name)) continue
     const whole = TextSelection.between(

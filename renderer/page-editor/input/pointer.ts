@@ -41,10 +41,16 @@ export function checklistPlugin(onChange: () => void): Plugin {
   return new Plugin({
     props: {
       handleDOMEvents: {
+        // The box would take the focus, and with it the next key from the page.
+        mousedown(view, event) {
+          if (!isTickBox(event.target)) return false
+          event.preventDefault()
+          view.focus()
+          return true
+        },
         click(view, { target }) {
-          const isBox = target instanceof HTMLInputElement && target.type === 'checkbox'
-          const element = isBox ? target.closest('.note-checklist li') : null
-          if (!isBox || !element) return false
+          const element = isTickBox(target) ? target.closest('li') : null
+          if (!isTickBox(target) || !element) return false
           const $inside = view.state.doc.resolve(view.posAtDOM(element, 0))
           if ($inside.parent.type.name !== 'checklist_item') return false
           view.dispatch(view.state.tr.setNodeAttribute($inside.before(), 'done', target.checked))
@@ -54,4 +60,8 @@ export function checklistPlugin(onChange: () => void): Plugin {
       },
     },
   })
+}
+
+function isTickBox(target: EventTarget | null): target is HTMLInputElement {
+  return target instanceof HTMLInputElement && target.matches('.note-checklist [type=checkbox]')
 }

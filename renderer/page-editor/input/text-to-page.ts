@@ -33,7 +33,9 @@ export async function moveTextToPage(
     onCreated() {
       if (!range) return
       const isUntouched = !view.isDestroyed && view.state.doc.eq(doc)
-      if (isUntouched && isLosslessTextRange(doc, range.from, range.to)) {
+      const isWhole =
+        isUntouched && holdsSameText(doc.textBetween(range.from, range.to, '\n', '\n'), text)
+      if (isWhole && isLosslessTextRange(doc, range.from, range.to)) {
         view.dispatch(view.state.tr.delete(range.from, range.to))
         return
       }
@@ -41,6 +43,13 @@ export async function moveTextToPage(
       useToastStore.getState().push(kept, 'info')
     },
   })
+}
+
+// What a program copies as text may be less than what it copies for a page. Only empty
+// lines may be missing.
+function holdsSameText(shown: string, text: string): boolean {
+  const plain = (lines: string) => lines.replace(/[\r\n]+/g, '\n').trim()
+  return plain(shown) === plain(text)
 }
 
 // Nothing in it but letters: the page of text holds all of it.

@@ -14,16 +14,22 @@ export async function copyBlockLink(
   target: AnchorTarget | null,
 ): Promise<boolean> {
   const item = itemById(useItemsStore.getState().items, session.itemId ?? '')
+  if (!item || !target) return copyLinkAddress(null)
+  const uri = buildZelkoraItemUri({
+    projectSlug: item.project_id,
+    typeSegment: itemTypeToUriSegment(item.type),
+    itemSlug: item.slug,
+    anchor: ensureAnchorId(session, target),
+  })
+  return copyLinkAddress(uri)
+}
+
+// Null: there is nothing to copy, which the user is told too.
+export async function copyLinkAddress(href: string | null): Promise<boolean> {
   const toast = useToastStore.getState().push
   try {
-    if (!item || !target) throw new Error('Nothing to link to')
-    const uri = buildZelkoraItemUri({
-      projectSlug: item.project_id,
-      typeSegment: itemTypeToUriSegment(item.type),
-      itemSlug: item.slug,
-      anchor: ensureAnchorId(session, target),
-    })
-    await navigator.clipboard.writeText(uri)
+    if (href === null) throw new Error('Nothing to link to')
+    await navigator.clipboard.writeText(href)
     toast(translateCached('linkCaretBar.copied'), 'info', { variant: 'subtle' })
     return true
   } catch {

@@ -38,7 +38,8 @@ export function FloatingPanel(props: FloatingPanelProps) {
       role={role}
       aria-label={label}
       {...{ [FLOATING_POPOVER_ATTR]: '' }}
-      style={place ?? { top: -9999, left: -9999, visibility: 'hidden' }}
+      // Out of sight and not hidden: a hidden field could not take the focus.
+      style={place ?? { top: -9999, left: -9999 }}
       className={cn(FLOATING_CLASS, 'zelkora-menu-in fixed z-1000 text-chrome-sm', className)}
     >
       {children}

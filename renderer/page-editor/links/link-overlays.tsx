@@ -4,9 +4,10 @@ import { ZELKORA_URI_SCHEME } from '../../../shared/item-uri'
 import type { Item } from '../../../shared/records'
 import { isFileHref, normalizeLinkHref } from '../../../shared/web-links'
 import { openFileHref, openWebLink } from '../../stores'
-import { type AnchorRect, Button, Input, MENU_NOTE_CLASS, useT, useToastStore } from '../../ui'
+import { type AnchorRect, Button, Input, MENU_NOTE_CLASS, useT } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
+import { copyLinkAddress } from './block-links'
 import { DismissLayer, FloatingPanel } from './floating-panel'
 import {
   applyLinkToRange,
@@ -78,10 +79,6 @@ function LinkCaretBar({ session, target, anchor, onEdit }: LinkCaretBarProps) {
     else if (isFileHref(href)) void openFileHref(href)
     else openWebLink(href)
   }
-  function copy() {
-    navigator.clipboard.writeText(href).catch(() => {})
-    useToastStore.getState().push(t('linkCaretBar.copied'), 'info')
-  }
 
   return (
     <FloatingPanel
@@ -103,7 +100,11 @@ function LinkCaretBar({ session, target, anchor, onEdit }: LinkCaretBarProps) {
           label={t(isItem ? 'linkCaretBar.openPage' : 'linkCaretBar.openInBrowser')}
           onClick={open}
         />
-        <ToolButton icon={Copy} label={t('linkCaretBar.copyAddress')} onClick={copy} />
+        <ToolButton
+          icon={Copy}
+          label={t('linkCaretBar.copyAddress')}
+          onClick={() => copyLinkAddress(href)}
+        />
         {!isItem && (
           <Button size="sm" onClick={onEdit}>
             {t('linkCaretBar.edit')}

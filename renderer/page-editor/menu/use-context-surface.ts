@@ -21,6 +21,7 @@ import {
   toggleOrderedList,
 } from '../commands'
 import type { EditorSession } from '../core/editor-session'
+import { copyLinkAddress } from '../links/block-links'
 import type { LinkPopoverState } from '../links/link-overlays'
 import { linkTargetAtPos, removeLinkAtPos } from '../links/link-ranges'
 import { openZelkoraLink } from '../links/open-item-link'
@@ -78,8 +79,7 @@ function runMenuItem(
   }
   const copyAddress = () => {
     if (!isItemLink && target.kind !== 'web-link') return
-    navigator.clipboard.writeText(target.href).catch(() => {})
-    tell('linkCaretBar.copied', 'info')
+    void copyLinkAddress(target.href)
   }
   const removeLink = () => linkPos !== null && removeLinkAtPos(view, linkPos)
   const actions: Record<string, () => unknown> = {

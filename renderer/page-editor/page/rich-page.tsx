@@ -1,8 +1,10 @@
 import { Search } from 'lucide-react'
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { registerNoteEditorEmbedTarget, registerNoteEditorSurface } from '../../dnd'
 import { itemById, useItemsStore, usePageActionsStore } from '../../stores'
 import { invoke, useT } from '../../ui'
 import type { ItemEditorProps } from '../../workspace/ui'
+import { insertDiagramEmbed } from '../commands'
 import { EMPTY_ACTIVE_FORMAT, NOTE_BASE_FONT_PX } from '../core/active-format'
 import type { EditorSession } from '../core/editor-session'
 import { PageEditor } from '../core/page-editor'
@@ -59,6 +61,20 @@ function WrittenPage(props: ItemEditorProps) {
     })
     return () => registerHandle(null)
   }, [session, itemId, registerHandle])
+
+  // A diagram dragged here from the tree goes to the cursor.
+  useLayoutEffect(() => {
+    if (!session) return
+    const { view } = session
+    registerNoteEditorSurface(itemId, () => [view.dom.closest('[data-note-editor-surface]')])
+    if (editable) {
+      registerNoteEditorEmbedTarget(itemId, ({ diagramId }) => insertDiagramEmbed(view, diagramId))
+    }
+    return () => {
+      registerNoteEditorSurface(itemId, null)
+      registerNoteEditorEmbedTarget(itemId, null)
+    }
+  }, [session, itemId, editable])
 
   // The size of a page is kept with it. An open page has it in any case.
   const keepFontPx = useCallback(

@@ -145,7 +145,13 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       }
       view.dispatch(replaceMatches(view.state.tr, [match], replacement))
       const left = count(active)
-      if (left.matches.length > 0) show(left, Math.min(active, left.matches.length - 1))
+      // The new text may hold the sought one: it is not replaced again.
+      const next = left.matches.findIndex(({ from, inCode }) =>
+        from === match.from && inCode && match.inCode
+          ? inCode.from >= match.inCode.from + replacement.length
+          : from >= match.from + (match.inCode ? 1 : replacement.length),
+      )
+      show(left, Math.max(0, next))
     },
     replaceAll(replacement) {
       const { doc, tr } = view.state

@@ -1,4 +1,4 @@
-import { Lock, type LucideIcon, Plus } from 'lucide-react'
+import { FolderOpen, Lock, type LucideIcon, Plus } from 'lucide-react'
 import { useMemo } from 'react'
 import { type Item, isPage, isTextPage } from '../../../shared/records'
 import { useCreateItem } from '../../data'
@@ -10,6 +10,7 @@ import {
   useProjectsStore,
 } from '../../stores'
 import { Button, cn, ICON_MD, ICON_SM, SectionLabel, useT } from '../../ui'
+import { fileCreator } from './tabs/create-from-file'
 
 export const RECENT_LIMIT = 8
 
@@ -24,6 +25,7 @@ export function EditorHome() {
     [items, projectId],
   )
   const { createInProject, requestCreate } = useCreateItem()
+  const createFromFile = fileCreator()
   const create = (type: Item['type']) => () =>
     void (projectId ? createInProject(type, projectId, null) : requestCreate(type))
 
@@ -41,6 +43,9 @@ export function EditorHome() {
             <HomeAction label={t('home.newPage')} onClick={create('note')} />
             <HomeAction label={t('home.newTask')} onClick={create('task')} />
             <HomeAction label={t('home.newDiagram')} onClick={create('diagram')} />
+            {createFromFile && (
+              <HomeAction label={t('home.openFile')} icon={FolderOpen} onClick={createFromFile} />
+            )}
           </div>
           {recent.length > 0 && (
             <section className="mt-8">

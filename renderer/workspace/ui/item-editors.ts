@@ -3,13 +3,14 @@ import type { CodePageLanguage } from '../../../shared/code-languages'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import type { ViewMode } from '../tab-record'
 import type { EditorStats } from './editor-stats'
-import { ReadOnlyDiagram, ReadOnlyPage } from './read-only-page'
+import { ReadOnlyDiagram } from './read-only-diagram'
 import { TextEditor } from './text-editor'
 import type { UndoCache } from './undo-cache-of'
 
-// Which editor shows an item in a pane. Each kind has one: an editor that registers itself
-// takes the place of what stands here. It is mounted when its item is loaded and not hidden
-// by a lock, anew for each item (a diagram also for each new scene from outside).
+// Which editor shows an item in a pane: one for each kind of item. Documents are written in
+// an area of their own, which registers its editor here; whoever registers last has the place.
+// An editor is mounted when its item is loaded and not hidden by a lock, anew for each item (a
+// diagram also for each new scene from outside).
 
 export interface ItemEditorProps {
   itemId: string
@@ -63,12 +64,11 @@ export function registerItemEditor({ kind, component }: ItemEditor): void {
   editors[kind] = component
 }
 
-export function itemEditorOf(kind: ViewMode): ItemEditor['component'] {
+export function itemEditorOf(kind: ViewMode): ItemEditor['component'] | undefined {
   return editors[kind]
 }
 
-const editors: Record<ViewMode, ItemEditor['component']> = {
-  rich: ReadOnlyPage,
+const editors: Partial<Record<ViewMode, ItemEditor['component']>> = {
   code: TextEditor,
   diagram: ReadOnlyDiagram,
 }

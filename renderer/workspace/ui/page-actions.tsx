@@ -67,7 +67,10 @@ export function DocumentMenu({ item }: { item: Item }) {
   const t = useT()
   const [isOpen, setOpen] = useState(false)
   const [template, setTemplate] = useState<TemplateDraft | null>(null)
-  const canBeTemplate = item.type !== 'diagram' && !isTextPage(item) && !item.locked
+  const isDocument = item.type !== 'diagram' && !isTextPage(item)
+  // The title of a document is edited above its text. A pinned tab shows none.
+  const isPinned = useEditorStore(state => tabOf(state, item.id)?.pinned === true)
+  const canRename = !isDocument && !isPinned
   const run = (action: () => void) => () => {
     setOpen(false)
     action()
@@ -86,24 +89,25 @@ export function DocumentMenu({ item }: { item: Item }) {
           </Button>
         }
       >
-        {canBeTemplate && (
-          <>
-            <MenuRow
-              label={t('docActions.saveAsTemplate')}
-              onClick={run(() => setTemplate(readTemplate(item)))}
-            />
-            <MenuSeparator />
-          </>
+        {canRename && (
+          <MenuRow
+            label={t('docActions.rename')}
+            onClick={run(() => usePageActionsStore.getState().requestRename(item.id))}
+          />
         )}
-        {item.type !== 'diagram' && !isTextPage(item) && (
-          <>
-            <MenuRow
-              label={t('noteSource.viewAsCode')}
-              onClick={run(() => usePageActionsStore.getState().requestViewSource(item.id))}
-            />
-            <MenuSeparator />
-          </>
+        {isDocument && !item.locked && (
+          <MenuRow
+            label={t('docActions.saveAsTemplate')}
+            onClick={run(() => setTemplate(readTemplate(item)))}
+          />
         )}
+        {isDocument && (
+          <MenuRow
+            label={t('noteSource.viewAsCode')}
+            onClick={run(() => usePageActionsStore.getState().requestViewSource(item.id))}
+          />
+        )}
+        {(canRename || isDocument) && <MenuSeparator />}
         <MenuRow
           label={t(item.recurrence ? 'itemAction.deleteSeries' : 'itemAction.delete')}
           className={MENU_DANGER_CLASS}

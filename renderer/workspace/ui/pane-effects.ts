@@ -18,11 +18,11 @@ export function usePaneApi(paneId: PaneId, live: Live): void {
       flushToStore,
       refreshActiveRich() {
         flushToStore()
-        const editor = live.current
+        const itemId = live.current?.handle.itemId
         // By then the editor has the text that it is to show.
         requestAnimationFrame(() =>
           requestAnimationFrame(() => {
-            if (live.current === editor) editor?.handle.reload?.()
+            if (live.current?.handle.itemId === itemId) live.current?.handle.reload?.()
           }),
         )
       },

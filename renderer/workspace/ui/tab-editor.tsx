@@ -10,6 +10,7 @@ import { acceptsDiagramEmission, type LiveEditor } from './live-editor'
 import { PageHeaderBlock } from './page-header'
 import { PaneActions } from './pane-chrome'
 import { undoCacheOf } from './undo-cache-of'
+import './page.css'
 
 export interface TabEditorProps {
   tab: WorkspaceTab
@@ -47,6 +48,7 @@ export function TabEditor(props: TabEditorProps) {
   useLayoutEffect(() => () => onStatsChange(EMPTY_EDITOR_STATS), [onStatsChange])
 
   const Editor = itemEditorOf(viewMode)
+  if (!Editor) return null
   return (
     <Editor
       itemId={itemId}

@@ -1,6 +1,6 @@
 import { Redo2, Search, Undo2 } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { useT } from '../../ui'
+import { type Translate, useT } from '../../ui'
 import { textStats } from './editor-stats'
 import { EditorToolbar, ToolbarButton, ToolbarRule } from './editor-toolbar'
 import type { ItemEditorProps } from './item-editors'
@@ -83,17 +83,18 @@ export function TextEditor(props: ItemEditorProps) {
 }
 
 // The search panel's own texts are English.
-function searchPhrases(t: ReturnType<typeof useT>): Record<string, string> {
+function searchPhrases(t: Translate): Record<string, string> {
+  const withoutKey = (tip: string) => tip.replace(/ \([^)]*\)$/, '')
   return {
     Find: t('codeSearch.findPlaceholder'),
     Replace: t('codeSearch.replacePlaceholder'),
-    next: t('codeSearch.nextTip'),
-    previous: t('codeSearch.prevTip'),
+    next: withoutKey(t('codeSearch.nextTip')),
+    previous: withoutKey(t('codeSearch.prevTip')),
     'match case': t('codeSearch.caseTip'),
     regexp: t('codeSearch.regexTip'),
     'by word': t('codeSearch.wholeWordTip'),
     replace: t('codeSearch.replace'),
     'replace all': t('codeSearch.replaceAll'),
-    close: t('codeSearch.closeTip'),
+    close: withoutKey(t('codeSearch.closeTip')),
   }
 }

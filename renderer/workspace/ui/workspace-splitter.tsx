@@ -44,7 +44,7 @@ export function WorkspaceSplitter(props: WorkspaceSplitterProps) {
       </Tip>
       <div
         className={cn(
-          '-translate-x-1/2 -translate-y-1/2 absolute top-1/2 left-1/2 flex gap-1 opacity-0 transition-opacity focus-within:opacity-100 group-hover:opacity-100',
+          '-translate-x-1/2 -translate-y-1/2 absolute top-1/2 left-1/2 pointer-events-none flex gap-1 opacity-0 transition-opacity focus-within:opacity-100 group-hover:pointer-events-auto group-hover:opacity-100',
           isVertical && 'flex-col',
         )}
       >

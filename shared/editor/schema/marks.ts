@@ -92,7 +92,8 @@ const link: MarkSpec = {
   ],
   toDOM: ({ attrs }) => {
     // Commands set links too, not only the reader.
-    const href: string = isAllowedHref(attrs.href ?? '') ? (attrs.href ?? '') : ''
+    const target: string = attrs.href ?? ''
+    const href = isAllowedHref(target) ? target : ''
     const isItemLink = /^zelkora:\/\//i.test(href) || attrs.zelkoraItemId
     return [
       'a',

@@ -1,0 +1,26 @@
+import { Plugin, TextSelection } from 'prosemirror-state'
+
+// Letters that come without a key press (from an emoji panel, by voice) go past the editor.
+// Over a selection of several blocks the browser would join these itself, and dress what
+// is left of them in fonts and sizes.
+export function typeOverBlocksPlugin(): Plugin {
+  return new Plugin({
+    props: {
+      handleDOMEvents: {
+        beforeinput(view, event) {
+          const { selection, tr } = view.state
+          const { $from, $to, from, to } = selection
+          const text = event.inputType === 'insertText' && !view.composing ? event.data : null
+          const isInOneBlock = selection instanceof TextSelection && $from.sameParent($to)
+          if (!text || isInOneBlock || !event.cancelable) return false
+          event.preventDefault()
+          const insert = () => tr.insertText(text).scrollIntoView()
+          if (!view.someProp('handleTextInput', handle => handle(view, from, to, text, insert))) {
+            view.dispatch(insert())
+          }
+          return true
+        },
+      },
+    },
+  })
+}

@@ -1,0 +1,90 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { type Browser, chromium, type Page } from '@playwright/test'
+
+// The program in its own window. Where there is no display, the same window is drawn
+// unseen.
+export class ProgramWindow {
+  private program: ChildProcess | null = null
+  private browser: Browser | null = null
+  private openPage: Page | null = null
+
+  constructor(readonly home: string) {}
+
+  get page(): Page {
+    if (!this.openPage) throw new Error('The program is not running')
+    return this.openPage
+  }
+
+  async start(): Promise<void> {
+    const portFile = join(this.home, 'browser/DevToolsActivePort')
+    rmSync(portFile, { force: true })
+    this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home], {
+      stdio: ['ignore', 'inherit', 'inherit'],
+      env: { ...process.env, ZELKORA_TEST_WINDOW: process.env.DISPLAY ? 'visible' : 'headless' },
+    })
+    const address = await endpoint(portFile, this.program)
+    this.browser = await chromium.connectOverCDP(address)
+    this.openPage = await this.mainPage()
+  }
+
+  // Ends the program as closing its window does, and starts it again.
+  async restart(): Promise<void> {
+    await this.end('SIGTERM')
+    await this.start()
+  }
+
+  // The power fails.
+  async kill(): Promise<void> {
+    await this.end('SIGKILL')
+  }
+
+  private async end(signal: NodeJS.Signals): Promise<void> {
+    const { program } = this
+    if (!program || program.exitCode !== null || program.signalCode !== null) return
+    const gone = once(program, 'exit')
+    const { browser } = this
+    // The browser writes its profile for a moment longer than the program lives.
+    const hasClosed = new Promise(resolve => browser?.once('disconnected', resolve))
+    program.kill(signal)
+    await gone
+    await Promise.race([hasClosed, sleep(5000)])
+    await browser?.close().catch(() => {})
+    this.openPage = null
+  }
+
+  private async mainPage(): Promise<Page> {
+    for (let wait = 0; wait < 200; wait++) {
+      const pages = this.browser?.contexts().flatMap(context => context.pages()) ?? []
+      const page = pages.find(each => each.url().startsWith('http://zelkora.localhost/'))
+      if (page) return page
+      await sleep(50)
+    }
+    throw new Error('The window did not open')
+  }
+}
+
+// The last processes of a browser still write when it is gone.
+export async function remove(folder: string): Promise<void> {
+  for (let tries = 0; ; tries++) {
+    try {
+      rmSync(folder, { recursive: true, force: true })
+      return
+    } catch (error) {
+      if (tries > 50) throw error
+      await sleep(100)
+    }
+  }
+}
+
+async function endpoint(portFile: string, program: ChildProcess): Promise<string> {
+  for (let wait = 0; wait < 400 && program.exitCode === null; wait++) {
+    const [port, path] = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n') : []
+    if (port && path) return `ws://127.0.0.1:${port}${path}`
+    await sleep(50)
+  }
+  throw new Error('The program did not open its window')
+}
