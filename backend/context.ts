@@ -1,6 +1,6 @@
 import type { AnswerOf, Channel, Channels, ParsedPayloadOf } from '../shared/channels/channel'
 import type { EventName, Events } from '../shared/channels/index'
-import type { JsonText } from '../shared/wire'
+import type { JsonRows } from '../shared/wire'
 import type { ExitFlush } from './app/exit-flush'
 import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
@@ -73,7 +73,7 @@ export type Handler<C extends Channel> = (
 ) => Answered<AnswerOf<C>> | Promise<Answered<AnswerOf<C>>>
 
 // A long list may come as the text that the database made of it.
-type Answered<Answer> = Answer | JsonText<Answer>
+type Answered<Answer> = Answer | (Answer extends (infer Row)[] ? JsonRows<Row> : never)
 
 // A missing channel does not compile.
 export type HandlersOf<Domain extends Channels> = { [Name in keyof Domain]: Handler<Domain[Name]> }

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
-import { JsonText } from '../shared/wire'
+import { JsonRows } from '../shared/wire'
 import { type Backend, type BackendOptions, createBackend } from './backend'
 import { type Home, openHome } from './home'
 import type { HostPorts } from './ports'
@@ -56,7 +56,7 @@ export function startTestBackend(
   const sender = { id: 'test-page', page: 'main' } as const
   const request: TestBackend['request'] = (channel, payload) => {
     const answer = backend.request(channel, payload, sender)
-    return answer instanceof JsonText ? JSON.parse(answer.text) : answer
+    return answer instanceof JsonRows ? answer.rows.map(row => JSON.parse(row)) : answer
   }
   // The answer has the type that the channel names.
   const invoke: TestBackend['invoke'] = (channel, ...[payload]) =>

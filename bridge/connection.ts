@@ -44,11 +44,13 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
   function receive(data: string | ArrayBuffer): void {
     const frame = decodeFrame(typeof data === 'string' ? data : new Uint8Array(data))
     if (frame.kind === 'event') deliver(frame.name, frame.payload)
+    if (frame.kind === 'part') pending.get(frame.id)?.parts.push(frame.rows)
     if (frame.kind !== 'answer' && frame.kind !== 'failure') return
     const request = pending.get(frame.id)
     pending.delete(frame.id)
     if (frame.kind === 'answer') {
-      request?.resolve(putBackEcho(frame.answer, request.payload, frame.echo))
+      const answer = putBackEcho(frame.answer, request?.payload, frame.echo)
+      request?.resolve(request.parts.length > 0 ? [...request.parts, answer].flat() : answer)
     } else request?.reject(new Error(frame.message))
   }
 
@@ -68,7 +70,7 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
       lastId += 1
       // It holds no shared memory, which the type of a byte array leaves open.
       const message = encodeFrame({ kind: 'request', id: lastId, channel, payload }) as Message
-      pending.set(lastId, { payload, resolve, reject })
+      pending.set(lastId, { payload, parts: [], resolve, reject })
       if (socket.readyState === socket.OPEN) socket.send(message)
       else waiting.push(message)
     })
@@ -105,6 +107,8 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
 type Message = string | Uint8Array<ArrayBuffer>
 
 interface Pending {
+  // The rows of a long list that have arrived.
+  parts: unknown[][]
   payload: unknown
   resolve(answer: unknown): void
   reject(error: Error): void

@@ -12,24 +12,36 @@ export type Frame =
   // `echo` names the answer's fields that hold the same text as in the request: the
   // sender still has it.
   | { kind: 'answer'; id: number; answer?: unknown; echo?: string[] }
+  // The first rows of a long list. The answer brings the last ones.
+  | { kind: 'part'; id: number; rows: unknown[] }
   | { kind: 'failure'; id: number; message: string }
   | { kind: 'event'; name: string; payload?: unknown }
 
-// An answer that the database has written as JSON already: thousands of records are
+// A list whose records the database has written as JSON already: thousands of them are
 // never made into objects only to become text again.
-export class JsonText<Value = unknown> {
-  declare readonly value?: Value
+export class JsonRows<Row = unknown> {
+  declare readonly row?: Row
 
-  constructor(readonly text: string) {}
+  constructor(readonly rows: readonly string[]) {}
+}
+
+const ROWS_PER_MESSAGE = 1000
+
+// The messages of an answer, in the order in which they are sent. A page reads a long list
+// in pieces: no frame has to wait for all of it.
+export function* encodeRows(id: number, { rows }: JsonRows): Generator<string | Uint8Array> {
+  let start = 0
+  for (; rows.length - start > ROWS_PER_MESSAGE; start += ROWS_PER_MESSAGE) {
+    const part = rows.slice(start, start + ROWS_PER_MESSAGE)
+    yield textMessage(`{"kind":"part","id":${id},"rows":[${part.join()}]}`)
+  }
+  yield textMessage(`{"kind":"answer","id":${id},"answer":[${rows.slice(start).join()}]}`)
 }
 
 // A body of 64 million characters outside Latin takes 128 MB.
 export const MAX_MESSAGE_BYTES = 512 * 1024 * 1024
 
 export function encodeFrame(frame: Frame): string | Uint8Array {
-  if (frame.kind === 'answer' && frame.answer instanceof JsonText) {
-    return textMessage(`{"kind":"answer","id":${frame.id},"answer":${frame.answer.text}}`)
-  }
   if (!holdsBytes(frame)) return textMessage(JSON.stringify(frame))
 
   const found: Found[] = []
@@ -139,6 +151,7 @@ function checked(frame: Frame): Frame {
   const hasId = 'id' in frame && typeof frame.id === 'number'
   if (kind === 'request' && hasId && typeof frame.channel === 'string') return frame
   if (kind === 'answer' && hasId) return frame
+  if (kind === 'part' && hasId && Array.isArray(frame.rows)) return frame
   if (kind === 'failure' && hasId && typeof frame.message === 'string') return frame
   if (kind === 'event' && typeof frame.name === 'string') return frame
   throw new Error('Not a frame')

@@ -1,10 +1,10 @@
 import type { RecentItem } from '../../shared/channel-payloads'
 import type { ItemSummary, ItemType } from '../../shared/records'
-import { JsonText } from '../../shared/wire'
+import { JsonRows } from '../../shared/wire'
 import type { Context } from '../context'
 
 // Newest change first: pickers show the first rows without any ranking.
-export function listItems(context: Context, projectId?: string): JsonText<ItemSummary[]> {
+export function listItems(context: Context, projectId?: string): JsonRows<ItemSummary> {
   const { store, unlockedItems } = context
   const rows = store.all<{ json: string }>(
     `SELECT ${SUMMARY_JSON} AS json FROM items
@@ -12,7 +12,7 @@ export function listItems(context: Context, projectId?: string): JsonText<ItemSu
      ORDER BY updated_at DESC, id`,
     { projectId: projectId ?? null, unlocked: JSON.stringify([...unlockedItems]) },
   )
-  return new JsonText(`[${rows.map(row => row.json).join()}]`)
+  return new JsonRows(rows.map(row => row.json))
 }
 
 // The same record as `toSummary` makes, a third of the time for a store of thousands.

@@ -3,7 +3,7 @@ import type { WebSocket } from 'ws'
 import type { Backend } from '../../backend/backend'
 import type { Sender } from '../../backend/context'
 import { leaveOutEcho } from '../../shared/echo'
-import { decodeFrame, encodeFrame, type Frame } from '../../shared/wire'
+import { decodeFrame, encodeFrame, encodeRows, type Frame, JsonRows } from '../../shared/wire'
 
 // What pages reach of the backend.
 export type PageBackend = Pick<Backend, 'request' | 'onEvent' | 'pageGone'>
@@ -41,6 +41,10 @@ export function serveRequests(
       socket.send(encodeFrame({ kind: 'failure', id, message }))
     }
     const reply = (answer: unknown) => {
+      if (answer instanceof JsonRows) {
+        for (const message of encodeRows(id, answer)) socket.send(message)
+        return
+      }
       socket.send(encodeFrame({ kind: 'answer', id, ...leaveOutEcho(answer, payload) }))
     }
     try {
