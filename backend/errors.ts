@@ -15,7 +15,16 @@ export function rejectionText(error: unknown): string {
   return ''
 }
 
-function isDiskFull(error: unknown): boolean {
-  const code = error instanceof Error && 'code' in error ? error.code : ''
-  return code === 'ENOSPC' || code === 'EDQUOT' || code === 'SQLITE_FULL'
+// SQLite names a full disk in three ways, by what it was about to write.
+export function isDiskFull(error: unknown): boolean {
+  const code = error instanceof Error && 'code' in error ? String(error.code) : ''
+  return diskFullCodes.has(code)
 }
+
+const diskFullCodes = new Set([
+  'ENOSPC',
+  'EDQUOT',
+  'SQLITE_FULL',
+  'SQLITE_IOERR_WRITE',
+  'SQLITE_IOERR_SHMSIZE',
+])

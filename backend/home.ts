@@ -1,5 +1,5 @@
-import { chmodSync, mkdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { chmodSync, existsSync, mkdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 
 // The folder that holds everything of one user. Only its owner can read it.
 export interface Home {
@@ -14,7 +14,7 @@ export interface Home {
 }
 
 export function openHome(root: string): Home {
-  mkdirSync(root, { recursive: true, mode: 0o700 })
+  if (!existsSync(root)) makeFolder(root)
   // The folder may be older than this program and open to others.
   if (process.platform !== 'win32') chmodSync(root, 0o700)
   return {
@@ -27,4 +27,11 @@ export function openHome(root: string): Home {
     tabs: join(root, 'session-tabs.json'),
     telemetry: join(root, 'telemetry.jsonl'),
   }
+}
+
+// Node's own way to make a whole path says "not found" where the disk can't be written to.
+function makeFolder(path: string): void {
+  const parent = dirname(path)
+  if (parent !== path && !existsSync(parent)) makeFolder(parent)
+  mkdirSync(path, { mode: 0o700 })
 }

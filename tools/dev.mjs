@@ -34,6 +34,11 @@ function restart() {
   old.kill('SIGTERM')
 }
 
+// The program saves first, and its end is this one's.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => (program ? program.kill(signal) : process.exit()))
+}
+
 await buildAll({
   development: true,
   watch: true,

@@ -24,6 +24,10 @@ async function press(word: string) {
 
 it.each([
   ['карова', 'корова'],
+  ['Превет', 'Привет'],
+  ['зделать', 'сделать'],
+  ['програма', 'программа'],
+  ['adress', 'address'],
   ['recieve', 'receive'],
   ['ёлка', null],
   ['Кто-то', null],
@@ -35,7 +39,7 @@ it.each([
   const menu = await press(word)
   expect(menu.misspelledWord).toBe(suggestion ? word : '')
   expect(menu.suggestions.length).toBeLessThanOrEqual(5)
-  if (suggestion) expect(menu.suggestions).toContain(suggestion)
+  expect(menu.suggestions[0] ?? null).toBe(suggestion)
 })
 
 it('learns words from the menu, keeps them in a plain list and forgets them', async () => {

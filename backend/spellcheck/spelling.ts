@@ -5,6 +5,7 @@ import {
   resolveEditorSpellcheckSettings,
 } from '../../shared/channels/spellcheck'
 import type { Context } from '../context'
+import { likeliestFirst } from './likeliest'
 import { OwnWords, plainWord } from './own-words'
 
 export interface SpellingReport {
@@ -51,7 +52,10 @@ export class Spelling {
     const isKnown = candidates.length > 0 && candidates.every(language => available.has(language))
     if (!enabled || !isKnown) return correct
     try {
-      return this.ownWords.has(word) ? correct : await this.ask(word, candidates)
+      if (this.ownWords.has(word)) return correct
+      const { isCorrect, suggestions } = await this.ask(word, candidates)
+      const best = likeliestFirst(word, [...new Set(suggestions)])
+      return { isCorrect, suggestions: best.slice(0, MAX_SPELLING_SUGGESTIONS) }
     } catch (error) {
       this.context.log.error('spellcheck', error)
       return correct
@@ -86,8 +90,7 @@ export class Spelling {
     const worker = new Worker(new URL('./spelling-worker.js', import.meta.url))
     worker.unref()
     worker.on('message', ({ id, isCorrect, suggestions }) => {
-      const best = [...new Set<string>(suggestions)].slice(0, MAX_SPELLING_SUGGESTIONS)
-      this.waiting.get(id)?.({ isCorrect, suggestions: best })
+      this.waiting.get(id)?.({ isCorrect, suggestions })
     })
     // The next word starts another one.
     worker.on('error', error => {

@@ -1,6 +1,6 @@
-import { copyFileSync, existsSync, renameSync } from 'node:fs'
+import { copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
 import Database from 'better-sqlite3-multiple-ciphers'
-import { UserError } from '../errors'
+import { isDiskFull, UserError } from '../errors'
 import { migrations } from './migrations'
 import { Store } from './store'
 
@@ -55,8 +55,14 @@ function migrate(db: Database.Database, path: string, isNew: boolean): void {
     db.pragma('wal_checkpoint(TRUNCATE)')
     // Written whole before it gets its name: a copy is complete or isn't there.
     const copy = `${path}.version-${from}`
-    copyFileSync(path, `${copy}.part`)
-    renameSync(`${copy}.part`, copy)
+    try {
+      copyFileSync(path, `${copy}.part`)
+      renameSync(`${copy}.part`, copy)
+    } catch (error) {
+      // Half a copy would keep a full disk full.
+      rmSync(`${copy}.part`, { force: true })
+      throw error
+    }
   }
   db.transaction(() => {
     for (const step of migrations.slice(from)) db.exec(step)
@@ -74,12 +80,11 @@ export function storeError(error: unknown, path: string): unknown {
 }
 
 // What lies behind a failure of the database or of the file system.
-export function storeTrouble(error: unknown): StoreTrouble | null {
+function storeTrouble(error: unknown): StoreTrouble | null {
+  if (isDiskFull(error)) return 'full'
   const code = error instanceof Error && 'code' in error ? String(error.code) : ''
-  if (code === 'ENOSPC' || code === 'EDQUOT') return 'full'
   if (code === 'EACCES' || code === 'EPERM' || code === 'EROFS') return 'read-only'
   if (code.startsWith('SQLITE_CORRUPT') || code === 'SQLITE_NOTADB') return 'damaged'
-  if (code === 'SQLITE_FULL' || code === 'SQLITE_IOERR_WRITE') return 'full'
   if (code.startsWith('SQLITE_READONLY') || code.startsWith('SQLITE_CANTOPEN')) return 'read-only'
   if (code.startsWith('SQLITE_BUSY')) return 'busy'
   return null

@@ -37,7 +37,11 @@ import { createRootHandlers } from './root-handlers'
 import { type Shell, ShellContext } from './shell'
 import { useShellStore } from './shell-store'
 import { StoreOverview } from './store-overview'
-import { useGlobalOverlayScrollbar, useSidebarAutoCollapse } from './window-behaviour'
+import {
+  useGlobalOverlayScrollbar,
+  useSidebarAutoCollapse,
+  useTabOutOfText,
+} from './window-behaviour'
 
 // The main window: what is mounted where, and what runs as long as it is open.
 export function App() {
@@ -46,6 +50,7 @@ export function App() {
   useEventNotifications(reminderNavigation)
   useGlobalOverlayScrollbar()
   useSidebarAutoCollapse()
+  useTabOutOfText()
   useRegisteredWork()
   useRefreshAfterPanelClose()
   useUiReady()

@@ -1,12 +1,20 @@
 import type { NavigateEvents } from '../../shared/channels/navigate'
 import { takeMirrorRemovalNotice } from '../data'
+import { navigateToProjectHome } from '../sidebar'
 import {
   cancelDeferredItemsRefresh,
   emitItemFilesChanged,
   refreshItemsOrDefer,
   useAppStore,
 } from '../stores'
-import { invoke, on, pageBridge, translateCached as t, useToastStore } from '../ui'
+import {
+  invoke,
+  localizeIpcError,
+  on,
+  pageBridge,
+  translateCached as t,
+  useToastStore,
+} from '../ui'
 import {
   claimStartupLanding,
   runExitFlush,
@@ -35,7 +43,9 @@ export function subscribeBackendEvents(): () => void {
     on('navigate:item', openFromOutside),
     on('navigate:project', ({ projectId }) => {
       claimStartupLanding()
-      useAppStore.getState().setCurrentProjectId(projectId)
+      navigateToProjectHome(projectId).catch(error =>
+        toast(localizeIpcError(error, t('search.loadFailed')), 'error'),
+      )
     }),
     on('navigate:settings', ({ tab }) => areas.settings?.openFromOutside(tab)),
     onComing('data:cleared', leaveOldData),

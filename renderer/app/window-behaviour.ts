@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect } from 'react'
 import { useAppStore } from '../stores'
+import { FLOATING_POPOVER_ATTR } from '../ui'
 
 export const DEFAULT_REVEAL_MS = 800
 
@@ -33,5 +34,23 @@ export function useSidebarAutoCollapse(): void {
     const observer = new ResizeObserver(sync)
     observer.observe(root)
     return () => observer.disconnect()
+  }, [])
+}
+
+// In a page Tab belongs to the text. Right after an Escape that closed nothing, it leads out
+// of it: without a mouse there is no other way.
+export function useTabOutOfText(): void {
+  useEffect(() => {
+    let isLeaving = false
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key === 'Shift') return
+      const isInText = event.target instanceof HTMLElement && event.target.isContentEditable
+      // Not seen by the editor, the key does what it does everywhere else.
+      if (isLeaving && isInText && event.key === 'Tab') event.stopImmediatePropagation()
+      const isFree = document.querySelector(`[${FLOATING_POPOVER_ATTR}]`) === null
+      isLeaving = isInText && event.key === 'Escape' && !event.isComposing && isFree
+    }
+    window.addEventListener('keydown', onKey, true)
+    return () => window.removeEventListener('keydown', onKey, true)
   }, [])
 }

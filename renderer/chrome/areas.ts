@@ -1,11 +1,9 @@
-import type { ComponentType } from 'react'
-
 // Where rail, top bar and cheat sheet lead to. An area registers itself when its module
 // loads, before the first frame. What isn't registered has no button and no keys to show.
 export interface ChromeAreas {
   sidebar: object
-  // Pages. Back and forward have their place beside the sidebar's button.
-  editor: { HistoryControls?: ComponentType }
+  // Pages.
+  editor: object
   code: object
   diagram: object
   board: object

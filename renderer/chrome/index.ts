@@ -11,7 +11,7 @@ export {
   useLayoutChromeLocked,
   useSidebarSurfaceMode,
 } from './surface'
-export { type SyncHealth, type SyncStatus, syncHealth, useSyncStatus } from './sync-status'
+export { type SyncHealth, syncHealth, useSyncStatus } from './sync-status'
 export { TbIconButton, type TbIconButtonProps, Topbar, type TopbarProps } from './topbar'
 export { useUiZoom, useUiZoomFactor } from './use-ui-zoom'
 export { ViewRail } from './view-rail'

@@ -1,5 +1,5 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useState } from 'react'
+import { type MouseEvent, type ReactNode, useState } from 'react'
 import { SCOPE_ALL, type Scope } from '../../shared/channel-payloads'
 import type { Project, ProjectFolder } from '../../shared/records'
 import type { WorkspaceSpace } from '../../shared/spaces'
@@ -20,6 +20,7 @@ import {
 } from '../ui'
 import { areaOf } from './areas'
 import { NO_DRAG_CLASS } from './drag-region'
+import { moveMenuFocus } from './menu-focus'
 import { describeScope } from './scope-labels'
 
 export interface ScopePillProps {
@@ -111,7 +112,7 @@ function ScopeMenu({
       className="outline-none"
       // The focus stays where it was, in a page for example.
       onMouseDown={event => event.preventDefault()}
-      onKeyDown={moveFocus}
+      onKeyDown={moveMenuFocus}
     >
       {hasSpaces && (
         <>
@@ -261,21 +262,6 @@ function ProjectRow(props: {
       )}
     </div>
   )
-}
-
-const MENU_ROW = '[role^=menuitem]'
-
-// Up and down go round. From a pencil they go on from its project.
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
-  const focused = document.activeElement
-  if (!step || !focused) return
-  event.preventDefault()
-  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>(MENU_ROW)]
-  const from = focused.matches(MENU_ROW) ? focused : focused.previousElementSibling
-  const place = rows.findIndex(row => row.isSameNode(from))
-  const next = place < 0 && step < 0 ? -1 : (place + step) % rows.length
-  rows.at(next)?.focus()
 }
 
 // What board or calendar show, while the sidebar beside them holds the choice.

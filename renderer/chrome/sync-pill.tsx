@@ -2,7 +2,7 @@ import { Cloud, CloudOff, CloudUpload, type LucideIcon, RefreshCw } from 'lucide
 import { useState } from 'react'
 import { Button, cn, ICON_SM, type MessageKey, Tip, useT, useToastStore } from '../ui'
 import { NO_DRAG_CLASS } from './drag-region'
-import { requestSync, type SyncHealth, syncHealth, useSyncStatus } from './sync-status'
+import { runSync, type SyncHealth, syncHealth, useSyncStatus } from './sync-status'
 
 interface HealthStyle {
   icon: LucideIcon
@@ -37,7 +37,7 @@ export function SyncStatusPill() {
   async function run() {
     setIsBusy(true)
     try {
-      await requestSync('sync:run')
+      await runSync()
     } catch (error) {
       const message = (error instanceof Error && error.message) || t('sync.errorToast')
       useToastStore.getState().push(message, 'error')

@@ -1,18 +1,14 @@
 import { useEffect, useState } from 'react'
+import type { SyncStatus } from '../../shared/channels/sync'
 import { invoke, on } from '../ui'
-
-// What the page reads of the backend's record.
-export interface SyncStatus {
-  enabled: boolean
-  // Of the last cycle.
-  lastError?: string | null
-  // Local changes that are still to be uploaded.
-  outboxCount: number
-}
 
 export type SyncHealth = 'idle' | 'error' | 'pending' | 'ok'
 
-export function syncHealth({ enabled, lastError, outboxCount }: SyncStatus): SyncHealth {
+export function syncHealth({
+  enabled,
+  lastError,
+  outboxCount,
+}: Pick<SyncStatus, 'enabled' | 'lastError' | 'outboxCount'>): SyncHealth {
   if (!enabled) return 'idle'
   if (lastError) return 'error'
   return outboxCount > 0 ? 'pending' : 'ok'
@@ -23,8 +19,8 @@ export function useSyncStatus(): SyncStatus | null {
   const [status, setStatus] = useState<SyncStatus | null>(null)
   useEffect(() => {
     let isAlive = true
-    const stopListening = onSyncStatus(setStatus)
-    requestSync('sync:status').then(
+    const stopListening = on('sync:status', setStatus)
+    invoke('sync:status').then(
       answer => isAlive && setStatus(answer),
       () => {},
     )
@@ -36,16 +32,8 @@ export function useSyncStatus(): SyncStatus | null {
   return status
 }
 
-// The backend doesn't serve these channels yet. They get their types in shared/channels/
-// when it does, and these two functions give way to `invoke` and `on`.
-export const requestSync = invoke as unknown as (
-  channel: 'sync:status' | 'sync:run',
-) => Promise<SyncStatus>
-
-function onSyncStatus(callback: (status: SyncStatus) => void): () => void {
-  const listen = on as unknown as (
-    event: string,
-    callback: (status: SyncStatus) => void,
-  ) => () => void
-  return listen('sync:status', callback)
+// The backend doesn't serve this channel yet. Once it stands in shared/channels/, `invoke`
+// takes its place.
+export function runSync(): Promise<unknown> {
+  return (invoke as (channel: string) => Promise<unknown>)('sync:run')
 }

@@ -9,6 +9,7 @@ import { areaOf, type ChromeAreas } from './areas'
 import { ActiveTabBreadcrumb, type ItemFoldersByProject } from './breadcrumbs'
 import { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'
 import type { MacTitleRow } from './mac-title-row'
+import { NavHistoryControls } from './nav-history-controls'
 import { ScopePill, SurfaceScopeLabel } from './scope-pill'
 import {
   type SurfaceMode,
@@ -43,7 +44,6 @@ export function Topbar({
   const isSidebarVisible = useSidebarVisible()
   const sidebarWidth = useAppStore(state => (isSidebarVisible ? state.sidebarWidth : 0))
   const hasNavControls = useAppStore(state => state.navControlsVisible)
-  const HistoryControls = areaOf('editor')?.HistoryControls
   const assistant = areaOf('assistant')
   const coveredPx = macTitleRow.reserveLeft - VIEW_RAIL_WIDTH_PX - sidebarWidth
 
@@ -63,7 +63,7 @@ export function Topbar({
         className={cn('mr-2 ml-3 flex min-w-0 items-center empty:mr-0 empty:ml-2', NO_DRAG_CLASS)}
       >
         {areaOf('sidebar') && <SidebarToggle />}
-        {hasNavControls && HistoryControls && <HistoryControls />}
+        {hasNavControls && areaOf('editor') && <NavHistoryControls />}
         {!isSidebarVisible && <ScopePill {...scopePill} folders={folders} />}
       </div>
       <AddressZone

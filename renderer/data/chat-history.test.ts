@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import type { ChatMessage } from '../../shared/channels/chat'
 import { invoke } from '../ui'
 import { hydrateChatHistory } from './chat-hydration'
-import { applyPendingChatWrites, type ChatMessage, type ChatWrite } from './chat-replay'
+import { applyPendingChatWrites, type ChatWrite } from './chat-replay'
 import { useChatStore } from './chat-store'
 import { persistAppend, persistTruncate, trackWrite } from './chat-writes'
 import { connectPage } from './testing'

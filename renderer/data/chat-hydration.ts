@@ -1,5 +1,5 @@
+import type { ChatHistory } from '../../shared/channels/chat'
 import { translateCached, useToastStore } from '../ui'
-import type { ChatHistory } from './chat-replay'
 import { useChatStore } from './chat-store'
 import { type Invoke, request } from './coming-channels'
 
@@ -25,11 +25,11 @@ export async function hydrateChatHistory(invoke: Invoke): Promise<void> {
   if (hydrated) return
   const epoch = beginHistoryRead()
   try {
-    let history = await request(invoke, 'chat:history-load')
+    let history = await invoke('chat:history-load')
     const legacy = history.empty ? readLegacyLocalStorage() : null
     if (legacy) {
       await request(invoke, 'chat:history-import', legacy)
-      history = await request(invoke, 'chat:history-load')
+      history = await invoke('chat:history-load')
     }
     // Only now: after a failed import the old copy is the only one.
     removeLegacyLocalStorage()
@@ -44,7 +44,7 @@ export async function hydrateChatHistory(invoke: Invoke): Promise<void> {
 // Pages were once written to files as well. Tells once how many no longer are.
 export async function takeMirrorRemovalNotice(invoke: Invoke): Promise<void> {
   try {
-    const notice = await request(invoke, 'files:takeMirrorRemovalNotice')
+    const notice = await invoke('files:takeMirrorRemovalNotice')
     if (!notice) return
     const message = translateCached('mirrorRemoval.unboundNotice', { count: notice.unbound })
     useToastStore.getState().push(message, 'info', { durationMs: 15_000 })

@@ -1,28 +1,7 @@
-import type { PendingAction } from '../../shared/assistant-schemas'
+import type { ChatHistory, ChatMessage } from '../../shared/channels/chat'
 
 // The page shows a chat write at once and sends it in the background, so a history that
 // is loaded meanwhile may lack it. Writes that could be missing are replayed over it.
-
-export interface ChatMessage {
-  role: 'user' | 'assistant'
-  content: string
-  timestamp: string
-  // Items that an answer may depend on. Without the list the backend hides the answer.
-  sources?: string[]
-  // Proposals that wait for the user.
-  pendingActions?: PendingAction[]
-  agentSteps?: { name: string; summary: string }[]
-  actionRefusal?: true
-  // Only in loaded histories: the backend hides the message.
-  masked?: boolean
-  maskedReason?: string
-}
-
-// By chat key: a project's id, or the key of a wider scope.
-export interface ChatHistory {
-  messagesByProject: Record<string, ChatMessage[]>
-  modeByProject: Record<string, string>
-}
 
 // The last message that a truncation keeps. A count alone cuts at the wrong place when
 // page and backend don't hold the same list.

@@ -1,5 +1,6 @@
 import { create } from 'zustand'
-import { applyPendingChatWrites, type ChatHistory, type ChatWrite } from './chat-replay'
+import type { ChatHistory } from '../../shared/channels/chat'
+import { applyPendingChatWrites, type ChatWrite } from './chat-replay'
 
 // The conversations as they are shown; the backend owns them. Only their history lives
 // here so far: streams, modes on offer and sending come with the assistant.

@@ -1,5 +1,6 @@
+import type { ChatMessage } from '../../shared/channels/chat'
 import { invoke, pageBridge } from '../ui'
-import type { ChatMessage, ChatWrite, KeptMessage } from './chat-replay'
+import type { ChatWrite, KeptMessage } from './chat-replay'
 import { markWriteSettled, useChatStore } from './chat-store'
 import { request } from './coming-channels'
 

@@ -1,17 +1,18 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react'
+import type { ClaimedReminders, SnoozePreset } from '../../shared/channels/notifications'
 import type { ItemType } from '../../shared/records'
 import {
   formatSnoozeTime,
   PRESET_LABEL,
   REMINDER_TOAST_MS,
   SNOOZE_PRESETS,
-  type SnoozePreset,
   snoozeUntil,
 } from '../stores'
 import {
   countNoun,
   invoke,
   type Locale,
+  on,
   pageBridge,
   type ToastAction,
   type Translate,
@@ -19,7 +20,7 @@ import {
   useT,
   useToastStore,
 } from '../ui'
-import { type ClaimedReminders, type Invoke, onRemindersDue, request } from './coming-channels'
+import type { Invoke } from './coming-channels'
 
 export interface ReminderNavigation {
   onOpenItem(reminder: { itemId: string; projectId: string; type: ItemType }): void
@@ -42,7 +43,7 @@ export function useEventNotifications(nav: ReminderNavigation) {
     if (isClaiming.current || !pageBridge()) return
     isClaiming.current = true
     try {
-      const claimed = await request(invoke, 'notifications:claim-pending')
+      const claimed = await invoke('notifications:claim-pending')
       if (claimed.count > 0) showReminders(claimed, latest)
     } catch (error) {
       // Tried again soon. A toast for each try would bury the window.
@@ -58,7 +59,7 @@ export function useEventNotifications(nav: ReminderNavigation) {
       if (document.visibilityState === 'visible') claim()
     }
     claimWhenVisible()
-    const stopListening = onRemindersDue(claim)
+    const stopListening = on('notifications:due', claim)
     window.addEventListener('focus', claimWhenVisible)
     document.addEventListener('visibilitychange', claimWhenVisible)
     return () => {
@@ -138,7 +139,7 @@ async function snooze(
   preset: SnoozePreset,
 ): Promise<void> {
   try {
-    const answer = await request(invoke, 'notifications:snooze', { ticket, preset })
+    const answer = await invoke('notifications:snooze', { ticket, preset })
     if (answer.ok) {
       const key =
         preset === 'tomorrow' ? 'notifications.snoozedTomorrow' : 'notifications.snoozedAt'

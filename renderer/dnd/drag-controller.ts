@@ -72,7 +72,7 @@ export function createDragController(options: DragControllerOptions): DragContro
         const distance = Math.hypot(point.x - start.clientX, point.y - start.clientY)
         if (distance < DRAG_THRESHOLD_PX) return
         // From here on no row lights up under the pointer, and the page has one cursor.
-        document.body.setPointerCapture?.(start.pointerId)
+        document.body.setPointerCapture?.(event.pointerId)
         setState({ phase: 'dragging', source, pointer: point, ...NO_HOVER })
       }
       updateHover(point)

@@ -30,7 +30,8 @@ export function useDraggable(options: DraggableOptions) {
     },
     dragHandleProps: {
       onPointerDown(event: PointerEvent) {
-        if (disabled || event.button !== 0) return
+        // With Ctrl a press selects a card, or takes a page out to the file manager.
+        if (disabled || event.button !== 0 || event.ctrlKey) return
         const row = rowPreview ? { ...rowPreview, label } : null
         beginDrag({ kind, id, zoneId, index }, event, { label, row })
       },

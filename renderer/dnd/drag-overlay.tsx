@@ -101,7 +101,7 @@ function AtPointer({ grabbedAt, children }: { grabbedAt: Point; children: ReactN
     return useDragContext.subscribe(follow)
   }, [grabbedAt])
   return (
-    <div ref={box} className="absolute flex flex-col items-start gap-1">
+    <div ref={box} className="absolute">
       {children}
     </div>
   )
@@ -116,7 +116,24 @@ function Caption({ source }: { source: DragSource }) {
     state.phase === 'dragging' ? state.hoveredZoneId : null,
   )
   const resolution = useDragContext(state => state.sidebarDropResolution)
+  const place = useDragContext(({ state }) =>
+    state.phase === 'dragging' ? captionPlace(state.pointer) : '',
+  )
   const caption = buildDropCaption(source, zoneId, resolution, t, locale)
   if (!caption) return null
-  return <div className={cn(CHIP, dragGhostClass(!caption.forbidden, true))}>{caption.text}</div>
+  return (
+    <div className={cn('absolute w-max', place, CHIP, dragGhostClass(!caption.forbidden, true))}>
+      {caption.text}
+    </div>
+  )
+}
+
+const CAPTION_ROOM: Point = { x: 320, y: 90 }
+
+// Below the ghost, but never outside the window.
+function captionPlace({ x, y }: Point): string {
+  return cn(
+    y > window.innerHeight - CAPTION_ROOM.y ? 'bottom-full mb-1' : 'top-full mt-1',
+    x > window.innerWidth - CAPTION_ROOM.x ? 'right-0' : 'left-0',
+  )
 }

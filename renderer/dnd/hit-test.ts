@@ -23,14 +23,14 @@ export interface DropZoneHit {
 const ITEM = `[${ATTR_DROP_INDEX}]`
 const LIST_ZONE = `[${ATTR_DROP_ZONE}]:not([${ATTR_DROP_ROW}])`
 
-// The nearest zone around what the pointer is on. What covers a zone, such as a toast, takes its
-// place. (Asking the browser for all that lies there takes 50 times as long in a long tree.)
+// The nearest zone around what the pointer is on. What covers a zone, such as a toast, keeps the
+// drop from it.
 export function findDropZoneAtPoint(clientX: number, clientY: number): DropZoneHit | null {
   const element = document.elementFromPoint(clientX, clientY)
   const zoneEl = element && (dropZoneFromElement(element) ?? columnZoneAround(element, clientX))
   if (!zoneEl) return null
   const zone = parseZoneId(getZoneId(zoneEl))
-  const band = zone && isRowZone(zone) ? getRowBand(rowElementForZone(zoneEl), clientY) : null
+  const band = zone && isRowZone(zone) ? getRowBand(zoneEl, clientY) : null
   return { zoneEl, band }
 }
 
@@ -129,9 +129,4 @@ function boxOf(item: HTMLElement, zoneEl: HTMLElement): DOMRect {
 
 function indexOf(item: Element): number {
   return Number(item.getAttribute(ATTR_DROP_INDEX))
-}
-
-function rowElementForZone(zoneEl: HTMLElement): Element {
-  if (zoneEl.hasAttribute(ATTR_DROP_ROW)) return zoneEl
-  return zoneEl.querySelector(`[${ATTR_DROP_ROW}]`) ?? zoneEl
 }

@@ -3,7 +3,7 @@
 
 // A place that takes drops; its value is a `DropZoneId`.
 export const ATTR_DROP_ZONE = 'data-drop-zone'
-// On a row zone: the element whose height is divided into before, inside and after.
+// Beside it on a row, whose height is divided into before, inside and after.
 export const ATTR_DROP_ROW = 'data-drop-row'
 // On a source: its place in its list.
 export const ATTR_DROP_INDEX = 'data-drop-index'

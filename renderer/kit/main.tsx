@@ -12,11 +12,11 @@ import {
 } from '../ui'
 import { Buttons, Fields, Switches } from './controls'
 import { Floating, Menus, SelectSamples } from './floating'
+import { installForcedStates } from './forced-states'
 import { Overlays } from './overlays'
 import { SamplesInEnglish } from './samples'
 
 // For developers: every control of the kit in every state, without a backend.
-// Hover, press and focus are tried with the real pointer and keyboard.
 function KitPage() {
   const [locale, setLocale] = useState<Locale>('ru')
   const [theme, setTheme] = useState<'light' | 'dark'>('light')
@@ -72,6 +72,7 @@ function KitPage() {
 }
 
 installDomTips()
+installForcedStates()
 const root = document.getElementById('root')
 if (root) {
   createRoot(root).render(

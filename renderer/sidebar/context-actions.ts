@@ -1,13 +1,7 @@
 import type { RootHandlers } from '../app'
 import { itemById, useItemsStore } from '../stores'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
-import {
-  openItemInBackgroundTab,
-  saveTab,
-  tabOf,
-  useEditorStore,
-  useItemLockStore,
-} from '../workspace'
+import { hideLockedTab, openItemInBackgroundTab, saveTab, useItemLockStore } from '../workspace'
 import {
   resolveSidebarFolderCreateAction,
   resolveSidebarFolderMoveAction,
@@ -200,7 +194,7 @@ async function lockPage(id: string): Promise<void> {
     return
   }
   useItemLockStore.getState().forget(id)
-  const editor = useEditorStore.getState()
-  if (tabOf(editor, id)) editor.closeTab(id)
+  // Somebody may have typed on meanwhile.
+  hideLockedTab(id)
   toast(t('sidebar.pageLocked'), 'info')
 }

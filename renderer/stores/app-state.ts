@@ -1,19 +1,9 @@
+import { PANEL_WIDTH } from '../ui'
+
 // What the main window shows, as rules without a store: its panels and their widths.
 
 // Below it the sidebar folds by itself.
 export const SIDEBAR_AUTO_RAIL_BELOW_PX = 1100
-
-export interface PanelWidth {
-  default: number
-  min: number
-  max: number
-}
-
-export const PANEL_WIDTH = {
-  sidebar: { default: 280, min: 140, max: 400 },
-  chat: { default: 320, min: 200, max: 600 },
-  item: { default: 440, min: 280, max: 640 },
-} as const satisfies Record<string, PanelWidth>
 
 export type WindowWidthClass = 'unknown' | 'narrow' | 'wide'
 

@@ -26,11 +26,11 @@ import {
 import type { ItemLayoutWidth } from '../../shared/records'
 import { DEFAULT_RECENT_SETTINGS, type RecentSettings } from '../../shared/settings-record'
 import type { KanbanBySpace, KanbanColumnsByProject } from '../../shared/spaces'
+import { PANEL_WIDTH } from '../ui'
 import {
   decideSidebarForWidth,
   LAYOUT_VERSION,
   migrateLayout,
-  PANEL_WIDTH,
   type PersistedLayout,
   persistedSidebarOpen,
   pushConnectionsFocus,

@@ -1,4 +1,4 @@
-import { FileCode, Folder, type LucideIcon, StickyNote, Workflow } from 'lucide-react'
+import { FileCode, Folder, type LucideIcon, Network, StickyNote } from 'lucide-react'
 import type { ItemBodyFormat } from '../../shared/records'
 import { cn, type MessageKey } from '../ui'
 
@@ -16,7 +16,7 @@ export const PAGE_ICON = PAGE_FORMAT_SIGN.html.icon
 export const ICONS = {
   'note-text': PAGE_FORMAT_SIGN.text.icon,
   'note-doc': PAGE_FORMAT_SIGN.html.icon,
-  diagram: Workflow,
+  diagram: Network,
   folder: Folder,
 } satisfies Record<string, LucideIcon>
 

@@ -1,8 +1,8 @@
+import { type SnoozePreset, SnoozePresetSchema } from '../../shared/channels/notifications'
 import type { MessageKey } from '../ui'
 
 // What a reminder offers for later, in the order of its buttons.
-export const SNOOZE_PRESETS = ['m10', 'h1', 'tomorrow'] as const
-export type SnoozePreset = (typeof SNOOZE_PRESETS)[number]
+export const SNOOZE_PRESETS = SnoozePresetSchema.options
 
 export const PRESET_LABEL: Record<SnoozePreset, MessageKey> = {
   m10: 'notifications.snoozePreset.m10',

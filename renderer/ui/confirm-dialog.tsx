@@ -53,7 +53,7 @@ function ConfirmBody({
 
   return (
     <>
-      <p className="whitespace-pre-line text-muted wrap-anywhere">{message}</p>
+      <p className="whitespace-pre-line text-pretty text-muted wrap-anywhere">{message}</p>
       {children}
       {confirmWord !== undefined && (
         <label htmlFor={wordId} className="mt-4 block text-chrome-xs text-subtle">

@@ -51,13 +51,18 @@ export function isLockGated(id: string, locked: boolean | undefined): boolean {
 export function gateLockedOpen(entry: Pick<Item, 'id' | 'title' | 'locked'>): boolean {
   const { id, title, locked } = entry
   if (!isLockGated(id, locked)) return false
-  const editor = useEditorStore.getState()
-  const tab = tabOf(editor, id)
-  // Unsaved text is never closed away: the tab stays and shows itself masked.
-  if (tab?.dirty) markRowLocked(id)
-  else if (tab) editor.closeTab(id)
+  hideLockedTab(id)
   useItemLockStore.getState().requestUnlock({ id, title, mode: 'open' })
   return true
+}
+
+// For a page that is locked now. Unsaved text is never closed away: its tab stays and
+// shows itself masked.
+export function hideLockedTab(id: string): void {
+  const editor = useEditorStore.getState()
+  const tab = tabOf(editor, id)
+  if (tab?.dirty) markRowLocked(id)
+  else if (tab) editor.closeTab(id)
 }
 
 // The item without a body that must not reach its tab: hidden by the backend, or by the

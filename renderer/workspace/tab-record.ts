@@ -188,7 +188,8 @@ export function isUnsaved(tab: WorkspaceTab): boolean {
 
 function edit(tab: WorkspaceTab, text: TabText): WorkspaceTab {
   const dirty = text.body !== tab.savedBody || text.title !== tab.savedTitle
-  return withFields(tab, { ...text, dirty, saveFailed: false })
+  // Whoever types on must go on seeing that nothing is being saved.
+  return withFields(tab, { ...text, dirty, saveFailed: dirty && tab.saveFailed })
 }
 
 function editorOf(

@@ -87,7 +87,8 @@ function ownPartsOf(block: Element, name: string): PartTest | null {
     }
     case 'code-compare': {
       const panes: Node[] = [...block.querySelectorAll(`:scope > .${CODE_BLOCK_CLASS}`)]
-      return node => panes.indexOf(node) === 0 || panes.indexOf(node) === 1 || isTool(node)
+      // A span is the code of a pane that has lost its own element.
+      return node => panes.slice(0, 2).includes(node) || (isTool(node) && node.nodeName !== 'SPAN')
     }
     case 'img-figure': {
       const image = block.querySelector('img[data-attachment-id], img[data-pending-token]')

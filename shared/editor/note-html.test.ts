@@ -168,6 +168,12 @@ describe('broken HTML', () => {
     expect(canonical(`<p>верх</p>${tag.repeat(count)}дно`)).toMatch(/верх.*дно/)
   })
 
+  it('takes no code for tags', () => {
+    const code = 'if (a<b) f(x)\n'.repeat(500)
+    const page = `<h1>а</h1><script>${code}</script><div class="note-code-block" data-lang="cpp" data-source="${code}"></div>`
+    expect(reader.htmlToDoc(page).child(1).attrs.source).toBe(code)
+  })
+
   // Minutes, if the time grew with the square of the length.
   it('reads a page of very many lines', { timeout: 20_000 }, () => {
     expect(reader.htmlToDoc('строка<br>'.repeat(20_000)).firstChild?.childCount).toBe(40_000)

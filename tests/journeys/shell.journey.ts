@@ -97,3 +97,15 @@ test('a page is made by its key, in the space that is shown', async ({ app }) =>
   await app.restart()
   await expect(app.page.getByRole('button', { name: /^Работа/ })).toBeVisible()
 })
+
+test('the keyboard alone leads out of a page', async ({ app }) => {
+  const { page } = app
+  const text = page.getByRole('textbox', { name: 'Текст заметки' })
+  await page.getByRole('button', { name: 'Создать первую страницу' }).press('Enter')
+  await expect(text).toBeFocused()
+  await page.keyboard.press('Tab')
+  await expect(text).toBeFocused()
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Shift+Tab')
+  await expect(page.getByRole('textbox', { name: 'Заголовок страницы' })).toBeFocused()
+})

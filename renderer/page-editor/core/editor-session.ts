@@ -232,11 +232,6 @@ export class EditorSession {
     this.history.resetFromView()
   }
 
-  // Shows the text anew, whatever stands there.
-  reload(html: string): void {
-    this.replaceState(html)
-  }
-
   getScrollContainer(): HTMLElement | null {
     return this.options.getScrollContainer()
   }

@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react'
-import { useCallback, useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useLayoutEffect, useState } from 'react'
 import { registerNoteEditorEmbedTarget, registerNoteEditorSurface } from '../../dnd'
 import { itemById, useItemsStore, usePageActionsStore } from '../../stores'
 import { invoke, useT } from '../../ui'
@@ -47,16 +47,12 @@ function WrittenPage(props: ItemEditorProps) {
   const [format, setFormat] = useState(EMPTY_ACTIVE_FORMAT)
   const [baseFontPx, setBaseFontPx] = useState(() => storedFontPx(itemId))
 
-  const stored = useRef(body)
-  stored.current = body
-
   useLayoutEffect(() => {
     if (!session) return
     registerHandle({
       itemId,
       readBody: () => session.getValue(),
       focus: () => session.focus(),
-      reload: () => session.reload(stored.current),
       focusAtPoint: (x, y) => session.focusAtClientPoint(x, y),
     })
     return () => registerHandle(null)
@@ -148,14 +144,17 @@ function PageTools({ pageActions, ...props }: PageToolsProps) {
         ref={ref}
         role="toolbar"
         data-compact={level > 0 || undefined}
-        className="flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs"
+        className="@container flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs"
       >
-        <NoteToolbar
-          {...props}
-          compactLevel={level}
-          isInTable={isInTable}
-          onInsertLink={openLink}
-        />
+        {/* In the narrowest pane the tools scroll, and what follows them stays in reach. */}
+        <div className="-mx-0.5 flex h-full min-w-0 items-center overflow-x-auto px-0.5 [scrollbar-width:none]">
+          <NoteToolbar
+            {...props}
+            compactLevel={level}
+            isInTable={isInTable}
+            onInsertLink={openLink}
+          />
+        </div>
         <Rule />
         <SearchToggle search={search} />
         <InsertMenu session={session} compact={level > 0} />

@@ -70,5 +70,7 @@ export function MenuRow({ icon: Icon, current, className, children, ...props }: 
 }
 
 export function Rule() {
-  return <span aria-hidden className="mx-1 h-4 w-px shrink-0 bg-surface-border" />
+  return (
+    <span aria-hidden className="mx-1 h-4 w-px shrink-0 bg-surface-border @max-[31rem]:hidden" />
+  )
 }

@@ -19,6 +19,7 @@ export function ToastHost() {
 
   return createPortal(
     <div
+      data-toast-band
       role="status"
       aria-live="polite"
       aria-atomic="false"
@@ -138,15 +139,16 @@ function ToastBody({ toast }: { toast: Toast }) {
   )
 }
 
-// One line; what does not fit is told by the tip.
+// The word that matters often stands at the end. What three lines don't hold is told by
+// the tip.
 export function ToastMessage({ text }: { text: string }) {
   const line = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
     const element = line.current
-    if (element) setDomTip(element, element.scrollWidth > element.clientWidth ? text : null)
+    if (element) setDomTip(element, element.scrollHeight > element.clientHeight ? text : null)
   }, [text])
   return (
-    <span ref={line} className="min-w-0 flex-1 truncate">
+    <span ref={line} className="my-1 line-clamp-3 min-w-0 flex-1 wrap-anywhere">
       {text}
     </span>
   )

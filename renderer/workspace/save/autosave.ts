@@ -6,10 +6,11 @@ import type { WorkspaceTab } from '../tab-record'
 import { forgetTabSave, resumeFailedSaves, saveTab, saveUnlockedTexts } from './tab-save'
 
 // Saves every tab soon after its last change, and at the latest some seconds after the
-// first one that isn't stored: whoever types without a pause loses no more than that.
+// first one that isn't stored: whoever types without a pause loses no more than three,
+// the way to the disk included.
 const QUIET_MS = 1200
 const DIAGRAM_QUIET_MS = 400
-const LATEST_MS = 3000
+const LATEST_MS = 2500
 
 // Answers how to stop.
 export function startAutosave(): () => void {

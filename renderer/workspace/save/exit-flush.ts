@@ -21,6 +21,8 @@ export async function runExitFlush(answer: (ok: boolean) => void): Promise<void>
     }
     if (outcome.status === 'rejected' || outcome.value === false) ok = false
   })
+  // Typed while the others were being written. Nothing may come between this and the count.
+  ok &&= await savePersistently().catch(() => false)
   const left = useEditorStore.getState().tabs.filter(tab => tab.dirty || tab.saveFailed).length
   if (left > 0) {
     console.error(`[выход] не легло вкладок: ${left}`)

@@ -9,8 +9,6 @@ export interface PaneApi {
   // throws when the editor can't be read. The tab may be marked saved right after: the
   // next edit must be told of anew (`markTabPendingEdit`), or nobody would save it.
   flushToStore(): void
-  // The same, then shows the tab's text again.
-  refreshActiveRich(): void
 }
 
 // Why panes couldn't be read, in the order in which they were asked.
@@ -21,10 +19,6 @@ const panes = new Map<PaneId, PaneApi>()
 export function registerPaneApi(pane: PaneId, api: PaneApi | null): void {
   if (api) panes.set(pane, api)
   else panes.delete(pane)
-}
-
-export function paneApi(pane: PaneId): PaneApi | undefined {
-  return panes.get(pane)
 }
 
 export function flushPanes(): PaneFailures {

@@ -96,6 +96,19 @@ describe('saving', () => {
     expect(stored(id)?.body).toBe('текст')
   })
 
+  it('goes on telling of a failure while the user types', async () => {
+    const { id } = createPage('Заметки')
+    await openNoteEditor(id)
+    page.failing.add('items:update')
+    editor().updateTabBody(id, 'т')
+    await pass(1500)
+    editor().updateTabBody(id, 'те')
+    expect(tab(id)?.saveFailed).toBe(true)
+    // Taken back: nothing is left that could be lost.
+    editor().updateTabBody(id, '')
+    expect(tab(id)).toMatchObject({ dirty: false, saveFailed: false })
+  })
+
   it('leaves no editor whose text cannot be read', async () => {
     const [first, second] = [createPage('Первая'), createPage('Вторая')]
     await openItemInBackgroundTab(second.id, 'note')
@@ -104,7 +117,6 @@ describe('saving', () => {
       flushToStore() {
         throw new Error('Не читается')
       },
-      refreshActiveRich() {},
     })
     expect(() => switchToTab(second.id)).toThrow('жест отменён')
     expect(editor().activeTabId).toBe(first.id)

@@ -1,16 +1,12 @@
 import { useEditorStore } from '../editor-store'
 import { tabOf } from '../state'
-import { PaneFlushRefusedError, paneApi } from './pane-registry'
+import { PaneFlushRefusedError } from './pane-registry'
 import { saveTab } from './tab-save'
 
 // Throws when the live editor can't be read: the user stays where the text is.
 export function switchToTab(itemId: string): void {
-  const { activeTabId, focusedPane, setActiveTab } = useEditorStore.getState()
-  if (!tabOf(useEditorStore.getState(), itemId)) return
-  if (itemId === activeTabId) {
-    paneApi(focusedPane)?.refreshActiveRich()
-    return
-  }
+  const { activeTabId, setActiveTab } = useEditorStore.getState()
+  if (itemId === activeTabId || !tabOf(useEditorStore.getState(), itemId)) return
   setActiveTab(itemId)
   if (activeTabId) void saveTab(activeTabId)
 }

@@ -212,7 +212,7 @@ function createPane(paneId: PaneId) {
     }
     if (isShown && !isPending) shown = { id: tab.itemId, text: tab.body }
   }
-  registerPaneApi(paneId, { flushToStore, refreshActiveRich: flushToStore })
+  registerPaneApi(paneId, { flushToStore })
   stops.push(useEditorStore.subscribe(draw), useItemsStore.subscribe(draw), () => {
     clearTimeout(timer)
     registerPaneApi(paneId, null)

@@ -69,6 +69,10 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
     if (id === activeTabId) useEditorStore.getState().activateNoteTab(id)
   }
 
+  // Where the user has gone meanwhile, and may be typing by now.
+  const { activeTabId: shownId } = useEditorStore.getState()
+  const hasMoved = activeTabId !== null && restored.has(activeTabId) && shownId !== activeTabId
+
   const split = splitTabIds.filter(id => restored.has(id))
   const orderOf = (isFocused: boolean) =>
     tabIds.filter(id => (paneOf({ splitTabIds: split }, id) === focusedPane) === isFocused)
@@ -79,6 +83,7 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
     focusedPane,
     pinnedIds,
   })
+  if (hasMoved && shownId) useEditorStore.getState().setActiveTab(shownId)
   return restored.size
 }
 

@@ -62,6 +62,19 @@ it('brings the tabs back as they stood, without those that are gone', async () =
   })
 })
 
+it('stays where the user went while the other tabs were coming back', async () => {
+  const [a, b, c] = createPages(['a', 'b', 'c']).map(({ id }) => id) as [string, string, string]
+  const source = { tabs: [a, b, c].map(itemId => ({ itemId })), activeTabId: a, splitTabIds: [] }
+  const layout = { otherPaneActiveTabId: null, focusedPane: 'primary' } as const
+  const stopWatching = useEditorStore.subscribe(({ tabs, activeTabId }) => {
+    if (tabs.length === 2 && activeTabId === a) editor().setActiveTab(b)
+  })
+  await restoreTabs(buildSessionSnapshot({ ...source, ...layout }, 1, ''))
+  stopWatching()
+  expect(editor().tabs).toHaveLength(3)
+  expect(editor().activeTabId).toBe(b)
+})
+
 it('writes once more at the exit what could not be stored', async () => {
   page.failing.add('session:tabs-save')
   const [item] = createPages(['a'])

@@ -45,8 +45,6 @@ export interface ItemEditorHandle {
   // user stays where the text is.
   readBody(): string
   focus(): void
-  // Shows the tab's text again, whatever the editor shows.
-  reload?(): void
   // For a press beside the text.
   focusAtPoint?(x: number, y: number): void
   // Selects the first place where the text stands, for a search hit.

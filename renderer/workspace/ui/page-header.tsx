@@ -18,19 +18,22 @@ export function PageHeaderBlock({ itemId }: { itemId: string }) {
   const field = useRef<HTMLTextAreaElement>(null)
   // Null while the field isn't being edited: it follows the tab.
   const [draft, setDraft] = useState<string | null>(null)
-  const isCancelled = useRef(false)
+  const titleBefore = useRef(title)
   const { height, scrollable } = useAutosize(field, draft ?? title, {
     minRows: 1,
     maxRows: TITLE_MAX_ROWS,
     lineHeight: TITLE_LINE_PX,
   })
 
-  function commit() {
-    const name = draft?.trim() ?? ''
-    setDraft(null)
-    const isKept = !isCancelled.current && name !== '' && name.length <= TITLE_MAX_CHARS
-    isCancelled.current = false
-    if (isKept && name !== title.trim()) changeTabTitle(itemId, name)
+  // The tab has the new title with each letter: a key that closes the page, or the end of
+  // the program, can't take it away.
+  function edit(text: string) {
+    setDraft(text)
+    const name = text.trim()
+    if (name.length <= TITLE_MAX_CHARS) rename(name || titleBefore.current)
+  }
+  function rename(name: string) {
+    if (name.trim() !== title.trim()) changeTabTitle(itemId, name)
   }
 
   return (
@@ -47,15 +50,18 @@ export function PageHeaderBlock({ itemId }: { itemId: string }) {
           '-ml-px block w-full resize-none bg-transparent font-heading text-page-title tracking-[-0.014em] outline-none placeholder:text-subtle',
           scrollable ? 'overflow-y-auto' : 'overflow-hidden',
         )}
-        onFocus={() => setDraft(title)}
-        onChange={event => setDraft(event.target.value.replace(/\s*\n\s*/g, ' '))}
-        onBlur={commit}
+        onFocus={() => {
+          titleBefore.current = title
+          setDraft(title)
+        }}
+        onChange={event => edit(event.target.value.replace(/\s*\n\s*/g, ' '))}
+        onBlur={() => setDraft(null)}
         onKeyDown={event => {
           if (event.nativeEvent.isComposing) return
           if (event.key !== 'Enter' && event.key !== 'Escape') return
           event.preventDefault()
           event.stopPropagation()
-          isCancelled.current = event.key === 'Escape'
+          if (event.key === 'Escape') rename(titleBefore.current)
           event.currentTarget.blur()
         }}
       />

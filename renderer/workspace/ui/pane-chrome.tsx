@@ -17,7 +17,11 @@ import {
   WorkspaceTabBar,
   workspaceNewTabLabels,
 } from './tabs'
+import { useCompactMode } from './use-compact-mode'
 import type { WorkspacePaneProps } from './workspace-pane'
+
+// Below it the tabs need the room of the quick actions.
+const COMPACT_BELOW_PX = 340
 
 // What acts on the page of a pane as a whole. A split pane has it in its header, a single
 // one in the toolbar of its editor.
@@ -49,8 +53,13 @@ export function PaneHeader(props: PaneHeaderProps) {
   const { space, today } = useShell()
   const editor = useEditorStore.getState()
   const newTabKind = resolveWorkspaceNewTabKind(getActiveTabViewMode(tabs, activeTabId))
+  const { ref, compact } = useCompactMode(COMPACT_BELOW_PX)
   return (
-    <div className="flex h-8 shrink-0 items-stretch border-surface-border border-b bg-chrome">
+    <div
+      ref={ref}
+      data-compact={compact || undefined}
+      className="flex h-8 shrink-0 items-stretch border-surface-border border-b bg-chrome"
+    >
       <WorkspaceTabBar
         tabs={tabs}
         activeTabId={activeTabId}

@@ -11,20 +11,9 @@ type Live = RefObject<LiveEditor | null>
 // Lets the save machinery read the editor of the pane.
 export function usePaneApi(paneId: PaneId, live: Live): void {
   useLayoutEffect(() => {
-    const flushToStore = () => {
-      if (live.current) flushEditor(live.current)
-    }
     registerPaneApi(paneId, {
-      flushToStore,
-      refreshActiveRich() {
-        flushToStore()
-        const itemId = live.current?.handle.itemId
-        // By then the editor has the text that it is to show.
-        requestAnimationFrame(() =>
-          requestAnimationFrame(() => {
-            if (live.current?.handle.itemId === itemId) live.current?.handle.reload?.()
-          }),
-        )
+      flushToStore() {
+        if (live.current) flushEditor(live.current)
       },
     })
     return () => registerPaneApi(paneId, null)

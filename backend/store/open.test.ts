@@ -1,0 +1,65 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Database from 'better-sqlite3-multiple-ciphers'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { migrations } from './migrations'
+import { openStore, type StoreError } from './open'
+
+let folder: string
+let path: string
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'zelkora-store-'))
+  path = join(folder, 'zelkora.db')
+})
+
+afterEach(() => rmSync(folder, { recursive: true }))
+
+function change(edit: (db: Database.Database) => void): void {
+  const db = new Database(path)
+  edit(db)
+  db.close()
+}
+
+it.each<[string, StoreError['kind'], () => void]>([
+  ['a newer version wrote', 'newer', () => change(db => db.pragma('user_version = 999'))],
+  ['is no database', 'damaged', () => writeFileSync(path, 'Дневник\n'.repeat(1000))],
+  [
+    'is damaged inside',
+    'damaged',
+    () => {
+      const bytes = readFileSync(path)
+      writeFileSync(path, bytes.fill(0xa5, 2 * 4096, 30 * 4096))
+    },
+  ],
+  [
+    'was cut short',
+    'damaged',
+    () => writeFileSync(path, readFileSync(path).subarray(0, 5 * 4096 + 100)),
+  ],
+])('refuses a file that %s, and leaves it as it is', (_name, kind, spoil) => {
+  openStore(path).close()
+  spoil()
+  const before = readFileSync(path)
+  expect(() => openStore(path)).toThrow(expect.objectContaining({ kind }))
+  expect(readFileSync(path).equals(before)).toBe(true)
+})
+
+it('brings an older store up to date and keeps a copy of it', () => {
+  change(db => {
+    db.exec(migrations[0] ?? '')
+    db.exec(`INSERT INTO templates VALUES ('t', 'Встреча', '<p>Кто был</p>', '2026-01-01')`)
+    db.pragma('user_version = 1')
+  })
+  const store = openStore(path)
+  expect(store.get('SELECT name FROM templates')).toEqual({ name: 'Встреча' })
+  expect(store.all('SELECT * FROM blobs')).toEqual([])
+  store.close()
+
+  const copy = new Database(`${path}.version-1`, { readonly: true })
+  expect(copy.prepare('SELECT body FROM templates').pluck().get()).toBe('<p>Кто был</p>')
+  copy.close()
+  openStore(path).close()
+  expect(existsSync(`${path}.version-${migrations.length}`)).toBe(false)
+})

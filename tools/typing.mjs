@@ -1,0 +1,15 @@
+// npm run typing -- [seed | first-last]: types into the real window while everything around
+// it fails, and looks what is left.
+import { ensureBrowser } from './browser.mjs'
+import { checkNode, ensureBuilt, ensureInstalled, run } from './setup.mjs'
+
+checkNode()
+ensureInstalled()
+ensureBuilt()
+const env = {
+  ...process.env,
+  TYPING_SEEDS: process.argv[2] ?? '1-100',
+  ZELKORA_BROWSER: await ensureBrowser(),
+}
+run('npx', ['vitest', 'run', 'renderer/workspace/save/typing.test.ts'], { env })
+run('npx', ['playwright', 'test', 'typing.journey'], { env })
