@@ -29,6 +29,8 @@ export class ProgramWindow {
     const address = await endpoint(portFile, this.program)
     this.browser = await chromium.connectOverCDP(address)
     this.openPage = await this.mainPage()
+    // The window begins with an empty page of the same address.
+    await this.openPage.waitForFunction(() => 'api' in window)
   }
 
   // Ends the program as closing its window does, and starts it again.

@@ -27,16 +27,16 @@ export const editorRows: Row[] = [
           async () => {
             const window = new ProgramWindow(home)
             const start = Date.now()
-            await window.start()
-            const ready = await window.page.evaluate(async () => {
-              for (;;) {
+            try {
+              await window.start()
+              const ready = await window.page.waitForFunction(() => {
                 const [mark] = performance.getEntriesByName('ui-ready')
-                if (mark) return performance.timeOrigin + mark.startTime
-                await new Promise(requestAnimationFrame)
-              }
-            })
-            await window.kill()
-            return ready - start
+                return mark && performance.timeOrigin + mark.startTime
+              })
+              return ((await ready.jsonValue()) ?? Number.NaN) - start
+            } finally {
+              await window.kill()
+            }
           },
           async () => {
             const start = Date.now()
