@@ -29,6 +29,20 @@ const program = {
   configFile: false,
   root,
   logLevel: 'warn',
+  // One file starts quicker than hundreds. What stays outside is compiled for the machine,
+  // or loaded when it is first needed.
+  ssr: {
+    noExternal: true,
+    external: [
+      'better-sqlite3-multiple-ciphers',
+      'dictionary-en',
+      'dictionary-ru',
+      'hunspell-asm',
+      'jsdom',
+      'puppeteer-core',
+      'ws',
+    ],
+  },
   build: {
     ssr: true,
     outDir: join(root, 'dist/host'),

@@ -23,7 +23,7 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
         id,
         project_id,
         requireName(name),
-        siblings(store, project_id, parentId).length,
+        nextOrder(store, project_id, parentId),
         parentId,
       )
       return requireFolder(store, project_id, id)
@@ -94,8 +94,12 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
       )
       // Each goes behind the one before it.
       for (const item of items) changeItem(context, item.id, { sidebar_folder_id: null })
+      // So do the folders in it.
+      const inner = siblings(store, project_id, id)
+      const order = [...siblings(store, project_id, null), ...inner]
       store.run('UPDATE item_folders SET parent_id = NULL WHERE parent_id = ?', id)
       store.run('DELETE FROM item_folders WHERE id = ?', id)
+      number(store, project_id, order)
     })
     context.emit('items:changed', { projectId: project_id })
   },
@@ -124,6 +128,16 @@ function siblings(store: Store, projectId: string, parentId: string | null): str
   return listItemFolders(store, projectId)
     .filter(folder => (folder.parent_id ?? null) === parentId)
     .map(folder => folder.id)
+}
+
+// Never one that a sibling has: by name the page may sort them in another way than the store.
+function nextOrder(store: Store, projectId: string, parentId: string | null): number {
+  const last = store.get<{ last: number | null }>(
+    'SELECT MAX(sort_order) AS last FROM item_folders WHERE project_id = ? AND parent_id IS ?',
+    projectId,
+    parentId,
+  )
+  return (last?.last ?? -1) + 1
 }
 
 function number(store: Store, projectId: string, ids: readonly string[]): void {

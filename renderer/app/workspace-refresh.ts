@@ -105,14 +105,11 @@ async function refreshWhileWanted(settleMs: number): Promise<void> {
   isRefreshing = false
 }
 
+// The short answers first: with them the window has its first view. The list of all items
+// is long, and nothing on that view waits for it.
 async function readWorkspace(isOvertaken: () => boolean): Promise<void> {
   const shell = useShellStore.getState
   await projectOperations.fetchProjects()
-  await itemOperations.fetchItems()
-
-  const today = await invoke('sidebar:today')
-  if (isOvertaken()) return
-  useShellStore.setState({ today: keepUnchanged(shell().today, today) })
 
   const settings = await invoke('settings:get')
   if (isOvertaken()) return
@@ -123,14 +120,20 @@ async function readWorkspace(isOvertaken: () => boolean): Promise<void> {
     typographyEnabled: settings.editor?.typographyEnabled ?? false,
     layoutWidthDefault: settings.editor?.layoutWidth ?? 'column',
   })
+  showBoardSettings(settings)
+  seedOnce(settings)
 
   const { limit, types } = settings.recent
   const recent = await invoke('items:recent', { limit, types })
   if (isOvertaken()) return
   showRecent(recent)
-  showBoardSettings(settings)
-  seedOnce(settings)
-  useShellStore.setState({ refreshFailure: null })
+
+  const today = await invoke('sidebar:today')
+  if (isOvertaken()) return
+  useShellStore.setState({ today: keepUnchanged(shell().today, today) })
+
+  await itemOperations.fetchItems()
+  if (!isOvertaken()) useShellStore.setState({ refreshFailure: null })
 }
 
 // In one step, and without a change for who reads a setting that says the same.

@@ -9,6 +9,7 @@ import {
   emptyParagraph,
   replaceNodeSelectionWithCaret,
 } from './core/document-rules'
+import { textWidth } from './images/image-size'
 
 // What toolbar, menus and views do to the page. The editor has the focus afterwards.
 
@@ -172,7 +173,7 @@ export function selectAll(view: EditorView): void {
 
 // As wide as the page shows it, but not narrower than can be seen.
 export function defaultInsertImageWidth(view: EditorView, width?: number | null): number {
-  const container = view.dom.clientWidth || 640
+  const container = textWidth(view.dom) || 640
   return width && width > 0 ? Math.min(width, container) : Math.max(40, container)
 }
 

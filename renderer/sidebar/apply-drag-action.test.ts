@@ -151,8 +151,8 @@ async function fillStore(): Promise<void> {
     const first = folder('Первая')
     const gone = folder('Лишняя')
     folder('вторая')
+    folder('Из лишней', gone)
     backend.invoke('item-folders:delete', { project_id, id: gone })
-    // Gets the same number as the one before it.
     folder('Третья')
     for (const sidebar_folder_id of [null, first, folder('Внутри', first)]) {
       for (const type of ['note', 'diagram', 'note'] as const) {

@@ -3,7 +3,6 @@ import { localizeIpcError, translateCached as t, useToastStore } from '../ui'
 import { entriesIn, type SidebarDragSnapshot } from './drop-rules'
 import { revealItemFolderPath, revealWorkspacePath } from './sidebar-store'
 import type { SidebarDragAction } from './sidebar-types'
-import { workspaceFolderSiblingIds } from './tree-model'
 
 // Carries out a drop and opens the place where it went. Rejects with the first failure, which
 // the user has been told by then; nothing after it is done.
@@ -18,7 +17,7 @@ export async function applySidebarDragAction(
       return
     case 'move-item':
       return action.itemId === undefined
-        ? moveItemFolder(action, snapshot, handlers)
+        ? moveItemFolder(action, handlers)
         : moveEntry(action, snapshot, handlers)
     case 'reorder-item': {
       if (action.payload) return told(handlers.reorderSidebarItems(action.payload))
@@ -64,7 +63,6 @@ async function moveEntry(
 
 async function moveItemFolder(
   action: Exclude<MoveAction, { itemId: string }>,
-  snapshot: SidebarDragSnapshot,
   handlers: RootHandlers,
 ): Promise<void> {
   const { projectId, sourceProjectId, folderId, parentId, index } = action
@@ -78,14 +76,6 @@ async function moveItemFolder(
   // Opened itself where nothing around it shows that it has come.
   const isOpened = sourceProjectId !== undefined || parentId === null
   revealItemFolderPath(projectId, isOpened ? folderId : parentId)
-  // Folders that had the same number stood by their names, and the store may compare those
-  // in another way: from now on they are numbered as they were drawn.
-  const folder_ids = workspaceFolderSiblingIds(
-    snapshot.itemFoldersByProject[projectId] ?? [],
-    parentId,
-  )
-  folder_ids.splice(index, 0, folderId)
-  await told(handlers.reorderItemFolders({ project_id: projectId, folder_ids }))
 }
 
 async function told(request: Promise<unknown>): Promise<void> {

@@ -1,4 +1,5 @@
 import type { RootHandlers } from '../app'
+import { areaOf } from '../chrome'
 import { itemById, useItemsStore } from '../stores'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
 import { hideLockedTab, openItemInBackgroundTab, saveTab, useItemLockStore } from '../workspace'
@@ -35,7 +36,10 @@ export function isActionOffered(id: SidebarContextActionId): boolean {
     case 'duplicate':
       return sidebarParts.duplicateItem !== undefined
     case 'move-to-board':
-      return sidebarParts.moveToBoard !== undefined
+      return sidebarParts.moveToBoard !== undefined && areaOf('board') !== undefined
+    // It takes a password, which is chosen there.
+    case 'lock-item':
+      return areaOf('settings') !== undefined
     case 'move-dialog':
       return sidebarParts.MoveTargetDialogHost !== undefined
     default:

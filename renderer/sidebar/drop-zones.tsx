@@ -52,10 +52,10 @@ export function useDragSourceRowDimming(kind: SidebarDragKind, id: string) {
   const isDragged = useSidebarStore(
     ({ dragSource }) => dragSource?.kind === kind && dragSource.id === id,
   )
-  return isDragged ? DIMMED : undefined
+  return isDragged ? DRAGGED : undefined
 }
 
-const DIMMED = { opacity: 0.4 }
+const DRAGGED = { 'data-dragged': '' }
 
 function SidebarZoneFeedback({ as: Element, zoneId }: { as: 'div' | 'li'; zoneId: DropZoneId }) {
   const t = useT()

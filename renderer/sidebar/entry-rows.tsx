@@ -145,7 +145,7 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   return (
     <li
       className="sidebar-entry"
-      style={dimming}
+      {...dimming}
       {...draggableProps}
       {...dragHandleProps}
       {...DRAG_ROW_OWNER}

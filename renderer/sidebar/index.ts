@@ -15,5 +15,4 @@ export {
   validateRenameWithMaxLength,
 } from './rename-rules'
 export { Sidebar } from './sidebar'
-export * from './sidebar-ids'
 export * from './sidebar-types'

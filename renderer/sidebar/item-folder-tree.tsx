@@ -146,7 +146,7 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
           tabIndex={0}
           aria-pressed={isSelected}
           className="sidebar-row"
-          style={dimming}
+          {...dimming}
           {...draggableProps}
           {...dragHandleProps}
           {...DRAG_ROW_OWNER}

@@ -143,7 +143,7 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
       <div
         tabIndex={-1}
         className={cn('sidebar-row', emphasis === 'fill' && 'sidebar-row-current')}
-        style={dimming}
+        {...dimming}
         {...dragHandleProps}
         {...rowZoneMarks(rowZoneId)}
         {...DRAG_ROW_OWNER}

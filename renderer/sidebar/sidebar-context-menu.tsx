@@ -1,9 +1,9 @@
 import {
   type CSSProperties,
+  type KeyboardEvent as ReactKeyboardEvent,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
-  useRef,
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
@@ -14,7 +14,9 @@ import {
   MENU_DANGER_CLASS,
   MENU_ITEM_CLASS,
   MenuSeparator,
+  moveActiveIndex,
   SectionLabel,
+  useFocusTrap,
   useScreenOverlayEntry,
   useT,
 } from '../ui'
@@ -42,13 +44,13 @@ export interface SidebarContextMenuProps {
 export function SidebarContextMenu(props: SidebarContextMenuProps) {
   const { anchor, target, onClose, onAction } = props
   const t = useT()
-  const panel = useRef<HTMLDivElement>(null)
+  const panel = useFocusTrap<HTMLDivElement>(true)
   const [position, setPosition] = useState<CSSProperties>(UNPLACED)
   const isTop = useScreenOverlayEntry(true)
 
   useLayoutEffect(() => {
     if (panel.current) setPosition(computeContextMenuPosition(anchor.x, anchor.y, panel.current))
-  }, [anchor])
+  }, [anchor, panel])
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || !isTop()) return
@@ -88,12 +90,14 @@ export function SidebarContextMenu(props: SidebarContextMenuProps) {
       <div
         ref={panel}
         role="menu"
+        tabIndex={-1}
         className={cn(
           FLOATING_CLASS,
           'fixed z-1000 max-h-[calc(100vh-16px)] min-w-40 max-w-80 overflow-y-auto p-1',
-          'zelkora-menu-in',
+          'zelkora-menu-in outline-none',
         )}
         style={position}
+        onKeyDown={moveFocus}
       >
         {items.map(item => {
           if (item.separator) return <MenuSeparator key={item.id} />
@@ -125,7 +129,17 @@ export function SidebarContextMenu(props: SidebarContextMenuProps) {
   )
 }
 
-const UNPLACED: CSSProperties = { top: 0, left: 0, visibility: 'hidden' }
+// Placed before it is painted. Not hidden until then: what is hidden takes no focus.
+const UNPLACED: CSSProperties = { top: 0, left: 0 }
+
+function moveFocus(event: ReactKeyboardEvent<HTMLElement>): void {
+  const rows = [...event.currentTarget.querySelectorAll('button')]
+  const active = rows.findIndex(row => row.matches(':focus'))
+  const moved = moveActiveIndex(active, event.key, rows.length)
+  if (moved === undefined) return
+  event.preventDefault()
+  rows[moved]?.focus()
+}
 
 export function FolderMoveSubmenu(props: {
   options: readonly FolderMoveOption[]

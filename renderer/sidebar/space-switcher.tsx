@@ -1,5 +1,5 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil, Plus, Trash2 } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useState } from 'react'
 import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/spaces'
 import { areaOf } from '../chrome'
 import { useAppStore } from '../stores'
@@ -17,6 +17,7 @@ import {
 } from '../ui'
 import { DeleteSpaceDialog } from './delete-space-dialog'
 import { InlineRename } from './inline-rename'
+import { useFocusAfterRename } from './row-parts'
 import { useSpaces } from './use-spaces'
 
 export interface SpaceSwitcherProps {
@@ -34,11 +35,7 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
   const [isOpen, setIsOpen] = useState(false)
   const [field, setField] = useState<NameField | null>(null)
   const [spaceToDelete, setSpaceToDelete] = useState<WorkspaceSpace | null>(null)
-  const menu = useRef<HTMLDivElement>(null)
-  const isCancelled = useEscapeFromField(field !== null, () => {
-    setField(null)
-    menu.current?.focus()
-  })
+  const menu = useFocusAfterRename<HTMLDivElement>(field !== null)
   const activeName = spaces.find(({ id }) => id === activeSpaceId)?.name ?? ''
 
   function changeOpen(next: boolean) {
@@ -86,7 +83,6 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
                   ariaLabel={t('spaces.name')}
                   inputClassName={FIELD_CLASS}
                   onCommit={name => {
-                    if (isCancelled.current) return
                     setField(null)
                     return renameSpace(space.id, name)
                   }}
@@ -120,7 +116,6 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
                 ariaLabel={t('spaces.name')}
                 inputClassName={FIELD_CLASS}
                 onCommit={name => {
-                  if (isCancelled.current) return
                   close()
                   void createSpace(name)
                 }}
@@ -166,28 +161,6 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
 // What is typed stands where the names stand.
 const FIELD_ROW_CLASS = 'flex min-h-control items-center pr-1 pl-[22px]'
 const FIELD_CLASS = 'mx-0 h-control-sm w-full px-[7px]'
-
-// Escape would close the whole menu, and a field that is removed keeps what was typed. Here
-// it only gives up the name. The answer tells a late commit that it isn't wanted.
-function useEscapeFromField(isEditing: boolean, leave: () => void) {
-  const isCancelled = useRef(false)
-  const leaveField = useEffectEvent(leave)
-  useEffect(() => {
-    if (!isEditing) return
-    isCancelled.current = false
-    const cancel = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.isComposing) return
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      isCancelled.current = true
-      leaveField()
-    }
-    // Before the menu, which listens at the document.
-    window.addEventListener('keydown', cancel, true)
-    return () => window.removeEventListener('keydown', cancel, true)
-  }, [isEditing])
-  return isCancelled
-}
 
 interface SpaceRowProps {
   space: WorkspaceSpace

@@ -127,7 +127,7 @@ function WorkspaceFolderBlock({ tree, folder, zoneId, index, isCollapsed }: Bloc
           tabIndex={0}
           aria-pressed={isSelected}
           className={cn('sidebar-row', isSelected && 'bg-hover')}
-          style={dimming}
+          {...dimming}
           {...draggableProps}
           {...dragHandleProps}
           {...DRAG_ROW_OWNER}

@@ -143,6 +143,19 @@ describe('Escape', () => {
     expect(titles()).toEqual(['outer'])
   })
 
+  it('is left to such an element in a popover as well', () => {
+    act(() =>
+      root.render(
+        <Popover label="Menu" trigger={<button type="button">Menu</button>}>
+          <input {...{ [ESC_OWNER_ATTR]: '' }} />
+        </Popover>,
+      ),
+    )
+    click('Menu')
+    document.querySelector('input')?.focus()
+    expect(press('Escape').defaultPrevented).toBe(false)
+  })
+
   it('is kept from everyone while a dialog must not be closed', () => {
     const onClose = vi.fn()
     const onPage = vi.fn()

@@ -14,7 +14,7 @@ import {
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
-import { MENU_EXIT_MS, useDelayedUnmount, usePopoverEntry } from './escape-stack'
+import { isInsideEscOwner, MENU_EXIT_MS, useDelayedUnmount, usePopoverEntry } from './escape-stack'
 import { focusableIn, focusOpener, rememberOpener, usePanelInitialFocus } from './focus'
 import { observeSize } from './observe-size'
 import {
@@ -224,6 +224,7 @@ function useDismissal(isOpen: boolean, root: RefObject<HTMLElement | null>, clos
   })
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.isComposing || !isTop()) return
+    if (isInsideEscOwner(event.target)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     close()

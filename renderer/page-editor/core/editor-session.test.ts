@@ -160,6 +160,30 @@ describe('undo', () => {
   })
 })
 
+it('opens a page again as it was left, with the space typed last', () => {
+  const cache = memoryCache()
+  open('', cache)
+  type('раз ')
+  press('Enter')
+  const value = session!.getValue()
+  session?.destroy()
+
+  open(value, cache)
+  caretAt('раз ')
+  type('два')
+  expect(session?.getValue()).toBe('<p>раз два</p>')
+  while (session?.undo());
+  expect(session?.getValue()).toBe('')
+})
+
+it('replaces the whole page, however often all of it was selected', () => {
+  open('<table><tr><td><p>а</p></td><td><p>б</p></td></tr></table><p>конец</p>')
+  caretAt('а')
+  for (let times = 0; times < 4; times++) press('a', { ctrlKey: true })
+  press('Delete')
+  expect(session?.getValue()).toBe('')
+})
+
 describe('the owner and its text', () => {
   it('is not answered by a late echo', () => {
     open('<p>а</p>')

@@ -1,10 +1,15 @@
+import type { Node } from 'prosemirror-model'
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
 import { peekPendingAnchorReveal, useAppStore } from '../../stores'
 import { invoke, subscribeLocale, translateCached } from '../../ui'
 import { buildNodeViews } from '../blocks/node-views'
-import { createNoteEditorHistory, type HistoryAvailability } from '../history/note-history'
+import {
+  createNoteEditorHistory,
+  type HistoryAvailability,
+  leftDocument,
+} from '../history/note-history'
 import { PROGRAMMATIC, shouldDeferTypingEmit, type TypingInput } from '../history/typing-steps'
 import { choosePicture } from '../images/attachments-plugin'
 import { documentEnd } from '../input/key-commands'
@@ -22,6 +27,7 @@ import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-for
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
 import { collectNoteStats, type NoteStats } from './note-stats'
+import { htmlToDoc } from './page-reader'
 import { docReplaceRange, mapPosThroughReplace } from './replace-range'
 import {
   ANCHOR_ASSIGN_TR,
@@ -108,7 +114,8 @@ export class EditorSession {
       captureHtml: () => this.getValue(),
       onChange: availability => this.events.onHistoryStateChange?.(availability),
     })
-    const state = this.createState(value, !peekPendingAnchorReveal(itemId))
+    const doc = (undoCache && leftDocument(undoCache, value)) ?? htmlToDoc(value)
+    const state = this.createState(doc, !peekPendingAnchorReveal(itemId))
     const look = state.doc.childCount > LONG_PAGE_BLOCKS ? 'note-doc note-doc-long' : 'note-doc'
     this.view = new EditorView(place, {
       state,
@@ -263,9 +270,9 @@ export class EditorSession {
     this.view.destroy()
   }
 
-  private createState(html: string, sessionRestore = false): EditorState {
+  private createState(doc: Node, sessionRestore = false): EditorState {
     return createZelkoraEditorState({
-      html,
+      doc,
       itemId: this.itemId,
       sessionRestore,
       getScrollContainer: this.options.getScrollContainer,
@@ -284,7 +291,7 @@ export class EditorSession {
 
   private replaceState(html: string): void {
     this.emission.accept(html)
-    this.view.updateState(this.createState(html))
+    this.view.updateState(this.createState(htmlToDoc(html)))
     this.tellStats()
     this.tellFormat(this.view.state)
   }

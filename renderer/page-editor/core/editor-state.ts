@@ -1,5 +1,6 @@
 import { dropCursor } from 'prosemirror-dropcursor'
 import { gapCursor } from 'prosemirror-gapcursor'
+import type { Node } from 'prosemirror-model'
 import { EditorState, type Plugin } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { historyFlashPlugin } from '../history/history-flash'
@@ -30,10 +31,9 @@ import { searchMarksPlugin } from '../search/search-marks'
 import { blankPlaceholderPlugin } from './blank-placeholder'
 import { replaceNodeSelectionWithCaret } from './document-rules'
 import { invariantsPlugin } from './invariants'
-import { htmlToDoc } from './page-reader'
 
 export interface ZelkoraEditorStateOptions {
-  html: string
+  doc: Node
   baseFontPx: number
   // Asked at every key: a setting applies to pages that are open.
   isTypographyEnabled(): boolean
@@ -49,7 +49,7 @@ export interface ZelkoraEditorStateOptions {
 }
 
 export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): EditorState {
-  const state = EditorState.create({ doc: htmlToDoc(options.html), plugins: plugins(options) })
+  const state = EditorState.create({ doc: options.doc, plugins: plugins(options) })
   // A page that begins with a picture would open with the picture selected, and the first
   // key would replace it.
   const tr = replaceNodeSelectionWithCaret(state.tr)

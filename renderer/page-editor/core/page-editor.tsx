@@ -34,6 +34,9 @@ interface PageEditorProps extends EditorEvents {
   className?: string
 }
 
+// True while a page in which somebody writes gives way to another: the next key belongs there.
+let isFocusLeft = false
+
 // The sheet with the page's text. Give it the item's id as its key.
 export function PageEditor(props: PageEditorProps) {
   const { itemId = null, value, fillHeight = false, layoutWidth, headerSlot, overlays } = props
@@ -60,7 +63,14 @@ export function PageEditor(props: PageEditorProps) {
       getScrollContainer: () => scroller.current,
     })
     setSession(opened)
-    return () => opened.destroy()
+    if (isFocusLeft) opened.view.focus()
+    return () => {
+      isFocusLeft = opened.view.hasFocus()
+      setTimeout(() => {
+        isFocusLeft = false
+      })
+      opened.destroy()
+    }
   }, [itemId])
 
   // After the above: a page that gives way to another still speaks to its own owner.
@@ -106,7 +116,10 @@ export function PageEditor(props: PageEditorProps) {
         {headerSlot && <div className="note-doc-column">{headerSlot}</div>}
         <div
           ref={sheet}
-          className={cn('markdown-preview', fillHeight ? 'note-doc-column grow' : 'min-h-40')}
+          className={cn(
+            'markdown-preview flex flex-col',
+            fillHeight ? 'note-doc-column grow pb-0' : 'min-h-40',
+          )}
         />
       </div>
       {session && <ImageToolbar session={session} />}

@@ -8,6 +8,7 @@ import { applyNoteHistoryApplication } from './apply-history'
 import { createNoteHistoryRecorder, type RecordedBatch, selectionOf } from './history-recorder'
 import {
   createNoteStepHistory,
+  currentDoc,
   type NoteHistoryApplication,
   type NoteHistoryLog,
 } from './step-history'
@@ -123,6 +124,14 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
     canUndo: () => engine.canUndo(),
     canRedo: () => engine.canRedo(),
   }
+}
+
+// The page as it was left a moment ago. Its text alone has lost the space that one typed
+// last and the empty lines at the end, and the steps of the history would miss their places.
+export function leftDocument(cache: PageUndoCache, html: string): Node | null {
+  const left = cache.getNoteStepLog()
+  const doc = left?.html === html && left.log ? currentDoc(left.log as NoteHistoryLog) : null
+  return doc && canonicalizeNoteDocForPersist(doc) === html ? doc : null
 }
 
 function parseHtmlSafe(html: string): Node | null {

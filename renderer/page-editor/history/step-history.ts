@@ -116,17 +116,7 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
     redo: () => move(1),
     canUndo: () => log !== null && log.position > 0,
     canRedo: () => log !== null && log.position < topOf(log),
-    // Null where the steps don't lead there.
-    docAtCurrent(): Node | null {
-      if (!log) return null
-      const count = log.position - log.snaps.length
-      if (count < 0 || count > log.groups.length) return null
-      try {
-        return log.groups.slice(0, count).reduce(applyGroup, withInvariants(log.baselineDoc))
-      } catch {
-        return null
-      }
-    },
+    docAtCurrent: () => log && currentDoc(log),
     exportLog: (): NoteHistoryLog | null => log,
     importLog(exported: NoteHistoryLog): void {
       // Typing is counted anew: it must not join an old group by its number.
@@ -163,6 +153,17 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
         return null
       }
     },
+  }
+}
+
+// The page that is shown. Null where the steps don't lead there.
+export function currentDoc({ snaps, baselineDoc, groups, position }: NoteHistoryLog): Node | null {
+  const count = position - snaps.length
+  if (count < 0 || count > groups.length) return null
+  try {
+    return groups.slice(0, count).reduce(applyGroup, withInvariants(baselineDoc))
+  } catch {
+    return null
   }
 }
 

@@ -7,7 +7,7 @@ import { describeRemoteOrigin } from '../../workspace/images/pasted-images'
 import { lineBesideBlockTr } from '../core/document-rules'
 import { NOTE_HISTORY_APPLY_TR, PENDING_IMAGE_TR } from '../core/transaction-metas'
 import { type PictureOutcome, pictureArrival } from './arriving-pictures'
-import { clampImageWidth, maxImageWidth, turnedBox } from './image-size'
+import { clampImageWidth, maxImageWidth, textWidth, turnedBox } from './image-size'
 import { openImageLightbox } from './lightbox'
 import './images.css'
 
@@ -183,7 +183,7 @@ export class ImageFigureView implements NodeView {
     if (event.button !== 0 || !view.editable) return
     event.preventDefault()
     const startWidth = image.offsetWidth
-    const max = maxImageWidth(this.node.attrs.align, view.dom.clientWidth)
+    const max = maxImageWidth(this.node.attrs.align, textWidth(view.dom))
     let width: number | null = null
     const move = ({ clientX }: PointerEvent) => {
       width = clampImageWidth(startWidth + clientX - event.clientX, max)

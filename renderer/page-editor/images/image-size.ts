@@ -3,6 +3,13 @@
 export const MIN_IMAGE_WIDTH = 40
 const SCALE_EPSILON = 0.001
 
+// The margins of the sheet belong to the element that is written in.
+export function textWidth(page: HTMLElement): number {
+  const { paddingLeft, paddingRight } = getComputedStyle(page)
+  const margins = (Number.parseFloat(paddingLeft) || 0) + (Number.parseFloat(paddingRight) || 0)
+  return Math.max(0, page.clientWidth - margins)
+}
+
 // A picture with text beside it leaves half of the page to the text.
 export function maxImageWidth(align: string, editorWidth: number): number {
   const width = editorWidth || 640
