@@ -4,7 +4,12 @@ import { dragGhostClass } from '../stores'
 import { cn, useLocaleTag, useT } from '../ui'
 import { commitCrossSurface, crossSurfaceHover } from './cross-surface'
 import { useDragContext } from './drag-engine'
-import { CardDragPreview, ColumnDragPreview, SidebarRowDragPreview } from './drag-previews'
+import {
+  CardDragPreview,
+  ColumnDragPreview,
+  rightmostHoldX,
+  SidebarRowDragPreview,
+} from './drag-previews'
 import {
   DEFAULT_GRAB_OFFSET,
   getKanbanGrabOffset,
@@ -71,9 +76,10 @@ function Ghost({ source }: { source: DragSource }) {
   const info = getSidebarRowDragPreview()
   const size = getSidebarRowDragMetrics()
   if (info && size) {
+    const heldAt = { ...grabbedAt, x: Math.min(grabbedAt.x, rightmostHoldX(size)) }
     return (
-      <AtPointer grabbedAt={grabbedAt}>
-        <SidebarRowDragPreview info={info} {...size} grabbedAtX={grabbedAt.x} className={look} />
+      <AtPointer grabbedAt={heldAt}>
+        <SidebarRowDragPreview info={info} {...size} heldAtX={heldAt.x} className={look} />
         <Caption source={source} />
       </AtPointer>
     )

@@ -16,19 +16,19 @@ import type { DragSource } from './zone-ids'
 
 export interface SidebarRowDragPreviewProps extends SidebarRowDragMetrics {
   info: SidebarRowPreviewInfo
-  // Where the row is held, from its left edge.
-  grabbedAtX: number
+  // Where it is held, from its left edge.
+  heldAtX: number
   className: string
 }
 
-// Only as wide as its name, or as far as the pointer: a whole row would cover the line that
-// shows where it goes.
+// Only as wide as its name, or as far as the pointer, and never wider than half the row: a
+// whole one would cover the line that shows where it goes.
 export function SidebarRowDragPreview(props: SidebarRowDragPreviewProps) {
-  const { info, width, height, grabbedAtX, className } = props
+  const { info, width, height, heldAtX, className } = props
   const Icon = info.icon !== 'project' && ICONS[info.icon]
   return (
     <div
-      style={{ height, maxWidth: width, minWidth: Math.min(width, grabbedAtX + POINTER_ROOM_PX) }}
+      style={{ height, maxWidth: width / 2, minWidth: heldAtX + POINTER_ROOM_PX }}
       className={cn('flex items-center gap-2 rounded-sm px-2 text-chrome-xs', className)}
     >
       {Icon ? (
@@ -42,6 +42,11 @@ export function SidebarRowDragPreview(props: SidebarRowDragPreviewProps) {
 }
 
 const POINTER_ROOM_PX = 16
+
+// A row that was pressed further to the right is held there.
+export function rightmostHoldX({ width }: SidebarRowDragMetrics): number {
+  return width / 2 - POINTER_ROOM_PX
+}
 
 export function ColumnDragPreview({ columnId }: { columnId: string }) {
   const column = useAppStore(state => state.kanban.columns.find(({ id }) => id === columnId))

@@ -42,8 +42,10 @@ export interface SidebarContextMenuProps {
 
 // The menu of a row, where the pointer is.
 export function SidebarContextMenu(props: SidebarContextMenuProps) {
-  const { anchor, target, onClose, onAction } = props
+  const { anchor, target, onClose } = props
   const t = useT()
+  // The row. A dialog that an action opens gives the focus back to it, not to the menu.
+  const [opener] = useState(() => document.activeElement)
   const panel = useFocusTrap<HTMLDivElement>(true)
   const [position, setPosition] = useState<CSSProperties>(UNPLACED)
   const isTop = useScreenOverlayEntry(true)
@@ -63,6 +65,11 @@ export function SidebarContextMenu(props: SidebarContextMenuProps) {
     document.addEventListener('keydown', key, true)
     return () => document.removeEventListener('keydown', key, true)
   }, [])
+
+  function onAction(id: SidebarContextActionId, parentId?: string) {
+    if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+    return props.onAction(id, parentId)
+  }
 
   // The menu stays until a folder has found its place, or was refused.
   const actAndClose = (id: SidebarContextActionId, parentId?: string) =>

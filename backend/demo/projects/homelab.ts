@@ -1,3 +1,4 @@
+import { callout } from '../blocks'
 import type { DemoProject } from '../demo-project'
 
 export const homelab: DemoProject = {
@@ -82,7 +83,7 @@ find "$copies" -maxdepth 1 -type d -name '20*' | sort | head -n -30 | xargs -r r
           <li><p>Три минуты коробка будет думать. Это нормально.</p></li>
           <li><p>Не помогло — номер провайдера приклеен сбоку, договор на имя Веры.</p></li>
         </ol>
-        <p>Серую коробку в шкафу не выключать. В ней фотографии.</p>`,
+        ${callout('warning', '<p>Серую коробку в шкафу не выключать. В ней фотографии.</p>')}`,
     },
     {
       kind: 'task',

@@ -1,3 +1,4 @@
+import { callout, code } from '../blocks'
 import type { DemoProject } from '../demo-project'
 
 export const infra: DemoProject = {
@@ -23,7 +24,9 @@ export const infra: DemoProject = {
           <li><p>Проверить место на диске базы: <code>df -h /var/lib/postgresql</code>. Меньше 5 % — запустить [[clean]].</p></li>
           <li><p>Прошло двадцать минут, а причина не найдена — звонить Марату. Он просил будить.</p></li>
         </ol>
-        <p>Когда всё заработает, запишите время и то, что помогло. Разбор напишем утром.</p>`,
+        <p>Откат одной строкой, чтобы не вспоминать:</p>
+        ${code('bash', 'deploy rollback --site lukoshko --to previous')}
+        ${callout('info', '<p>Когда всё заработает, запишите время и то, что помогло. Разбор напишем утром.</p>')}`,
     },
     {
       kind: 'code',
