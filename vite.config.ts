@@ -29,6 +29,8 @@ export default defineConfig(({ mode }) => ({
     // An inlined font or picture would have to be let through by the content policy.
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
+    // They come from this machine.
+    chunkSizeWarningLimit: 8000,
     minify: mode !== 'development',
     sourcemap: mode === 'development',
     rollupOptions: {

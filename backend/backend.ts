@@ -13,6 +13,7 @@ import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
 import { resolveItemRef } from './items/refs'
+import { Summaries } from './items/summaries'
 import { purgeExpired } from './items/trash'
 import { Navigation } from './navigate/navigation'
 import { Reminders } from './notifications/reminders'
@@ -22,6 +23,7 @@ import { ensureFirstProject } from './projects/handlers'
 import { unprotected } from './protection'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
+import { TreeLists } from './sidebar/tree-lists'
 import { Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
@@ -145,9 +147,14 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const basis = { home, store, host, now, log, emit, settings, protection: unprotected }
   const readGrants = new ReadGrants(now)
   const navigation = new Navigation(basis, ref => resolveItemRef(store, ref))
+  const unlockedItems = new Set<string>()
+  const summaries = new Summaries({ store, unlockedItems })
   return {
     ...basis,
-    unlockedItems: new Set(),
+    unlockedItems,
+    summaries,
+    treePages: new TreeLists(summaries, item => item.type !== 'diagram'),
+    treeDiagrams: new TreeLists(summaries, item => item.type === 'diagram'),
     formerPlaces: new Map(),
     readGrants,
     pasteGrants: new PasteGrants(now),

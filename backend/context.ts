@@ -1,6 +1,7 @@
 import type { AnswerOf, Channel, Channels, ParsedPayloadOf } from '../shared/channels/channel'
 import type { EventName, Events } from '../shared/channels/index'
-import type { JsonRows } from '../shared/wire'
+import type { Recurring } from '../shared/recurring'
+import type { JsonRows } from '../shared/rows'
 import type { ExitFlush } from './app/exit-flush'
 import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
@@ -9,6 +10,7 @@ import type { MenuTokens } from './editor/menu-tokens'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
 import type { FormerPlace } from './items/moves'
+import type { Summaries } from './items/summaries'
 import type { Navigation } from './navigate/navigation'
 import type { Reminders } from './notifications/reminders'
 import type { OpenQueue } from './os-open/queue'
@@ -16,6 +18,7 @@ import type { HostPorts } from './ports'
 import type { Protection } from './protection'
 import type { SessionTabs } from './session/tabs'
 import type { Settings } from './settings/settings'
+import type { TreeLists } from './sidebar/tree-lists'
 import type { Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import type { Telemetry } from './telemetry/telemetry'
@@ -31,6 +34,9 @@ export interface Context {
   emit: Emit
   // Pages with a lock that were opened with the password in this run.
   unlockedItems: Set<string>
+  summaries: Summaries
+  treePages: TreeLists
+  treeDiagrams: TreeLists
   // Where items stood before a move into the tree, by the token of its undo.
   formerPlaces: Map<string, FormerPlace>
   protection: Protection
@@ -72,8 +78,11 @@ export type Handler<C extends Channel> = (
   sender: Sender,
 ) => Answered<AnswerOf<C>> | Promise<Answered<AnswerOf<C>>>
 
-// A long list may come as the text that the database made of it.
-type Answered<Answer> = Answer | (Answer extends (infer Row)[] ? JsonRows<Row> : never)
+// What is large and asked for after each change can come in a form that says so.
+type Answered<Answer> =
+  | Answer
+  | (Answer extends (infer Row extends object)[] ? JsonRows<Row> : never)
+  | (Answer extends object ? Recurring<Answer> : never)
 
 // A missing channel does not compile.
 export type HandlersOf<Domain extends Channels> = { [Name in keyof Domain]: Handler<Domain[Name]> }

@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
-import { JsonRows } from '../shared/wire'
+import { Recurring } from '../shared/recurring'
+import { JsonRows } from '../shared/rows'
 import { type Backend, type BackendOptions, createBackend } from './backend'
 import { type Home, openHome } from './home'
 import type { HostPorts } from './ports'
@@ -56,6 +57,7 @@ export function startTestBackend(
   const sender = { id: 'test-page', page: 'main' } as const
   const request: TestBackend['request'] = (channel, payload) => {
     const answer = backend.request(channel, payload, sender)
+    if (answer instanceof Recurring) return answer.answer
     return answer instanceof JsonRows ? answer.rows.map(row => JSON.parse(row)) : answer
   }
   // The answer has the type that the channel names.

@@ -1,4 +1,4 @@
-import { putBackEcho } from '../shared/echo'
+import { Answers, type AskedFor } from '../shared/answers'
 import { decodeFrame, encodeFrame } from '../shared/wire'
 
 // A page's way to the backend: one socket, so that answers and events arrive in the
@@ -19,11 +19,13 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
   let socket: WebSocket
   let lastId = 0
   let hasDropped = false
+  let answers: Answers
 
   function open(): void {
     let isOpen = false
     socket = openSocket()
     socket.binaryType = 'arraybuffer'
+    answers = new Answers()
     socket.addEventListener('open', () => {
       isOpen = true
       for (const message of waiting) socket.send(message)
@@ -44,14 +46,12 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
   function receive(data: string | ArrayBuffer): void {
     const frame = decodeFrame(typeof data === 'string' ? data : new Uint8Array(data))
     if (frame.kind === 'event') deliver(frame.name, frame.payload)
-    if (frame.kind === 'part') pending.get(frame.id)?.parts.push(frame.rows)
+    if (frame.kind === 'part') pending.get(frame.id)?.parts.push(frame.list)
     if (frame.kind !== 'answer' && frame.kind !== 'failure') return
     const request = pending.get(frame.id)
     pending.delete(frame.id)
-    if (frame.kind === 'answer') {
-      const answer = putBackEcho(frame.answer, request?.payload, frame.echo)
-      request?.resolve(request.parts.length > 0 ? [...request.parts, answer].flat() : answer)
-    } else request?.reject(new Error(frame.message))
+    if (frame.kind === 'answer') request?.resolve(answers.whole(frame, request))
+    else request?.reject(new Error(frame.message))
   }
 
   function deliver(event: string, payload: unknown): void {
@@ -70,7 +70,7 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
       lastId += 1
       // It holds no shared memory, which the type of a byte array leaves open.
       const message = encodeFrame({ kind: 'request', id: lastId, channel, payload }) as Message
-      pending.set(lastId, { payload, parts: [], resolve, reject })
+      pending.set(lastId, { channel, payload, parts: [], resolve, reject })
       if (socket.readyState === socket.OPEN) socket.send(message)
       else waiting.push(message)
     })
@@ -106,10 +106,7 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
 
 type Message = string | Uint8Array<ArrayBuffer>
 
-interface Pending {
-  // The rows of a long list that have arrived.
-  parts: unknown[][]
-  payload: unknown
+interface Pending extends AskedFor {
   resolve(answer: unknown): void
   reject(error: Error): void
 }

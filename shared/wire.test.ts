@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { decodeFrame, encodeFrame, encodeRows, JsonRows } from './wire'
+import { decodeFrame, encodeFrame } from './wire'
 
 function sent(payload: unknown): unknown {
   const frame = decodeFrame(encodeFrame({ kind: 'event', name: 'test', payload }))
@@ -49,17 +49,6 @@ describe('wire format', () => {
     expect(received.bytes.constructor).toBe(Uint8Array)
     expect(received.bytes.buffer.byteLength).toBe(3)
     expect(value.bytes.toString()).toBe('abc')
-  })
-
-  it('brings a long list in pieces, whole and in order', () => {
-    const rows = Array.from({ length: 2500 }, (_, at) => ({ at, name: `Запись ${at}` }))
-    const messages = [...encodeRows(7, new JsonRows(rows.map(row => JSON.stringify(row))))]
-    const frames = messages.map(message => decodeFrame(message))
-    expect(frames.map(({ kind }) => kind)).toEqual(['part', 'part', 'answer'])
-    const read = frames.flatMap(frame =>
-      frame.kind === 'part' ? frame.rows : frame.kind === 'answer' ? (frame.answer as []) : [],
-    )
-    expect(read).toEqual(rows)
   })
 
   it('refuses a place that leads into a prototype', () => {

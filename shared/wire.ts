@@ -1,3 +1,6 @@
+import type { KnownPlace } from './recurring'
+import type { RowEntry } from './rows'
+
 // How requests, answers and events travel between a page and the backend.
 //
 // A frame is JSON text. Byte arrays stand beside the text, not in it: the message is
@@ -7,35 +10,36 @@
 // user's text can be taken for one. Long texts go this way too: browsers take three
 // times as long over a text message as over the same text in a binary one.
 
+export type Message = string | Uint8Array
+
 export type Frame =
   | { kind: 'request'; id: number; channel: string; payload?: unknown }
   // `echo` names the answer's fields that hold the same text as in the request: the
   // sender still has it.
-  | { kind: 'answer'; id: number; answer?: unknown; echo?: string[] }
-  // The first rows of a long list. The answer brings the last ones.
-  | { kind: 'part'; id: number; rows: unknown[] }
+  | {
+      kind: 'answer'
+      id: number
+      answer?: unknown
+      echo?: string[]
+      known?: KnownPlace[]
+      list?: RowEntry[]
+    }
+  // The first entries of a long list. The answer brings the last ones.
+  | { kind: 'part'; id: number; list: RowEntry[] }
   | { kind: 'failure'; id: number; message: string }
   | { kind: 'event'; name: string; payload?: unknown }
 
-// A list whose records the database has written as JSON already: thousands of them are
-// never made into objects only to become text again.
-export class JsonRows<Row = unknown> {
-  declare readonly row?: Row
-
-  constructor(readonly rows: readonly string[]) {}
-}
-
 const ROWS_PER_MESSAGE = 1000
 
-// The messages of an answer, in the order in which they are sent. A page reads a long list
-// in pieces: no frame has to wait for all of it.
-export function* encodeRows(id: number, { rows }: JsonRows): Generator<string | Uint8Array> {
+// The messages of a long list, from the JSON texts of its entries. A page reads it in
+// pieces: no frame has to wait for all of it.
+export function* encodeList(id: number, entries: readonly string[]): Generator<Message> {
   let start = 0
-  for (; rows.length - start > ROWS_PER_MESSAGE; start += ROWS_PER_MESSAGE) {
-    const part = rows.slice(start, start + ROWS_PER_MESSAGE)
-    yield textMessage(`{"kind":"part","id":${id},"rows":[${part.join()}]}`)
+  for (; entries.length - start > ROWS_PER_MESSAGE; start += ROWS_PER_MESSAGE) {
+    const part = entries.slice(start, start + ROWS_PER_MESSAGE)
+    yield textMessage(`{"kind":"part","id":${id},"list":[${part.join()}]}`)
   }
-  yield textMessage(`{"kind":"answer","id":${id},"answer":[${rows.slice(start).join()}]}`)
+  yield textMessage(`{"kind":"answer","id":${id},"list":[${entries.slice(start).join()}]}`)
 }
 
 // A body of 64 million characters outside Latin takes 128 MB.
@@ -151,7 +155,7 @@ function checked(frame: Frame): Frame {
   const hasId = 'id' in frame && typeof frame.id === 'number'
   if (kind === 'request' && hasId && typeof frame.channel === 'string') return frame
   if (kind === 'answer' && hasId) return frame
-  if (kind === 'part' && hasId && Array.isArray(frame.rows)) return frame
+  if (kind === 'part' && hasId && Array.isArray(frame.list)) return frame
   if (kind === 'failure' && hasId && typeof frame.message === 'string') return frame
   if (kind === 'event' && typeof frame.name === 'string') return frame
   throw new Error('Not a frame')

@@ -3,9 +3,9 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { WebSocket } from 'ws'
+import { Answers, type AskedFor } from '../shared/answers'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
-import { putBackEcho } from '../shared/echo'
 import { decodeFrame, encodeFrame } from '../shared/wire'
 
 // The built program without a window, spoken to as its pages do.
@@ -42,25 +42,19 @@ export async function startProgram(home: string): Promise<Program> {
   await once(socket, 'open')
 
   let lastId = 0
+  const answers = new Answers()
   const pending = new Map<
     number,
-    {
-      payload: unknown
-      parts: unknown[]
-      resolve(answer: unknown): void
-      reject(error: Error): void
-    }
+    AskedFor & { resolve(answer: unknown): void; reject(error: Error): void }
   >()
   socket.on('message', (data: Buffer, isBinary) => {
     const frame = decodeFrame(isBinary ? data : data.toString())
-    if (frame.kind === 'part') pending.get(frame.id)?.parts.push(...frame.rows)
+    if (frame.kind === 'part') pending.get(frame.id)?.parts.push(frame.list)
     if (frame.kind !== 'answer' && frame.kind !== 'failure') return
     const request = pending.get(frame.id)
     pending.delete(frame.id)
-    if (frame.kind === 'answer') {
-      const answer = putBackEcho(frame.answer, request?.payload, frame.echo)
-      request?.resolve(request.parts.length > 0 ? [...request.parts, ...(answer as [])] : answer)
-    } else request?.reject(new Error(frame.message))
+    if (frame.kind === 'answer') request?.resolve(answers.whole(frame, request))
+    else request?.reject(new Error(frame.message))
   })
   socket.on('close', () => {
     for (const request of pending.values()) request.reject(new Error('closed'))
@@ -75,7 +69,7 @@ export async function startProgram(home: string): Promise<Program> {
         lastId += 1
         // The answer has the type that the channel names.
         const settle = { resolve: resolve as (answer: unknown) => void, reject }
-        pending.set(lastId, { payload, parts: [], ...settle })
+        pending.set(lastId, { channel, payload, parts: [], ...settle })
         socket.send(encodeFrame({ kind: 'request', id: lastId, channel, payload }))
       }),
     async kill() {

@@ -55,6 +55,11 @@ describe('a text as document', () => {
       '<h1>а</h1><ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span>б</span></li></ul>',
     ],
     [
+      'запись.md',
+      '---\r\ntitle: а\r\ntags:\r\n  - б\r\n---\r\n\r\nв',
+      '<div class="note-code-block note-code-yaml" data-lang="yaml" data-source="title: а\ntags:\n  - б"><span class="note-code-source-store">title: а\ntags:\n  - б</span></div><p>в</p>',
+    ],
+    [
       'данные.json',
       '{"а": 1}',
       '<div class="note-code-block note-code-json" data-lang="json" data-source="{&quot;а&quot;: 1}"><span class="note-code-source-store">{"а": 1}</span></div>',

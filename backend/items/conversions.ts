@@ -1,3 +1,5 @@
+import { setImmediate as otherRequests } from 'node:timers/promises'
+import type { Node } from 'prosemirror-model'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemConversionChannels } from '../../shared/channels/item-conversions'
 import { detectCodeLanguage } from '../../shared/code-detection'
@@ -115,17 +117,41 @@ function flipToText(
 async function documentOf(page: ItemRow, text: string): Promise<string> {
   const [reader, editor] = await Promise.all([noteReader(), import('../../shared/editor')])
   const language = page.language ?? detectCodeLanguage(page.title, text) ?? 'plain'
-  if (language === 'markdown') {
-    return reader.canonicalizeNoteHtmlForPersist(editor.markdownToZelkoraHtml(text).html)
-  }
   const { zelkoraSchema: schema } = editor
-  const isCode = isNoteCodeLanguage(language)
-  const blocks = isCode
-    ? [schema.node('code_block', { language, source: text, langPinned: page.lang_pinned === 1 })]
-    : text
-        .split(/\r\n?|\n/)
-        .map(line => schema.node('paragraph', null, line ? schema.text(line) : []))
+  const code = (language: string, source: string, langPinned = false) =>
+    schema.node('code_block', { language, source, langPinned })
+  const blocks: Node[] = []
+  if (language === 'markdown') {
+    const [head = '', fields] = FRONT_MATTER.exec(text) ?? []
+    if (fields) blocks.push(code('yaml', fields))
+    for (const html of portions(editor.markdownToHtmlBlocks(text.slice(head.length)))) {
+      blocks.push(...reader.htmlToDoc(html).children)
+      await otherRequests()
+    }
+  } else if (isNoteCodeLanguage(language)) {
+    blocks.push(code(language, text, page.lang_pinned === 1))
+  } else {
+    for (const line of text.split(/\r\n?|\n/)) {
+      blocks.push(schema.node('paragraph', null, line ? schema.text(line) : []))
+    }
+  }
   return editor.canonicalizeNoteDocForPersist(schema.node('doc', null, blocks))
+}
+
+// The fields that programs put above a Markdown text. Read as Markdown they would run
+// together in one line.
+const FRONT_MATTER = /^\ufeff?---[ \t]*\r?\n([\p{L}\w-]+:[\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/u
+
+// Reading a megabyte takes seconds: other requests get their turn in between.
+function* portions(blocks: readonly string[]): Generator<string> {
+  let html = ''
+  for (const block of blocks) {
+    html += block
+    if (html.length < 20_000) continue
+    yield html
+    html = ''
+  }
+  if (html) yield html
 }
 
 function requirePage(context: Context, id: string): ItemRow {

@@ -1,7 +1,8 @@
-import type { TodayData, TodayItem } from '../../shared/channel-payloads'
+import type { TodayData } from '../../shared/channel-payloads'
 import type { sidebarChannels } from '../../shared/channels/sidebar'
 import { isBoardBaseVisible, resolveKanbanDoneDisplay } from '../../shared/done-display'
 import type { ProjectItemFolder } from '../../shared/records'
+import { Recurring } from '../../shared/recurring'
 import type { Context, HandlersOf } from '../context'
 import { listFolders } from '../folders/store'
 import { boardsOf } from '../kanban/boards'
@@ -11,11 +12,10 @@ export const sidebarHandlers: HandlersOf<typeof sidebarChannels> = {
   'sidebar:today': (_payload, context) => {
     const { store, now } = context
     const projects = listProjects(store)
-    const rows = treeRows(context)
-    return {
+    return new Recurring<TodayData>({
       date: localDay(now()),
-      notesByProject: groupByProject(rows.filter(row => row.type !== 'diagram')),
-      diagramsByProject: groupByProject(rows.filter(row => row.type === 'diagram')),
+      notesByProject: context.treePages.byProject(projects),
+      diagramsByProject: context.treeDiagrams.byProject(projects),
       itemFoldersByProject: groupByProject(
         store.all<ProjectItemFolder>(
           'SELECT id, project_id, name, sort_order, parent_id FROM item_folders ORDER BY sort_order, name, id',
@@ -25,36 +25,22 @@ export const sidebarHandlers: HandlersOf<typeof sidebarChannels> = {
       archived: projects.filter(project => project.status === 'archived'),
       folders: listFolders(store),
       boardCountsByProject: boardCounts(context),
-    } satisfies TodayData
+    })
   },
-}
-
-function treeRows({ store }: Context): TodayItem[] {
-  return store
-    .all<Omit<TodayItem, 'all_day' | 'locked'> & { all_day: number; locked: number }>(
-      `SELECT items.id, title, type, body_format, due_date, scheduled_at, all_day, project_id,
-         projects.name AS project_name, projects.color AS project_color, items.status, locked,
-         sidebar_rank, sidebar_folder_id
-       FROM items JOIN projects ON projects.id = items.project_id
-       WHERE on_board = 0 AND deleted_at IS NULL ORDER BY sidebar_rank, items.id`,
-    )
-    .map(row => ({ ...row, all_day: row.all_day === 1, locked: row.locked === 1 }))
 }
 
 // How many cards each project's board shows before any filter.
 function boardCounts(context: Context): Record<string, number> {
-  const { store, settings, now } = context
+  const { summaries, settings, now } = context
   const { kanbanDoneDisplay, kanbanDoneHideDays } = settings.get()
   const mode = resolveKanbanDoneDisplay(kanbanDoneDisplay)
   const boards = boardsOf(context)
   const counts: Record<string, number> = {}
-  const cards = store.all<{ project_id: string; status: string; updated_at: string }>(
-    `SELECT project_id, status, updated_at FROM items WHERE on_board = 1 AND deleted_at IS NULL`,
-  )
   const today = now()
-  for (const card of cards) {
+  for (const card of summaries.all()) {
+    if (card.on_board === 0) continue
     const isVisible = isBoardBaseVisible(
-      { ...card, on_board: true },
+      { on_board: true, status: card.status, updated_at: card.updated_at },
       {
         doneColumnId: boards.doneColumn(card.project_id),
         mode,

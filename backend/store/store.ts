@@ -33,6 +33,11 @@ export class Store {
     return this.sql(text).run(...values).changes
   }
 
+  // What is read now may still be taken back.
+  get isWriting(): boolean {
+    return this.db.inTransaction
+  }
+
   // All or nothing. A write inside a write joins it.
   write<T>(change: () => T): T {
     if (this.db.inTransaction) return change()

@@ -3,7 +3,9 @@ import type { WebSocket } from 'ws'
 import type { Backend } from '../../backend/backend'
 import type { Sender } from '../../backend/context'
 import { leaveOutEcho } from '../../shared/echo'
-import { decodeFrame, encodeFrame, encodeRows, type Frame, JsonRows } from '../../shared/wire'
+import { Recurring, SentAnswers } from '../../shared/recurring'
+import { JsonRows, SentRows } from '../../shared/rows'
+import { decodeFrame, encodeFrame, encodeList, type Frame } from '../../shared/wire'
 
 // What pages reach of the backend.
 export type PageBackend = Pick<Backend, 'request' | 'onEvent' | 'pageGone'>
@@ -26,6 +28,8 @@ export function serveRequests(
   backend: PageBackend,
   running: Set<Promise<void>>,
 ): void {
+  const sentAnswers = new SentAnswers()
+  const sentRows = new SentRows()
   socket.on('message', (message: Buffer, isBinary) => {
     let frame: Frame
     try {
@@ -42,10 +46,14 @@ export function serveRequests(
     }
     const reply = (answer: unknown) => {
       if (answer instanceof JsonRows) {
-        for (const message of encodeRows(id, answer)) socket.send(message)
+        for (const message of encodeList(id, sentRows.next(answer))) socket.send(message)
         return
       }
-      socket.send(encodeFrame({ kind: 'answer', id, ...leaveOutEcho(answer, payload) }))
+      const parts =
+        answer instanceof Recurring
+          ? sentAnswers.next(channel, answer)
+          : leaveOutEcho(answer, payload)
+      socket.send(encodeFrame({ kind: 'answer', id, ...parts }))
     }
     try {
       const answer = backend.request(channel, payload, sender)

@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { Virtuoso } from 'react-virtuoso'
 import type { Item, Project } from '../../shared/records'
 import { ICONS, ProjectBullet, useAppStore, useItemsStore } from '../stores'
-import { ICON_SM, useT } from '../ui'
+import { cn, ICON_SM, useT } from '../ui'
 import { useSpaceItems } from './active-space'
 import { useShell } from './shell'
 
@@ -62,11 +62,23 @@ function OverviewRow({ row }: { row: Row }) {
   }
   const { item } = row
   const Icon = iconOf(item)
-  return (
-    <p className="flex h-7 items-center gap-2 px-16 text-chrome-md text-muted">
+  const look = 'flex h-7 w-full items-center gap-2 px-16 text-left text-chrome-md text-muted'
+  const content = (
+    <>
       <Icon aria-hidden size={ICON_SM} className="shrink-0 text-subtle" />
       <span className="truncate">{item.title}</span>
-    </p>
+    </>
+  )
+  // A task has no editor of its own.
+  if (item.type === 'task') return <p className={look}>{content}</p>
+  return (
+    <button
+      type="button"
+      className={cn(look, 'hover:bg-hover hover:text-fg focus-visible:-outline-offset-2')}
+      onClick={() => useAppStore.getState().openItem(item.id)}
+    >
+      {content}
+    </button>
   )
 }
 

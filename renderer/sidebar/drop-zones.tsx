@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'react'
 import {
   ATTR_DROP_BLOCK,
   ATTR_DROP_ZONE,
@@ -16,6 +16,7 @@ import type { SidebarDropFeedback } from './sidebar-types'
 interface SidebarDropZoneProps {
   zoneId: DropZoneId
   className?: string
+  style?: CSSProperties
   children?: ReactNode
 }
 
@@ -30,9 +31,10 @@ export function SidebarDropZoneDiv({ zoneId, className, children }: SidebarDropZ
   )
 }
 
-export function SidebarDropZoneList({ zoneId, className, children }: SidebarDropZoneProps) {
+export function SidebarDropZoneList(props: SidebarDropZoneProps) {
+  const { zoneId, className, style, children } = props
   return (
-    <ul {...{ [ATTR_DROP_ZONE]: zoneId }} className={cn('relative', className)}>
+    <ul {...{ [ATTR_DROP_ZONE]: zoneId }} className={cn('relative', className)} style={style}>
       {children}
       <SidebarZoneFeedback as="li" zoneId={zoneId} />
     </ul>

@@ -38,10 +38,15 @@ export function EntryList({ projectId, folderId, entries, itemFolders }: EntryLi
   const { itemId } = useSidebarLocation()
   const isBehind = useEditorStore(state => state.editorMinimized)
   const { visible, nextChunk, showMore } = useListRenderCap(entries, LIST_RENDER_CAP, zoneId)
+  const rowCount = visible.length + (nextChunk > 0 ? 1 : 0)
   const emptyHeight = folderId === null && entries.length === 0 ? 'min-h-6' : 'min-h-1.5'
 
   return (
-    <SidebarDropZoneList zoneId={zoneId} className={`flex flex-col gap-1 ${emptyHeight}`}>
+    <SidebarDropZoneList
+      zoneId={zoneId}
+      className={`sidebar-entries flex flex-col gap-1 ${emptyHeight}`}
+      style={{ containIntrinsicHeight: `auto ${rowCount * ROW_PITCH_PX - ROW_GAP_PX}px` }}
+    >
       {visible.map((entry, index) => (
         <EntryRow
           key={entry.id}
@@ -61,6 +66,9 @@ export function EntryList({ projectId, folderId, entries, itemFolders }: EntryLi
     </SidebarDropZoneList>
   )
 }
+
+const ROW_GAP_PX = 4
+const ROW_PITCH_PX = 24 + ROW_GAP_PX
 
 type Highlight = 'shown' | 'behind' | undefined
 

@@ -1,7 +1,7 @@
 import { ChevronDown, FolderOpen, type LucideIcon, Plus } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { ICONS, PAGE_FORMAT_SIGN } from '../stores'
-import { ICON_SM, MENU_ITEM_CLASS, PANEL_AUTOFOCUS_ATTR, Popover, Tip, useT } from '../ui'
+import { DOM_TIP_ATTR, ICON_SM, MENU_ITEM_CLASS, PANEL_AUTOFOCUS_ATTR, Popover, useT } from '../ui'
 import { createEntry } from './row-commands'
 import { useSidebarHandlers } from './sidebar-context'
 import { sidebarParts } from './sidebar-parts'
@@ -15,16 +15,67 @@ export interface SidebarRowActionsProps {
 }
 
 // Makes something new in the row's place. Stands at the end of a row of class "sidebar-row".
-export function SidebarRowActions(props: SidebarRowActionsProps) {
-  const { projectId, folderId, insetRight = 0 } = props
+// There may be hundreds of these, and few are ever used: the tooltips are the page's shared
+// ones, and what belongs to the menu comes with its first opening.
+export function SidebarRowActions({ insetRight = 0, ...place }: SidebarRowActionsProps) {
   const t = useT()
   const handlers = useSidebarHandlers()
-  const [isOpen, setIsOpen] = useState(false)
+  // Null: never opened yet.
+  const [isOpen, setIsOpen] = useState<boolean | null>(null)
+  const newPage = t('rowActions.newPage')
+  const createMenu = t('rowActions.createMenu')
+
+  return (
+    // The open menu lies within this element for React: its presses end here as well.
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps them from the row
+    <span
+      className="sidebar-actions"
+      data-open={isOpen ?? undefined}
+      style={{ right: insetRight }}
+      onPointerDown={event => event.stopPropagation()}
+      onClick={event => event.stopPropagation()}
+      onDoubleClick={event => event.stopPropagation()}
+      onKeyDown={event => event.stopPropagation()}
+      onContextMenu={event => isOpen && event.stopPropagation()}
+    >
+      <button
+        type="button"
+        aria-label={newPage}
+        {...{ [DOM_TIP_ATTR]: newPage }}
+        onClick={() => createEntry(handlers, 'note', place)}
+      >
+        <Plus aria-hidden size={ICON_SM} />
+      </button>
+      {isOpen === null ? (
+        <button
+          type="button"
+          aria-label={createMenu}
+          aria-expanded={false}
+          {...{ [DOM_TIP_ATTR]: createMenu }}
+          onClick={() => setIsOpen(true)}
+        >
+          <ChevronDown aria-hidden size={10} />
+        </button>
+      ) : (
+        <CreateMenu {...place} isOpen={isOpen} onOpenChange={setIsOpen} />
+      )}
+    </span>
+  )
+}
+
+interface CreateMenuProps extends Omit<SidebarRowActionsProps, 'insetRight'> {
+  isOpen: boolean
+  onOpenChange(isOpen: boolean): void
+}
+
+function CreateMenu({ projectId, folderId, isOpen, onOpenChange }: CreateMenuProps) {
+  const t = useT()
+  const handlers = useSidebarHandlers()
   const { createFromFile } = sidebarParts
   const onCreate = (type: 'note' | 'diagram', options?: { bodyFormat: 'text' }) =>
     createEntry(handlers, type, { projectId, folderId }, options)
   const choose = (create: () => void) => () => {
-    setIsOpen(false)
+    onOpenChange(false)
     create()
   }
   const options: [icon: LucideIcon, label: string, create: () => void][] = [
@@ -38,51 +89,33 @@ export function SidebarRowActions(props: SidebarRowActionsProps) {
   }
 
   return (
-    // The open menu lies within this element for React: its presses end here as well.
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps them from the row
-    <span
-      className="sidebar-actions"
-      data-open={isOpen || undefined}
-      style={{ right: insetRight }}
-      onPointerDown={event => event.stopPropagation()}
-      onClick={event => event.stopPropagation()}
-      onDoubleClick={event => event.stopPropagation()}
-      onKeyDown={event => event.stopPropagation()}
-      onContextMenu={event => isOpen && event.stopPropagation()}
-    >
-      <Tip content={t('rowActions.newPage')}>
-        <button type="button" aria-label={t('rowActions.newPage')} onClick={() => onCreate('note')}>
-          <Plus aria-hidden size={ICON_SM} />
+    <Popover
+      open={isOpen}
+      onOpenChange={onOpenChange}
+      align="right"
+      label={t('rowActions.createMenu')}
+      trigger={
+        <button type="button">
+          <ChevronDown aria-hidden size={10} />
         </button>
-      </Tip>
-      <Popover
-        open={isOpen}
-        onOpenChange={setIsOpen}
-        align="right"
-        label={t('rowActions.createMenu')}
-        trigger={
-          <button type="button">
-            <ChevronDown aria-hidden size={10} />
+      }
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: moves between its buttons */}
+      <div onKeyDown={moveFocus}>
+        {options.map(([Icon, label, create], place) => (
+          <button
+            key={label}
+            type="button"
+            className={MENU_ITEM_CLASS}
+            {...(place === 0 && { [PANEL_AUTOFOCUS_ATTR]: '' })}
+            onClick={choose(create)}
+          >
+            <Icon aria-hidden size={ICON_SM} />
+            {label}
           </button>
-        }
-      >
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: moves between its buttons */}
-        <div onKeyDown={moveFocus}>
-          {options.map(([Icon, label, create], place) => (
-            <button
-              key={label}
-              type="button"
-              className={MENU_ITEM_CLASS}
-              {...(place === 0 && { [PANEL_AUTOFOCUS_ATTR]: '' })}
-              onClick={choose(create)}
-            >
-              <Icon aria-hidden size={ICON_SM} />
-              {label}
-            </button>
-          ))}
-        </div>
-      </Popover>
-    </span>
+        ))}
+      </div>
+    </Popover>
   )
 }
 

@@ -8,7 +8,7 @@ import {
   Layers,
   Plus,
 } from 'lucide-react'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
 import { SCOPE_ALL } from '../../shared/channel-payloads'
 import { spaceIdOfProject } from '../../shared/spaces'
 import { type Shell, useShell } from '../app'
@@ -51,7 +51,9 @@ export function Sidebar() {
   const tree = useSidebarTree()
   const location = useActiveItemLocation()
   const isHidden = useLayoutChromeLocked()
-  useSidebarFollowing(tree, location)
+  // A tree may have a thousand rows: while they are made, the window still answers.
+  const isDrawn = useDeferredValue(shell.today !== null, false)
+  useSidebarFollowing(tree, location, isDrawn)
   useSidebarDrag(tree)
   const width = useAppStore(state => state.sidebarWidth)
   const { setSidebarWidth, toggleSidebar } = useAppStore.getState()
@@ -69,7 +71,7 @@ export function Sidebar() {
           className="relative flex min-h-0 flex-col text-chrome-sm shadow-[inset_-1px_0_var(--color-surface-border)]"
           style={{ width, display: isHidden ? 'none' : undefined }}
         >
-          <SidebarContent shell={shell} tree={tree} />
+          <SidebarContent shell={shell} tree={tree} isDrawn={isDrawn} />
           <ResizeHandle side="right" {...resize} />
         </aside>
         <RowOverlays tree={tree} />
@@ -78,12 +80,10 @@ export function Sidebar() {
   )
 }
 
-function SidebarContent({ shell, tree }: { shell: Shell; tree: SidebarTree }) {
+function SidebarContent(props: { shell: Shell; tree: SidebarTree; isDrawn: boolean }) {
+  const { shell, tree, isDrawn } = props
   const { space, recent, selectSpace, handlers } = shell
-  const t = useT()
   const { SpaceSwitcher } = sidebarParts
-  const projectsInNoFolder = tree.grouped.get(null) ?? []
-  const isDraggingProject = useIsDragging('project')
   const scrollArea = useDragAutoScroll()
 
   const spaceRecent = useMemo(() => {
@@ -101,6 +101,18 @@ function SidebarContent({ shell, tree }: { shell: Shell; tree: SidebarTree }) {
       )}
       <RecentSection items={spaceRecent} />
       <ProjectsHeader tree={tree} onAddProject={handlers.openCreateProject} />
+      {isDrawn && <Projects tree={tree} onAddProject={handlers.openCreateProject} />}
+      <ArchiveSection tree={tree} />
+    </div>
+  )
+}
+
+function Projects({ tree, onAddProject }: { tree: SidebarTree; onAddProject(): void }) {
+  const t = useT()
+  const projectsInNoFolder = tree.grouped.get(null) ?? []
+  const isDraggingProject = useIsDragging('project')
+  return (
+    <>
       <WorkspaceFolderTreeLevel tree={tree} parentId={null} nodes={tree.folderTree} />
       {(projectsInNoFolder.length > 0 || isDraggingProject) && (
         <>
@@ -117,21 +129,20 @@ function SidebarContent({ shell, tree }: { shell: Shell; tree: SidebarTree }) {
           />
         </>
       )}
-      {tree.activeProjects.length === 0 && shell.today && (
+      {tree.activeProjects.length === 0 && (
         <div className="flex flex-col gap-2 px-2">
           <p className="text-subtle">{t('sidebar.noActiveProjects')}</p>
           <Button
             variant="outline"
             size="sm"
             className="border-dashed font-text"
-            onClick={handlers.openCreateProject}
+            onClick={onAddProject}
           >
             {t('sidebar.createProject')}
           </Button>
         </div>
       )}
-      <ArchiveSection tree={tree} />
-    </div>
+    </>
   )
 }
 

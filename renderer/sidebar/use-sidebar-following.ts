@@ -11,16 +11,19 @@ import { persistUi, resetSidebar, revealItemFolderPath, revealWorkspacePath } fr
 import type { SidebarTree } from './sidebar-tree'
 
 // What the tree unfolds by itself, so that the user finds the place he comes from.
-export function useSidebarFollowing(tree: SidebarTree, location: SidebarLocation): void {
+export function useSidebarFollowing(
+  tree: SidebarTree,
+  location: SidebarLocation,
+  isDrawn: boolean,
+): void {
   useLayoutEffect(resetSidebar, [])
-  useRevealRequests(tree)
+  useRevealRequests(tree, isDrawn)
   useExpandedPage(location)
   useSelectedProject(tree)
 }
 
 // The address of a page asks for the row of its project or folder.
-function useRevealRequests({ activeProjects }: SidebarTree): void {
-  const hasData = useShell().today !== null
+function useRevealRequests({ activeProjects }: SidebarTree, isDrawn: boolean): void {
   const request = useSidebarRevealStore(state => state.request)
   const [landing, setLanding] = useState<RevealTarget | null>(null)
 
@@ -36,13 +39,13 @@ function useRevealRequests({ activeProjects }: SidebarTree): void {
 
   // By now the rows on the way are drawn.
   useEffect(() => {
-    if (!landing || !hasData) return
+    if (!landing || !isDrawn) return
     setLanding(null)
     const row = document.querySelector<HTMLElement>(sidebarRevealRowSelector(landing))
     if (!row) return
     row.scrollIntoView({ block: 'nearest' })
     flashAnchorTarget(row)
-  }, [landing, hasData])
+  }, [landing, isDrawn])
 }
 
 // While a page fills the window the tree is hidden: it opens the way to it for later.

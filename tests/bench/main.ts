@@ -1,8 +1,9 @@
+import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
 import type { Row } from './measure'
 import { storeRows } from './store-rows'
 
-const rows: Row[] = [...storeRows, ...editorRows]
+const rows: Row[] = [...storeRows, ...editorRows, ...documentRows]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())
 const chosen = rows.filter(

@@ -226,11 +226,13 @@ test('a diagram fits its frame, zooms and pans', async ({ documentPage }) => {
   await expect(drawing).toHaveCSS('width', '1000px')
   await expect(host).toHaveCSS('height', '296px')
   await drawing.hover({ position: { x: 300, y: 150 } })
-  await page.mouse.wheel(0, 40)
-  await expect(percent).toHaveText('100 %')
-
   const scroll = host.locator('.mermaid-view-scroll')
   const offset = () => scroll.evaluate(element => [element.scrollLeft, element.scrollTop])
+  const [, top = 0] = await offset()
+  await page.mouse.wheel(0, 40)
+  await expect.poll(offset).toEqual([expect.any(Number), top + 40])
+  await expect(percent).toHaveText('100 %')
+
   await scroll.evaluate(element => element.scrollTo(0, 0))
   const box = await host.boundingBox()
   const at = { x: (box?.x ?? 0) + 308, y: (box?.y ?? 0) + 108 }
@@ -239,7 +241,7 @@ test('a diagram fits its frame, zooms and pans', async ({ documentPage }) => {
   await page.mouse.move(at.x - 100, at.y - 60)
   await page.mouse.up()
   await page.mouse.move(at.x, at.y)
-  expect(await offset()).toEqual([100, 60])
+  await expect.poll(offset).toEqual([100, 60])
 
   // What lies under the pointer stays there: 400 and 160 of the diagram.
   await page.keyboard.down('Control')

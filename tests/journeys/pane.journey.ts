@@ -62,7 +62,8 @@ test('what can’t be saved is told, never closed away, and saved as soon as it 
   await page.evaluate(() => window.connection.cut())
   await page.keyboard.type(' два')
   await expect(page.getByText('Ошибка сохранения')).toBeVisible()
-  await page.getByRole('button', { name: 'Повторить', exact: true }).click()
+  // The shell may say so too, of its own lists.
+  await page.getByRole('button', { name: 'Повторить', exact: true }).first().click()
   await page.keyboard.press('Control+KeyW')
   const question = page.getByRole('dialog', { name: 'Закрыть вкладку?' })
   await expect(question).toContainText('Закрыть без сохранения?')

@@ -3,6 +3,7 @@ import { gapCursor } from 'prosemirror-gapcursor'
 import type { Node } from 'prosemirror-model'
 import { EditorState, type Plugin } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
+import { enterCodeBlockPlugin } from '../blocks/enter-code-block'
 import { historyFlashPlugin } from '../history/history-flash'
 import { imagePlugins } from '../images/image-plugins'
 import { defaultFontSizePlugin } from '../input/default-font-size'
@@ -63,6 +64,7 @@ export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): Ed
 function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
   const { isTypographyEnabled, itemId, getScrollContainer } = options
   return [
+    enterCodeBlockPlugin(),
     gapCursor(),
     dropCursor({ color: 'var(--color-accent)', width: 2 }),
     contextSnapshotPlugin(options.onContextSnapshot),

@@ -14,6 +14,7 @@ import {
 } from '../clipboard-grid'
 import { applyLinkToRange } from '../links/link-ranges'
 import { parseClipboardColWidths } from './column-widths'
+import { settleForeignHtml } from './foreign-html'
 import { parseMarkerLines } from './marker-lines'
 import { normalizeMsoListHtml } from './word-lists'
 
@@ -110,6 +111,10 @@ function contextInTable($pos: ResolvedPos): boolean {
 export function pastePlugin(): Plugin {
   return new Plugin({
     props: {
+      transformPastedHTML(html) {
+        const isKept = html.includes('data-pm-slice') || html.length > NOTE_PASTE_PAGE_CHARS
+        return isKept ? html : settleForeignHtml(html)
+      },
       transformPasted(slice) {
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         if (!block?.isTextblock || !block.textContent.includes('\n')) return slice

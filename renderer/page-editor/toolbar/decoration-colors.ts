@@ -36,8 +36,8 @@ export const SWATCHES: Record<DecorationMode, readonly Swatch[]> = {
 
 // Marker and underline share their own colour.
 const OWN_COLORS = {
-  marker: { key: 'plinx.note.customMarkerColor', fallback: '#fde047' },
-  text: { key: 'plinx.note.customTextColor', fallback: '#ef4444' },
+  marker: { key: 'zelkora.note.customMarkerColor', fallback: '#fde047' },
+  text: { key: 'zelkora.note.customTextColor', fallback: '#ef4444' },
 }
 
 const ownColorOf = (mode: DecorationMode) => OWN_COLORS[mode === 'text' ? 'text' : 'marker']

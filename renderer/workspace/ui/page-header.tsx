@@ -11,8 +11,14 @@ const TITLE_MAX_CHARS = 120
 const TITLE_LINE_PX = 38
 const TITLE_MAX_ROWS = 6
 
+interface PageHeaderBlockProps {
+  itemId: string
+  // Enter and Escape lead on into the text.
+  onLeave(): void
+}
+
 // The title of a document, to be edited in its place, and when the page was last changed.
-export function PageHeaderBlock({ itemId }: { itemId: string }) {
+export function PageHeaderBlock({ itemId, onLeave }: PageHeaderBlockProps) {
   const t = useT()
   const title = useEditorStore(state => tabOf(state, itemId)?.title ?? '')
   const field = useRef<HTMLTextAreaElement>(null)
@@ -63,6 +69,7 @@ export function PageHeaderBlock({ itemId }: { itemId: string }) {
           event.stopPropagation()
           if (event.key === 'Escape') rename(titleBefore.current)
           event.currentTarget.blur()
+          onLeave()
         }}
       />
       <PageDates itemId={itemId} />

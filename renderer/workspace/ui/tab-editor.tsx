@@ -62,7 +62,7 @@ export function TabEditor(props: TabEditorProps) {
       undoCache={undoCache}
       layoutWidth={layoutWidth}
       spellcheck={spellcheck}
-      header={<PageHeaderBlock itemId={itemId} />}
+      header={<PageHeaderBlock itemId={itemId} onLeave={() => live.current?.handle.focus()} />}
       pageActions={hasPageActions && <PaneActions item={item} />}
     />
   )

@@ -1,5 +1,5 @@
 import { decodeHTMLStrict } from 'entities'
-import { marked, type Token, type Tokens } from 'marked'
+import { Marked, type Token, type Tokens } from 'marked'
 import { fenceLanguage } from '../../code-languages'
 import { escapeAttribute, escapeText } from '../html-text'
 import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
@@ -39,17 +39,45 @@ export function markdownToZelkoraHtml(
   markdown: string,
   context: MarkdownRenderContext = {},
 ): MarkdownRenderResult {
-  const text = context.blockSrcOffsets ? markdown.replace(/\r\n?/g, '\n') : markdown
-  const tokens = marked.lexer(text, { gfm: true })
-  const offsets = context.blockSrcOffsets ? computeBlockSrcOffsets(text, tokens) : null
-  const writer = new MarkdownReader(context)
+  const reader = new MarkdownReader(context)
   return {
-    html: writer.blocks(tokens, offsets),
-    warnings: writer.warnings,
-    resolvedLinkIds: [...writer.resolvedLinkIds],
-    unresolvedLinks: [...writer.unresolvedLinks],
+    html: htmlBlocks(markdown, context, reader).join(''),
+    warnings: reader.warnings,
+    resolvedLinkIds: [...reader.resolvedLinkIds],
+    unresolvedLinks: [...reader.unresolvedLinks],
   }
 }
+
+// The same HTML in pieces, each whole by itself: a long text can be read bit by bit.
+export function markdownToHtmlBlocks(markdown: string): string[] {
+  return htmlBlocks(markdown, {}, new MarkdownReader({}))
+}
+
+function htmlBlocks(
+  markdown: string,
+  { blockSrcOffsets }: MarkdownRenderContext,
+  reader: MarkdownReader,
+): string[] {
+  const text = blockSrcOffsets ? markdown.replace(/\r\n?/g, '\n') : markdown
+  try {
+    const tokens = parser.lexer(text)
+    return reader.topBlocks(tokens, blockSrcOffsets ? computeBlockSrcOffsets(text, tokens) : null)
+  } catch (error) {
+    // Thousands of quotes or lists within each other overflow the stack. Nobody wrote
+    // such a text to be a page: it stays as it is.
+    if (!(error instanceof RangeError)) throw error
+    return [codeHtml({ type: 'code', raw: text, text })]
+  }
+}
+
+const parser = new Marked({
+  gfm: true,
+  tokenizer: {
+    // A footnote, or a line such as "[when]: tomorrow", is no address of a link: taken for
+    // one, it would be gone from the page.
+    def: source => (/^ {0,3}\[(?!\^)[^\]]*\]:\s*\S*[/.#:@<]/.test(source) ? false : undefined),
+  },
+})
 
 // Null when the blocks do not add up to the text: then no place is told at all.
 export function computeBlockSrcOffsets(text: string, tokens: readonly Token[]): number[] | null {
@@ -97,17 +125,21 @@ class MarkdownReader {
   readonly resolvedLinkIds = new Set<string>()
   readonly unresolvedLinks = new Set<string>()
 
+  private isInLink = false
+
   constructor(private readonly context: MarkdownRenderContext) {}
 
-  blocks(tokens: readonly Token[], offsets: readonly number[] | null = null): string {
-    let html = ''
-    for (const [index, token] of tokens.entries()) {
+  topBlocks(tokens: readonly Token[], offsets: readonly number[] | null): string[] {
+    return tokens.map((token, index) => {
       const block = this.block(token)
-      html += offsets
+      return offsets
         ? block.replace(/^<[a-z0-9]+/, start => `${start} data-src="${offsets[index]}"`)
         : block
-    }
-    return html
+    })
+  }
+
+  private blocks(tokens: readonly Token[]): string {
+    return tokens.map(token => this.block(token)).join('')
   }
 
   private block(token: Token): string {
@@ -116,8 +148,7 @@ class MarkdownReader {
       case 'def':
         return ''
       case 'heading': {
-        const level = Math.min(token.depth, 3)
-        return `<h${level}>${this.inline(token.tokens)}</h${level}>`
+        return lineHtml(`h${Math.min(token.depth, 3)}`, this.inline(token.tokens))
       }
       case 'paragraph':
         return this.paragraph(this.inline(token.tokens))
@@ -147,26 +178,17 @@ class MarkdownReader {
     }
   }
 
-  // A picture or an embedded page is a block of its own: the lines around it are
-  // paragraphs, and nothing is left where there was no text.
   private paragraph(inline: string): string {
-    if (!inline.includes('<figure ') && !inline.includes('<div '))
-      return inline && `<p>${inline}</p>`
-    return inline
-      .split(
-        /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>)/s,
-      )
-      .map((part, index) => (index % 2 === 1 ? part : part.trim() && `<p>${part.trim()}</p>`))
-      .join('')
+    return inline && lineHtml('p', inline)
   }
 
   private list(list: Tokens.List): string {
     const start = typeof list.start === 'number' ? list.start : 1
     let html = ''
     for (let first = 0; first < list.items.length; ) {
-      const isTask = list.items[first]?.task ?? false
+      const isTask = isTaskItem(list.items[first])
       let end = first
-      while (end < list.items.length && (list.items[end]?.task ?? false) === isTask) end += 1
+      while (end < list.items.length && isTaskItem(list.items[end]) === isTask) end += 1
       const run = list.items.slice(first, end)
       html += isTask ? this.checklist(run) : this.plainList(run, list.ordered, start + first)
       first = end
@@ -195,18 +217,20 @@ class MarkdownReader {
     let rest = ''
     const lines = items.map(item => {
       const texts: string[] = []
-      for (const token of item.tokens) {
+      for (const token of item.task ? item.tokens : []) {
         if (token.type === 'space' || token.type === 'checkbox') continue
         if (token.type === 'text' || token.type === 'paragraph') {
           const inline = 'tokens' in token && token.tokens ? this.inline(token.tokens) : ''
-          if (inline.includes('<figure ')) rest += this.paragraph(inline)
-          else texts.push(inline)
+          for (const [index, part] of inline.split(INNER_BLOCK).entries()) {
+            if (index % 2 === 1) rest += part
+            else texts.push(part.trim())
+          }
         } else rest += this.block(token)
       }
-      const done = item.checked ? ' checked="checked"' : ''
+      const isDone = item.checked || /^\[x\]\s*$/i.test(item.text)
       return (
-        `<li data-done="${Boolean(item.checked)}"><input type="checkbox" contenteditable="false"${done}>` +
-        `<span>${texts.join(' ').trim()}</span></li>`
+        `<li data-done="${isDone}"><input type="checkbox" contenteditable="false"` +
+        `${isDone ? ' checked="checked"' : ''}><span>${texts.filter(Boolean).join(' ')}</span></li>`
       )
     })
     return `<ul class="${CHECKLIST_CLASS}">${lines.join('')}</ul>${rest}`
@@ -214,10 +238,10 @@ class MarkdownReader {
 
   private table({ header, rows, align }: Tokens.Table): string {
     const cell = (tag: string, { tokens }: Tokens.TableCell, column: number) => {
-      const style = align[column] ? ` style="text-align: ${align[column]}"` : ''
+      const line = align[column] ? `p style="text-align: ${align[column]}"` : 'p'
       const start =
         tag === 'th' ? 'th class="note-table-header-cell note-table-header-cell--emphasis"' : tag
-      return `<${start}><p${style}>${this.inline(tokens)}</p></${tag}>`
+      return `<${start}>${lineHtml(line, this.inline(tokens))}</${tag}>`
     }
     const row = (tag: string, cells: readonly Tokens.TableCell[]) =>
       `<tr>${cells.map((each, column) => cell(tag, each, column)).join('')}</tr>`
@@ -261,7 +285,9 @@ class MarkdownReader {
 
   private link(link: Tokens.Link): string {
     const href = decodeHTMLStrict(link.href)
+    this.isInLink = true
     const text = this.inline(link.tokens)
+    this.isInLink = false
     const docTarget = this.context.resolveDocLink ? documentPath(href) : null
     if (docTarget !== null) {
       const found = this.context.resolveDocLink?.(docTarget) ?? null
@@ -291,7 +317,7 @@ class MarkdownReader {
     const alt = decodeHTMLStrict(text)
     const src = decodePercent(decodeHTMLStrict(href))
     if (/^(?:https?|data|file):/i.test(src)) {
-      if (!isSafeBodyLinkHref(src)) return escapeText(alt || src)
+      if (this.isInLink || !isSafeBodyLinkHref(src)) return escapeText(alt || src)
       return `<a href="${escapeAttribute(src)}">${escapeText(alt || src)}</a>`
     }
     return this.figure(src, alt, alt || src)
@@ -341,6 +367,29 @@ class MarkdownReader {
   private warnOnce(warning: string): void {
     if (!this.warnings.includes(warning)) this.warnings.push(warning)
   }
+}
+
+// An empty one is a task too; the parser wants some text.
+function isTaskItem(item: Tokens.ListItem | undefined): boolean {
+  return item !== undefined && (item.task || /^\[[ x]\]\s*$/i.test(item.text))
+}
+
+const INNER_BLOCK =
+  /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>)/s
+
+// A picture or an embedded page is a block of its own: the text around it makes lines, and
+// no line is left where there was no text. Tags alone stay: a link or bold text may go on
+// after the picture.
+function lineHtml(element: string, inline: string): string {
+  const line = (text: string) => `<${element}>${text}</${element.split(' ')[0]}>`
+  if (!INNER_BLOCK.test(inline)) return line(inline)
+  return inline
+    .split(INNER_BLOCK)
+    .map((part, index) => {
+      const text = part.replace(/^(?:\s|<br>)+|(?:\s|<br>)+$/g, '')
+      return index % 2 === 1 || /^(?:<[^>]*>)*$/.test(text) ? text : line(text)
+    })
+    .join('')
 }
 
 function codeHtml({ lang, text, codeBlockStyle }: Tokens.Code): string {

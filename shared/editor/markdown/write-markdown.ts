@@ -1,4 +1,4 @@
-import type { Mark, Node } from 'prosemirror-model'
+import { Mark, type Node } from 'prosemirror-model'
 import { isKnownCodeLanguage } from '../../code-languages'
 
 // A page as Markdown. What Markdown can't hold is written as plain text, and the loss is
@@ -57,6 +57,7 @@ const CALLOUT_ICONS: Readonly<Record<string, string>> = {
 
 class MarkdownWriter {
   readonly warnings = new Set<string>()
+  private isInTable = false
 
   constructor(private readonly resolvers: MarkdownExportResolvers) {}
 
@@ -75,8 +76,10 @@ class MarkdownWriter {
       case 'paragraph':
         return this.inline(node)
       case 'heading':
-        // A heading is one line.
-        return `${'#'.repeat(attrs.level)} ${this.inline(node).replace(/ *\n/g, ' ')}`
+        // A heading is one line, and signs at its end are not taken for text.
+        return `${'#'.repeat(attrs.level)} ${this.inline(node)
+          .replace(/ *\n/g, ' ')
+          .replace(/(^| )(?=#+$)/, '$1\\')}`
       case 'blockquote':
         return quote(this.blocks(node).join('\n\n'))
       case 'horizontal_rule':
@@ -146,6 +149,8 @@ class MarkdownWriter {
   }
 
   private table(table: Node): string {
+    const isNested = this.isInTable
+    this.isInTable = true
     const rows: { cells: string[]; hasHeader: boolean }[] = []
     table.forEach(row => {
       const cells: string[] = []
@@ -160,6 +165,7 @@ class MarkdownWriter {
       })
       rows.push({ cells, hasHeader })
     })
+    this.isInTable = isNested
     const width = Math.max(...rows.map(row => row.cells.length))
     const line = (cells: readonly string[]) =>
       `| ${Array.from({ length: width }, (_, column) => cells[column] ?? '').join(' | ')} |`
@@ -210,10 +216,18 @@ class MarkdownWriter {
         text += start
         open.push({ mark, end })
       }
-      text += writtenRun(run)
+      text += this.run(run)
     }
     while (open.length > 0) text += open.pop()?.end
-    return text
+    // A line break at the end would leave a blank line, which takes a list apart.
+    return text.replace(/^[ \n]+|[ \n]+$/g, '')
+  }
+
+  private run({ text, marks }: Run): string {
+    if (text === null) return '  \n'
+    // No table can hold "\|" within code: the cell would end there.
+    const isCode = isCodeRun(marks) && !(this.isInTable && text.includes('\\|'))
+    return isCode ? codeSpan(text) : escapeMdText(text)
   }
 
   private delimiters(mark: Mark): [start: string, end: string] {
@@ -262,9 +276,8 @@ interface Run {
   marks: readonly Mark[]
 }
 
-function writtenRun({ text, marks }: Run): string {
-  if (text === null) return '  \n'
-  return marks.some(mark => mark.type.name === 'code') ? codeSpan(text) : escapeMdText(text)
+function isCodeRun(marks: readonly Mark[]): boolean {
+  return marks.some(mark => mark.type.name === 'code')
 }
 
 function endOf(mark: Mark, runs: readonly Run[], start: number): number {
@@ -273,27 +286,62 @@ function endOf(mark: Mark, runs: readonly Run[], start: number): number {
   return end
 }
 
-// "**so **" is no bold text: blanks at the edge of a mark stand outside it.
+// "**so **" is no bold text: blanks at the edge of a mark stand outside it. So do signs
+// beside a letter: "**so:**then" is none either.
 function spacedRuns(block: Node): Run[] {
   const runs: Run[] = []
-  block.forEach(({ text, marks }) => {
-    if (text === undefined) {
-      runs.push({ text: null, marks })
-      return
-    }
-    const isCode = marks.some(mark => mark.type.name === 'code')
-    const parts = isCode ? [text] : (/^(\s*)(.*?)(\s*)$/s.exec(text)?.slice(1) ?? [text])
-    for (const part of parts) if (part) runs.push({ text: part, marks })
+  block.forEach(child => {
+    const marks = child.marks.filter(({ type }) => order.has(type.name) || type.name === 'code')
+    const isWhole = marks.length === 0 || isCodeRun(marks)
+    if (child.text === undefined) runs.push({ text: null, marks })
+    else if (isWhole) runs.push({ text: child.text, marks })
+    else for (const text of partsOf(child.text)) runs.push({ text, marks })
   })
-  return runs.map((run, index) => {
-    if (run.text !== null && run.text.trim() !== '') return run
+  for (const [index, run] of runs.entries()) {
+    if (isCodeRun(run.marks) || /^[\p{P}\p{S}]/u.test(run.text ?? '')) {
+      loosenFrom(run, runs[index - 1], /[\p{L}\p{N}]$/u)
+    }
+  }
+  for (const [index, run] of [...runs.entries()].reverse()) {
+    if (isCodeRun(run.marks) || /[\p{P}\p{S}]$/u.test(run.text ?? '')) {
+      loosenFrom(run, runs[index + 1], /^[\p{L}\p{N}]/u)
+    }
+  }
+  for (const [index, run] of runs.entries()) {
+    if (run.text !== null && run.text.trim() !== '') continue
     const before = runs[index - 1]?.marks ?? []
     const after = runs[index + 1]?.marks ?? []
-    return {
-      text: run.text,
-      marks: run.marks.filter(mark => mark.isInSet(before) && mark.isInSet(after)),
-    }
-  })
+    run.marks = run.marks.filter(mark => mark.isInSet(before) && mark.isInSet(after))
+  }
+  return joined(runs)
+}
+
+// The blanks and signs at both ends are parts of their own.
+function partsOf(text: string): string[] {
+  const [, before = '', middle = '', after = ''] =
+    /^([\s\p{P}\p{S}]*)(.*?)([\s\p{P}\p{S}]*)$/su.exec(text) ?? []
+  const edge = /\s+|\S+/g
+  return [...(before.match(edge) ?? []), middle, ...(after.match(edge) ?? [])].filter(Boolean)
+}
+
+// Code beside code would run into each other's signs.
+function joined(runs: readonly Run[]): Run[] {
+  const whole: Run[] = []
+  for (const run of runs) {
+    const last = whole.at(-1)
+    if (last?.text && run.text && Mark.sameSet(last.marks, run.marks)) last.text += run.text
+    else whole.push(run)
+  }
+  return whole
+}
+
+const WRITTEN_WITH_SIGNS: ReadonlySet<string> = new Set(['bold', 'italic', 'strike'])
+
+function loosenFrom(run: Run, neighbour: Run | undefined, letter: RegExp): void {
+  if (!neighbour?.text || isCodeRun(neighbour.marks) || !letter.test(neighbour.text)) return
+  run.marks = run.marks.filter(
+    mark => !WRITTEN_WITH_SIGNS.has(mark.type.name) || mark.isInSet(neighbour.marks),
+  )
 }
 
 function codeBlock(language: string, source: string): string {

@@ -1,0 +1,33 @@
+import { EditorView as CodeView } from '@codemirror/view'
+import { keymap } from 'prosemirror-keymap'
+import type { Command, Plugin } from 'prosemirror-state'
+
+// An arrow that comes to a block of code goes on in its text. To the page the block is one
+// thing: selected by the arrow, all of it would give way to the next letter.
+export function enterCodeBlockPlugin(): Plugin {
+  return keymap({
+    ArrowUp: enterCode('up', -1),
+    ArrowLeft: enterCode('left', -1),
+    ArrowDown: enterCode('down', 1),
+    ArrowRight: enterCode('right', 1),
+  })
+}
+
+function enterCode(key: 'up' | 'left' | 'down' | 'right', dir: -1 | 1): Command {
+  return ({ selection, doc }, _dispatch, view) => {
+    const { $head, empty } = selection
+    if (!view || !empty || !$head.parent.isTextblock) return false
+    const edge = dir < 0 ? $head.before() : $head.after()
+    const $edge = doc.resolve(edge)
+    const block = dir < 0 ? $edge.nodeBefore : $edge.nodeAfter
+    if (block?.type.name !== 'code_block' || !view.endOfTextblock(key)) return false
+    const dom = view.nodeDOM(dir < 0 ? edge - block.nodeSize : edge)
+    const editor = dom instanceof HTMLElement ? dom.querySelector<HTMLElement>('.cm-editor') : null
+    const code = editor && CodeView.findFromDOM(editor)
+    if (!code) return false
+    const anchor = dir < 0 ? code.state.doc.length : 0
+    code.dispatch({ selection: { anchor }, scrollIntoView: true })
+    code.focus()
+    return true
+  }
+}
