@@ -39,7 +39,6 @@ const program = {
       'dictionary-ru',
       'hunspell-asm',
       'jsdom',
-      'puppeteer-core',
       'ws',
     ],
   },

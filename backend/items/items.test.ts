@@ -266,3 +266,24 @@ it('lists items exactly as it answers each of them, without texts', () => {
     expect(summary).toEqual(item)
   }
 })
+
+it('lists what is stored now, whatever has changed it', () => {
+  const [first, second] = [page(), task('Дело')]
+  const titles = () => app.invoke('items:list').map(item => item.title)
+  titles()
+  app.clock.pass(1000)
+  app.invoke('items:update', { id: first.id, title: 'Другая' })
+  expect(titles()).toEqual(['Другая', 'Дело'])
+
+  const takenBack = () =>
+    app.store.write(() => {
+      app.store.run(`UPDATE items SET title = 'Ничья'`)
+      expect(titles()).toEqual(['Ничья', 'Ничья'])
+      throw new Error('taken back')
+    })
+  expect(takenBack).toThrow('taken back')
+  expect(titles()).toEqual(['Другая', 'Дело'])
+
+  app.invoke('items:delete', { id: second.id })
+  expect(titles()).toEqual(['Другая'])
+})

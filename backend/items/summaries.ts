@@ -79,14 +79,14 @@ export class Summaries {
 
 // They live as long as the connection, and a write that is taken back takes its notes along.
 const CHANGE_NOTES = [
-  'CREATE TEMP TABLE changed_items (id TEXT PRIMARY KEY) WITHOUT ROWID',
+  'CREATE TEMP TABLE IF NOT EXISTS changed_items (id TEXT PRIMARY KEY) WITHOUT ROWID',
   ...[
     ['INSERT', 'NEW'],
     ['UPDATE', 'NEW'],
     ['DELETE', 'OLD'],
   ].map(
     ([event, row]) =>
-      `CREATE TEMP TRIGGER note_${event} AFTER ${event} ON main.items BEGIN
+      `CREATE TEMP TRIGGER IF NOT EXISTS note_${event} AFTER ${event} ON main.items BEGIN
          INSERT OR REPLACE INTO changed_items (id) VALUES (${row}.id);
        END`,
   ),

@@ -137,7 +137,11 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
   const dimming = useDragSourceRowDimming('project', id)
 
   return (
-    <li className="relative" {...draggableProps} {...dropBlockMarks(rowZoneId)}>
+    <li
+      className={cn('relative', !isExpanded && 'sidebar-closed-project')}
+      {...draggableProps}
+      {...dropBlockMarks(rowZoneId)}
+    >
       <RowDropFeedback zoneId={rowZoneId} />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons take keys and menu */}
       <div

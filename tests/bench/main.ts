@@ -2,6 +2,7 @@ import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
 import type { Row } from './measure'
 import { storeRows } from './store-rows'
+import { workspaceRows } from './workspace-rows'
 
 const rows: Row[] = [...storeRows, ...editorRows, ...documentRows]
 

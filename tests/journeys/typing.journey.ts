@@ -33,7 +33,7 @@ interface WrittenPage {
 
 for (let seed = firstSeed; seed <= lastSeed; seed++) {
   test(`no saved word is lost in run ${seed}`, async ({ app }) => {
-    test.setTimeout(180_000)
+    test.setTimeout(120_000)
     const random = randomFrom(seed)
     const pages = await createPages(app.page)
     for (let round = 0; round < ROUNDS; round++) {
@@ -119,16 +119,18 @@ async function leave(
   }
   await typeWord(page, pages[kind], random)
   const counts = { document: pages.document.typedAt.length, text: pages.text.typedAt.length }
-  const isGone = end === 'close' ? page.waitForEvent('close') : null
-  if (isGone) await page.close({ runBeforeUnload: true })
-  else await page.evaluate(() => void setTimeout(() => location.reload()))
-  // The fingers are faster than the eyes.
-  await typeWord(page, pages[kind], random).catch(() => {})
-  if (isGone) {
+  if (end === 'reload') {
+    await page.evaluate(() => void setTimeout(() => location.reload()))
+    await page.waitForFunction(() => !window.promised)
+  } else {
+    const isGone = page.waitForEvent('close')
+    await page.close({ runBeforeUnload: true })
+    // The fingers are faster than the eyes.
+    await typeWord(page, pages[kind], random).catch(() => {})
     await isGone
     await app.kill()
     await app.start()
-  } else await page.waitForFunction(() => !window.promised)
+  }
   await expectWords(app.page, pages.document, counts.document)
   await expectWords(app.page, pages.text, counts.text)
 }

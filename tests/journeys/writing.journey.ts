@@ -82,3 +82,34 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await page.keyboard.press('Escape')
   await expect(text(page)).toBeFocused()
 })
+
+test('whoever writes goes on writing: below the text, after a tick, in code, in the next tab', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  await newPage(page)
+  await keyboard.press('Escape')
+  await text(page).click({ position: { x: 100, y: 300 } })
+  await keyboard.type('[] билеты')
+  await text(page).getByRole('checkbox').click()
+  await keyboard.type(' туда')
+  await expect(text(page).locator('li[data-done="true"]')).toHaveText('билеты туда')
+
+  await keyboard.press('Enter')
+  await keyboard.press('Enter')
+  await keyboard.type('/код')
+  await keyboard.press('Enter')
+  await keyboard.press('ArrowUp')
+  await keyboard.type('let a')
+  await expect(text(page).locator('.cm-line')).toHaveText('let a')
+
+  await text(page).locator('> p').last().click()
+  await keyboard.type('первая ')
+  await keyboard.press('Control+KeyN')
+  await expect(text(page)).toHaveText('')
+  await keyboard.type('вторая')
+  await keyboard.press('Control+Shift+Tab')
+  await keyboard.type('страница')
+  await expect(text(page).locator('> p').last()).toHaveText('первая страница')
+})

@@ -106,10 +106,6 @@ export class CodeBlockView implements NodeView {
     this.code.destroy()
   }
 
-  focus(): void {
-    this.code.focus()
-  }
-
   // There is one history, the page's.
   private undoInPage(event: KeyboardEvent): boolean {
     const isHistoryKey = event.code === 'KeyZ' || event.code === 'KeyY'

@@ -142,10 +142,8 @@ export function OutlineRail(props: OutlineRailProps) {
                 key={index}
                 style={{ height: step }}
                 data-level={Math.min(3, entries[index]?.level ?? 1)}
-                className={cn(
-                  'outline-rail-mark',
-                  index === activeIndex && 'outline-rail-mark--active',
-                )}
+                data-active={index === activeIndex || undefined}
+                className="outline-rail-mark"
               />
             ))}
           </div>
