@@ -105,7 +105,7 @@ export const editorRows: Row[] = [
   },
 ]
 
-function pageOf(kilobytes: number): string {
+export function pageOf(kilobytes: number): string {
   const line = 'Обычный абзац заметки с <strong>несколькими словами</strong> о том, что было. '
   const blocks: string[] = []
   for (let size = 0; size < kilobytes * 1000; ) {

@@ -4,7 +4,7 @@ import type { Row } from './measure'
 import { storeRows } from './store-rows'
 import { workspaceRows } from './workspace-rows'
 
-const rows: Row[] = [...storeRows, ...editorRows, ...documentRows]
+const rows: Row[] = [...storeRows, ...editorRows, ...documentRows, ...workspaceRows]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())
 const chosen = rows.filter(
@@ -12,10 +12,11 @@ const chosen = rows.filter(
 )
 for (const row of chosen) {
   const { oursMs, bareMs } = await row.measure()
+  const { unit = 'ms' } = row
   const ratio = oursMs / bareMs
   console.log(
     `${ratio <= row.aim ? '✓' : '✗'} ${ratio.toFixed(2)} × (at most ${row.aim})  ${row.name}: ` +
-      `${oursMs.toFixed(1)} ms; ${row.against}: ${bareMs.toFixed(1)} ms`,
+      `${oursMs.toFixed(1)} ${unit}; ${row.against}: ${bareMs.toFixed(1)} ${unit}`,
   )
 }
 process.exit(0)

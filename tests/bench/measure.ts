@@ -5,6 +5,8 @@ export interface Row {
   against: string
   // The highest ratio that is still good.
   aim: number
+  // What is measured when it isn't time.
+  unit?: string
   measure(): Promise<Figure>
 }
 

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './app'
+import { makeCuttable } from './connection'
 
 declare const window: Window &
   typeof globalThis & {
@@ -20,32 +21,6 @@ async function leaveWelcome(page: Page): Promise<void> {
   await page.keyboard.press('Escape')
   // A new store opens with a page to write on.
   await expect(rich(page)).toBeFocused()
-}
-
-// From its next load on, the page's way to the backend can be cut and mended.
-async function makeCuttable(page: Page): Promise<void> {
-  await page.addInitScript(() => {
-    const Socket = window.WebSocket
-    const open: WebSocket[] = []
-    let isCut = false
-    window.WebSocket = class extends Socket {
-      constructor(address: string | URL) {
-        // Without a sender it is refused.
-        super(isCut ? `ws://${location.host}/socket` : address)
-        open.push(this)
-      }
-    }
-    window.connection = {
-      cut() {
-        isCut = true
-        for (const socket of open) socket.close()
-      },
-      mend() {
-        isCut = false
-      },
-    }
-  })
-  await page.reload()
 }
 
 test('what can’t be saved is told, never closed away, and saved as soon as it can be', async ({

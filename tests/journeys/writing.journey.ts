@@ -9,6 +9,8 @@ async function newPage(page: Page): Promise<void> {
   await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
   await page.keyboard.press('Escape')
   await page.keyboard.press('Control+KeyN')
+  // Until then the keys go to the page that was open.
+  await expect(page.getByRole('button', { name: 'Закрыть вкладку' })).toHaveCount(2)
   await expect(text(page)).toBeFocused()
 }
 

@@ -1,5 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react'
 import { consumeEditorFocus, itemById, useItemsStore } from '../../stores'
+import { isAnyModalOpen } from '../../ui'
+import { useEditorStore } from '../editor-store'
 import { isLockGated, useItemLockStore } from '../item-lock-store'
 import type { PaneId } from '../panes'
 import { registerPaneApi } from '../save/pane-registry'
@@ -45,13 +47,17 @@ export function useFlushBeforeMasking(itemId: string | null, live: Live): void {
   }, [itemId, live])
 }
 
-// A page that was just made takes the keyboard when its editor is there. A diagram doesn't.
+// A page takes the keyboard when it was just made, or when nobody else has it. A diagram doesn't.
 export function useFocusOnOpen(tab: WorkspaceTab | undefined, live: Live): void {
   const itemId = tab && tab.viewMode !== 'diagram' ? tab.itemId : null
   useEffect(() => {
-    if (!itemId || !consumeEditorFocus(itemId)) return
+    if (!itemId) return
+    const isAsked = consumeEditorFocus(itemId)
     requestAnimationFrame(() => {
-      if (live.current?.handle.itemId === itemId) live.current.handle.focus()
+      if (live.current?.handle.itemId !== itemId) return
+      const isNext = useEditorStore.getState().activeTabId === itemId && !isAnyModalOpen()
+      const isFree = document.activeElement === document.body
+      if (isAsked || (isNext && isFree)) live.current.handle.focus()
     })
   }, [itemId, live])
 }

@@ -55,7 +55,14 @@ export function Tab({
       className="tab"
       draggable={canDrag && !isEditing}
       {...dragProps}
-      onClick={isActive ? undefined : onActivate}
+      onClick={event => {
+        if (isActive) return
+        // After a press the keys belong to the page; the keyboard stays in the strip.
+        if (event.detail > 0 && document.activeElement instanceof HTMLElement) {
+          document.activeElement.blur()
+        }
+        onActivate()
+      }}
       onMouseDown={event => {
         // The middle button would start to scroll the strip.
         if (event.button === 1) event.preventDefault()
