@@ -238,10 +238,10 @@ class MarkdownReader {
 
   private table({ header, rows, align }: Tokens.Table): string {
     const cell = (tag: string, { tokens }: Tokens.TableCell, column: number) => {
-      const line = align[column] ? `p style="text-align: ${align[column]}"` : 'p'
+      const style = align[column] ? ` style="text-align: ${align[column]}"` : ''
       const start =
         tag === 'th' ? 'th class="note-table-header-cell note-table-header-cell--emphasis"' : tag
-      return `<${start}>${lineHtml(line, this.inline(tokens))}</${tag}>`
+      return `<${start}>${lineHtml('p', this.inline(tokens), style)}</${tag}>`
     }
     const row = (tag: string, cells: readonly Tokens.TableCell[]) =>
       `<tr>${cells.map((each, column) => cell(tag, each, column)).join('')}</tr>`
@@ -380,9 +380,9 @@ const INNER_BLOCK =
 // A picture or an embedded page is a block of its own: the text around it makes lines, and
 // no line is left where there was no text. Tags alone stay: a link or bold text may go on
 // after the picture.
-function lineHtml(element: string, inline: string): string {
-  const line = (text: string) => `<${element}>${text}</${element.split(' ')[0]}>`
-  if (!INNER_BLOCK.test(inline)) return line(inline)
+function lineHtml(tag: string, inline: string, attributes = ''): string {
+  const line = (text: string) => `<${tag}${attributes}>${text}</${tag}>`
+  if (!inline.includes('<figure ') && !inline.includes('<div ')) return line(inline)
   return inline
     .split(INNER_BLOCK)
     .map((part, index) => {
