@@ -41,7 +41,7 @@ export interface Backend {
   openAttachment(filename: string): Promise<OpenAttachment | null>
   // Has the pages save all they hold; false: some text is not saved.
   flush(): Promise<boolean>
-  mayClose(): Promise<boolean>
+  mayClose(isWindowOpen: boolean): Promise<boolean>
   openAddress(address: string): void
   // By absolute paths. They wait for a page when none is loaded.
   openFiles(paths: readonly string[]): void
@@ -120,7 +120,7 @@ export function createBackend(options: BackendOptions): Backend {
     },
     openAttachment: filename => openAttachment(context, filename),
     flush: () => exitFlush.flush(),
-    mayClose: () => exitFlush.mayClose(),
+    mayClose: isWindowOpen => exitFlush.mayClose(isWindowOpen),
     openAddress(address) {
       navigation.openAddress(address).catch(error => log.error('navigate', error))
     },

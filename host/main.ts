@@ -157,7 +157,7 @@ async function openMainWindow(
       onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
       onZoom: factor => backend.setZoom(factor),
       onMaximized: isMaximized => backend.windowMaximized(isMaximized),
-      mayClose: () => backend.mayClose(),
+      mayClose: isWindowOpen => backend.mayClose(isWindowOpen),
     })
   } catch (error) {
     console.error(

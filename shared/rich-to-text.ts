@@ -91,11 +91,14 @@ export function richToText(html: string | null | undefined): string {
   return onlyCodeSource(body) ?? plainText(body)
 }
 
-// A body that is one code block gives its source as it stands.
+// A body that is one code block gives its source as it stands, with all its empty lines.
+// Those around the block are only there for the caret.
 function onlyCodeSource(body: string): string | null {
-  if (!/^<div\s/i.test(body) || !/<\/div>$/i.test(body)) return null
-  if (body.split(/note-code-block/i).length !== 2) return null
-  const opening = body.slice(0, openEnd(body, 0))
+  const block = body.replace(/^(?:<p><br><\/p>)+|(?:<p><br><\/p>)+$/g, '')
+  if (!/^<div\s/i.test(block) || !/<\/div>$/i.test(block)) return null
+  const opening = block.slice(0, openEnd(block, 0))
+  const isWhole = /^<span[^>]*>[^<]*<\/span><\/div>$/i.test(block.slice(opening.length))
+  if (!isWhole && block.split(/note-code-block/i).length !== 2) return null
   const source = /note-code-block.*\sdata-source="([^"]*)"/is.exec(opening)?.[1]
   return source === undefined ? null : decodeHtmlEntities(source)
 }

@@ -45,6 +45,25 @@ describe('flush', () => {
     expect(asked).toEqual([])
   })
 
+  it('waits for the page of an open window that is cut off', async () => {
+    exit.heard(page)
+    exit.pageGone(page.id)
+    exit.mayClose(true).then(mayClose => {
+      result = mayClose
+    })
+    await pass(5)
+    expect(result).toBeUndefined()
+    exit.heard(page)
+    exit.complete(asked[0]!, true, page.id)
+    await pass(0)
+    expect(result).toBe(true)
+
+    exit.pageGone(page.id)
+    const answer = exit.mayClose(true)
+    await pass(15)
+    expect(await answer).toBe(false)
+  })
+
   it('waits for the answer of every page', async () => {
     exit.heard(page)
     exit.heard(other)

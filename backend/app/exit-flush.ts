@@ -6,6 +6,8 @@ const RETURN_MS = 3_000
 // A page that hangs can go on sending requests from its timers.
 const LONGEST_MS = 60_000
 const SECOND_CLOSE_MS = 60_000
+// Stands for the page of an open window that is cut off from here.
+const CUT_OFF = 'cut off'
 
 // Asks the pages to write what is still waiting before their window goes or the
 // store closes.
@@ -28,6 +30,7 @@ export class ExitFlush {
     for (const [id, run] of this.runs) {
       // A page that comes (back) during the wait has missed the question.
       if (isNew) {
+        run.waiting.delete(CUT_OFF)
         run.waiting.add(sender.id)
         this.context.emit('app:flush-saves', { id })
       }
@@ -39,19 +42,26 @@ export class ExitFlush {
     this.pages.delete(senderId)
     for (const run of this.runs.values()) {
       if (!run.waiting.delete(senderId) || run.waiting.size > 0) continue
+      if (run.isWindowOpen) {
+        run.waiting.add(CUT_OFF)
+        this.waitFor(run, SILENCE_MS)
+        continue
+      }
       // A lost connection is made again at once, and the page is asked again. One
       // that doesn't come back has nothing left to save.
       this.waitFor(run, RETURN_MS)
     }
   }
 
-  // True when everything is saved. Without a page there is nothing to wait for.
-  flush(): Promise<boolean> {
-    if (this.pages.size === 0) return Promise.resolve(true)
+  // True when everything is saved. Without a page there is nothing to wait for, unless its
+  // window is known to be open.
+  flush(isWindowOpen = false): Promise<boolean> {
+    if (this.pages.size === 0 && !isWindowOpen) return Promise.resolve(true)
     return new Promise(resolve => {
       const id = randomUUID()
       const run: Run = {
-        waiting: new Set(this.pages),
+        waiting: new Set(this.pages.size > 0 ? this.pages : [CUT_OFF]),
+        isWindowOpen,
         isSaved: true,
         latestEnd: this.context.now().getTime() + LONGEST_MS,
         end: isSaved => {
@@ -76,17 +86,17 @@ export class ExitFlush {
 
   // The user quits or closes the window: may it go? With unsaved text it stays,
   // and says so; a second close soon after goes through.
-  mayClose(): Promise<boolean> {
-    this.closing ??= this.decideClose().finally(() => {
+  mayClose(isWindowOpen = false): Promise<boolean> {
+    this.closing ??= this.decideClose(isWindowOpen).finally(() => {
       this.closing = null
     })
     return this.closing
   }
 
-  private async decideClose(): Promise<boolean> {
+  private async decideClose(isWindowOpen: boolean): Promise<boolean> {
     const { emit, host, log, now, settings } = this.context
     const wasWarned = now().getTime() - this.refusedAt <= SECOND_CLOSE_MS
-    if ((await this.flush()) || wasWarned) return true
+    if ((await this.flush(isWindowOpen)) || wasWarned) return true
     this.refusedAt = now().getTime()
     host.window.show().catch(error => log.error('exit flush', error))
     emit('app:toast', { level: 'error', message: unsavedTexts[settings.onDevice().uiLocale] })
@@ -103,6 +113,7 @@ export class ExitFlush {
 interface Run {
   // The pages that have not answered yet.
   waiting: Set<string>
+  isWindowOpen: boolean
   isSaved: boolean
   latestEnd: number
   timer?: NodeJS.Timeout

@@ -35,6 +35,12 @@ describe('a document as text', () => {
       '{"a": "<p>"}',
       false,
     ],
+    [
+      'a code block about itself, with empty lines and the line for the caret',
+      '<div class="note-code-block note-code-css" data-lang="css" data-source=".note-code-block {}\n\n\n\n.b {}"><span class="note-code-source-store">.note-code-block {}\n\n\n\n.b {}</span></div><p><br></p>',
+      '.note-code-block {}\n\n\n\n.b {}',
+      false,
+    ],
   ])('%s', async (_name, html, text, isLossy) => {
     const id = page(html)
     const { item, anchorVersionId } = await convert({ id, to: 'text' })

@@ -34,7 +34,7 @@ export interface WindowOptions {
   onZoom(factor: number): void
   onMaximized(isMaximized: boolean): void
   // Has everything saved; false keeps the window open.
-  mayClose(): Promise<boolean>
+  mayClose(isWindowOpen: boolean): Promise<boolean>
 }
 
 // A window of the browser that shows nothing but our page.
@@ -62,7 +62,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     function mayLeave(): Promise<boolean> {
       // Not awaited: the page may hang. It answers this before it saves.
       keepBackground(page, options.profile).catch(() => {})
-      return options.mayClose()
+      return options.mayClose(true)
     }
 
     // The browser has begun with an empty page, for only now all this can be set up.
@@ -104,7 +104,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
 
     return {
       // A browser that was ended from outside didn't ask: what other pages hold is saved now.
-      closed: exited.then(async () => void (isSettled || (await options.mayClose()))),
+      closed: exited.then(async () => void (isSettled || (await options.mayClose(false)))),
       show: () => frame.show(),
       minimize: () => frame.minimize(),
       toggleMaximize: () => frame.toggleMaximize(),

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
 import type { Item, Project, ProjectFolder } from '../../shared/records'
 import {
   filterFoldersBySpace,
@@ -11,8 +11,10 @@ import {
 } from '../../shared/spaces'
 import { applySpaceSelection } from '../data'
 import {
+  isSessionRestorePending,
   itemById,
   localizedDefaultSpaceName,
+  subscribeSessionRestore,
   useAppStore,
   useItemsStore,
   useProjectsStore,
@@ -87,7 +89,8 @@ export function useActiveSpace(): ActiveSpace {
 
   // A space that is gone gives way to one that is there, also in the settings. Who never
   // chose one has nothing to be saved.
-  const isSeeded = useShellStore(state => state.spaceSeeded)
+  // The folders come after the settings: before them every space but the first seems gone.
+  const isSeeded = useShellStore(state => state.spaceSeeded && state.today !== null)
   useEffect(() => {
     if (!isSeeded || savedId === space.id) return
     if (savedId === null) useAppStore.getState().setActiveSpaceId(space.id)
@@ -145,9 +148,12 @@ function useSpaceTabs(space: ActiveSpace, boundary: ReadonlySet<string> | null):
     spaceId: null,
     tabId: null,
   })
+  // The tabs of the last session come back one by one, those of other spaces as well. Only
+  // where that ends counts.
+  const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
 
   useEffect(() => {
-    if (!boundary) return
+    if (!boundary || isRestoring) return
     if (activeTabId && tabSpaceId) {
       useEditorStore.getState().recordSpaceActiveTab(tabSpaceId, activeTabId)
     }
@@ -173,7 +179,7 @@ function useSpaceTabs(space: ActiveSpace, boundary: ReadonlySet<string> | null):
       default:
         action satisfies never
     }
-  }, [boundary, space.id, activeTabId, projectId, tabSpaceId])
+  }, [boundary, isRestoring, space.id, activeTabId, projectId, tabSpaceId])
 }
 
 function switchTabs(spaceId: string, projectIds: ReadonlySet<string>): void {

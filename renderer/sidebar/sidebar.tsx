@@ -97,7 +97,12 @@ function SidebarContent(props: { shell: Shell; tree: SidebarTree; isDrawn: boole
   return (
     <div ref={scrollArea} className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
       {SpaceSwitcher && (
-        <SpaceSwitcher spaces={space.spaces} activeSpaceId={space.id} onSelect={selectSpace} />
+        <SpaceSwitcher
+          spaces={space.spaces}
+          // Nameless until the spaces are known: another one's name would flash up.
+          activeSpaceId={isDrawn ? space.id : ''}
+          onSelect={selectSpace}
+        />
       )}
       <RecentSection items={spaceRecent} />
       <ProjectsHeader tree={tree} onAddProject={handlers.openCreateProject} />

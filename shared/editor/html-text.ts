@@ -17,8 +17,11 @@ const TEXT =
   /[&<>\u00a0\0]|\r\n?|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g
 const ATTRIBUTE = new RegExp(`"|${TEXT.source}`, 'g')
 
+// Most texts have nothing to replace, and this finds out in half the time.
+const SPECIAL = /[&<>\u00a0\0\r\ud800-\udfff]/
+
 export function escapeText(text: string): string {
-  return text.replace(TEXT, settled)
+  return SPECIAL.test(text) ? text.replace(TEXT, settled) : text
 }
 
 export function escapeAttribute(text: string): string {

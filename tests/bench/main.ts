@@ -1,10 +1,11 @@
 import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
 import type { Row } from './measure'
+import { sidebarRows } from './sidebar-rows'
 import { storeRows } from './store-rows'
 import { workspaceRows } from './workspace-rows'
 
-const rows: Row[] = [...storeRows, ...editorRows, ...documentRows, ...workspaceRows]
+const rows: Row[] = [...storeRows, ...editorRows, ...documentRows, ...workspaceRows, ...sidebarRows]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())
 const chosen = rows.filter(

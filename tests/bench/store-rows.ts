@@ -23,6 +23,12 @@ export const storeRows: Row[] = [
         return compare(
           () =>
             page.evaluate(async () => {
+              // Pages ask for the list after each change.
+              const [item] = await window.api.invoke('items:list')
+              await window.api.invoke('items:update', {
+                id: item?.id ?? '',
+                title: crypto.randomUUID(),
+              })
               const start = performance.now()
               await window.api.invoke('items:list')
               return performance.now() - start

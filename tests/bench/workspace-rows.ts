@@ -28,15 +28,15 @@ export const workspaceRows: Row[] = [
       }),
   },
   {
-    name: `memory after opening and closing ${TABS} tabs ten times`,
-    against: 'after doing it once',
+    name: `memory after opening and closing ${TABS} tabs fifteen times`,
+    against: 'after five times',
     aim: 1.1,
     unit: 'MB',
     measure: () => afterManyTabs(({ JSHeapUsedSize = Number.NaN }) => JSHeapUsedSize / 1e6),
   },
   {
-    name: `elements after opening and closing ${TABS} tabs ten times`,
-    against: 'after doing it once',
+    name: `elements after opening and closing ${TABS} tabs fifteen times`,
+    against: 'after five times',
     aim: 1.02,
     unit: 'nodes',
     measure: () => afterManyTabs(({ Nodes = Number.NaN }) => Nodes),
@@ -61,7 +61,8 @@ function afterManyTabs(read: (metrics: Record<string, number>) => number): Promi
   return onPages(TABS, 20, async page => {
     const session = await page.context().newCDPSession(page)
     await session.send('Performance.enable')
-    await closeAndReopen(page)
+    // Until then caches of a fixed size fill up.
+    for (let round = 0; round < 5; round++) await closeAndReopen(page)
     const before = read(await settledMetrics(session))
     for (let round = 0; round < 10; round++) await closeAndReopen(page)
     return { oursMs: read(await settledMetrics(session)), bareMs: before }

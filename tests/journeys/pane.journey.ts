@@ -52,6 +52,23 @@ test('what can’t be saved is told, never closed away, and saved as soon as it 
   await expect(code(app.page)).toHaveText('раз два')
 })
 
+test('a title is kept while it is still being typed', async ({ app }) => {
+  const title = () => app.page.getByRole('textbox', { name: 'Заголовок страницы' })
+  await leaveWelcome(app.page)
+  await title().fill('Поездка')
+  await app.page.keyboard.press('Control+KeyW')
+  await expect(title()).toBeHidden()
+  await app.page.keyboard.press('Control+Shift+KeyT')
+  await expect(title()).toHaveValue('Поездка')
+
+  await title().fill('Поездка на север')
+  await app.restart()
+  await expect(title()).toHaveValue('Поездка на север')
+  await title().fill('Не туда')
+  await app.page.keyboard.press('Escape')
+  await expect(title()).toHaveValue('Поездка на север')
+})
+
 test('both panes of a split keep what was typed last', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

@@ -116,6 +116,7 @@ async function leave(
   if (!isCalm) {
     await expect(savedSign(page)).toBeVisible({ timeout: 30_000 })
     if (end === 'close') await expectWindowToStay(page, pages[kind], random)
+    await makeTrouble(page, 'cut', random() * 5000)
   }
   await typeWord(page, pages[kind], random)
   const counts = { document: pages.document.typedAt.length, text: pages.text.typedAt.length }

@@ -79,7 +79,7 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await page.keyboard.press('Control+KeyH')
   await expect(page.getByRole('textbox', { name: 'Заменить на' })).toBeFocused()
   await page.keyboard.type('пёс')
-  await page.getByRole('button', { name: 'Все', exact: true }).click()
+  await page.getByRole('button', { name: 'Заменить все' }).click()
   await expect(text(page)).toContainText('пёс и пёсёнок')
   await page.keyboard.press('Escape')
   await expect(text(page)).toBeFocused()

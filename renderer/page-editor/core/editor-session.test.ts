@@ -184,6 +184,24 @@ it('replaces the whole page, however often all of it was selected', () => {
   expect(session?.getValue()).toBe('')
 })
 
+it.each([
+  [
+    'the paper of another program stays there',
+    '<p style="color: rgb(32, 33, 36); font-size: 16px"><span style="background-color: white">раз</span> <span style="color: red">два</span></p>',
+    /^<p>раз <span style="color: red">два<\/span><\/p>$/,
+  ],
+  [
+    'a copy from a page keeps its look',
+    '<p data-pm-slice="0 0 []"><span style="font-size: 20px; color: #333333">раз</span></p>',
+    /font-size: 20px.*раз|#333.*раз/,
+  ],
+])('pasted: %s', (_name, html, expected) => {
+  open('')
+  // The test's window knows no event of this kind; all that is read of it is optional.
+  session!.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
+  expect(session?.getValue()).toMatch(expected)
+})
+
 describe('the owner and its text', () => {
   it('is not answered by a late echo', () => {
     open('<p>а</p>')

@@ -22,6 +22,7 @@ import {
   SCROLL_MARGIN_VERTICAL,
   scrollCursorToView,
 } from '../navigation/scroll-plugins'
+import { loadSession } from '../navigation/session-record'
 import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-menu'
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
 import { createZelkoraEditorState } from './editor-state'
@@ -189,9 +190,12 @@ export class EditorSession {
     this.emission.batch(body)
   }
 
+  // One goes on where one was; on a page that is new, at its end.
   focus(): void {
-    this.view.focus()
-    this.view.dispatch(this.view.state.tr.setSelection(documentEnd(this.view.state.doc)))
+    const { view, itemId } = this
+    view.focus()
+    if (itemId && loadSession(itemId)?.pos !== undefined) return
+    view.dispatch(view.state.tr.setSelection(documentEnd(view.state.doc)))
   }
 
   focusAtClientPoint(x: number, y: number): void {

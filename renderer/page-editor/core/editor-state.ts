@@ -9,6 +9,7 @@ import { imagePlugins } from '../images/image-plugins'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
 import { buildInputRules } from '../input/input-rules'
+import { paperLookPlugin } from '../input/paper-look'
 import {
   linkPastePlugin,
   listPastePlugin,
@@ -86,6 +87,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     linkPastePlugin(),
     listPastePlugin(),
     pastePlugin(),
+    paperLookPlugin(),
     pasteSuggestionPlugin(itemId),
     zelkoraLinkPlugin(options.resolveRef),
     checklistPlugin(options.onChecklistChange),

@@ -135,7 +135,7 @@ function applySuggestion(view: EditorView, chip: PasteChip, itemId: string | nul
   view.dispatch(dismiss(view.state.tr))
   if (suggestion.becomes === 'page') {
     if (refuseIfBodyOverCap('', text)) return
-    if (flipsPage && itemId) void flipPageToText(itemId, null)
+    if (flipsPage && itemId) void flipPageToText(itemId, text, true)
     else
       void moveTextToPage(view, { from, to }, text, suggestion.language as PageTextLanguage, itemId)
     return
@@ -169,7 +169,7 @@ async function askForHugePaste(
   if (answer === false) {
     if (!view.isDestroyed) insertPlainText(view, text)
   } else if (flipsPage) {
-    await flipPageToText(itemId, text)
+    await flipPageToText(itemId, text, false)
   } else {
     const language = pageLanguageForDetected(detectContent(text.slice(0, DETECTED_CHARS)))
     await moveTextToPage(view, null, text, language, null)

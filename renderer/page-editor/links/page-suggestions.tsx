@@ -1,7 +1,8 @@
 import { FileText } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import type { Item, ItemType } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../stores'
-import { ICON_SM, MENU_HINT_CLASS, MENU_ITEM_CLASS, MENU_NOTE_CLASS, useT } from '../../ui'
+import { ICON_SM, invoke, MENU_HINT_CLASS, MENU_ITEM_CLASS, MENU_NOTE_CLASS, useT } from '../../ui'
 
 const SUGGESTION_CAP = 6
 
@@ -34,8 +35,11 @@ interface PageSuggestionsProps {
 
 export function PageSuggestions({ itemId, query, onPick }: PageSuggestionsProps) {
   const t = useT()
-  const items = useItemsStore(state => state.items)
-  const projectId = query.trim() ? null : (itemById(items, itemId)?.project_id ?? null)
+  const ownItems = useItemsStore(state => state.items)
+  const hasWord = query.trim() !== ''
+  const allItems = useAllItems(hasWord)
+  const items = hasWord ? (allItems ?? ownItems) : ownItems
+  const projectId = hasWord ? null : (itemById(ownItems, itemId)?.project_id ?? null)
   const pages = filterItemLinkCandidates(items, { projectId, type: 'note', query })
   if (pages.length === 0) {
     return <p className={`${MENU_NOTE_CLASS} px-2 py-1`}>{t('pageSuggestions.empty')}</p>
@@ -53,4 +57,20 @@ export function PageSuggestions({ itemId, query, onPick }: PageSuggestionsProps)
       <span className={MENU_HINT_CLASS}>{t('pageSuggestions.insertAsPage')}</span>
     </button>
   ))
+}
+
+// The shared list holds what belongs to the open project; a word is sought in all of them.
+function useAllItems(isWanted: boolean): readonly Item[] | null {
+  const [items, setItems] = useState<readonly Item[] | null>(null)
+  useEffect(() => {
+    if (!isWanted) return
+    let isShown = true
+    invoke('items:list')
+      .then(all => isShown && setItems(all))
+      .catch(() => {})
+    return () => {
+      isShown = false
+    }
+  }, [isWanted])
+  return items
 }

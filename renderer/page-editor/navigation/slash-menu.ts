@@ -106,6 +106,8 @@ export function slashMenuPlugin(getCommands: () => readonly NoteSlashCommand[]):
       init: () => null,
       apply(tr, before, _old, state) {
         const meta: 'closed' | { selectedIndex: number } | undefined = tr.getMeta(slashPluginKey)
+        // A closed menu stays closed until the user does something.
+        if (!meta && !tr.docChanged && !tr.selectionSet) return before
         const match = meta === 'closed' ? null : getSlashMatch(state)
         if (!match) return null
         const isSame = before?.query === match.query && before.from === match.from

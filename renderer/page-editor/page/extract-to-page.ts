@@ -25,7 +25,8 @@ export async function extractSelectionToPage({ view, itemId }: EditorSession): P
   const first = lines.map(line => line.trim()).find(Boolean)
   const isLong = (first?.length ?? 0) > TITLE_MAX_CHARS
   const title = first
-    ? first.slice(0, TITLE_MAX_CHARS) + (isLong ? '…' : '')
+    ? // Half of an emoji is no letter.
+      first.slice(0, TITLE_MAX_CHARS).replace(/[\ud800-\udbff]$/, '') + (isLong ? '…' : '')
     : translateCached('pageExtract.defaultTitle')
   try {
     const created = await invoke('items:create', {

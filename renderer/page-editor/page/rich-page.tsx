@@ -52,7 +52,7 @@ function WrittenPage(props: ItemEditorProps) {
     registerHandle({
       itemId,
       readBody: () => session.getValue(),
-      focus: () => session.focus(),
+      focus: isNew => (isNew ? session.focus() : session.view.focus()),
       focusAtPoint: (x, y) => session.focusAtClientPoint(x, y),
     })
     return () => registerHandle(null)

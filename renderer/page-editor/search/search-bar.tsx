@@ -139,7 +139,11 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
               {t('noteBodySearch.replace')}
             </Button>
             <Tip content={t('docSearch.replaceAllTip')}>
-              <Button size="sm" onClick={() => search.replaceAll(replacement)}>
+              <Button
+                size="sm"
+                aria-label={t('docSearch.replaceAllTip')}
+                onClick={() => search.replaceAll(replacement)}
+              >
                 {t('noteBodySearch.replaceAll')}
               </Button>
             </Tip>

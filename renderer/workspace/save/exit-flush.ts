@@ -13,6 +13,7 @@ export function awaitBeforeExit(arrive: () => Promise<void>): void {
 // Before the program ends, or the window closes for good, the backend asks for everything
 // that still waits here. It keeps the window open when the answer is no.
 export async function runExitFlush(answer: (ok: boolean) => void): Promise<void> {
+  leaveField()
   const outcomes = await Promise.allSettled(LEGS.map(async ([, flush]) => flush()))
   let ok = true
   outcomes.forEach((outcome, place) => {
@@ -29,6 +30,12 @@ export async function runExitFlush(answer: (ok: boolean) => void): Promise<void>
     ok = false
   }
   answer(ok)
+}
+
+// A name that is being typed counts when its field is left.
+function leaveField(): void {
+  const { activeElement } = document
+  if (activeElement instanceof HTMLInputElement) activeElement.blur()
 }
 
 const LEGS: readonly (readonly [name: string, flush: () => Promise<boolean>])[] = [

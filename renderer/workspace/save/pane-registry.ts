@@ -9,6 +9,8 @@ export interface PaneApi {
   // throws when the editor can't be read. The tab may be marked saved right after: the
   // next edit must be told of anew (`markTabPendingEdit`), or nobody would save it.
   flushToStore(): void
+  // Gives its editor the keyboard.
+  focus?(): void
 }
 
 // Why panes couldn't be read, in the order in which they were asked.
@@ -19,6 +21,11 @@ const panes = new Map<PaneId, PaneApi>()
 export function registerPaneApi(pane: PaneId, api: PaneApi | null): void {
   if (api) panes.set(pane, api)
   else panes.delete(pane)
+}
+
+// For what stood beside the page and is done, such as the field of a tab's title.
+export function focusActivePage(): void {
+  panes.get(useEditorStore.getState().focusedPane)?.focus?.()
 }
 
 export function flushPanes(): PaneFailures {

@@ -59,31 +59,35 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
   const { tabIds, splitTabIds, activeTabId, otherPaneActiveTabId, focusedPane, pinnedIds } =
     snapshot
   const restored = new Set<string>()
-  for (const id of tabIds) {
+  const editor = useEditorStore.getState
+  // The one in front comes first: the user can go on while the others load.
+  const front = activeTabId === null ? -1 : tabIds.indexOf(activeTabId)
+  for (const id of front < 0 ? tabIds : [tabIds[front]!, ...tabIds.toSpliced(front, 1)]) {
     const outcome = await openItemInBackgroundTab(id, editorKindFromId(id), {
       onLocked: 'skip',
     }).catch(() => 'missing')
     if (outcome !== 'opened' && outcome !== 'already-open') continue
     restored.add(id)
-    // The user can go on while the others load.
-    if (id === activeTabId) useEditorStore.getState().activateNoteTab(id)
+    if (id === activeTabId) editor().activateNoteTab(id)
+    else if (activeTabId && tabIds.indexOf(id) < front)
+      editor().reorderTab(id, activeTabId, 'before')
   }
 
   // Where the user has gone meanwhile, and may be typing by now.
-  const { activeTabId: shownId } = useEditorStore.getState()
+  const { activeTabId: shownId } = editor()
   const hasMoved = activeTabId !== null && restored.has(activeTabId) && shownId !== activeTabId
 
   const split = splitTabIds.filter(id => restored.has(id))
   const orderOf = (isFocused: boolean) =>
     tabIds.filter(id => (paneOf({ splitTabIds: split }, id) === focusedPane) === isFocused)
-  useEditorStore.getState().applyRestoredLayout({
+  editor().applyRestoredLayout({
     splitTabIds: split,
     activeTabId: pickRestoreActive(orderOf(true), restored, activeTabId),
     otherPaneActiveTabId: pickRestoreActive(orderOf(false), restored, otherPaneActiveTabId),
     focusedPane,
     pinnedIds,
   })
-  if (hasMoved && shownId) useEditorStore.getState().setActiveTab(shownId)
+  if (hasMoved && shownId) editor().setActiveTab(shownId)
   return restored.size
 }
 

@@ -30,7 +30,7 @@ export function EditorHome() {
     void (projectId ? createInProject(type, projectId, null) : requestCreate(type))
 
   return (
-    <div className="h-full overflow-y-auto bg-surface">
+    <div className="h-full overflow-y-auto bg-surface [scrollbar-gutter:stable]">
       <div className="mx-auto flex min-h-full w-full max-w-[50rem] flex-col border-surface-border border-x bg-editor-bg px-8">
         <div className="mx-auto w-full max-w-[42rem] py-10">
           {project && (

@@ -44,7 +44,9 @@ export interface ItemEditorHandle {
   // What the editor holds now, as it is to be stored. Throws when it can't be read: then the
   // user stays where the text is.
   readBody(): string
-  focus(): void
+  // The caret stays where it is, at first at the start. On a page just made one goes on at
+  // the end of what it begins with.
+  focus(isNew?: boolean): void
   // For a press beside the text.
   focusAtPoint?(x: number, y: number): void
   // Selects the first place where the text stands, for a search hit.

@@ -10,13 +10,14 @@ import { flushEditor, type LiveEditor } from './live-editor'
 
 type Live = RefObject<LiveEditor | null>
 
-// Lets the save machinery read the editor of the pane.
+// Lets the save machinery read the editor of the pane, and others lead to it.
 export function usePaneApi(paneId: PaneId, live: Live): void {
   useLayoutEffect(() => {
     registerPaneApi(paneId, {
       flushToStore() {
         if (live.current) flushEditor(live.current)
       },
+      focus: () => live.current?.handle.focus(),
     })
     return () => registerPaneApi(paneId, null)
   }, [paneId, live])
@@ -47,17 +48,19 @@ export function useFlushBeforeMasking(itemId: string | null, live: Live): void {
   }, [itemId, live])
 }
 
-// A page takes the keyboard when it was just made, or when nobody else has it. A diagram doesn't.
+// A page takes the keyboard when it was just made, or when nobody else has it: its editor
+// is another one once it becomes plain text. A diagram doesn't.
 export function useFocusOnOpen(tab: WorkspaceTab | undefined, live: Live): void {
-  const itemId = tab && tab.viewMode !== 'diagram' ? tab.itemId : null
+  const itemId = tab?.itemId
+  const viewMode = tab?.viewMode
   useEffect(() => {
-    if (!itemId) return
+    if (!itemId || viewMode === 'diagram') return
     const isAsked = consumeEditorFocus(itemId)
     requestAnimationFrame(() => {
       if (live.current?.handle.itemId !== itemId) return
       const isNext = useEditorStore.getState().activeTabId === itemId && !isAnyModalOpen()
       const isFree = document.activeElement === document.body
-      if (isAsked || (isNext && isFree)) live.current.handle.focus()
+      if (isAsked || (isNext && isFree)) live.current.handle.focus(isAsked)
     })
-  }, [itemId, live])
+  }, [itemId, viewMode, live])
 }

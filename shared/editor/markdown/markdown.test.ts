@@ -65,15 +65,36 @@ describe('Markdown in', () => {
       '<table class="note-table" data-header-row="true"><tbody><tr><th class="note-table-header-cell note-table-header-cell--emphasis"><p>а</p></th><th class="note-table-header-cell note-table-header-cell--emphasis"><p style="text-align: center">б</p></th></tr><tr><td><p>в</p></td><td><p style="text-align: center">г</p></td></tr></tbody></table>',
     ],
     [
+      'a row with more cells than the header',
+      '| а |\n|---|\n| б \\| в | г |\n| д | |',
+      '<table class="note-table" data-header-row="true"><tbody><tr><th class="note-table-header-cell note-table-header-cell--emphasis"><p>а</p></th><th class="note-table-header-cell note-table-header-cell--emphasis"><p><br></p></th></tr><tr><td><p>б | в</p></td><td><p>г</p></td></tr><tr><td><p>д</p></td><td><p><br></p></td></tr></tbody></table>',
+    ],
+    [
       'a fence by one of its names',
       '```py\nx = "<br>"\n```',
       '<div class="note-code-block note-code-python" data-lang="python" data-source="x = &quot;&lt;br&gt;&quot;"><span class="note-code-source-store">x = "&lt;br&gt;"</span></div>',
     ],
+    ['a file with the mark of its encoding', '\ufeff# а\r\n\r\nб', '<h1>а</h1><p>б</p>'],
     ['markup as text', 'а <b>б</b> &mdash; в', '<p>а &lt;b&gt;б&lt;/b&gt; — в</p>'],
     [
       'a link that runs a script',
       '[а](java\tscript:alert(1)) [б](file:///etc/passwd) [в](//host)',
       '<p>[а](java script:alert(1)) б в</p>',
+    ],
+    [
+      'footnotes and lines that only look like an address of a link',
+      'а[^1]\n\n[^1]: сноска\n\n[срок]: завтра',
+      '<p>а[^1]</p><p>[^1]: сноска</p><p>[срок]: завтра</p>',
+    ],
+    [
+      'a picture that is a link',
+      '[![п](https://example.org/a.svg)](https://example.org)',
+      '<p><a href="https://example.org">п</a></p>',
+    ],
+    [
+      'a task without a text yet',
+      '- [x]\n- [ ] ',
+      '<ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span></span></li><li data-done="false"><input type="checkbox" contenteditable="false"><span></span></li></ul>',
     ],
     [
       'a picture from the web',
@@ -106,6 +127,28 @@ describe('Markdown in', () => {
     )
   })
 
+  it.each([
+    ['a heading', '# ![](a.png) а', '@<h1>а</h1>'],
+    ['a link', '[![](a.png)](https://example.org)', '@'],
+    ['bold text', '**а ![](a.png) б**', '<p><strong>а</strong></p>@<p><strong>б</strong></p>'],
+    [
+      'a task',
+      '- [ ] а ![](a.png)',
+      '<ul class="note-checklist"><li data-done="false"><input type="checkbox" contenteditable="false"><span>а</span></li></ul>@',
+    ],
+  ])('puts a picture beside the text of %s', (_name, markdown, html) => {
+    const resolveImage = () => ({ url: 'zelkora-attachment://n_1/a.png', attachmentId: 'a' })
+    const figure =
+      '<figure class="note-img-figure"><img src="zelkora-attachment://n_1/a.png" data-attachment-id="a"></figure>'
+    expect(canonicalizeNoteDocForPersist(read(markdown, { resolveImage }))).toBe(
+      html.replace('@', figure),
+    )
+  })
+
+  it('keeps a text that nests without end', () => {
+    expect(stored(`${'>'.repeat(20_000)} а`)).toMatch(/^<div class="note-code-block .*&gt; а</)
+  })
+
   it('says where each block came from', () => {
     const { html } = markdownToZelkoraHtml('а\r\n\r\nб', { blockSrcOffsets: true })
     expect(html).toBe('<p data-src="0">а</p><p data-src="3">б</p>')
@@ -119,6 +162,27 @@ describe('Markdown out', () => {
       '<p><strong>жирный </strong>и <em>нет</em></p>',
       '**жирный** и *нет*\n',
     ],
+    [
+      'a sign between a mark and a letter',
+      '<p><strong>Итого:</strong>100, а<em>(б)</em></p>',
+      '**Итого**:100, а(*б)*\n',
+    ],
+    [
+      'code of which a part has another colour',
+      '<p><code>a</code><span style="color: red"><code>b</code></span></p>',
+      '`ab`\n',
+    ],
+    [
+      'code that would end a cell',
+      '<table><tr><td><p><code>a\\|b</code></p></td><td><p>в</p></td></tr></table>',
+      '|  |  |\n| --- | --- |\n| a\\\\\\|b | в |\n',
+    ],
+    [
+      'an item that ends with an empty line',
+      '<ul><li><p>а<br><br></p></li><li><p>б</p></li></ul>',
+      '- а\n- б\n',
+    ],
+    ['a heading that ends with its own sign', '<h2>Язык F #</h2>', '## Язык F \\#\n'],
     [
       'a link within a mark',
       '<p><em>а <a href="https://x.org/a_(b)">б</a></em></p>',

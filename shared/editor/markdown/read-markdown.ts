@@ -41,7 +41,7 @@ export function markdownToZelkoraHtml(
 ): MarkdownRenderResult {
   const reader = new MarkdownReader(context)
   return {
-    html: htmlBlocks(markdown, context, reader).join(''),
+    html: written(htmlBlocks(markdown, context, reader), block => block),
     warnings: reader.warnings,
     resolvedLinkIds: [...reader.resolvedLinkIds],
     unresolvedLinks: [...reader.unresolvedLinks],
@@ -58,7 +58,9 @@ function htmlBlocks(
   { blockSrcOffsets }: MarkdownRenderContext,
   reader: MarkdownReader,
 ): string[] {
-  const text = blockSrcOffsets ? markdown.replace(/\r\n?/g, '\n') : markdown
+  // The mark at the start of some files would hide a heading. The places stay the same.
+  const unmarked = markdown.replace(/^\ufeff/, '\n')
+  const text = blockSrcOffsets ? unmarked.replace(/\r\n?/g, '\n') : unmarked
   try {
     const tokens = parser.lexer(text)
     return reader.topBlocks(tokens, blockSrcOffsets ? computeBlockSrcOffsets(text, tokens) : null)
@@ -126,6 +128,7 @@ class MarkdownReader {
   readonly unresolvedLinks = new Set<string>()
 
   private isInLink = false
+  private hasInnerBlocks = false
 
   constructor(private readonly context: MarkdownRenderContext) {}
 
@@ -139,7 +142,7 @@ class MarkdownReader {
   }
 
   private blocks(tokens: readonly Token[]): string {
-    return tokens.map(token => this.block(token)).join('')
+    return written(tokens, token => this.block(token))
   }
 
   private block(token: Token): string {
@@ -148,7 +151,7 @@ class MarkdownReader {
       case 'def':
         return ''
       case 'heading': {
-        return lineHtml(`h${Math.min(token.depth, 3)}`, this.inline(token.tokens))
+        return this.line(`h${Math.min(token.depth, 3)}`, this.inline(token.tokens))
       }
       case 'paragraph':
         return this.paragraph(this.inline(token.tokens))
@@ -179,7 +182,23 @@ class MarkdownReader {
   }
 
   private paragraph(inline: string): string {
-    return inline && lineHtml('p', inline)
+    return inline && this.line('p', inline)
+  }
+
+  // A picture or an embedded page is a block of its own: the text around it makes lines,
+  // and no line is left where there was no text. Tags alone stay: a link or bold text may
+  // go on after the picture.
+  private line(tag: string, inline: string, attributes = ''): string {
+    const line = (text: string) => `<${tag}${attributes}>${text}</${tag}>`
+    if (!this.hasInnerBlocks) return line(inline)
+    return inline
+      .split(INNER_BLOCK)
+      .map((part, index) => {
+        if (index % 2 === 1) return part
+        const text = part.replace(/^(?:\s|<br>)+|(?:\s|<br>)+$/g, '')
+        return /^(?:<[^>]*>)*$/.test(text) ? text : line(text)
+      })
+      .join('')
   }
 
   private list(list: Tokens.List): string {
@@ -197,16 +216,11 @@ class MarkdownReader {
   }
 
   private plainList(items: readonly Tokens.ListItem[], ordered: boolean, start: number): string {
-    const content = items
-      .map(item => {
-        const blocks = item.tokens.map(token =>
-          token.type === 'text' && 'tokens' in token && token.tokens
-            ? this.paragraph(this.inline(token.tokens)) || '<p></p>'
-            : this.block(token),
-        )
-        return `<li>${blocks.join('')}</li>`
-      })
-      .join('')
+    const block = (token: Token) =>
+      token.type === 'text' && 'tokens' in token && token.tokens
+        ? this.paragraph(this.inline(token.tokens)) || '<p></p>'
+        : this.block(token)
+    const content = written(items, item => `<li>${written(item.tokens, block)}</li>`)
     if (!ordered) return `<ul>${content}</ul>`
     const order = normalizeOrderedListStart(String(start))
     return order === 1 ? `<ol>${content}</ol>` : `<ol start="${order}">${content}</ol>`
@@ -236,21 +250,22 @@ class MarkdownReader {
     return `<ul class="${CHECKLIST_CLASS}">${lines.join('')}</ul>${rest}`
   }
 
-  private table({ header, rows, align }: Tokens.Table): string {
+  private table(table: Tokens.Table): string {
+    const { header, rows, align } = withAllCells(table)
     const cell = (tag: string, { tokens }: Tokens.TableCell, column: number) => {
       const style = align[column] ? ` style="text-align: ${align[column]}"` : ''
       const start =
         tag === 'th' ? 'th class="note-table-header-cell note-table-header-cell--emphasis"' : tag
-      return `<${start}>${lineHtml('p', this.inline(tokens), style)}</${tag}>`
+      return `<${start}>${this.line('p', this.inline(tokens), style)}</${tag}>`
     }
     const row = (tag: string, cells: readonly Tokens.TableCell[]) =>
-      `<tr>${cells.map((each, column) => cell(tag, each, column)).join('')}</tr>`
-    const body = rows.map(cells => row('td', cells)).join('')
+      `<tr>${written(cells, (each, column) => cell(tag, each, column))}</tr>`
+    const body = written(rows, cells => row('td', cells))
     return `<table class="note-table" data-header-row="true"><tbody>${row('th', header)}${body}</tbody></table>`
   }
 
   private inline(tokens: readonly Token[] = []): string {
-    return tokens.map(token => this.inlineToken(token)).join('')
+    return written(tokens, token => this.inlineToken(token))
   }
 
   private inlineToken(token: Token): string {
@@ -329,6 +344,7 @@ class MarkdownReader {
       this.warnings.push(`Картинка не найдена: ${src}`)
       return escapeText(fallback)
     }
+    this.hasInnerBlocks = true
     const text = alt ? ` alt="${escapeAttribute(alt)}"` : ''
     return (
       `<figure class="note-img-figure"><img src="${escapeAttribute(found.url)}"` +
@@ -355,7 +371,10 @@ class MarkdownReader {
     if (isEmbed && isImageFileName(target)) return this.figure(target, label, target)
     if (isEmbed) {
       const page = this.context.resolvePageEmbed?.(target)
-      if (page) return pageEmbedHtml(page.pageId)
+      if (page) {
+        this.hasInnerBlocks = true
+        return pageEmbedHtml(page.pageId)
+      }
     } else {
       const found = this.context.resolveWikilink?.(target)
       if (found) return this.itemLink(found, escapeText(label || target))
@@ -369,6 +388,34 @@ class MarkdownReader {
   }
 }
 
+// The parser drops the cells that a row has more than the header, as when a "|" stands in
+// code: the header gets as many.
+function withAllCells(table: Tokens.Table): Tokens.Table {
+  const [head = '', rule = '', ...rows] = table.raw.trimEnd().split('\n')
+  const width = rows.reduce((most, row) => Math.max(most, countCells(row)), 0)
+  const missing = width - table.header.length
+  if (missing <= 0) return table
+  const widened = (line: string, cell: string) =>
+    `${line.replace(/\|?\s*$/, '')}${`|${cell}`.repeat(missing)}|`
+  const [whole] = parser.lexer([widened(head, ' '), widened(rule, '-'), ...rows].join('\n'))
+  return whole?.type === 'table' ? (whole as Tokens.Table) : table
+}
+
+function countCells(row: string): number {
+  const cells = row.trim().replace(/^\||(?<!\\)[|\s]+$/g, '')
+  return (cells.match(/(?<!\\)\|/g)?.length ?? 0) + 1
+}
+
+// Adding up is faster than joining a list, which copies every part once more.
+function written<Part>(
+  parts: readonly Part[],
+  write: (part: Part, index: number) => string,
+): string {
+  let html = ''
+  for (let index = 0; index < parts.length; index++) html += write(parts[index] as Part, index)
+  return html
+}
+
 // An empty one is a task too; the parser wants some text.
 function isTaskItem(item: Tokens.ListItem | undefined): boolean {
   return item !== undefined && (item.task || /^\[[ x]\]\s*$/i.test(item.text))
@@ -376,21 +423,6 @@ function isTaskItem(item: Tokens.ListItem | undefined): boolean {
 
 const INNER_BLOCK =
   /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>)/s
-
-// A picture or an embedded page is a block of its own: the text around it makes lines, and
-// no line is left where there was no text. Tags alone stay: a link or bold text may go on
-// after the picture.
-function lineHtml(tag: string, inline: string, attributes = ''): string {
-  const line = (text: string) => `<${tag}${attributes}>${text}</${tag}>`
-  if (!inline.includes('<figure ') && !inline.includes('<div ')) return line(inline)
-  return inline
-    .split(INNER_BLOCK)
-    .map((part, index) => {
-      const text = part.replace(/^(?:\s|<br>)+|(?:\s|<br>)+$/g, '')
-      return index % 2 === 1 || /^(?:<[^>]*>)*$/.test(text) ? text : line(text)
-    })
-    .join('')
-}
 
 function codeHtml({ lang, text, codeBlockStyle }: Tokens.Code): string {
   // An indented block ends with the line break before the next one.

@@ -166,7 +166,7 @@ class MarkdownWriter {
       rows.push({ cells, hasHeader })
     })
     this.isInTable = isNested
-    const width = Math.max(...rows.map(row => row.cells.length))
+    const width = rows.reduce((most, row) => Math.max(most, row.cells.length), 0)
     const line = (cells: readonly string[]) =>
       `| ${Array.from({ length: width }, (_, column) => cells[column] ?? '').join(' | ')} |`
     const header = rows[0]?.hasHeader ? (rows.shift()?.cells ?? []) : []

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ESC_OWNER_ATTR, useT } from '../../../ui'
+import { focusActivePage } from '../../save/pane-registry'
 
 interface TabTitleInputProps {
   value: string
@@ -39,10 +40,10 @@ export function TabTitleInput({ value, placeholder, onCommit, onCancel }: TabTit
       onBlur={() => finish(text.trim())}
       onKeyDown={event => {
         if (event.nativeEvent.isComposing) return
-        if (event.key === 'Enter') finish(text.trim())
-        if (event.key !== 'Escape') return
-        event.stopPropagation()
-        finish(value)
+        if (event.key !== 'Enter' && event.key !== 'Escape') return
+        if (event.key === 'Escape') event.stopPropagation()
+        finish(event.key === 'Enter' ? text.trim() : value)
+        focusActivePage()
       }}
     />
   )

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { Button, cn, ICON_SM, Tip, useT } from '../../../ui'
+import { focusActivePage } from '../../save/pane-registry'
 import type { BarTab } from './bar-tabs'
 import type { DropPlace } from './tab-drag'
 import { tabTypeIcon } from './tab-signs'
@@ -56,15 +57,21 @@ export function Tab({
       draggable={canDrag && !isEditing}
       {...dragProps}
       onClick={event => {
-        if (isActive) return
         // After a press the keys belong to the page; the keyboard stays in the strip.
-        if (event.detail > 0 && document.activeElement instanceof HTMLElement) {
-          document.activeElement.blur()
+        const isPress = event.detail > 0 && !isEditing
+        if (isActive) {
+          if (isPress) focusActivePage()
+          return
         }
+        if (isPress && document.activeElement instanceof HTMLElement) document.activeElement.blur()
         onActivate()
       }}
       onMouseDown={event => {
         // The middle button would start to scroll the strip.
+        if (event.button === 1) event.preventDefault()
+      }}
+      // On Linux it would paste the last selection into the page, wherever the pointer is.
+      onMouseUp={event => {
         if (event.button === 1) event.preventDefault()
       }}
       onAuxClick={event => {

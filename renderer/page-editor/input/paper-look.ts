@@ -1,0 +1,66 @@
+import { Fragment, type Mark, type Node, Slice } from 'prosemirror-model'
+import { Plugin } from 'prosemirror-state'
+
+// Programs copy the look of their paper along with the words: black on white, in their own
+// size. On our paper every word would be marked with it, and black can't be read on dark.
+export function paperLookPlugin(): Plugin {
+  let isOurs = false
+  return new Plugin({
+    props: {
+      // Comes before the other: only the HTML tells whose text it is.
+      transformPastedHTML(html) {
+        isOurs = html.includes('data-pm-slice')
+        return html
+      },
+      // Plain text takes the look of the place; what is dragged within the page keeps its own.
+      transformPasted: (slice, view, isPlain) =>
+        isOurs || isPlain || view.dragging ? slice : withoutPaperLook(slice),
+    },
+  })
+}
+
+function withoutPaperLook(slice: Slice): Slice {
+  const paperSize = commonSize(slice.content)
+  const isKept = ({ type, attrs }: Mark) =>
+    type.name === 'fontSize'
+      ? attrs.size !== paperSize
+      : !(['textColor', 'highlight'].includes(type.name) && isColorless(String(attrs.color)))
+  const cleaned = (content: Fragment): Fragment =>
+    Fragment.from(
+      content.content.map(node =>
+        node.isInline ? node.mark(node.marks.filter(isKept)) : node.copy(cleaned(node.content)),
+      ),
+    )
+  return new Slice(cleaned(slice.content), slice.openStart, slice.openEnd)
+}
+
+// The size that most letters have.
+function commonSize(content: Fragment): string | undefined {
+  const letters = new Map<string | undefined, number>()
+  const count = (node: Node) => {
+    if (!node.isText) return
+    const size = node.marks.find(({ type }) => type.name === 'fontSize')?.attrs.size
+    letters.set(size, (letters.get(size) ?? 0) + node.nodeSize)
+  }
+  content.descendants(count)
+  return [...letters].sort(([, a], [, b]) => b - a)[0]?.[0]
+}
+
+const HUE_MIN = 24
+
+// Black, white and the greys between them are paper and ink; a colour is meant.
+function isColorless(css: string): boolean {
+  const text = css.trim().toLowerCase()
+  if (['black', 'white', 'windowtext', 'transparent', 'inherit', 'initial'].includes(text)) {
+    return true
+  }
+  const hex = /^#([\da-f]{3}|[\da-f]{6})$/.exec(text)?.[1]
+  const parts = hex
+    ? (hex.match(hex.length === 3 ? /./g : /../g) ?? []).map(part =>
+        Number.parseInt(part.padEnd(2, part), 16),
+      )
+    : (/^rgba?\(([^)]*)\)$/.exec(text)?.[1] ?? '').split(/[\s,/]+/).map(Number)
+  const [red, green, blue, alpha = 1] = parts
+  if (red === undefined || green === undefined || blue === undefined) return false
+  return alpha === 0 || Math.max(red, green, blue) - Math.min(red, green, blue) < HUE_MIN
+}

@@ -1,0 +1,167 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from '@playwright/test'
+import Database from 'better-sqlite3-multiple-ciphers'
+import { type Program, startProgram } from '../program'
+import { remove } from '../window'
+import { compare, type Row } from './measure'
+
+// A tree of 200 projects, 2,000 folders and 20,000 pages, ten projects open.
+const PROJECTS = 200
+const FOLDERS = 10
+const PAGES = 100
+const OPEN_PROJECTS = 10
+
+// What the eye takes for standing still.
+const JERK_MS = 50
+
+export const sidebarRows: Row[] = [
+  treeRow('opens', async page => {
+    await page.keyboard.press('Control+Shift+B')
+    await page.locator(TREE).waitFor({ state: 'detached' })
+    return async () => {
+      await page.keyboard.press('Control+Shift+B')
+      await page.locator(TREE).first().waitFor()
+    }
+  }),
+  treeRow('scrolls', async page => {
+    await page.mouse.move(150, 400)
+    return async () => {
+      for (const step of [...Array(20).fill(600), ...Array(20).fill(-600)]) {
+        await page.mouse.wheel(0, step)
+        await page.waitForTimeout(16)
+      }
+    }
+  }),
+  treeRow('drags a page', async page => {
+    const box = await page.locator(TREE, { hasText: 'Запись 4' }).first().boundingBox()
+    if (!box) throw new Error('No page to drag')
+    await page.mouse.move(150, box.y + 12)
+    await page.mouse.down()
+    return async () => {
+      // A mouse tells of its way once in each frame.
+      for (let y = box.y; y < 790; y += 15) {
+        await page.mouse.move(160, y)
+        await page.waitForTimeout(16)
+      }
+      // The tree scrolls under the resting pointer.
+      await page.waitForTimeout(500)
+      await page.keyboard.press('Escape')
+      await page.mouse.up()
+      await page.mouse.wheel(0, -100_000)
+    }
+  }),
+]
+
+const TREE = '[data-drag-row-owner]'
+
+// `prepare` answers with what is measured.
+function treeRow(name: string, prepare: (page: Page) => Promise<() => Promise<void>>): Row {
+  return {
+    name: `the tree of 20,000 pages ${name}, longest frame`,
+    against: 'a frame that is seen as a jerk',
+    aim: 1,
+    async measure() {
+      const home = mkdtempSync(join(tmpdir(), 'zelkora-bench-'))
+      await fillTree(home)
+      const program = await startProgram(home)
+      const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+      try {
+        const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+        await page.goto(program.address)
+        await openProjects(page)
+        return await compare(
+          async () => {
+            const act = await prepare(page)
+            await page.waitForTimeout(300)
+            return longestFrame(page, act)
+          },
+          () => JERK_MS,
+          7,
+        )
+      } finally {
+        await browser.close()
+        await program.kill()
+        await remove(home)
+      }
+    },
+  }
+}
+
+async function longestFrame(page: Page, act: () => Promise<void>): Promise<number> {
+  const frames = await page.evaluateHandle(() => {
+    const watch = { longestMs: 0, isOver: false }
+    let last = performance.now()
+    requestAnimationFrame(function next() {
+      const now = performance.now()
+      watch.longestMs = Math.max(watch.longestMs, now - last)
+      last = now
+      if (!watch.isOver) requestAnimationFrame(next)
+    })
+    return watch
+  })
+  await act()
+  await page.waitForTimeout(300)
+  return frames.evaluate(watch => {
+    watch.isOver = true
+    return watch.longestMs
+  })
+}
+
+async function openProjects(page: Page): Promise<void> {
+  await page.locator(TREE).first().waitFor()
+  // The welcome.
+  await page.keyboard.press('Escape')
+  const closed = page.getByRole('button', { name: 'Развернуть проект' })
+  for (let opened = 0; opened < OPEN_PROJECTS; opened++) {
+    await closed.first().click()
+    // Until then a click would count as the second one of a double click.
+    await page.waitForTimeout(450)
+  }
+}
+
+async function fillTree(home: string): Promise<void> {
+  const program = await startProgram(home)
+  const places: [projectId: string, folderIds: string[]][] = []
+  const [first] = await program.invoke('projects:list')
+  for (let number = 0; number < PROJECTS; number++) {
+    const project = await program.invoke('projects:create', { name: `Проект ${number}` })
+    places.push([project.id, await fillFolders(program, project.id)])
+  }
+  await program.invoke('items:create', { type: 'note', title: '', project_id: first?.id ?? '' })
+  await program.kill()
+
+  // Copies of that page: the program would take a minute to make them one by one.
+  const db = new Database(join(home, 'zelkora.db'))
+  db.exec('CREATE TEMP TABLE page AS SELECT * FROM items LIMIT 1')
+  const change = db.prepare(
+    `UPDATE page SET "row" = NULL, id = :id, slug = :id, title = :title, project_id = :projectId,
+       sidebar_folder_id = :folderId, sidebar_rank = :rank`,
+  )
+  const copy = db.prepare('INSERT INTO items SELECT * FROM page')
+  db.transaction(() => {
+    for (const [projectId, folderIds] of places) {
+      for (let number = 0; number < PAGES; number++) {
+        change.run({
+          id: `n_${projectId}_${number}`,
+          title: `Запись ${number} о делах`,
+          projectId,
+          folderId: number % 2 === 0 ? null : folderIds[number % FOLDERS],
+          rank: `a${String(number).padStart(3, '0')}V`,
+        })
+        copy.run()
+      }
+    }
+  })()
+  db.close()
+}
+
+function fillFolders({ invoke }: Program, project_id: string): Promise<string[]> {
+  return Promise.all(
+    Array.from({ length: FOLDERS }, async (_, number) => {
+      const folder = await invoke('item-folders:create', { project_id, name: `Папка ${number}` })
+      return folder.id
+    }),
+  )
+}
