@@ -34,18 +34,12 @@ function closeEnd(html: string, start: number): number {
   return end < 0 ? html.length : end + 1
 }
 
-// A ">" inside double quotes belongs to a value.
+// A ">" inside double quotes belongs to a value. Looking for the next quote from each tag
+// on would read the rest of the page each time.
 function openEnd(html: string, start: number): number {
-  let at = start
-  for (;;) {
-    const close = html.indexOf('>', at)
-    const quote = html.indexOf('"', at)
-    if (close < 0) return html.length
-    if (quote < 0 || quote > close) return close + 1
-    const quoteEnd = html.indexOf('"', quote + 1)
-    if (quoteEnd < 0) return html.length
-    at = quoteEnd + 1
-  }
+  const tag = /[^">]*(?:"[^"]*"[^">]*)*>/y
+  tag.lastIndex = start
+  return tag.test(html) ? tag.lastIndex : html.length
 }
 
 export function classTokens(openTag: string): string[] {
@@ -94,7 +88,10 @@ export function richToText(html: string | null | undefined): string {
 // A body that is one code block gives its source as it stands, with all its empty lines.
 // Those around the block are only there for the caret.
 function onlyCodeSource(body: string): string | null {
-  const block = body.replace(/^(?:<p><br><\/p>)+|(?:<p><br><\/p>)+$/g, '')
+  let [start, end] = [0, body.length]
+  while (body.startsWith(BLANK_LINE, start)) start += BLANK_LINE.length
+  while (end > start && body.endsWith(BLANK_LINE, end)) end -= BLANK_LINE.length
+  const block = body.slice(start, end)
   if (!/^<div\s/i.test(block) || !/<\/div>$/i.test(block)) return null
   const opening = block.slice(0, openEnd(block, 0))
   const isWhole = /^<span[^>]*>[^<]*<\/span><\/div>$/i.test(block.slice(opening.length))
@@ -103,6 +100,7 @@ function onlyCodeSource(body: string): string | null {
   return source === undefined ? null : decodeHtmlEntities(source)
 }
 
+const BLANK_LINE = '<p><br></p>'
 const LINE_END = /^(?:p|div|h[1-6]|li|tr|blockquote|pre)$/
 
 function plainText(body: string): string {

@@ -118,18 +118,15 @@ async function documentOf(page: ItemRow, text: string): Promise<string> {
   const [reader, editor] = await Promise.all([noteReader(), import('../../shared/editor')])
   const language = page.language ?? detectCodeLanguage(page.title, text) ?? 'plain'
   const { zelkoraSchema: schema } = editor
-  const code = (language: string, source: string, langPinned = false) =>
-    schema.node('code_block', { language, source, langPinned })
   const blocks: Node[] = []
   if (language === 'markdown') {
-    const [head = '', fields] = FRONT_MATTER.exec(text) ?? []
-    if (fields) blocks.push(code('yaml', fields))
-    for (const html of portions(editor.markdownToHtmlBlocks(text.slice(head.length)))) {
+    for (const html of portions(editor.markdownToHtmlBlocks(text))) {
       blocks.push(...reader.htmlToDoc(html).children)
       await otherRequests()
     }
   } else if (isNoteCodeLanguage(language)) {
-    blocks.push(code(language, text, page.lang_pinned === 1))
+    const langPinned = page.lang_pinned === 1
+    blocks.push(schema.node('code_block', { language, source: text, langPinned }))
   } else {
     for (const line of text.split(/\r\n?|\n/)) {
       blocks.push(schema.node('paragraph', null, line ? schema.text(line) : []))
@@ -137,10 +134,6 @@ async function documentOf(page: ItemRow, text: string): Promise<string> {
   }
   return editor.canonicalizeNoteDocForPersist(schema.node('doc', null, blocks))
 }
-
-// The fields that programs put above a Markdown text. Read as Markdown they would run
-// together in one line.
-const FRONT_MATTER = /^\ufeff?---[ \t]*\r?\n([\p{L}\w-]+:[\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/u
 
 // Reading a megabyte takes seconds: other requests get their turn in between.
 function* portions(blocks: readonly string[]): Generator<string> {

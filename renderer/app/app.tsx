@@ -27,6 +27,7 @@ import { useRefreshAfterPanelClose } from './panel-close'
 import { RefreshNotice } from './refresh-notice'
 import {
   useBackend,
+  useEditorAtStart,
   useItemsOfCurrentProject,
   useOpenTabsInStep,
   useProjectEditRequests,
@@ -54,6 +55,7 @@ export function App() {
   useRegisteredWork()
   useRefreshAfterPanelClose()
   useUiReady()
+  useEditorAtStart()
   useBackend()
   useItemsOfCurrentProject()
   useOpenTabsInStep()

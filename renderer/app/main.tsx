@@ -1,3 +1,4 @@
+import './no-eval'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import '../ui/styles/index.css'

@@ -1,6 +1,12 @@
-import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import { itemOperations } from '../data'
-import { useAppStore, useItemsStore, useProjectsStore } from '../stores'
+import {
+  isSessionRestorePending,
+  subscribeSessionRestore,
+  useAppStore,
+  useItemsStore,
+  useProjectsStore,
+} from '../stores'
 import { pageBridge } from '../ui'
 import {
   setSidebarTitlePatcher,
@@ -70,6 +76,14 @@ export function useUiReady(): void {
   useEffect(() => {
     if (isWelcoming || isEditorInFront || isListed) markUiReady()
   }, [isWelcoming, isEditorInFront, isListed])
+}
+
+// Where there is no board to begin with, the window begins with the editor's home.
+export function useEditorAtStart(): void {
+  const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
+  useEffect(() => {
+    if (!isRestoring && areas.Editor && !areas.Board) useEditorStore.getState().restoreEditor()
+  }, [isRestoring])
 }
 
 // Its answer replaces the list of the project that was current before.

@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { Virtuoso } from 'react-virtuoso'
 import type { Item, Project } from '../../shared/records'
 import { ICONS, ProjectBullet, useAppStore, useItemsStore } from '../stores'
-import { cn, ICON_SM, useT } from '../ui'
+import { ICON_SM, useT } from '../ui'
 import { useSpaceItems } from './active-space'
 import { useShell } from './shell'
 
@@ -24,7 +24,7 @@ export function StoreOverview() {
   }, [space.activeProjects, currentProjectId, items])
 
   return (
-    <div className="h-full bg-surface px-6">
+    <div className="h-full overflow-hidden bg-surface px-6 [scrollbar-gutter:stable]">
       <div className="mx-auto h-full max-w-[800px] border-surface-border border-x bg-editor-bg">
         {isLoaded && rows.length === 0 && (
           <p className="px-16 pt-12 text-chrome-md text-subtle">
@@ -62,22 +62,14 @@ function OverviewRow({ row }: { row: Row }) {
   }
   const { item } = row
   const Icon = iconOf(item)
-  const look = 'flex h-7 w-full items-center gap-2 px-16 text-left text-chrome-md text-muted'
-  const content = (
-    <>
-      <Icon aria-hidden size={ICON_SM} className="shrink-0 text-subtle" />
-      <span className="truncate">{item.title}</span>
-    </>
-  )
-  // A task has no editor of its own.
-  if (item.type === 'task') return <p className={look}>{content}</p>
   return (
     <button
       type="button"
-      className={cn(look, 'hover:bg-hover hover:text-fg focus-visible:-outline-offset-2')}
+      className="flex h-7 w-full items-center gap-2 px-16 text-left text-chrome-md text-muted hover:bg-hover hover:text-fg focus-visible:-outline-offset-2"
       onClick={() => useAppStore.getState().openItem(item.id)}
     >
-      {content}
+      <Icon aria-hidden size={ICON_SM} className="shrink-0 text-subtle" />
+      <span className="truncate">{item.title}</span>
     </button>
   )
 }

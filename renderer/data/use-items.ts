@@ -86,9 +86,10 @@ export const itemOperations = {
   },
 
   async deleteItem(id: string, target: DeleteConfirmTarget): Promise<void> {
+    const wasInFront = useEditorStore.getState().activeTabId === id
     const { undoId } = await invoke('items:delete', { id })
     useItemsStore.getState().removeLocal(id)
-    if (undoId) offerRestore(undoId, target)
+    if (undoId) offerRestore(undoId, target, wasInFront)
   },
 
   async completeItem(id: string): Promise<Item> {
@@ -162,13 +163,14 @@ function offerMoveBack(before: Item, moved: Item): void {
   toast(t('item.moved'), 'info', { actions: [{ label: t('item.undo'), onClick: moveBack }] })
 }
 
-function offerRestore(undoId: string, target: DeleteConfirmTarget): void {
+function offerRestore(undoId: string, target: DeleteConfirmTarget, wasInFront: boolean): void {
   const kind = deleteTargetKind(target)
   const title = target.title.trim()
   const restore = async () => {
     const item = await invoke('items:restore-deleted', { undoId }).catch(() => null)
-    if (item) stored(item)
-    else toast(t(`item.restoreFailed${kind}`), 'warn')
+    if (!item) toast(t(`item.restoreFailed${kind}`), 'warn')
+    else if (wasInFront) useAppStore.getState().openItem(stored(item).id)
+    else stored(item)
   }
   toast(title ? t('item.deleted', { title }) : t(`item.deleted${kind}Fallback`), 'info', {
     durationMs: DELETE_UNDO_MS,

@@ -1,4 +1,9 @@
 export * from '../../shared/preview-messages'
+export {
+  buildLossConfirmMessage,
+  type ConversionLossReport,
+  detectConversionLosses,
+} from './conversion-loss'
 export type { MermaidViewMode } from './mermaid-layout'
 export { type MermaidRenderResult, renderMermaidSvg } from './mermaid-render'
 export { destroyMermaidView, MERMAID_VIEW_CLASS, renderMermaidView } from './mermaid-view'

@@ -66,9 +66,16 @@ function cellsOf(cell: Element): GridCell[] {
   const span = Number.parseInt(cell.getAttribute('colspan') ?? '', 10) || 1
   const rest = Math.min(MAX_COLSPAN, Math.max(1, span)) - 1
   return [
-    { text: collapsedText(cell), background },
+    { text: cellText(cell), background },
     ...Array.from({ length: rest }, () => ({ text: '', background })),
   ]
+}
+
+// The words of two lines must not become one.
+function cellText(cell: Element): string {
+  const copy = cell.cloneNode(true) as Element
+  for (const line of copy.querySelectorAll('br, div, li, p')) line.after(' ')
+  return collapsedText(copy)
 }
 
 // White is the colour of a page that has none.
@@ -122,11 +129,15 @@ export function splitMarkdownRow(line: string): GridCell[] {
 }
 
 export function normalizeGrid(grid: ClipboardGrid): ClipboardGrid {
-  const width = Math.max(...grid.map(row => row.length))
+  const width = widthOf(grid)
   return grid.map(row => [
     ...row,
     ...Array.from({ length: width - row.length }, () => plainCell('')),
   ])
+}
+
+function widthOf(grid: ClipboardGrid): number {
+  return grid.reduce((width, row) => Math.max(width, row.length), 0)
 }
 
 // Plain paragraphs pasted into a table: one below the other.
@@ -204,7 +215,7 @@ export function pasteGridIntoTable(
   const { schema } = state
   const { table_cell, table_row } = tableTypes(schema)
   const height = Math.max(map.height, top + grid.length)
-  const width = Math.max(map.width, left + Math.max(...grid.map(row => row.length)))
+  const width = Math.max(map.width, left + widthOf(grid))
 
   const rows = Array.from({ length: height }, (_, row) => {
     const cells = Array.from({ length: width }, (_, column) => {

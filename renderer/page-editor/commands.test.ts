@@ -172,13 +172,14 @@ describe('a table from the clipboard', () => {
   ])('%s', (_name, text, rows) => expect(texts(parseMarkdownTable(text))).toEqual(rows))
 
   it('is taken only when it stands alone', () => {
-    const table = '<table><tr><td style="background: red">1<td bgcolor="#FFF" colspan="2">2</table>'
+    const table =
+      '<table><tr><td style="background: red">1<td bgcolor="#FFF" colspan="2">2<br>3</table>'
     expect(analyzeHtmlTable(`<p><o:p></o:p></p>${table}`)).toEqual({
       state: 'clean',
       grid: [
         [
           { text: '1', background: 'red' },
-          { text: '2', background: null },
+          { text: '2 3', background: null },
           { text: '', background: null },
         ],
       ],

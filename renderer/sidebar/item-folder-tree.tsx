@@ -3,7 +3,7 @@ import { memo, type ReactNode, useMemo } from 'react'
 import type { ProjectItemFolder } from '../../shared/records'
 import { useSidebarSurfaceMode } from '../chrome'
 import { type DropZoneId, useDraggable } from '../dnd'
-import { useT } from '../ui'
+import { cn, useT } from '../ui'
 import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from './drop-zones'
 import { EntryList } from './entry-rows'
 import { itemFolderRowEmphasis } from './highlight'
@@ -136,7 +136,7 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
   const count = isExpanded ? 0 : (tree.documentCounts[folder.id] ?? 0)
 
   return (
-    <div className="relative" {...dropBlockMarks(rowZoneId)}>
+    <div className={cn('relative', !isExpanded && 'sidebar-closed')} {...dropBlockMarks(rowZoneId)}>
       <RowDropFeedback zoneId={rowZoneId} />
       <div {...rowZoneMarks(rowZoneId)}>
         {/* biome-ignore lint/a11y/useSemanticElements: it holds buttons of its own */}

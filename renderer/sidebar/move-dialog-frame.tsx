@@ -50,7 +50,9 @@ export function MoveDialogFrame(props: MoveDialogFrameProps) {
           onKeyDown={search.onKeyDown}
         />
       </div>
-      <div className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">{children}</div>
+      <div ref={keepHeight} className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+        {children}
+      </div>
       <div className="flex justify-end gap-2 border-surface-border border-t px-3 py-2.5">
         <Button className={DIALOG_BUTTON_CLASS} onClick={onClose}>
           {t('moveDialog.cancel')}
@@ -66,6 +68,11 @@ export function MoveDialogFrame(props: MoveDialogFrameProps) {
       </div>
     </ModalShell>
   )
+}
+
+// The dialog stays as it is while the search makes its list shorter.
+function keepHeight(list: HTMLElement | null): void {
+  if (list) list.style.flexBasis = `${list.offsetHeight}px`
 }
 
 // Of a long path the end is cut off, which is what tells two folders apart.

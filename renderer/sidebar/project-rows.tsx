@@ -138,7 +138,7 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
 
   return (
     <li
-      className={cn('relative', !isExpanded && 'sidebar-closed-project')}
+      className={cn('relative', !isExpanded && 'sidebar-closed')}
       {...draggableProps}
       {...dropBlockMarks(rowZoneId)}
     >

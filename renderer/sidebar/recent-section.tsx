@@ -66,13 +66,15 @@ function RecentRow({ item }: { item: RecentItem }) {
           />
           <span
             className={cn(
-              'min-w-1/2 flex-1 truncate',
+              'max-w-3/5 shrink-0 truncate',
               item.status === 'done' && 'text-subtle line-through',
             )}
           >
             {title}
           </span>
-          <span className="min-w-0 truncate text-chrome-xs text-subtle tabular-nums">{when}</span>
+          <span className="ml-auto min-w-0 truncate text-chrome-xs text-subtle tabular-nums">
+            {when}
+          </span>
         </button>
       </Tip>
     </li>

@@ -68,7 +68,9 @@ export function Sidebar() {
     <SidebarHandlersContext value={shell.handlers}>
       <SidebarLocationContext value={location}>
         <aside
-          className="relative flex min-h-0 flex-col text-chrome-sm shadow-[inset_-1px_0_var(--color-surface-border)]"
+          // Where text could be selected, the browser looks through all rows for it as soon as one
+          // is dragged.
+          className="relative flex min-h-0 select-none flex-col text-chrome-sm shadow-[inset_-1px_0_var(--color-surface-border)]"
           style={{ width, display: isHidden ? 'none' : undefined }}
         >
           <SidebarContent shell={shell} tree={tree} isDrawn={isDrawn} />

@@ -61,13 +61,6 @@ export function isDiagramSidebarEntry(entry: Pick<SidebarEntry, 'entryType'>): b
   return entry.entryType === 'diagram'
 }
 
-export function resolveCreateSidebarFolderId(
-  folderId: string | null | undefined,
-  validFolderIds: ReadonlySet<string>,
-): string | null {
-  return folderId && validFolderIds.has(folderId) ? folderId : null
-}
-
 // Projects by the folder that lists them. The key null always stands first and holds those
 // that lie in none of the folders.
 export function groupProjectsByFolder<P extends Pick<Project, 'name' | 'folder_id' | 'sort_order'>>(
@@ -111,12 +104,6 @@ export function buildFolderTree<F extends FolderRecord>(
       .map(folder => ({ ...folder, children: childrenOf(folder.id) }))
   return childrenOf(null)
 }
-
-export function normalizeFolderParentId(parentId: string | null | undefined): string | null {
-  return parentId ?? null
-}
-
-export const normalizeItemFolderParentId = normalizeFolderParentId
 
 export function folderCurrentParentId(
   folders: readonly FolderRecord[],

@@ -28,8 +28,6 @@ export function buildWorkspaceFolderTree(folders: readonly ProjectFolder[]): Wor
   return buildFolderTree(folders, compareFolders)
 }
 
-export { normalizeFolderParentId as normalizeParentId } from './tree-model'
-
 // The own folder of a space is never drawn: folding everything must not hide what it holds.
 export function isWorkspaceFolderVisible(
   folderId: string,

@@ -71,7 +71,7 @@ function ConfirmBody({
           />
         </label>
       )}
-      <div className="mt-5 flex justify-end gap-2">
+      <div className="mt-5 flex flex-wrap justify-end gap-2">
         <Button className={DIALOG_BUTTON_CLASS} disabled={confirmDisabled} onClick={onCancel}>
           {cancelLabel ?? t('confirm.cancel')}
         </Button>

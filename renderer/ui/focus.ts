@@ -29,7 +29,16 @@ export function rememberOpener(panel: Element, opener: Element): void {
 
 export function focusOpener(panel: Element | null): void {
   const opener = panel && openers.get(panel)
-  opener?.querySelector<HTMLElement>('button:not(:disabled), [tabindex]')?.focus()
+  giveFocusBack(opener?.querySelector<HTMLElement>('button:not(:disabled), [tabindex]'))
+}
+
+// True while a control gets the focus back that it had before.
+export let isFocusReturning = false
+
+function giveFocusBack(element: HTMLElement | null | undefined): void {
+  isFocusReturning = true
+  element?.focus()
+  isFocusReturning = false
 }
 
 // Keeps the focus inside the container and gives it back when the container is gone.
@@ -68,7 +77,7 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
       // A dialog that opened in this one's place may hold the focus already.
       const isFocusLost = !document.activeElement || document.activeElement === document.body
       if (element.isConnected || !isFocusLost || !(target instanceof HTMLElement)) return
-      if (target.isConnected) target.focus()
+      if (target.isConnected) giveFocusBack(target)
       // It was a row of a menu that has closed meanwhile.
       else focusOpener(target.closest(`[${FLOATING_POPOVER_ATTR}]`))
     }

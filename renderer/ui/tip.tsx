@@ -1,5 +1,6 @@
 import * as Primitive from '@radix-ui/react-tooltip'
 import { type ComponentProps, type ReactElement, type ReactNode, useState } from 'react'
+import { isFocusReturning } from './focus'
 import { cn } from './recipes'
 
 export { Root as Tooltip, Trigger as TooltipTrigger } from '@radix-ui/react-tooltip'
@@ -41,7 +42,7 @@ export function Tip({
         asChild
         onFocus={event => {
           // Focus that follows a click, or that a closed menu gives back, opens no tooltip.
-          if (!event.target.matches(':focus-visible')) event.preventDefault()
+          if (isFocusReturning || !event.target.matches(':focus-visible')) event.preventDefault()
         }}
       >
         {wrapDisabled && hasContent ? (

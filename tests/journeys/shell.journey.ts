@@ -75,3 +75,16 @@ test('the keyboard alone leads out of a page', async ({ app }) => {
   await page.keyboard.press('Shift+Tab')
   await expect(page.getByRole('textbox', { name: 'Заголовок страницы' })).toBeFocused()
 })
+
+// A refusal costs the start a second reading of the whole program, even when it is caught.
+test('the program never tries what the content policy refuses', async ({ app }) => {
+  const { page } = app
+  await page.addInitScript(() => {
+    document.addEventListener('securitypolicyviolation', ({ violatedDirective, blockedURI }) => {
+      document.title = `${violatedDirective}: ${blockedURI}`
+    })
+  })
+  await page.reload()
+  await expect(page.getByText('Новый проект').first()).toBeVisible()
+  await expect(page).toHaveTitle('Zelkora')
+})

@@ -6,7 +6,7 @@ test('what the store holds is shown, also after it was made elsewhere, and after
   app,
 }) => {
   // The tree and the start view both show it.
-  const shown = (text: string) => app.page.getByText(text).first()
+  const shown = (text: string) => app.page.getByText(text).filter({ visible: true }).first()
   await expect(shown('Новый проект')).toBeVisible()
   await app.page.evaluate(async () => {
     const [project] = await window.api.invoke('projects:list')

@@ -78,9 +78,9 @@ async function typeOn(
   const end = Date.now() + 3000 + random() * 4000
   while (Date.now() < end) {
     const chance = random()
-    if (chance < 0.08) kind = await showPage(page, pages, kind === 'text' ? 'document' : 'text')
-    else if (chance < 0.12) await page.keyboard.press('Enter')
-    else if (chance < 0.25 && !isCalm) {
+    if (chance < 0.04) kind = await showPage(page, pages, kind === 'text' ? 'document' : 'text')
+    else if (chance < 0.08) await page.keyboard.press('Enter')
+    else if (chance < 0.2 && !isCalm) {
       const trouble: Trouble = pick(random, ['refuse', 'stall', 'answer late', 'cut'])
       await makeTrouble(page, trouble, random() * 5000)
     } else await typeWord(page, pages[kind], random)

@@ -8,6 +8,8 @@ const text = (page: Page) => page.locator('.ProseMirror')
 async function newPage(page: Page): Promise<void> {
   await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
   await page.keyboard.press('Escape')
+  // A new store opens with a page to write on.
+  await expect(text(page)).toBeFocused()
   await page.keyboard.press('Control+KeyN')
   // Until then the keys go to the page that was open.
   await expect(page.getByRole('button', { name: 'Закрыть вкладку' })).toHaveCount(2)
@@ -105,6 +107,13 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await keyboard.press('ArrowUp')
   await keyboard.type('let a')
   await expect(text(page).locator('.cm-line')).toHaveText('let a')
+  // What is selected in the page stays when letters come into the code.
+  await text(page).locator('> p').last().click()
+  await keyboard.press('Control+KeyA')
+  await text(page).locator('.cm-line').click()
+  await keyboard.insertText('б')
+  await expect(text(page).locator('.cm-line')).toHaveText('let aб')
+  await expect(text(page).locator('li')).toHaveText('билеты туда')
 
   await text(page).locator('> p').last().click()
   await keyboard.type('первая ')

@@ -202,6 +202,13 @@ it.each([
   expect(session?.getValue()).toMatch(expected)
 })
 
+it('types on behind a pasted block of code', () => {
+  open('')
+  session!.view.pasteHTML('<pre>а\n  б</pre>', new Event('paste') as ClipboardEvent)
+  type('в')
+  expect(session?.getValue()).toMatch(/^<div class="note-code-block .*<p>в<\/p>$/s)
+})
+
 describe('the owner and its text', () => {
   it('is not answered by a late echo', () => {
     open('<p>а</p>')

@@ -27,6 +27,7 @@ import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-m
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
+import { keepSelectionInSight } from './kept-selection'
 import { collectNoteStats, type NoteStats } from './note-stats'
 import { htmlToDoc } from './page-reader'
 import { docReplaceRange, mapPosThroughReplace } from './replace-range'
@@ -139,7 +140,10 @@ export class EditorSession {
         ),
       handleDOMEvents: {
         focus: () => this.events.onFocus?.(),
-        blur: () => this.events.onBlur?.(),
+        blur: (view, event) => {
+          keepSelectionInSight(view, event)
+          this.events.onBlur?.()
+        },
         focusout: () => this.emission.flush(),
         beforeinput: (_view, event) => {
           this.input = { type: event.inputType || 'insertText', data: event.data }

@@ -1,5 +1,5 @@
 import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
-import { Plugin, TextSelection } from 'prosemirror-state'
+import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
 import { CellSelection, isInTable } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor'
@@ -12,9 +12,10 @@ import {
   parseClipboardGrid,
   pasteGridIntoTable,
 } from '../clipboard-grid'
+import { replaceNodeSelectionWithCaret } from '../core/document-rules'
 import { applyLinkToRange } from '../links/link-ranges'
 import { parseClipboardColWidths } from './column-widths'
-import { settleForeignHtml } from './foreign-html'
+import { settleForeignCode } from './foreign-code'
 import { parseMarkerLines } from './marker-lines'
 import { normalizeMsoListHtml } from './word-lists'
 
@@ -110,10 +111,16 @@ function contextInTable($pos: ResolvedPos): boolean {
 // Lines are paragraphs, also where they come as one block.
 export function pastePlugin(): Plugin {
   return new Plugin({
+    // A pasted block comes selected: the next letter would take its place.
+    appendTransaction(transactions, _before, state) {
+      const isPasted = transactions.some(tr => tr.getMeta('paste'))
+      const isSelected = state.selection instanceof NodeSelection
+      return isPasted && isSelected ? replaceNodeSelectionWithCaret(state.tr) : null
+    },
     props: {
       transformPastedHTML(html) {
         const isKept = html.includes('data-pm-slice') || html.length > NOTE_PASTE_PAGE_CHARS
-        return isKept ? html : settleForeignHtml(html)
+        return isKept ? html : settleForeignCode(html)
       },
       transformPasted(slice) {
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null

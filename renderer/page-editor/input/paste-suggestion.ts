@@ -169,7 +169,7 @@ async function askForHugePaste(
   if (answer === false) {
     if (!view.isDestroyed) insertPlainText(view, text)
   } else if (flipsPage) {
-    await flipPageToText(itemId, text, false)
+    if (!refuseIfBodyOverCap('', text)) await flipPageToText(itemId, text, false)
   } else {
     const language = pageLanguageForDetected(detectContent(text.slice(0, DETECTED_CHARS)))
     await moveTextToPage(view, null, text, language, null)

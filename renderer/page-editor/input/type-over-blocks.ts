@@ -12,7 +12,8 @@ export function typeOverBlocksPlugin(): Plugin {
           const { $from, $to, from, to } = selection
           const text = event.inputType === 'insertText' && !view.composing ? event.data : null
           const isInOneBlock = selection instanceof TextSelection && $from.sameParent($to)
-          if (!text || isInOneBlock || !event.cancelable) return false
+          // A block of code in the page has a focus and a selection of its own.
+          if (!text || isInOneBlock || !event.cancelable || !view.hasFocus()) return false
           event.preventDefault()
           const insert = () => tr.insertText(text).scrollIntoView()
           if (!view.someProp('handleTextInput', handle => handle(view, from, to, text, insert))) {

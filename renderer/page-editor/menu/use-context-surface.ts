@@ -1,6 +1,5 @@
 import { deleteCellSelection } from 'prosemirror-tables'
 import { useEffect, useRef } from 'react'
-import { docToMarkdown } from '../../../shared/editor'
 import { openFileHref, openWebLink } from '../../stores'
 import {
   armContextSnapshot,
@@ -32,6 +31,7 @@ import {
   type RichContextCapture,
   richLiveState,
 } from './context-snapshot'
+import { copySelectionAsMarkdown } from './copy-markdown'
 
 // Makes the page a place for which the context menu opens, and does what is chosen in it.
 export function useContextSurface(
@@ -99,7 +99,7 @@ function runMenuItem(
     'format.clear': () => clearInlineFormatting(view),
     'link.create': () => openLink({ anchor: place, target: null }),
     'selection.extractToPage': () => extractSelectionToPage(session),
-    'clipboard.copyMarkdown': () => copySelectionAsMarkdown(session),
+    'clipboard.copyMarkdown': () => copySelectionAsMarkdown(view.state),
     'clipboard.cut': () => copyCells(session, point, true),
     'clipboard.copy': () => copyCells(session, point, false),
     'chip.open': () => openItem(false),
@@ -153,22 +153,4 @@ async function copyCells({ view }: EditorSession, { live }: ContextMenuPoint, is
   if (!isCut) return
   if (!isSame()) return tell('editorMenu.cellCutCopiedOnly', 'warn')
   deleteCellSelection(view.state, view.dispatch)
-}
-
-export async function copySelectionAsMarkdown({ view }: EditorSession): Promise<boolean> {
-  const { doc, selection } = view.state
-  const toast = useToastStore.getState().push
-  const { markdown } = docToMarkdown(doc.cut(selection.from, selection.to))
-  if (selection.empty || markdown.trim() === '') {
-    toast('Выделите текст, чтобы скопировать его как Markdown.', 'warn')
-    return false
-  }
-  try {
-    await navigator.clipboard.writeText(markdown)
-    toast('Выделение скопировано как Markdown.', 'info')
-    return true
-  } catch {
-    toast('Не удалось скопировать выделение.', 'error')
-    return false
-  }
 }

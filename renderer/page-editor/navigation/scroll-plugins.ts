@@ -47,7 +47,11 @@ export function scrollCursorToView(view: EditorView, scroller: HTMLElement | nul
   const { top, bottom, left, right } = scroller.getBoundingClientRect()
   const over = (start: number, end: number, min: number, max: number, margin: number) =>
     end + margin > max ? end + margin - max : Math.min(0, start - margin - min)
-  scroller.scrollTop += over(caret.top, caret.bottom, top, bottom, SCROLL_MARGIN_VERTICAL)
+  const down = over(caret.top, caret.bottom, top, bottom, SCROLL_MARGIN_VERTICAL)
+  // Back at the beginning one sees the title as well.
+  const isAtStart = selection.head === Selection.atStart(view.state.doc).head
+  const hasRoom = caret.bottom + scroller.scrollTop + SCROLL_MARGIN_VERTICAL < bottom
+  scroller.scrollTop = isAtStart && hasRoom ? 0 : scroller.scrollTop + down
   scroller.scrollLeft += over(caret.left, caret.right, left, right, SCROLL_MARGIN_HORIZONTAL)
 }
 

@@ -116,13 +116,19 @@ function MoreMenu(props: NoteToolbarProps) {
         </MenuTrigger>
       }
     >
-      <SectionLabel density="menu">{t('noteToolbar.history')}</SectionLabel>
+      <SectionLabel density="menu" className="px-2">
+        {t('noteToolbar.history')}
+      </SectionLabel>
       <div className="flex">
         <HistoryButtons {...props} />
       </div>
-      <SectionLabel density="menu">{t('noteToolbar.decoration')}</SectionLabel>
+      <SectionLabel density="menu" className="px-2">
+        {t('noteToolbar.decoration')}
+      </SectionLabel>
       <DecorationPanel {...props} />
-      <SectionLabel density="menu">{t('noteToolbar.align')}</SectionLabel>
+      <SectionLabel density="menu" className="px-2">
+        {t('noteToolbar.align')}
+      </SectionLabel>
       <AlignButtons {...props} />
     </Popover>
   )

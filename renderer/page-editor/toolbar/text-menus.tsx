@@ -122,10 +122,14 @@ export function TextMenu(props: ToolbarProps) {
         </MenuTrigger>
       }
     >
-      <SectionLabel density="menu">{t('noteToolbar.size')}</SectionLabel>
+      <SectionLabel density="menu" className="px-2">
+        {t('noteToolbar.size')}
+      </SectionLabel>
       <FontSize {...props} />
       <MenuSeparator />
-      <SectionLabel density="menu">{t('noteToolbar.textCase')}</SectionLabel>
+      <SectionLabel density="menu" className="px-2">
+        {t('noteToolbar.textCase')}
+      </SectionLabel>
       {CASES.map(([kind, label]) => (
         <MenuRow key={kind} onClick={() => applyTextCase(view, kind)}>
           {t(label)}

@@ -51,7 +51,7 @@ describe('pictures in pasted HTML', () => {
     const stored = '<img src="zelkora-attachment://n_1/ab.png" data-attachment-id="ab">'
     const { html, tokens, refusals } = transformPastedImagesHtml(
       `<img src="${GIF}" data-attachment-id="old"><img src="https://example.org/a.png">${stored}` +
-        '<img src="https://me:secret@example.org/"><img src="cid:1">',
+        '<img src="https://me:secret@example.org/"><img src="file:///C:/clip.png"><img src="cid:1">',
       stash,
     )
     const [first = '', second = ''] = tokens
@@ -60,7 +60,7 @@ describe('pictures in pasted HTML', () => {
         `<img data-pending-token="${second}" data-pending-url="https://example.org/a.png">` +
         `${stored}<img src="cid:1">`,
     )
-    expect(refusals).toEqual(['url'])
+    expect(refusals).toEqual(['url', 'url'])
     expect(stash.get(first)).toMatchObject({ kind: 'data', dataUrl: GIF })
     expect(stash.get(second)).toMatchObject({ kind: 'remote', url: 'https://example.org/a.png' })
     expect(stash.get(first)?.operationId).toBe(stash.get(second)?.operationId)

@@ -62,6 +62,10 @@ export function transformPastedImagesHtml(
     } else if (/^https?:\/\//i.test(src)) {
       if (vetRemoteImageUrl(src).ok) hold(image, { kind: 'remote', url: src, operationId })
       else refuse(image, 'url')
+    } else if (/^file:/i.test(src)) {
+      // Office programs name a picture on their disk, which no page may read. Better told
+      // than lost.
+      refuse(image, 'url')
     }
   }
   return { html: body.innerHTML, tokens, refusals }

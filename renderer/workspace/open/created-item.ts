@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom'
-import { type Item, isTextPage } from '../../../shared/records'
+import type { Item } from '../../../shared/records'
 import { useAppStore } from '../../stores'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
 import type { CreatedItemOptions } from '../ports'
@@ -12,18 +12,14 @@ export function prepareCreatedItemEditor(
   projectId: string,
   { silent, switchScope }: CreatedItemOptions = {},
 ): void {
-  const { id, title, type } = item
-  if (type === 'task') return
+  if (item.type === 'task') return
   flushLiveEditorToActiveTab()
   const editor = useEditorStore.getState()
   if (!editor.workspaceOpen) noteSurfaceBeforeRaise()
   flushSync(() => {
-    if (type === 'diagram') editor.addDiagramTab(item)
-    else if (editor.workspaceOpen) editor.addNoteTab(item)
-    else {
-      const bodyFormat = isTextPage(item) ? 'text' : undefined
-      editor.openPlaceholderTab({ id, title, type, ...(bodyFormat && { bodyFormat }) })
-    }
+    if (item.type === 'diagram') editor.addDiagramTab(item)
+    // Whole at once: each moment without an editor swallows what is already being typed.
+    else editor.addNoteTab(item)
     const { setActiveScope, setCurrentProjectId } = useAppStore.getState()
     if (switchScope) setActiveScope({ kind: 'project', projectId })
     else if (!silent) setCurrentProjectId(projectId)

@@ -34,9 +34,12 @@ export function useStartupLanding({ createDraft, markUiReady }: StartupLandingWo
   const [isDraftDecided, setDraftDecided] = useState(false)
 
   const projects = useProjectsStore(state => state.projects)
+  // The project used last can lie in a space that was left since.
+  const spaceIds = useAppStore(state => state.activeSpaceProjectIds)
   useEffect(() => {
-    const activeIds = projects.filter(({ status }) => status === 'active').map(({ id }) => id)
-    if (isProjectPicked || activeIds.length === 0) return
+    const active = projects.filter(({ status }) => status === 'active')
+    if (isProjectPicked || !spaceIds || active.length === 0) return
+    const activeIds = active.map(({ id }) => id).filter(id => spaceIds.has(id))
     setProjectPicked(true)
     const { currentProjectId, setCurrentProjectId } = useAppStore.getState()
     const { lastUsedProjectId } = useLastUsedStore.getState()
@@ -49,7 +52,7 @@ export function useStartupLanding({ createDraft, markUiReady }: StartupLandingWo
       isComplete => isComplete && setOnboarded(true),
       error => console.error('Startup settings hydration failed', error),
     )
-  }, [projects, isProjectPicked])
+  }, [projects, spaceIds, isProjectPicked])
 
   // Leaving the welcome counts as having finished it.
   const stage = useAppStore(state => state.onboardingStage)

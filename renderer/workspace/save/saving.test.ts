@@ -109,6 +109,21 @@ describe('saving', () => {
     expect(tab(id)).toMatchObject({ dirty: false, saveFailed: false })
   })
 
+  it('tells of a save that gets no answer, until it comes', async () => {
+    const { id } = createPage('Заметки')
+    await openNoteEditor(id)
+    page = connectPage(async (channel, payload) => {
+      if (channel === 'items:update') await new Promise(resolve => setTimeout(resolve, 20_000))
+      return backend.request(channel, payload)
+    })
+    editor().updateTabBody(id, 'текст')
+    await pass(15_000)
+    expect(tab(id)?.saveFailed).toBe(true)
+    await pass(10_000)
+    expect(tab(id)).toMatchObject({ saveFailed: false, dirty: false })
+    expect(stored(id)?.body).toBe('текст')
+  })
+
   it('leaves no editor whose text cannot be read', async () => {
     const [first, second] = [createPage('Первая'), createPage('Вторая')]
     await openItemInBackgroundTab(second.id, 'note')

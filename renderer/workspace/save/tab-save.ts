@@ -68,11 +68,15 @@ export async function saveTabUntilClean(itemId: string): Promise<TabWriteOutcome
       editor().setTabSaving(itemId, true)
       noteWrite(itemId)
       let stored: Item
+      // A backend that hangs saves nothing either. Its answer takes the mark away again.
+      const overdue = setTimeout(() => editor().setTabSaveFailed(itemId, true), OVERDUE_MS)
       try {
         stored = await invoke('items:update', { id: itemId, ...text, ...bodyFormatOf(tab, text) })
       } catch (error) {
         handleTabSaveFailure(itemId, error)
         return outcome(false)
+      } finally {
+        clearTimeout(overdue)
       }
       // First what was typed while the request was on its way: marked saved without it,
       // the tab would look clean.
@@ -159,6 +163,7 @@ export function forgetTabSave(itemId: string): void {
 }
 
 const RETRY_DELAYS_MS = [2000, 5000, 15_000]
+const OVERDUE_MS = 10_000
 
 const waitingSaves = new Map<string, Promise<TabWriteOutcome>>()
 const heldBack = new Set<string>()

@@ -60,6 +60,8 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
     snapshot
   const restored = new Set<string>()
   const editor = useEditorStore.getState
+  // The space shown last had no tabs, only others had.
+  const isAtHome = activeTabId === null
   // The one in front comes first: the user can go on while the others load.
   const front = activeTabId === null ? -1 : tabIds.indexOf(activeTabId)
   for (const id of front < 0 ? tabIds : [tabIds[front]!, ...tabIds.toSpliced(front, 1)]) {
@@ -71,6 +73,8 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
     if (id === activeTabId) editor().activateNoteTab(id)
     else if (activeTabId && tabIds.indexOf(id) < front)
       editor().reorderTab(id, activeTabId, 'before')
+    // The first tab comes to the front by itself.
+    else if (isAtHome && editor().activeTabId === id) useEditorStore.setState({ activeTabId: null })
   }
 
   // Where the user has gone meanwhile, and may be typing by now.
@@ -87,7 +91,8 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
     focusedPane,
     pinnedIds,
   })
-  if (hasMoved && shownId) editor().setActiveTab(shownId)
+  if (isAtHome) useEditorStore.setState({ activeTabId: shownId })
+  else if (hasMoved && shownId) editor().setActiveTab(shownId)
   return restored.size
 }
 

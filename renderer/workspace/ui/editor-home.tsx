@@ -17,7 +17,10 @@ export const RECENT_LIMIT = 8
 // The workspace without an open tab: what can be made here, and what was worked on.
 export function EditorHome() {
   const t = useT()
-  const projectId = useAppStore(state => state.currentProjectId)
+  // After a start it can be one of another space.
+  const projectId = useAppStore(({ currentProjectId: id, activeSpaceProjectIds: spaceIds }) =>
+    id && (!spaceIds || spaceIds.has(id)) ? id : null,
+  )
   const project = useProjectsStore(state => state.projects.find(({ id }) => id === projectId))
   const items = useItemsStore(state => state.items)
   const recent = useMemo(

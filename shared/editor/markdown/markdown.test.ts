@@ -8,6 +8,7 @@ import {
   markdownToZelkoraHtml,
   NoteReader,
 } from '../index'
+import { randomOf } from '../testing'
 
 const inert = new JSDOM('<!doctype html>').window.document
 const reader = new NoteReader(inert)
@@ -52,6 +53,29 @@ describe('the examples of the Markdown standard', () => {
   })
 })
 
+it('loses no word of Markdown put together by chance, there and back', () => {
+  const signs =
+    '\n|\n\n| |    |\t|- |1. |- [ ] |> |# |**|*|__|~~|`|```\n|~~~|[|](|]|)|<br>|<!-- |-->|\\|  \n|---\n|===\n|![|[[|]]|&amp;|http://x.y/|a@b.ru|\r\n|[^1]: |<div>|\ufeff|!'
+      .split('|')
+      .concat('|', '|\n|---|---|\n')
+  const lost: unknown[] = []
+  for (let seed = 1; seed <= 1500; seed++) {
+    const random = randomOf(seed)
+    let count = 0
+    const pick = () =>
+      random() < 0.45 ? `w${++count}x` : signs[Math.floor(random() * signs.length)]
+    const markdown = Array.from({ length: 4 + random() * 25 }, pick).join('')
+    // What follows a fence names the language, and is given up when none has that name.
+    if (/(?:```|~~~).*w/.test(markdown)) continue
+    const doc = read(markdown)
+    for (const html of [canonicalizeNoteDocForPersist(doc), stored(docToMarkdown(doc).markdown)]) {
+      const missing = markdown.match(/w\d+x/g)?.filter(word => !html.includes(word))
+      if (missing?.length) lost.push({ seed, markdown, missing })
+    }
+  }
+  expect(lost).toEqual([])
+})
+
 describe('Markdown in', () => {
   it.each([
     [
@@ -83,8 +107,8 @@ describe('Markdown in', () => {
     ],
     [
       'footnotes and lines that only look like an address of a link',
-      'а[^1]\n\n[^1]: сноска\n\n[срок]: завтра',
-      '<p>а[^1]</p><p>[^1]: сноска</p><p>[срок]: завтра</p>',
+      'а[^1]\n\n[^1]: сноска\n\n[срок]: 10:30',
+      '<p>а[^1]</p><p>[^1]: сноска</p><p>[срок]: 10:30</p>',
     ],
     [
       'a picture that is a link',
@@ -164,8 +188,8 @@ describe('Markdown out', () => {
     ],
     [
       'a sign between a mark and a letter',
-      '<p><strong>Итого:</strong>100, а<em>(б)</em></p>',
-      '**Итого**:100, а(*б)*\n',
+      '<p><strong>Итого 🔥:</strong>100, а<em>(б)</em></p>',
+      '**Итого** 🔥:100, а(*б)*\n',
     ],
     [
       'code of which a part has another colour',

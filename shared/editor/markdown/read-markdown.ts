@@ -62,7 +62,9 @@ function htmlBlocks(
   const unmarked = markdown.replace(/^\ufeff/, '\n')
   const text = blockSrcOffsets ? unmarked.replace(/\r\n?/g, '\n') : unmarked
   try {
-    const tokens = parser.lexer(text)
+    const [head = '', fields] = FRONT_MATTER.exec(text) ?? []
+    const tokens: Token[] = parser.lexer(text.slice(head.length))
+    if (fields) tokens.unshift({ type: 'code', lang: 'yaml', raw: head, text: fields })
     return reader.topBlocks(tokens, blockSrcOffsets ? computeBlockSrcOffsets(text, tokens) : null)
   } catch (error) {
     // Thousands of quotes or lists within each other overflow the stack. Nobody wrote
@@ -72,14 +74,20 @@ function htmlBlocks(
   }
 }
 
+// The fields that programs put above a text. Read as Markdown, their lines would run
+// together and become a heading.
+const FRONT_MATTER = /^\n?---[ \t]*\r?\n([\p{L}\w-]+:[\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/u
+
 const parser = new Marked({
   gfm: true,
   tokenizer: {
-    // A footnote, or a line such as "[when]: tomorrow", is no address of a link: taken for
-    // one, it would be gone from the page.
-    def: source => (/^ {0,3}\[(?!\^)[^\]]*\]:\s*\S*[/.#:@<]/.test(source) ? false : undefined),
+    // Taken for the address of a link, a footnote or a line such as "[when]: 10:30" would be
+    // gone from the page. `false` leaves it to the parser's own rule.
+    def: source => (LINK_ADDRESS.test(source) ? false : undefined),
   },
 })
+const LINK_ADDRESS =
+  /^ {0,3}\[(?!\^)(?:[^\]\\]|\\.)*\]:\s*(?:[</#.]|[a-z][a-z\d+.-]*:|\S*\.[a-z])/is
 
 // Null when the blocks do not add up to the text: then no place is told at all.
 export function computeBlockSrcOffsets(text: string, tokens: readonly Token[]): number[] | null {
@@ -155,8 +163,12 @@ class MarkdownReader {
       }
       case 'paragraph':
         return this.paragraph(this.inline(token.tokens))
-      case 'code':
-        return codeHtml(token as Tokens.Code)
+      case 'code': {
+        const code = token as Tokens.Code
+        // "```words" with nothing below: the words are no language but a text.
+        const isText = code.text === '' && code.lang && !fenceLanguage(code.lang)
+        return isText ? `<p>${escapeText(code.raw.trim())}</p>` : codeHtml(code)
+      }
       case 'blockquote':
         return `<blockquote>${this.blocks(token.tokens ?? [])}</blockquote>`
       case 'list':
@@ -195,7 +207,9 @@ class MarkdownReader {
       .split(INNER_BLOCK)
       .map((part, index) => {
         if (index % 2 === 1) return part
-        const text = part.replace(/^(?:\s|<br>)+|(?:\s|<br>)+$/g, '')
+        let text = part.trim()
+        while (text.startsWith('<br>')) text = text.slice(4).trimStart()
+        while (text.endsWith('<br>')) text = text.slice(0, -4).trimEnd()
         return /^(?:<[^>]*>)*$/.test(text) ? text : line(text)
       })
       .join('')
@@ -301,7 +315,8 @@ class MarkdownReader {
   private link(link: Tokens.Link): string {
     const href = decodeHTMLStrict(link.href)
     this.isInLink = true
-    const text = this.inline(link.tokens)
+    // A link without a text could neither be seen nor stored.
+    const text = this.inline(link.tokens) || escapeText(href)
     this.isInLink = false
     const docTarget = this.context.resolveDocLink ? documentPath(href) : null
     if (docTarget !== null) {

@@ -33,15 +33,16 @@ export function escapeMdText(text: string): string {
 
 export function codeSpan(text: string): string {
   if (!text.includes('`')) return `\`${text}\``
-  let fence = '``'
-  while (text.includes(fence)) fence += '`'
+  const fence = '`'.repeat(longestTicks(text) + 1)
   return `${fence} ${text} ${fence}`
 }
 
 export function fenceFor(source: string): string {
-  let fence = '```'
-  while (source.includes(fence)) fence += '`'
-  return fence
+  return '`'.repeat(Math.max(2, longestTicks(source)) + 1)
+}
+
+function longestTicks(text: string): number {
+  return (text.match(/`+/g) ?? []).reduce((longest, run) => Math.max(longest, run.length), 0)
 }
 
 export function encodeMdTarget(target: string): string {
@@ -220,7 +221,9 @@ class MarkdownWriter {
     }
     while (open.length > 0) text += open.pop()?.end
     // A line break at the end would leave a blank line, which takes a list apart.
-    return text.replace(/^[ \n]+|[ \n]+$/g, '')
+    let end = text.length
+    while (end > 0 && /[ \n]/.test(text.charAt(end - 1))) end -= 1
+    return text.slice(0, end).replace(/^[ \n]+/, '')
   }
 
   private run({ text, marks }: Run): string {
@@ -318,10 +321,17 @@ function spacedRuns(block: Node): Run[] {
 
 // The blanks and signs at both ends are parts of their own.
 function partsOf(text: string): string[] {
-  const [, before = '', middle = '', after = ''] =
-    /^([\s\p{P}\p{S}]*)(.*?)([\s\p{P}\p{S}]*)$/su.exec(text) ?? []
-  const edge = /\s+|\S+/g
-  return [...(before.match(edge) ?? []), middle, ...(after.match(edge) ?? [])].filter(Boolean)
+  const start = /^[\s\p{P}\p{S}]*/u.exec(text)?.[0].length ?? 0
+  // Step by step from the end: a pattern would try again from each sign in between.
+  let end = text.length
+  while (end > start) {
+    const previous = end - (/[\udc00-\udfff]/.test(text.charAt(end - 1)) ? 2 : 1)
+    if (!/^[\s\p{P}\p{S}]$/u.test(text.slice(previous, end))) break
+    end = previous
+  }
+  const split = (edge: string) => edge.match(/\s+|\S+/g) ?? []
+  const middle = text.slice(start, end)
+  return [...split(text.slice(0, start)), ...(middle ? [middle] : []), ...split(text.slice(end))]
 }
 
 // Code beside code would run into each other's signs.

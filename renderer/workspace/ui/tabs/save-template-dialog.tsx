@@ -37,11 +37,12 @@ function NameForm({ defaultName, onSave, onCancel }: Omit<SaveTemplateDialogProp
           autoFocus
           spellCheck={false}
           value={name}
+          onFocus={event => event.target.select()}
           onChange={event => setName(event.target.value)}
         />
       </label>
       <div className="mt-4 flex justify-end gap-2">
-        <Button variant="outline" className={DIALOG_BUTTON_CLASS} onClick={onCancel}>
+        <Button className={DIALOG_BUTTON_CLASS} onClick={onCancel}>
           {t('confirm.cancel')}
         </Button>
         <Button type="submit" variant="primary" className={DIALOG_BUTTON_CLASS} disabled={!trimmed}>

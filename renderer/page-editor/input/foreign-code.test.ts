@@ -1,21 +1,11 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { NoteReader } from '../../../shared/editor'
-import { settleForeignHtml } from './foreign-html'
+import { settleForeignCode } from './foreign-code'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 
 it.each([
-  [
-    'text of a browser in the colours of its page',
-    '<span style="color: rgb(31, 35, 40); font-size: 14px; -webkit-text-stroke-width: 0px; background-color: rgb(255, 255, 255)">а </span><span style="color: #ff0000">б</span>',
-    '<p>а <span style="color: #ff0000">б</span></p>',
-  ],
-  [
-    'text of an office program',
-    '<p style="background: white"><span style="color: black; font-size: 18pt">а</span><span style="background: yellow">б</span></p>',
-    '<p><span style="font-size: 18pt">а</span><mark style="background-color: yellow">б</mark></p>',
-  ],
   [
     'code with its indentation',
     '<p>а</p><div class="highlight-source-js"><pre><span>if (a) {</span>\n    b &lt; 1\n}\n</pre></div>',
@@ -28,5 +18,5 @@ it.each([
   ],
   ['a word out of code', '<pre><code>npm</code></pre>', '<p><code>npm</code></p>'],
 ])('%s', (_name, html, stored) => {
-  expect(reader.canonicalizeNoteHtmlForPersist(settleForeignHtml(html))).toBe(stored)
+  expect(reader.canonicalizeNoteHtmlForPersist(settleForeignCode(html))).toBe(stored)
 })

@@ -1,0 +1,26 @@
+import type { EditorView } from 'prosemirror-view'
+import { FLOATING_POPOVER_ATTR } from '../../ui'
+
+const HIGHLIGHT = 'note-kept-selection'
+
+// A window has one selection. When a field takes it, such as that for a link's address, the
+// page goes on showing what the field is about.
+export function keepSelectionInSight(view: EditorView, { relatedTarget }: FocusEvent): void {
+  const { empty, from, to } = view.state.selection
+  const panel =
+    relatedTarget instanceof HTMLInputElement && relatedTarget.closest(`[${FLOATING_POPOVER_ATTR}]`)
+  if (empty || !panel || !('highlights' in CSS)) return
+  const [start, end] = [view.domAtPos(from), view.domAtPos(to)]
+  const range = document.createRange()
+  range.setStart(start.node, start.offset)
+  range.setEnd(end.node, end.offset)
+  CSS.highlights.set(HIGHLIGHT, new Highlight(range))
+
+  const leave = (event: Event) => {
+    const next = (event as FocusEvent).relatedTarget
+    if (next instanceof Node && panel.contains(next)) return
+    panel.removeEventListener('focusout', leave)
+    CSS.highlights.delete(HIGHLIGHT)
+  }
+  panel.addEventListener('focusout', leave)
+}
