@@ -1,23 +1,12 @@
-import {
-  type CSSProperties,
-  type KeyboardEvent as ReactKeyboardEvent,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useState,
-} from 'react'
+import { useState } from 'react'
 import { createPortal } from 'react-dom'
 import {
   cn,
-  computeContextMenuPosition,
-  FLOATING_CLASS,
   MENU_DANGER_CLASS,
   MENU_ITEM_CLASS,
   MenuSeparator,
-  moveActiveIndex,
+  PointMenu,
   SectionLabel,
-  useFocusTrap,
-  useScreenOverlayEntry,
   useT,
 } from '../ui'
 import {
@@ -46,25 +35,6 @@ export function SidebarContextMenu(props: SidebarContextMenuProps) {
   const t = useT()
   // The row. A dialog that an action opens gives the focus back to it, not to the menu.
   const [opener] = useState(() => document.activeElement)
-  const panel = useFocusTrap<HTMLDivElement>(true)
-  const [position, setPosition] = useState<CSSProperties>(UNPLACED)
-  const isTop = useScreenOverlayEntry(true)
-
-  useLayoutEffect(() => {
-    if (panel.current) setPosition(computeContextMenuPosition(anchor.x, anchor.y, panel.current))
-  }, [anchor, panel])
-
-  const onKey = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !isTop()) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    onClose()
-  })
-  useEffect(() => {
-    const key = (event: KeyboardEvent) => onKey(event)
-    document.addEventListener('keydown', key, true)
-    return () => document.removeEventListener('keydown', key, true)
-  }, [])
 
   function onAction(id: SidebarContextActionId, parentId?: string) {
     if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
@@ -83,69 +53,34 @@ export function SidebarContextMenu(props: SidebarContextMenuProps) {
   })
 
   return createPortal(
-    <>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only takes presses outside */}
-      <div
-        role="presentation"
-        className="fixed inset-0 z-1000"
-        onClick={onClose}
-        onContextMenu={event => {
-          event.preventDefault()
-          onClose()
-        }}
-      />
-      <div
-        ref={panel}
-        role="menu"
-        tabIndex={-1}
-        className={cn(
-          FLOATING_CLASS,
-          'fixed z-1000 max-h-[calc(100vh-16px)] min-w-40 max-w-80 overflow-y-auto p-1',
-          'zelkora-menu-in outline-none',
-        )}
-        style={position}
-        onKeyDown={moveFocus}
-      >
-        {items.map(item => {
-          if (item.separator) return <MenuSeparator key={item.id} />
-          const id = item.id as SidebarContextActionId // separators are gone
-          if (id === 'move-folder' && target.kind === 'project-item-folder') {
-            return (
-              <FolderMoveSubmenu
-                key={id}
-                options={itemFolderMoveTargets(target, t)}
-                onSelect={parentId => actAndClose(id, parentId ?? undefined)}
-              />
-            )
-          }
+    <PointMenu anchor={anchor} layers={[1000, 1000]} className="max-w-80" onClose={onClose}>
+      {items.map(item => {
+        if (item.separator) return <MenuSeparator key={item.id} />
+        const id = item.id as SidebarContextActionId // separators are gone
+        if (id === 'move-folder' && target.kind === 'project-item-folder') {
           return (
-            <SidebarMenuButton
+            <FolderMoveSubmenu
               key={id}
-              item={item}
-              onClick={() => {
-                if (id === 'move-folder-dialog') return void actAndClose(id)
-                onAction(id)
-                onClose()
-              }}
+              options={itemFolderMoveTargets(target, t)}
+              onSelect={parentId => actAndClose(id, parentId ?? undefined)}
             />
           )
-        })}
-      </div>
-    </>,
+        }
+        return (
+          <SidebarMenuButton
+            key={id}
+            item={item}
+            onClick={() => {
+              if (id === 'move-folder-dialog') return void actAndClose(id)
+              onAction(id)
+              onClose()
+            }}
+          />
+        )
+      })}
+    </PointMenu>,
     document.body,
   )
-}
-
-// Placed before it is painted. Not hidden until then: what is hidden takes no focus.
-const UNPLACED: CSSProperties = { top: 0, left: 0 }
-
-function moveFocus(event: ReactKeyboardEvent<HTMLElement>): void {
-  const rows = [...event.currentTarget.querySelectorAll('button')]
-  const active = rows.findIndex(row => row.matches(':focus'))
-  const moved = moveActiveIndex(active, event.key, rows.length)
-  if (moved === undefined) return
-  event.preventDefault()
-  rows[moved]?.focus()
 }
 
 export function FolderMoveSubmenu(props: {

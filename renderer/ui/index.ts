@@ -35,6 +35,7 @@ export {
 } from './hotkey-labels'
 export * from './list-cap'
 export { ModalShell, type ModalShellProps } from './modal-shell'
+export { PointMenu } from './point-menu'
 export { Popover, type PopoverProps } from './popover'
 export * from './popover-position'
 export * from './recipes'
