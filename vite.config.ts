@@ -38,11 +38,14 @@ export default defineConfig(({ mode }) => ({
         main: join(renderer, 'index.html'),
         ...(mode === 'development' && { kit: join(renderer, 'kit/index.html') }),
       },
-      // This library reads an error's stack as it loads, for which the browser parses the
-      // whole file once more.
       output: {
         codeSplitting: {
-          groups: [{ name: 'document-model', test: /node_modules\/prosemirror-model/ }],
+          groups: [
+            {
+              name: 'first-libraries',
+              test: /first-libraries|node_modules\/(prosemirror-model|orderedmap|react|react-dom|scheduler)\//,
+            },
+          ],
         },
       },
     },

@@ -1,3 +1,4 @@
+import './first-libraries'
 import './no-eval'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'

@@ -202,6 +202,13 @@ it.each([
   expect(session?.getValue()).toMatch(expected)
 })
 
+it('copies code along with the text around it', () => {
+  open('<p>а<br>б</p><div class="note-code-block" data-source="в\n  г"></div><p>д</p>')
+  const { view } = session!
+  const whole = view.state.doc.slice(0, view.state.doc.content.size)
+  expect(view.serializeForClipboard(whole).text).toBe('а\nб\n\nв\n  г\n\nд')
+})
+
 it('types on behind a pasted block of code', () => {
   open('')
   session!.view.pasteHTML('<pre>а\n  б</pre>', new Event('paste') as ClipboardEvent)

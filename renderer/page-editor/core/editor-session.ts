@@ -135,8 +135,8 @@ export class EditorSession {
       markViews: { code: inlineCodeView },
       nodeViews: buildNodeViews(),
       clipboardTextSerializer: ({ content }) =>
-        content.textBetween(0, content.size, '\n\n', leaf =>
-          leaf.type.name === 'hard_break' ? '\n' : '',
+        content.textBetween(0, content.size, '\n\n', ({ type, attrs }) =>
+          type.name === 'hard_break' ? '\n' : (attrs.source ?? attrs.filename ?? ''),
         ),
       handleDOMEvents: {
         focus: () => this.events.onFocus?.(),
