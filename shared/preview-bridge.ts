@@ -10,7 +10,6 @@ import {
   PREVIEW_UPDATE_REQUEST,
   PREVIEW_VIEW_REPORT,
 } from './preview-messages'
-import { sha256Base64 } from './sha256'
 
 // The script inside a preview's frame. It is kept as text because a content policy lets
 // it run by the digest of exactly this text: a bundler would write another one. Blocks
@@ -362,7 +361,3 @@ if (document.readyState === 'loading') window.addEventListener('DOMContentLoaded
 else announce()
 })()
 `
-
-// As it stands in `script-src`. The page that holds a preview needs it in its own policy
-// too: a frame whose document is given as text inherits that one.
-export const PREVIEW_BRIDGE_SHA256 = `'sha256-${sha256Base64(PREVIEW_BRIDGE_JS)}'`

@@ -1,5 +1,5 @@
-// SHA-256, in base64. The runtimes' own digests either answer later or exist on one side
-// only; the content policies of page and server need the same value at once.
+// SHA-256, in base64. A page's own digest answers later, and a preview's content policy
+// needs the value at once.
 
 export function sha256Base64(text: string): string {
   const message = new TextEncoder().encode(text)

@@ -1,4 +1,5 @@
-import { escapeAttribute, escapeText } from '../../shared/editor'
+// Not by way of the whole editor: the start would load it.
+import { escapeAttribute, escapeText } from '../../shared/editor/html-text'
 
 // The longer blocks of a page, in short, as a page stores them.
 

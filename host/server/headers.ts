@@ -1,4 +1,7 @@
-import { PREVIEW_BRIDGE_SHA256 } from '../../shared/preview-bridge'
+import { createHash } from 'node:crypto'
+import { PREVIEW_BRIDGE_JS } from '../../shared/preview-bridge'
+
+const previewBridgeHash = createHash('sha256').update(PREVIEW_BRIDGE_JS).digest('base64')
 
 // Goes with every answer: workers obey the policy of their own file.
 //
@@ -8,7 +11,7 @@ export function commonHeaders(host: string | undefined): Record<string, string> 
   return {
     'Content-Security-Policy': [
       `default-src 'none'`,
-      `script-src 'self' ${PREVIEW_BRIDGE_SHA256}`,
+      `script-src 'self' 'sha256-${previewBridgeHash}'`,
       `worker-src 'self'`,
       // The editors, the calendar and the diagrams place things by inline styles.
       `style-src 'self' 'unsafe-inline'`,

@@ -1,5 +1,6 @@
 import { markdownToZelkoraHtml } from '../../shared/editor'
-import { PREVIEW_BRIDGE_JS, PREVIEW_BRIDGE_SHA256 } from '../../shared/preview-bridge'
+import { PREVIEW_BRIDGE_JS } from '../../shared/preview-bridge'
+import { sha256Base64 } from '../../shared/sha256'
 import { neutralizeMarkup, withoutTargets } from './preview-targets'
 
 // The document that a preview's frame is given as text (`srcdoc`). It reaches neither the
@@ -25,7 +26,7 @@ export function buildPreviewSrcDoc(
   { searchBridge = false, gen = '' }: PreviewOptions = {},
 ): string {
   const stamp = gen && ` data-gen="${gen.replaceAll('&', '&amp;').replaceAll('"', '&quot;')}"`
-  const policy = searchBridge ? `${PREVIEW_CSP}; script-src ${PREVIEW_BRIDGE_SHA256}` : PREVIEW_CSP
+  const policy = searchBridge ? `${PREVIEW_CSP}; script-src ${bridgeHash()}` : PREVIEW_CSP
   const style = searchBridge ? PREVIEW_CSS + PREVIEW_SEARCH_CSS + PREVIEW_OUTLINE_CSS : PREVIEW_CSS
   // What comes first wins: markup in the body can neither loosen the policy nor change
   // the stamp.
@@ -36,6 +37,13 @@ export function buildPreviewSrcDoc(
     searchBridge ? `<script>${PREVIEW_BRIDGE_JS}</script>` : '',
     `</head><body>${buildPreviewBodyHtml(source, mode, { anchors: searchBridge })}</body></html>`,
   ].join('')
+}
+
+// Also in the policy of the page around, which the frame inherits.
+let hashSource: string | undefined
+function bridgeHash(): string {
+  hashSource ??= `'sha256-${sha256Base64(PREVIEW_BRIDGE_JS)}'`
+  return hashSource
 }
 
 // Also what an update of a shown document consists of.
