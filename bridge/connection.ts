@@ -1,4 +1,5 @@
 import { Answers, type AskedFor } from '../shared/answers'
+import { SentTexts } from '../shared/repeated-texts'
 import { decodeFrame, encodeFrame } from '../shared/wire'
 
 // A page's way to the backend: one socket, so that answers and events arrive in the
@@ -20,12 +21,14 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
   let lastId = 0
   let hasDropped = false
   let answers: Answers
+  let texts: SentTexts
 
   function open(): void {
     let isOpen = false
     socket = openSocket()
     socket.binaryType = 'arraybuffer'
     answers = new Answers()
+    texts = new SentTexts()
     socket.addEventListener('open', () => {
       isOpen = true
       for (const message of waiting) socket.send(message)
@@ -69,7 +72,12 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
     return new Promise((resolve, reject) => {
       lastId += 1
       // It holds no shared memory, which the type of a byte array leaves open.
-      const message = encodeFrame({ kind: 'request', id: lastId, channel, payload }) as Message
+      const message = encodeFrame({
+        kind: 'request',
+        id: lastId,
+        channel,
+        ...texts.next(channel, payload),
+      }) as Message
       pending.set(lastId, { channel, payload, parts: [], resolve, reject })
       if (socket.readyState === socket.OPEN) socket.send(message)
       else waiting.push(message)

@@ -17,3 +17,6 @@ declare const crypto: {
   getRandomValues<T extends Uint8Array>(array: T): T
   randomUUID(): string
 }
+interface String {
+  isWellFormed(): boolean
+}

@@ -13,6 +13,10 @@ describe('wire format', () => {
     ['nothing', undefined],
     ['null', null],
     ['text with half a character', 'до \ud83d после'],
+    [
+      'long texts',
+      { body: `\ufeff"ё😀\\\n\0`.repeat(2000), list: ['x'.repeat(10_000), 'y'], bytes },
+    ],
     ['bytes alone', bytes],
     ['empty bytes', new Uint8Array()],
     [

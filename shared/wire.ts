@@ -1,19 +1,23 @@
 import type { KnownPlace } from './recurring'
+import type { Repeat } from './repeated-texts'
 import type { RowEntry } from './rows'
 
 // How requests, answers and events travel between a page and the backend.
 //
-// A frame is JSON text. Byte arrays stand beside the text, not in it: the message is
-// then binary and holds the length of the text (4 bytes, little-endian), the text
-// `[frame, places]` and all bytes one after another. In the frame `null` stands where
-// bytes belong, and `places` says where that is. No value needs an escape, so no
-// user's text can be taken for one. Long texts go this way too: browsers take three
-// times as long over a text message as over the same text in a binary one.
+// A frame is JSON text. Byte arrays and long texts stand beside it, not in it: the
+// message is then binary and holds the length of the JSON (4 bytes, little-endian), the
+// JSON `[frame, places]` and all parts one after another. In the frame `null` stands where
+// a part belongs, and `places` says where that is. No value needs an escape, so no
+// user's text can be taken for one.
+//
+// A page's body goes as the letters lie in memory, in UTF-16: to escape it, to encode it
+// and to undo both takes four times as long. Other long messages are binary as well, since
+// browsers take three times as long over the same in a text message.
 
 export type Message = string | Uint8Array
 
 export type Frame =
-  | { kind: 'request'; id: number; channel: string; payload?: unknown }
+  | { kind: 'request'; id: number; channel: string; payload?: unknown; repeats?: Repeat[] }
   // `echo` names the answer's fields that hold the same text as in the request: the
   // sender still has it.
   | {
@@ -46,15 +50,17 @@ export function* encodeList(id: number, entries: readonly string[]): Generator<M
 export const MAX_MESSAGE_BYTES = 512 * 1024 * 1024
 
 export function encodeFrame(frame: Frame): string | Uint8Array {
-  if (!holdsBytes(frame)) return textMessage(JSON.stringify(frame))
+  if (!holdsParts(frame)) return textMessage(JSON.stringify(frame))
 
-  const found: Found[] = []
-  const text = takeBytes(frame, [], found)
-  const places: Place[] = found.map(({ path, bytes }) => ({ path, size: bytes.byteLength }))
-  return binaryMessage(
-    JSON.stringify([text, places]),
-    found.map(({ bytes }) => bytes),
-  )
+  const parts: Uint8Array[] = []
+  const places: Place[] = []
+  const rest = takeParts(frame, [], (part, path) => {
+    const isText = typeof part === 'string'
+    const bytes = isText ? lettersOf(part) : part
+    parts.push(bytes)
+    places.push({ path, size: bytes.byteLength, ...(isText && { isText }) })
+  })
+  return binaryMessage(JSON.stringify([rest, places]), parts)
 }
 
 function textMessage(text: string): string | Uint8Array {
@@ -83,9 +89,10 @@ export function decodeFrame(message: string | Uint8Array): Frame {
   const length = new DataView(message.buffer, message.byteOffset, 4).getUint32(0, true)
   let offset = 4 + length
   const [frame, places] = JSON.parse(new TextDecoder().decode(message.subarray(4, offset)))
-  for (const { path, size } of places as Place[]) {
+  for (const { path, size, isText } of places as Place[]) {
+    const part = message.subarray(offset, offset + size)
     // A copy of its own: a view would keep the whole message in memory.
-    put(frame, path, new Uint8Array(message.subarray(offset, offset + size)))
+    put(frame, path, isText ? letters.decode(part) : new Uint8Array(part))
     offset += size
   }
   return checked(frame)
@@ -93,61 +100,77 @@ export function decodeFrame(message: string | Uint8Array): Frame {
 
 type Path = (string | number)[]
 
-interface Found {
-  path: Path
-  bytes: Uint8Array
-}
-
 interface Place {
   path: Path
   size: number
+  isText?: true
+}
+
+// The systems that we run on all keep the lower byte first.
+function lettersOf(text: string): Uint8Array {
+  const codes = new Uint16Array(text.length)
+  for (let at = 0; at < text.length; at++) codes[at] = text.charCodeAt(at)
+  return new Uint8Array(codes.buffer)
+}
+
+const letters = new TextDecoder('utf-16le', { ignoreBOM: true })
+
+type Part = Uint8Array | string
+
+function isPart(value: unknown): value is Part {
+  if (typeof value !== 'string') return value instanceof Uint8Array
+  // The decoder would replace half a character.
+  return value.length >= LONG_TEXT_CHARS && value.isWellFormed()
 }
 
 // Most answers hold none, among them lists of 10,000 records: this pass costs a
 // small part of what writing them as text does.
-function holdsBytes(value: object): boolean {
-  if (value instanceof Uint8Array) return true
-  if (Array.isArray(value)) return value.some(part => isObject(part) && holdsBytes(part))
+function holdsParts(value: object): boolean {
+  if (Array.isArray(value)) return value.some(holdsPart)
   for (const key in value) {
-    const part = (value as Record<string, unknown>)[key]
-    if (isObject(part) && holdsBytes(part)) return true
+    if (holdsPart((value as Record<string, unknown>)[key])) return true
   }
   return false
 }
 
-// The same value with null for its byte arrays; only what holds some is copied.
-function takeBytes(value: object, path: Path, found: Found[]): unknown {
-  if (value instanceof Uint8Array) {
-    found.push({ path, bytes: value })
-    return null
-  }
+function holdsPart(value: unknown): boolean {
+  return isPart(value) || (isObject(value) && holdsParts(value))
+}
+
+// The same value with null for its parts; only what holds some is copied.
+function takeParts(value: object, path: Path, take: (part: Part, path: Path) => void): unknown {
   let copy: Record<string, unknown> | undefined
   for (const key in value) {
     // A list is read as a table too, with its indexes as keys.
-    const part = (value as Record<string, unknown>)[key]
-    if (!isObject(part)) continue
-    const before = found.length
-    const taken = takeBytes(part, [...path, key], found)
-    if (found.length === before) continue
+    const inner = (value as Record<string, unknown>)[key]
+    const place = [...path, key]
+    let rest = inner
+    if (isPart(inner)) {
+      take(inner, place)
+      rest = null
+    } else if (isObject(inner)) {
+      rest = takeParts(inner, place, take)
+    }
+    if (rest === inner) continue
     copy ??= (Array.isArray(value) ? [...value] : { ...value }) as Record<string, unknown>
-    copy[key] = taken
+    copy[key] = rest
   }
   return copy ?? value
 }
 
 // Follows own fields only: a path from outside must not lead into a prototype.
-function put(frame: unknown, path: Path, bytes: Uint8Array): void {
+function put(frame: unknown, path: Path, part: Part): void {
   let target = frame
   for (const [depth, key] of path.entries()) {
     if (!isObject(target) || !Object.hasOwn(target, key)) break
     const fields = target as Record<string | number, unknown>
     if (depth === path.length - 1) {
-      fields[key] = bytes
+      fields[key] = part
       return
     }
     target = fields[key]
   }
-  throw new Error('Bytes without a place')
+  throw new Error('A part without a place')
 }
 
 function checked(frame: Frame): Frame {

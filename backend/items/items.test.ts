@@ -200,7 +200,7 @@ describe('the trash', () => {
     for (const table of ['item_bodies', 'item_versions', 'item_slugs']) {
       expect(app.store.all(`SELECT 1 FROM ${table} WHERE item_id = ?`, gone.id)).toEqual([])
     }
-    expect(app.store.all('SELECT rowid FROM search_texts')).toHaveLength(1)
+    expect(app.store.all('SELECT rowid FROM search_index')).toHaveLength(1)
   })
 })
 

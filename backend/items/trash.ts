@@ -94,7 +94,7 @@ export function forgetItem(context: Context, row: ItemRow): void {
 // history go with the item.
 function purge(store: Context['store'], condition: string, ...values: unknown[]): void {
   const inTrash = `FROM items WHERE deleted_at IS NOT NULL AND ${condition}`
-  store.run(`DELETE FROM search_texts WHERE rowid IN (SELECT row ${inTrash})`, ...values)
+  store.run(`DELETE FROM search_index WHERE rowid IN (SELECT row ${inTrash})`, ...values)
   store.run(`DELETE ${inTrash}`, ...values)
 }
 

@@ -310,7 +310,7 @@ export function storeSearchText(store: Store, item: ItemRow, body?: string): voi
     ? ''
     : searchText(item.type, item.body_format, body ?? readBody(store, item.id))
   store.run(
-    'INSERT OR REPLACE INTO search_texts (rowid, title, body) VALUES (?, ?, ?)',
+    'INSERT OR REPLACE INTO search_index (rowid, title, body) VALUES (?, ?, ?)',
     item.row,
     title,
     text,

@@ -10,7 +10,8 @@ export function searchText(type: string, bodyFormat: string, body: string): stri
 // People write ё and е for the same word. Lengths stay equal, so that a place in
 // the folded text is the same place in the text itself.
 export function foldLetters(text: string): string {
-  return text.replaceAll('ё', 'е').replaceAll('Ё', 'Е')
+  // Looking for a letter is much quicker than replacing none.
+  return /[ёЁ]/.test(text) ? text.replaceAll('ё', 'е').replaceAll('Ё', 'Е') : text
 }
 
 // Tags that can stand inside a word.
@@ -21,24 +22,23 @@ const INLINE = new Set(
 // One pass without patterns over the whole: bodies are megabytes long, and a tag
 // that never ends must not cost more than its length.
 export function textOfHtml(html: string): string {
-  let text = ''
+  const parts: string[] = []
   let at = 0
   while (at < html.length) {
     const open = html.indexOf('<', at)
     if (open < 0) break
-    text += html.slice(at, open)
+    if (open > at) parts.push(html.slice(at, open))
     const end = endOfTag(html, open)
     if (end < 0) {
       at = open
       break
     }
     const name = /^<\/?([a-z][a-z0-9]*)/i.exec(html.slice(open, open + 12))?.[1]?.toLowerCase()
-    if (!name || !INLINE.has(name)) text += '\n'
+    if ((!name || !INLINE.has(name)) && parts.at(-1) !== '\n') parts.push('\n')
     at = end
   }
-  return decodeHtmlEntities(text + html.slice(at))
-    .replace(/\n{2,}/g, '\n')
-    .trim()
+  parts.push(html.slice(at))
+  return decodeHtmlEntities(parts.join('')).trim()
 }
 
 // Behind the tag that begins at `open`; a ">" inside quotes doesn't end it.

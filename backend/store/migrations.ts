@@ -230,4 +230,14 @@ export const migrations: readonly string[] = [
   CREATE INDEX items_by_sidebar_rank ON items (project_id, sidebar_folder_id, sidebar_rank)
     WHERE on_board = 0 AND deleted_at IS NULL;
   `,
+  `
+  -- The index keeps no second copy of the texts: a saved page then costs half as much, in time
+  -- and on the disk.
+  CREATE VIRTUAL TABLE search_index USING fts5 (
+    title, body, tokenize = 'unicode61 remove_diacritics 0', prefix = '2 3',
+    content = '', contentless_delete = 1
+  );
+  INSERT INTO search_index (rowid, title, body) SELECT rowid, title, body FROM search_texts;
+  DROP TABLE search_texts;
+  `,
 ]

@@ -4,8 +4,9 @@ import type { Backend } from '../../backend/backend'
 import type { Sender } from '../../backend/context'
 import { leaveOutEcho } from '../../shared/echo'
 import { Recurring, SentAnswers } from '../../shared/recurring'
+import { ReceivedTexts } from '../../shared/repeated-texts'
 import { JsonRows, SentRows } from '../../shared/rows'
-import { decodeFrame, encodeFrame, encodeList, type Frame } from '../../shared/wire'
+import { decodeFrame, encodeFrame, encodeList } from '../../shared/wire'
 
 // What pages reach of the backend.
 export type PageBackend = Pick<Backend, 'request' | 'onEvent' | 'pageGone'>
@@ -30,14 +31,10 @@ export function serveRequests(
 ): void {
   const sentAnswers = new SentAnswers()
   const sentRows = new SentRows()
+  const texts = new ReceivedTexts()
   socket.on('message', (message: Buffer, isBinary) => {
-    let frame: Frame
-    try {
-      frame = decodeFrame(isBinary ? message : message.toString())
-    } catch {
-      return socket.close(UNSUPPORTED)
-    }
-    if (frame.kind !== 'request') return socket.close(UNSUPPORTED)
+    const frame = requestIn(isBinary ? message : message.toString(), texts)
+    if (!frame) return socket.close(UNSUPPORTED)
 
     const { id, channel, payload } = frame
     const fail = (error: unknown) => {
@@ -67,6 +64,16 @@ export function serveRequests(
       fail(error)
     }
   })
+}
+
+function requestIn(message: string | Buffer, texts: ReceivedTexts) {
+  try {
+    const frame = decodeFrame(message)
+    if (frame.kind !== 'request') return null
+    return { ...frame, payload: texts.whole(frame.channel, frame.payload, frame.repeats) }
+  } catch {
+    return null
+  }
 }
 
 const UNSUPPORTED = 1003

@@ -73,11 +73,15 @@ export const storeRows: Row[] = [
   },
 ]
 
+// One paragraph of many changes with each edit.
 function bodyOf(edit: number): string {
   const paragraph = 'Обычный абзац заметки с несколькими словами о том, что было сегодня. '.repeat(
     4,
   )
-  return Array.from({ length: 420 }, (_, line) => `<p>${edit}.${line} ${paragraph}</p>`).join('')
+  return Array.from(
+    { length: 420 },
+    (_, line) => `<p>${line === 200 ? edit : ''}${paragraph}</p>`,
+  ).join('')
 }
 
 // The same writes, without a program around them, in a file of its own.

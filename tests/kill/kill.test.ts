@@ -100,8 +100,8 @@ function expectWhole(path: string): void {
         `SELECT items.id FROM items
          LEFT JOIN item_bodies ON item_bodies.item_id = items.id
          LEFT JOIN item_versions ON item_versions.id = items.active_version_id
-         LEFT JOIN search_texts ON search_texts.rowid = items.row
-         WHERE item_bodies.body IS NULL OR item_versions.id IS NULL OR search_texts.rowid IS NULL
+         LEFT JOIN search_index ON search_index.rowid = items.row
+         WHERE item_bodies.body IS NULL OR item_versions.id IS NULL OR search_index.rowid IS NULL
            OR NOT EXISTS (SELECT 1 FROM item_slugs WHERE item_slugs.item_id = items.id)`,
       )
       .all()
