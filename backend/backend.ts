@@ -9,6 +9,7 @@ import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
+import { removeDragged } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
@@ -70,6 +71,7 @@ export function createBackend(options: BackendOptions): Backend {
   const events = new EventQueue()
   const context = createContext(options, events)
   const { exitFlush, log, navigation, store } = context
+  removeDragged(context.home)
   ensureFirstProject(context)
   purgeExpired(context)
   let isClosed = false
@@ -135,6 +137,7 @@ export function createBackend(options: BackendOptions): Backend {
       context.reminders.close()
       events.close()
       store.close()
+      removeDragged(context.home)
       await context.spelling.close()
     },
   }

@@ -6,6 +6,8 @@ export interface Home {
   root: string
   database: string
   attachments: string
+  // Files that were dragged out of the window. Nothing in it outlives the run.
+  dragged: string
   backups: string
   profile: string
   settings: string
@@ -21,6 +23,7 @@ export function openHome(root: string): Home {
     root,
     database: join(root, 'zelkora.db'),
     attachments: join(root, 'attachments'),
+    dragged: join(root, 'dragged'),
     backups: join(root, 'backups'),
     profile: join(root, 'browser'),
     settings: join(root, 'settings.json'),

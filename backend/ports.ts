@@ -21,7 +21,13 @@ export interface WindowPort {
   // The same road as the window's own close button.
   close(): Promise<void>
   setZoom(factor: number): Promise<void>
+  // Gives the pressed mouse a file of the disk to drag out. The file need not be there
+  // before the drag has begun.
+  dragOut(path: string): Promise<DragOutcome>
 }
+
+// "released": the button went up without a drag. "unable": no window of ours shows the page.
+export type DragOutcome = 'begun' | 'released' | 'unable'
 
 // The system's clipboard, which is reached through a page that has the focus.
 export interface ClipboardPort {

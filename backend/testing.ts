@@ -7,7 +7,7 @@ import { Recurring } from '../shared/recurring'
 import { JsonRows } from '../shared/rows'
 import { type Backend, type BackendOptions, createBackend } from './backend'
 import { type Home, openHome } from './home'
-import type { HostPorts } from './ports'
+import type { HostPorts, WindowPort } from './ports'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -30,9 +30,12 @@ export interface TestBackend {
   close(): void
 }
 
-export function startTestBackend(
-  options: Pick<BackendOptions, 'trustedPictureHosts'> = {},
-): TestBackend {
+export function startTestBackend({
+  window,
+  ...options
+}: Pick<BackendOptions, 'trustedPictureHosts'> & {
+  window?: Partial<WindowPort>
+} = {}): TestBackend {
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
   const store = openStore(':memory:')
@@ -46,7 +49,7 @@ export function startTestBackend(
     ...options,
     home,
     store,
-    host: idleHost,
+    host: { ...idleHost, window: { ...idleHost.window, ...window } },
     now: () => clock.now,
     log: {
       error(area, error) {
@@ -86,6 +89,7 @@ const idleHost: HostPorts = {
     isMaximized: async () => false,
     close: async () => {},
     setZoom: async () => {},
+    dragOut: async () => 'unable',
   },
   desktop: {
     openUrl: async () => true,

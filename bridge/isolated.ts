@@ -17,6 +17,7 @@
 //
 // The page's own script hands files over by a window message with a port, on which the
 // token comes back (see grantDroppedFile in main.ts).
+import { carryDraggedFile } from './drag-out'
 import { isGrantRequest } from './file-grant'
 import { extractPasteImageUrls } from './paste-grant'
 
@@ -49,6 +50,8 @@ if (window === window.top) {
       else request?.reject(new Error(error))
     },
   })
+
+  carryDraggedFile()
 
   // Before any handler of the page sees the paste.
   window.addEventListener(

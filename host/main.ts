@@ -179,5 +179,6 @@ function portTo(window: () => AppWindow | null): WindowPort {
     isMaximized: async () => (await window()?.isMaximized()) ?? false,
     close: async () => window()?.close(),
     setZoom: async factor => window()?.setZoom(factor),
+    dragOut: async path => (await window()?.dragOut(path)) ?? 'unable',
   }
 }

@@ -46,20 +46,22 @@ it.each<[string, StoreError['kind'], () => void]>([
   expect(readFileSync(path).equals(before)).toBe(true)
 })
 
-it('brings an older store up to date and keeps a copy of it', () => {
+it('brings an older store up to date and keeps a copy of it alone', () => {
   change(db => {
-    db.exec(migrations[0] ?? '')
+    for (const step of migrations.slice(0, 2)) db.exec(step)
     db.exec(`INSERT INTO templates VALUES ('t', 'Встреча', '<p>Кто был</p>', '2026-01-01')`)
-    db.pragma('user_version = 1')
+    db.pragma('user_version = 2')
   })
+  writeFileSync(`${path}.version-1`, 'older')
   const store = openStore(path)
   expect(store.get('SELECT name FROM templates')).toEqual({ name: 'Встреча' })
   expect(store.all('SELECT * FROM blobs')).toEqual([])
   store.close()
 
-  const copy = new Database(`${path}.version-1`, { readonly: true })
+  const copy = new Database(`${path}.version-2`, { readonly: true })
   expect(copy.prepare('SELECT body FROM templates').pluck().get()).toBe('<p>Кто был</p>')
   copy.close()
+  expect(existsSync(`${path}.version-1`)).toBe(false)
   openStore(path).close()
   expect(existsSync(`${path}.version-${migrations.length}`)).toBe(false)
 })

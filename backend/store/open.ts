@@ -68,6 +68,10 @@ function migrate(db: Database.Database, path: string, isNew: boolean): void {
     for (const step of migrations.slice(from)) db.exec(step)
     db.pragma(`user_version = ${migrations.length}`)
   }).exclusive()
+  // One way back is enough: in older copies, deleted pages would live on.
+  for (let version = 1; version < from; version++) {
+    rmSync(`${path}.version-${version}`, { force: true })
+  }
 }
 
 function schemaVersion(db: Database.Database): number {

@@ -7,6 +7,8 @@ import type { CDPSession } from 'puppeteer-core'
 export type PrivilegedChannel = 'files:grant-read-path' | 'attachments:grant-paste-urls'
 export type OnPrivileged = (channel: PrivilegedChannel, payload: unknown) => Promise<unknown>
 
+export const WORLD = 'zelkora-bridge'
+
 interface BridgeCall {
   id: number
   channel: PrivilegedChannel
@@ -47,7 +49,6 @@ export async function serveBridge(page: CDPSession, onPrivileged: OnPrivileged):
   })
 }
 
-const WORLD = 'zelkora-bridge'
 const BINDING = 'zelkoraPrivileged'
 // The same way from the built program and from this file.
 const script = fileURLToPath(new URL('../../dist/bridge/isolated.js', import.meta.url))

@@ -2,6 +2,7 @@ import type { WindowPort } from '../../backend/ports'
 import { forgetLastBackground, keepBackground, showLastBackground } from './background'
 import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { startBrowser } from './browser'
+import { dragOut } from './drag-out'
 import { WindowFrame } from './frame'
 import { LeaveQuestions } from './leave-questions'
 import { guardPage } from './page-guard'
@@ -111,6 +112,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       isMaximized: () => frame.isMaximized(),
       isMinimized: () => frame.isMinimized(),
       setZoom: factor => zoom.set(factor),
+      dragOut: path => dragOut(page, path),
       close: () => questions.closeWindow(),
       reload: () => questions.reload(),
       dispose: close,

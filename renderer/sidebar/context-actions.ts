@@ -182,6 +182,10 @@ function openMoveDialog(
         currentFolderId: target.currentItemFolderId,
       },
     })
+  } else if (target.kind === 'project-item-folder') {
+    useSidebarStore.setState({
+      moveDialog: { kind: target.kind, folderId: entityId, projectId: target.projectId },
+    })
   }
 }
 

@@ -19,6 +19,7 @@ function menu(target: SidebarContextTarget, surroundings: Partial<MenuSurroundin
   const items = visibleMenuItems(buildContextMenuItems(target, russian), target, {
     currentFolderId: null,
     activeProjectCount: 1,
+    spaceProjectCount: 1,
     entryHasTab: false,
     isOffered: () => true,
     ...surroundings,
@@ -75,7 +76,7 @@ describe('the menu of a row', () => {
       'Переименовать, Свойства…, Восстановить, —, Удалить…',
     ],
     [
-      'a lonely folder inside a project',
+      'a lonely folder in the only project of its space',
       {
         kind: 'project-item-folder',
         projectId: 'p',
@@ -83,7 +84,7 @@ describe('the menu of a row', () => {
         folderId: 'f',
         expanded: false,
       },
-      {},
+      { activeProjectCount: 2 },
       'Новая подпапка заметок, Переименовать, Удалить',
     ],
     [
@@ -95,8 +96,9 @@ describe('the menu of a row', () => {
         folderId: 'f',
         expanded: true,
       },
-      {},
-      'Новая подпапка заметок, Переместить…, Свернуть ветку, Переименовать, Удалить',
+      { spaceProjectCount: 2 },
+      'Новая подпапка заметок, Переместить…, Переместить в другой проект…, Свернуть ветку, ' +
+        'Переименовать, Удалить',
     ],
   ])('%s', (_name, target, surroundings, rows) => {
     expect(menu(target, surroundings)).toBe(rows)

@@ -43,6 +43,7 @@ export function buildContextMenuItems(
       return [
         row('create-subfolder', t('ctxMenu.newSubfolderNotes')),
         ...moveFolderRow(target, t),
+        row('move-dialog', t('ctxMenu.moveToProject')),
         ...branchRow(target, t),
         rename,
         remove,
@@ -73,6 +74,8 @@ export interface MenuSurroundings {
   // The folder of projects that the project lies in.
   currentFolderId: string | null | undefined
   activeProjectCount: number
+  // Of these, those in the active space.
+  spaceProjectCount: number
   // The item is open in a tab.
   entryHasTab: boolean
   // Whether this window can do it at all.
@@ -82,9 +85,11 @@ export interface MenuSurroundings {
 export function visibleMenuItems(
   items: readonly ContextMenuEntry[],
   target: SidebarContextTarget,
-  { currentFolderId, activeProjectCount, entryHasTab, isOffered }: MenuSurroundings,
+  surroundings: MenuSurroundings,
 ): ContextMenuEntry[] {
+  const { currentFolderId, activeProjectCount, entryHasTab, isOffered } = surroundings
   const hasMoveTargets =
+    (target.kind === 'project-item-folder' && surroundings.spaceProjectCount > 1) ||
     (target.kind === 'note' && (activeProjectCount > 1 || target.itemFolders.length > 0)) ||
     (target.kind === 'project' && (target.folders.length > 0 || Boolean(currentFolderId)))
   const fits = ({ id, separator }: ContextMenuEntry) => {

@@ -1,8 +1,9 @@
 import { Lock } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, memo } from 'react'
+import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent } from 'react'
 import type { ProjectItemFolder } from '../../shared/records'
 import { type DropZoneId, useDraggable } from '../dnd'
 import { ICONS, openItemSidebarAttrs } from '../stores'
+import { offerDragOut } from '../transfer'
 import { DOM_TIP_ATTR, ICON_SM, LIST_RENDER_CAP, ShowMoreRow, useListRenderCap, useT } from '../ui'
 import { openItemInBackgroundTab, useEditorStore } from '../workspace'
 import { SidebarDropZoneList, useDragSourceRowDimming } from './drop-zones'
@@ -10,7 +11,7 @@ import { InlineRename } from './inline-rename'
 import { openEntry } from './open-entry'
 import { commitRename, tellFailure } from './row-commands'
 import { DRAG_ROW_OWNER, SIDEBAR_DIAGRAM_ROW_ATTR } from './row-marks'
-import { middleClickProps, useFocusAfterRename } from './row-parts'
+import { middleClickProps, PRIMARY_BUTTON, useFocusAfterRename } from './row-parts'
 import { useSidebarHandlers, useSidebarLocation } from './sidebar-context'
 import { entryListDroppableId } from './sidebar-ids'
 import {
@@ -136,6 +137,12 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
     event.preventDefault()
   }
 
+  function onPointerDown(event: PointerEvent<HTMLElement>) {
+    if (event.button === PRIMARY_BUTTON && event.ctrlKey && !isDiagram && !renamed) {
+      offerDragOut(event.currentTarget, { kind: 'item', itemId: id })
+    } else dragHandleProps.onPointerDown(event)
+  }
+
   const content = (
     <>
       <EntrySign entry={entry} />
@@ -155,7 +162,7 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
       className="sidebar-entry"
       {...dimming}
       {...draggableProps}
-      {...dragHandleProps}
+      onPointerDown={onPointerDown}
       {...DRAG_ROW_OWNER}
     >
       {renamed ? (

@@ -15,15 +15,15 @@ import type { MoveTargetOption } from './move-targets'
 export interface MoveTargetDialogProps {
   open: boolean
   title: string
-  // Says why the present place can't be chosen.
-  currentTip: string
+  // Says why the present place can't be chosen, where the options hold it.
+  currentTip?: string | undefined
   notice?: string | undefined
   options: readonly MoveTargetOption[]
   onClose(): void
   onConfirm(option: MoveTargetOption): void
 }
 
-// Asks where a page, diagram or project shall go.
+// Asks where a page, diagram, folder or project shall go.
 export function MoveTargetDialog({ open, ...props }: MoveTargetDialogProps) {
   return open && <OpenDialog {...props} />
 }
@@ -109,7 +109,7 @@ function rowId({ key }: MoveTargetOption): string {
 function TargetRow(props: {
   option: MoveTargetOption
   isActive: boolean
-  currentTip: string
+  currentTip: string | undefined
   onChoose(): void
   onConfirm(): void
 }) {

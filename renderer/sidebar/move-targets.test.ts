@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import type { Project, ProjectFolder, ProjectItemFolder } from '../../shared/records'
 import {
   buildCalendarTreeMoveTargets,
+  buildItemFolderMoveTargetOptions,
   buildItemMoveTargetOptions,
   buildProjectMoveTargetOptions,
   type MoveTargetOption,
@@ -38,6 +39,12 @@ it('lists every place of the active projects, the own project first', () => {
     '(Работа / Запуск / Идеи)',
     'Основной / Дом',
   ])
+})
+
+it('offers a folder the places of the other projects in its space', () => {
+  const projects = [...item.projects, project('Отчёт', { folder_id: 'Работа' })]
+  const options = buildItemFolderMoveTargetOptions({ ...item, projects, currentProjectId: 'Отчёт' })
+  expect(shown(options)).toEqual(['Запуск', 'Запуск / Идеи / Черновики', 'Запуск / Идеи'])
 })
 
 it('names the spaces only when there are several', () => {

@@ -56,6 +56,19 @@ export function buildItemMoveTargetOptions(params: ItemMoveTargetParams): MoveTa
   })
 }
 
+// Of a folder that goes to another project. It stays in its space, which needs no name then.
+export function buildItemFolderMoveTargetOptions(
+  params: Omit<ItemMoveTargetParams, 'currentFolderId'>,
+): MoveTargetOption[] {
+  const { folders, currentProjectId } = params
+  const own = params.projects.find(({ id }) => id === currentProjectId)
+  const spaceId = own && spaceIdOfProject(own, folders)
+  const projects = params.projects.filter(
+    project => project !== own && spaceIdOfProject(project, folders) === spaceId,
+  )
+  return buildItemMoveTargetOptions({ ...params, projects, folders: [] })
+}
+
 export function itemTargetKey(projectId: string, folderId: string | null): string {
   return `${projectId}:${folderId ?? ''}`
 }

@@ -52,6 +52,7 @@ function RowMenu({ tree }: { tree: SidebarTree }) {
       target={menu.target}
       currentFolderId={menu.folderId}
       activeProjectCount={tree.activeProjects.length}
+      spaceProjectCount={[...tree.grouped.values()].flat().length}
       entryHasTab={hasTab}
       isOffered={isActionOffered}
       // Another menu may have opened while this one's action was still running.

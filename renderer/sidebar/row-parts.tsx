@@ -73,6 +73,7 @@ export function BoardCountBadge(props: { count: number; className?: string; slot
   )
 }
 
+export const PRIMARY_BUTTON = 0
 const MIDDLE_BUTTON = 1
 
 export function middleClickProps(onMiddleClick: () => void) {

@@ -23,6 +23,7 @@ export interface SidebarContextMenuProps {
   target: SidebarContextTarget
   currentFolderId?: string | null | undefined
   activeProjectCount: number
+  spaceProjectCount: number
   entryHasTab?: boolean
   isOffered(id: SidebarContextActionId): boolean
   onClose(): void
@@ -48,6 +49,7 @@ export function SidebarContextMenu(props: SidebarContextMenuProps) {
   const items = visibleMenuItems(buildContextMenuItems(target, t), target, {
     currentFolderId: props.currentFolderId,
     activeProjectCount: props.activeProjectCount,
+    spaceProjectCount: props.spaceProjectCount,
     entryHasTab: props.entryHasTab ?? false,
     isOffered: props.isOffered,
   })

@@ -5,6 +5,7 @@ import { localizedDefaultSpaceName, useAppStore, useProjectsStore } from '../sto
 import { useT } from '../ui'
 import { MoveTargetDialog } from './move-target-dialog'
 import {
+  buildItemFolderMoveTargetOptions,
   buildItemMoveTargetOptions,
   buildProjectMoveTargetOptions,
   type MoveTargetOption,
@@ -13,7 +14,7 @@ import {
 import { revealItemFolderPath, revealWorkspacePath, useSidebarStore } from './sidebar-store'
 import type { SidebarMoveDialogRequest } from './sidebar-types'
 
-// Moves the page, diagram or project for which the tree's menu asked.
+// Moves the row for which the tree's menu asked.
 export function SidebarMoveDialog() {
   const request = useSidebarStore(state => state.moveDialog)
   return request && <RequestDialog request={request} />
@@ -26,10 +27,23 @@ function RequestDialog({ request }: { request: SidebarMoveDialogRequest }) {
   const [title, currentTip] = textKeys(request)
 
   function move(option: MoveTargetOption) {
-    // Both tell the user when they fail.
+    // Each tells the user when it fails.
     if (request.kind === 'project') {
       if (option.folderId) revealWorkspacePath(option.folderId)
       handlers.moveProject(request.projectId, option.folderId).catch(() => {})
+      return
+    }
+    if (request.kind === 'project-item-folder') {
+      const { projectId = request.projectId, folderId: parent_id } = option
+      revealItemFolderPath(projectId, parent_id)
+      handlers
+        .moveItemFolder({
+          project_id: request.projectId,
+          target_project_id: projectId,
+          id: request.folderId,
+          parent_id,
+        })
+        .catch(() => {})
       return
     }
     const { itemId, folderId, projectId } = resolveItemMovePayload(
@@ -51,7 +65,7 @@ function RequestDialog({ request }: { request: SidebarMoveDialogRequest }) {
     <MoveTargetDialog
       open
       title={t(title)}
-      currentTip={t(currentTip)}
+      currentTip={currentTip && t(currentTip)}
       options={options}
       onClose={() => useSidebarStore.setState({ moveDialog: null })}
       onConfirm={move}
@@ -68,22 +82,25 @@ function useMoveTargets(request: SidebarMoveDialogRequest): MoveTargetOption[] {
   const folders = space.workspaceFolders
   const itemFoldersByProject = today?.itemFoldersByProject
   return useMemo(() => {
-    const { currentFolderId } = request
     if (request.kind === 'project') {
+      const { currentFolderId } = request
       return buildProjectMoveTargetOptions({ folders, currentFolderId, defaultSpaceName })
     }
-    return buildItemMoveTargetOptions({
+    const places = {
       projects,
       folders,
       itemFoldersByProject: itemFoldersByProject ?? {},
       currentProjectId: request.projectId,
-      currentFolderId,
       defaultSpaceName,
-    })
+    }
+    return request.kind === 'project-item-folder'
+      ? buildItemFolderMoveTargetOptions(places)
+      : buildItemMoveTargetOptions({ ...places, currentFolderId: request.currentFolderId })
   }, [request, projects, folders, itemFoldersByProject, defaultSpaceName])
 }
 
-function textKeys(request: SidebarMoveDialogRequest): [title: MessageKey, currentTip: MessageKey] {
+function textKeys(request: SidebarMoveDialogRequest): [title: MessageKey, currentTip?: MessageKey] {
+  if (request.kind === 'project-item-folder') return ['sidebar.moveNoteFolder']
   if (request.kind === 'project') return ['moveDialog.projectTitle', 'moveDialog.currentProject']
   return request.entryType === 'diagram'
     ? ['moveDialog.diagramTitle', 'moveDialog.currentDiagram']

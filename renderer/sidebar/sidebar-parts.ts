@@ -20,7 +20,7 @@ export interface SidebarParts {
     // Null: the root.
     onConfirm(parentId: string | null): void
   }>
-  // Asks where the page, diagram or project of the sidebar store's `moveDialog` shall go.
+  // Asks where the row of the sidebar store's `moveDialog` shall go.
   MoveTargetDialogHost?: ComponentType
   openProjectHome?(projectId: string): Promise<unknown>
   duplicateItem?(itemId: string): Promise<unknown>

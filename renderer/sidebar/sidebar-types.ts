@@ -65,6 +65,8 @@ export type SidebarMoveDialogRequest =
       currentFolderId: string | null
     }
   | { kind: 'project'; projectId: string; currentFolderId: string | null }
+  // To another project of the space.
+  | { kind: 'project-item-folder'; folderId: string; projectId: string }
 
 export interface FolderMoveOption {
   // Null: the root.

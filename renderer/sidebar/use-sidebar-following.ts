@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useShell } from '../app'
 import { type RevealTarget, useSidebarRevealStore } from '../chrome'
+import { ATTR_DRAG_ID } from '../dnd'
 import { useAppStore } from '../stores'
 import { flashAnchorTarget } from '../ui'
 import { useEditorStore } from '../workspace'
@@ -10,7 +11,7 @@ import type { SidebarLocation } from './sidebar-context'
 import { persistUi, resetSidebar, revealItemFolderPath, revealWorkspacePath } from './sidebar-store'
 import type { SidebarTree } from './sidebar-tree'
 
-// What the tree unfolds by itself, so that the user finds the place he comes from.
+// What the tree unfolds and focuses by itself, so that the user finds the place he comes from.
 export function useSidebarFollowing(
   tree: SidebarTree,
   location: SidebarLocation,
@@ -20,6 +21,7 @@ export function useSidebarFollowing(
   useRevealRequests(tree, isDrawn)
   useExpandedPage(location)
   useSelectedProject(tree)
+  useFocusOnMovedRow()
 }
 
 // The address of a page asks for the row of its project or folder.
@@ -84,4 +86,18 @@ function useSelectedProject({ activeProjects }: SidebarTree): void {
     handledId.current = selectedId
     if (project.folder_id) revealWorkspacePath(project.folder_id)
   }, [selectedId, activeProjects])
+}
+
+// A row that has moved is drawn anew, and takes the focus with it.
+function useFocusOnMovedRow(): void {
+  // During the render: afterwards the old row is gone.
+  const id = document.activeElement
+    ?.closest('.sidebar-row')
+    ?.closest(`[${ATTR_DRAG_ID}]`)
+    ?.getAttribute(ATTR_DRAG_ID)
+  useLayoutEffect(() => {
+    if (!id || document.activeElement !== document.body) return
+    const moved = `[${ATTR_DRAG_ID}="${CSS.escape(id)}"]`
+    document.querySelector<HTMLElement>(`${moved}.sidebar-row, ${moved} .sidebar-row`)?.focus()
+  })
 }

@@ -45,7 +45,9 @@ test('pages, folders and projects are dragged to their place', async ({ app }) =
   await order('Черновики', 'Два', 'Три', 'Раз')
 })
 
-test('the keyboard alone moves a page into a folder', async ({ app }) => {
+test('the keyboard alone moves a page into a folder, and the folder into another project', async ({
+  app,
+}) => {
   const { page } = app
   await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
   await page.keyboard.press('Escape')
@@ -55,24 +57,34 @@ test('the keyboard alone moves a page into a folder', async ({ app }) => {
     const project_id = project?.id ?? ''
     await invoke('item-folders:create', { project_id, name: 'Черновики' })
     await invoke('items:create', { type: 'note', title: 'Смета', project_id })
+    await invoke('projects:create', { name: 'Второй' })
   })
-  await page.getByRole('button', { name: 'Развернуть проект' }).click()
-  await page.locator('[data-open-item]', { hasText: 'Смета' }).focus()
-  await page.keyboard.press('Shift+F10')
-  const move = page.getByRole('menuitem', { name: 'Переместить…' })
-  await expect(page.getByRole('menuitem').first()).toBeFocused()
-  while (!(await move.evaluate(row => row.matches(':focus')))) {
-    await page.keyboard.press('ArrowDown')
+  await page.getByRole('button', { name: 'Развернуть проект' }).first().click()
+  const rows = page.locator('[data-drag-row-owner]')
+  const move = async (command: string, place: string) => {
+    await page.keyboard.press('Shift+F10')
+    const row = page.getByRole('menuitem', { name: command })
+    await expect(page.getByRole('menuitem').first()).toBeFocused()
+    while (!(await row.evaluate(each => each.matches(':focus')))) {
+      await page.keyboard.press('ArrowDown')
+    }
+    await page.keyboard.press('Enter')
+    await page.keyboard.type(place)
+    await page.keyboard.press('Enter')
   }
-  await page.keyboard.press('Enter')
-  await page.keyboard.type('черновики')
-  await page.keyboard.press('Enter')
-  await expect(page.locator('[data-drag-row-owner]')).toContainText([
-    'Новый проект',
-    'Черновики',
-    'Смета',
-  ])
+
+  const sheet = page.locator('[data-open-item]', { hasText: 'Смета' })
+  await sheet.focus()
+  await move('Переместить…', 'черновики')
+  await expect(rows).toContainText(['Новый проект', 'Черновики', 'Смета', 'Второй'])
   await expect(page.getByText('Страница перемещена')).toBeVisible()
+  await expect(sheet).toBeFocused()
+
+  const folder = rows.filter({ hasText: 'Черновики' })
+  await folder.focus()
+  await move('Переместить в другой проект…', 'второй')
+  await expect(rows).toContainText(['Новый проект', 'Второй', 'Черновики(1)'])
+  await expect(folder).toBeFocused()
 })
 
 test('after each of a hundred drags, window and store show the row where the line was', async ({

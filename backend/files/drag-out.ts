@@ -1,0 +1,79 @@
+import { rmSync } from 'node:fs'
+import { mkdir, rename, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
+import type { fileChannels } from '../../shared/channels/files'
+import { detectCodeLanguage } from '../../shared/code-detection'
+import {
+  fileExtensionOf,
+  isNoteCodeLanguage,
+  LANG_FILE_EXT,
+  TEXT_FILE_EXTENSIONS,
+} from '../../shared/code-languages'
+import { EXCALIDRAW_FILE_EXTENSION, parseDiagramItemBody } from '../../shared/diagram-body'
+import { sanitizeFileName } from '../../shared/file-names'
+import { t } from '../../shared/translate'
+import type { Context } from '../context'
+import type { Home } from '../home'
+import { randomId } from '../ids'
+import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
+import { standalonePage } from './standalone-page'
+
+type DragOut = (typeof fileChannels)['files:drag-out']
+
+const refusal = (message: string) => ({ ok: false, reason: 'error', message }) as const
+const UNABLE = refusal('Здесь файл нельзя вынести мышью — сохраните копию')
+
+// The mouse gets the name of a file at once, and the file its content when the drag has
+// begun: most such presses are clicks.
+export async function dragOut(
+  request: ParsedPayloadOf<DragOut>,
+  context: Context,
+): Promise<AnswerOf<DragOut>> {
+  const { home, host, store } = context
+  if (request.kind === 'file') return UNABLE
+  const item = requireItem(store, request.itemId)
+  if (isGated(context, item)) return refusal('Страница заблокирована — разблокируйте её')
+  const folder = join(home.dragged, randomId(16))
+  const path = join(folder, fileNameOf(context, item))
+
+  const outcome = await host.window.dragOut(path)
+  if (outcome === 'unable') return UNABLE
+  if (outcome === 'released') return { ok: false, reason: 'hidden' }
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  // Whoever takes the file too early finds none, instead of half of it.
+  const part = join(folder, 'part')
+  await writeFile(part, contentOf(context, item))
+  await rename(part, path)
+  return { ok: true }
+}
+
+// What was dragged out was copied long ago, but other programs may have kept its path:
+// it stays until the program ends.
+export function removeDragged({ dragged }: Home): void {
+  try {
+    rmSync(dragged, { recursive: true, force: true })
+  } catch {
+    // Another program holds a file there: the next start tries again.
+  }
+}
+
+function fileNameOf({ settings, store }: Context, item: ItemRow): string {
+  const unnamed = t(settings.get().uiLocale, 'markdownExport.unnamedFile')
+  // Systems count up to 255 bytes or letters, the extension included.
+  const title = [...sanitizeFileName(item.title, unnamed)].slice(0, 100).join('').trim()
+  if (item.type === 'diagram') return `${title}.${EXCALIDRAW_FILE_EXTENSION}`
+  if (item.body_format === 'html') return `${title}.html`
+  if (TEXT_FILE_EXTENSIONS.has(fileExtensionOf(title))) return title
+  const language = item.language ?? detectCodeLanguage(item.title, readBody(store, item.id))
+  return `${title}.${isNoteCodeLanguage(language) ? LANG_FILE_EXT[language] : 'txt'}`
+}
+
+function contentOf(context: Context, item: ItemRow): string | AsyncIterable<string> {
+  const body = readBody(context.store, item.id)
+  if (item.type !== 'diagram') {
+    return item.body_format === 'text' ? body : standalonePage(context, item.title, body)
+  }
+  const diagram = parseDiagramItemBody(body)
+  return diagram.kind === 'legacy' ? diagram.source : JSON.stringify(diagram.payload, null, 2)
+}

@@ -1,0 +1,69 @@
+import { buffer } from 'node:stream/consumers'
+import { extractAttachmentRefOccurrences } from '../../shared/attachments/names'
+import { openAttachment } from '../attachments/open'
+import type { Context } from '../context'
+
+// A page as one HTML file for any browser, with its pictures inside. Nothing in it runs,
+// and nothing is loaded from elsewhere.
+export async function* standalonePage(
+  context: Context,
+  title: string,
+  body: string,
+): AsyncGenerator<string> {
+  const [{ JSDOM }, { escapeText }, { sanitizeNoteHtml }] = await Promise.all([
+    import('jsdom'),
+    import('../../shared/editor'),
+    import('../../shared/editor/note-sanitizer'),
+  ])
+  const { DOMParser } = new JSDOM().window
+  const heading = escapeText(title)
+  yield `<!doctype html>
+<html>
+<head>
+<meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="${POLICY}">
+<meta name="viewport" content="width=device-width">
+<title>${heading}</title>
+<style>${STYLE}</style>
+</head>
+<body>
+<h1>${heading}</h1>
+`
+  // Every second part is the address of a picture.
+  const parts = sanitizeNoteHtml(body, new DOMParser()).split(
+    /(?<=<img[^>]* src=")(zelkora-attachment:[^"]*)(?=")/i,
+  )
+  for (const [index, part] of parts.entries()) {
+    yield index % 2 === 0 ? part : await embedded(context, part)
+  }
+  yield '\n</body>\n</html>\n'
+}
+
+async function embedded(context: Context, address: string): Promise<string> {
+  const [picture] = extractAttachmentRefOccurrences(address)
+  const attachment = picture && (await openAttachment(context, picture.filename))
+  if (!attachment) return ''
+  return `data:${attachment.mime};base64,${(await buffer(attachment.content)).toString('base64')}`
+}
+
+const POLICY =
+  "default-src 'none'; img-src data:; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'"
+
+const STYLE = `
+body { max-width: 46rem; margin: 2rem auto; padding: 0 1rem; color: #1f2328; font: 16px/1.6 system-ui, sans-serif; overflow-wrap: break-word; }
+h1, h2, h3 { line-height: 1.25; }
+table { border-collapse: collapse; }
+th, td { padding: 4px 8px; border: 1px solid #d0d7de; vertical-align: top; }
+code, .note-code-block { font-family: ui-monospace, monospace; font-size: 0.875em; }
+.note-code-block { margin-block: 1em; padding: 0.75em 1em; border-radius: 6px; background: #f6f8fa; white-space: pre-wrap; }
+.note-checklist { padding-left: 0; list-style: none; }
+.note-checklist input { margin: 0 0.5em 0 0; pointer-events: none; }
+:is(li, th, td) > p { margin: 0; }
+figure { margin: 1em 0; }
+figcaption { color: #59636e; font-size: 0.875em; }
+img { max-width: 100%; height: auto; }
+blockquote, .note-callout { margin-inline: 0; padding-left: 1em; border-left: 3px solid #d0d7de; }
+.note-section-title { font-weight: 600; }
+.note-file-chip { margin-block: 0.5em; color: #59636e; }
+hr { border: 0; border-top: 1px solid #d0d7de; }
+`

@@ -1,0 +1,1 @@
+export { offerDragOut } from './drag-out'
