@@ -2,17 +2,22 @@
 // host puts it into a field of this world (host/window/drag-out.ts), while the button is
 // down and before the drag begins.
 export function carryDraggedFile(): void {
-  const field = Object.assign(document.createElement('input'), { type: 'file' })
+  let field: HTMLInputElement | null = null
   let isDragged = false
   let settle: (hasBegun: boolean) => void = () => {}
   let hasBegun = Promise.resolve(false)
-  Object.assign(globalThis, { zelkoraDragField: field, zelkoraDragHasBegun: () => hasBegun })
+  Object.assign(globalThis, {
+    zelkoraDragField: () => field,
+    zelkoraDragHasBegun: () => hasBegun,
+  })
 
   // Before any handler of the page.
   window.addEventListener(
     'pointerdown',
-    () => {
-      field.value = ''
+    ({ ctrlKey }) => {
+      // Only such a press takes a file out. One that comes late must not join another drag.
+      field = ctrlKey ? Object.assign(document.createElement('input'), { type: 'file' }) : null
+      settle(false)
       hasBegun = new Promise(resolve => {
         settle = resolve
       })
@@ -23,7 +28,7 @@ export function carryDraggedFile(): void {
   window.addEventListener(
     'dragstart',
     ({ dataTransfer, isTrusted }) => {
-      const file = field.files?.[0]
+      const file = field?.files?.[0]
       isDragged = isTrusted && dataTransfer !== null && file !== undefined
       if (isDragged && dataTransfer && file) {
         dataTransfer.clearData()

@@ -1,5 +1,7 @@
 import { buffer } from 'node:stream/consumers'
 import { extractAttachmentRefOccurrences } from '../../shared/attachments/names'
+import { escapeText } from '../../shared/editor/html-text'
+import { isCleanNoteHtml, sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 import { openAttachment } from '../attachments/open'
 import type { Context } from '../context'
 
@@ -10,12 +12,7 @@ export async function* standalonePage(
   title: string,
   body: string,
 ): AsyncGenerator<string> {
-  const [{ JSDOM }, { escapeText }, { sanitizeNoteHtml }] = await Promise.all([
-    import('jsdom'),
-    import('../../shared/editor'),
-    import('../../shared/editor/note-sanitizer'),
-  ])
-  const { DOMParser } = new JSDOM().window
+  const content = isCleanNoteHtml(body) ? body : await cleaned(body)
   const heading = escapeText(title)
   yield `<!doctype html>
 <html>
@@ -30,13 +27,17 @@ export async function* standalonePage(
 <h1>${heading}</h1>
 `
   // Every second part is the address of a picture.
-  const parts = sanitizeNoteHtml(body, new DOMParser()).split(
-    /(?<=<img[^>]* src=")(zelkora-attachment:[^"]*)(?=")/i,
-  )
+  const parts = content.split(/(?<=<img[^>]* src=")(zelkora-attachment:[^"]*)(?=")/i)
   for (const [index, part] of parts.entries()) {
     yield index % 2 === 0 ? part : await embedded(context, part)
   }
   yield '\n</body>\n</html>\n'
+}
+
+async function cleaned(body: string): Promise<string> {
+  const { JSDOM } = await import('jsdom')
+  const { DOMParser } = new JSDOM().window
+  return sanitizeNoteHtml(body, new DOMParser())
 }
 
 async function embedded(context: Context, address: string): Promise<string> {

@@ -13,7 +13,7 @@ export async function dragOut(page: CDPSession, path: string): Promise<DragOutco
   const evaluate = (expression: string) =>
     page.send('Runtime.evaluate', { expression, contextId, awaitPromise: true })
 
-  const { objectId } = (await evaluate('zelkoraDragField')).result
+  const { objectId } = (await evaluate('zelkoraDragField()')).result
   if (!objectId) return 'unable'
   await page.send('DOM.setFileInputFiles', { objectId, files: [path] })
   // The button can stay down for longer than an answer may take.

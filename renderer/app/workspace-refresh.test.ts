@@ -62,6 +62,14 @@ it('drops an older answer that arrives after a newer one', async () => {
   expect(shell().spaceSeeded).toBe(true)
 })
 
+it('lets nobody go on before the refresh that took over has read everything', async () => {
+  addPage('Новая')
+  const older = refreshWorkspace()
+  void refreshWorkspace()
+  await older
+  expect(noteTitles()).toMatchObject([{ title: 'Новая' }])
+})
+
 it('reads once for a burst of changes, and again for one that came meanwhile', async () => {
   for (let event = 0; event < 20; event++) refreshSoon()
   await vi.waitFor(() => expect(shell().today).not.toBeNull())

@@ -19,11 +19,16 @@ import { markUiReady } from './ui-ready'
 // The shared stores are copies of what the backend holds. A refresh reads them again, one
 // request after the other, so that no frame has to wait for more than one answer.
 
-// Resolves when everything is read, or when a later refresh has taken over. Rejects with
-// the first failure: what was read before it stays.
-export async function refreshWorkspace(): Promise<void> {
+// Resolves when everything is read. Rejects with the first failure: what was read before it
+// stays. A refresh that a later one has overtaken ends with that one: whoever waits goes on
+// with what it reads.
+export function refreshWorkspace(): Promise<void> {
   newestRefresh += 1
-  const own = newestRefresh
+  newestEnd = refresh(newestRefresh)
+  return newestEnd
+}
+
+async function refresh(own: number): Promise<void> {
   const isOvertaken = () => own !== newestRefresh
   try {
     await readWorkspace(isOvertaken)
@@ -31,9 +36,10 @@ export async function refreshWorkspace(): Promise<void> {
     if (!isOvertaken()) {
       const refreshFailure = error instanceof Error ? error.message : ''
       useShellStore.setState({ refreshFailure })
+      throw error
     }
-    throw error
   }
+  if (isOvertaken()) await newestEnd
 }
 
 // For everything that only says that something changed: however often it is called, one
@@ -82,6 +88,7 @@ export async function refreshRecent(): Promise<void> {
 const SETTLE_MS = 50
 
 let newestRefresh = 0
+let newestEnd = Promise.resolve()
 let isRefreshing = false
 let isRefreshWanted = false
 let isFirstRunDecided = false

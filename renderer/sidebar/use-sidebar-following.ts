@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useShell } from '../app'
 import { type RevealTarget, useSidebarRevealStore } from '../chrome'
-import { ATTR_DRAG_ID } from '../dnd'
+import { ATTR_DRAG_ID, ATTR_DROP_BLOCK } from '../dnd'
 import { useAppStore } from '../stores'
 import { flashAnchorTarget } from '../ui'
 import { useEditorStore } from '../workspace'
@@ -88,16 +88,29 @@ function useSelectedProject({ activeProjects }: SidebarTree): void {
   }, [selectedId, activeProjects])
 }
 
-// A row that has moved is drawn anew, and takes the focus with it.
+// A row that has moved is drawn anew, and takes the focus with it. One that is gone leaves it
+// to the row beside or around it.
 function useFocusOnMovedRow(): void {
   // During the render: afterwards the old row is gone.
-  const id = document.activeElement
-    ?.closest('.sidebar-row')
-    ?.closest(`[${ATTR_DRAG_ID}]`)
-    ?.getAttribute(ATTR_DRAG_ID)
+  const row = document.activeElement?.closest('.sidebar-row')
+  const id = row?.closest(`[${ATTR_DRAG_ID}]`)?.getAttribute(ATTR_DRAG_ID)
+  const block = row?.closest(BLOCK)
+  const near = [
+    block?.nextElementSibling,
+    block?.previousElementSibling,
+    block?.parentElement?.closest(BLOCK),
+  ]
   useLayoutEffect(() => {
     if (!id || document.activeElement !== document.body) return
-    const moved = `[${ATTR_DRAG_ID}="${CSS.escape(id)}"]`
-    document.querySelector<HTMLElement>(`${moved}.sidebar-row, ${moved} .sidebar-row`)?.focus()
+    const moved = document.querySelector(`[${ATTR_DRAG_ID}="${CSS.escape(id)}"]`)
+    for (const place of [moved, ...near]) {
+      const next = place?.matches('.sidebar-row') ? place : place?.querySelector('.sidebar-row')
+      if (!(next instanceof HTMLElement && next.isConnected)) continue
+      next.focus()
+      return
+    }
   })
 }
+
+// A row with all that is unfolded below it.
+const BLOCK = `li, [${ATTR_DROP_BLOCK}]`

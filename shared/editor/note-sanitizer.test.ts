@@ -1,9 +1,14 @@
 import { JSDOM } from 'jsdom'
 import { describe, expect, it } from 'vitest'
-import { sanitizeNoteHtml } from './note-sanitizer'
+import { isCleanNoteHtml, sanitizeNoteHtml } from './note-sanitizer'
 
 const { DOMParser } = new JSDOM().window
-const sanitize = (html: string) => sanitizeNoteHtml(html, new DOMParser())
+const sanitize = (html: string) => {
+  const clean = sanitizeNoteHtml(html, new DOMParser())
+  expect(isCleanNoteHtml(clean)).toBe(!clean.includes('note-code-toolbar'))
+  if (clean !== html && clean !== '') expect(isCleanNoteHtml(html)).toBe(false)
+  return clean
+}
 
 describe('the read-only form of a page', () => {
   const image = 'src="zelkora-attachment://n_1/a.png"'
@@ -23,6 +28,7 @@ describe('the read-only form of a page', () => {
     ['an empty one', '<p><iframe src="x"></iframe></p>', '<p>&lt;IFRAME src="x" /&gt;</p>'],
     ['events', '<p onclick="a" ONFOCUS="b" class="c" id="d">e</p>', '<p class="c">e</p>'],
     ['a script as an address', '<a href=" java\tScript:a">b</a>', '<a>b</a>'],
+    ['one behind an entity', '<a href="java&#115;cript:a">b</a>', '<a>b</a>'],
     ['a page as an address', '<a href="data: text/html,a">b</a>', '<a>b</a>'],
     [
       'a link to an item',

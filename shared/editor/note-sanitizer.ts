@@ -31,6 +31,31 @@ export function sanitizeNoteHtml(html: string, parser: DOMParser): string {
   return root.innerHTML.trim()
 }
 
+// Whether the above would leave a body as it is, as nearly all that the editor has stored.
+// It takes no parser, which needs seconds for a long body where there is no browser. Only
+// tags written as the editor writes them count, so that every parser reads the same.
+export function isCleanNoteHtml(html: string): boolean {
+  if (LIVE_CODE_CHROME.test(html)) return false
+  const tag = new RegExp(WRITTEN_TAG, 'y')
+  for (let at = html.indexOf('<'); at >= 0; at = html.indexOf('<', tag.lastIndex)) {
+    tag.lastIndex = at
+    const [, name = '', attributes = ''] = tag.exec(html) ?? []
+    if (!ALLOWED_TAGS.has(name)) return false
+    if (name === 'input' && !ALLOWED_INPUT.test(attributes)) return false
+    for (const [, attribute = '', value = ''] of attributes.matchAll(WRITTEN_ATTRIBUTE)) {
+      if (OTHER_ENTITY.test(value) || keptValue(name, attribute, value) !== value) return false
+    }
+  }
+  return true
+}
+
+const LIVE_CODE_CHROME = /note-code-(?:toolbar|scroll|mount)|cm-editor/
+const WRITTEN_TAG = /<\/?([a-z][a-z0-9]*)((?: [a-z-]+="[^"]*")*)>/
+const WRITTEN_ATTRIBUTE = / ([a-z-]+)="([^"]*)"/g
+const ALLOWED_INPUT = /^ type="(?:checkbox"|search" class="note-table-filter-input")/
+// An address could hide behind it.
+const OTHER_ENTITY = /&(?!(?:amp|lt|gt|quot|nbsp);)/
+
 export function sanitizeElement(element: Element): void {
   // Not by recursion: outside of browsers nothing limits the depth of a document.
   const waiting = [element]

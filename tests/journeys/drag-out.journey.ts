@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from './app'
+import { makeTrouble, takeConnection } from './troubled-connection'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -18,33 +19,59 @@ test('a page leaves the window as a file', async ({ app }) => {
   const row = page.locator('[data-open-item]', { hasText: 'смета.txt' })
   const { x, y } = (await row.boundingBox()) ?? { x: 0, y: 0 }
 
-  const dragged = page.evaluate(
-    () =>
-      new Promise(resolve => {
-        window.addEventListener('dragstart', ({ dataTransfer }) => {
-          resolve([...(dataTransfer?.files ?? [])].map(file => file.name))
-        })
-      }),
-  )
   // The browser keeps the drag to itself instead of handing it to the desktop.
   const browser = await page.context().newCDPSession(page)
   await browser.send('Input.setInterceptDrags', { enabled: true })
-  const mouse = (type: 'mousePressed' | 'mouseMoved', distance: number) =>
+  const mouse = (
+    type: 'mousePressed' | 'mouseMoved' | 'mouseReleased',
+    place: { x: number; y: number },
+    modifiers = CTRL,
+  ) =>
     browser.send('Input.dispatchMouseEvent', {
       type,
-      x: x + 40 + distance,
-      y: y + 10,
+      ...place,
       button: 'left',
-      buttons: 1,
+      buttons: type === 'mouseReleased' ? 0 : 1,
       clickCount: 1,
-      modifiers: CTRL,
+      modifiers,
     })
-  await mouse('mousePressed', 0)
-  // As long as a hand takes.
-  await page.waitForTimeout(200)
-  await mouse('mouseMoved', 3)
-  await mouse('mouseMoved', 30)
-  expect(await dragged).toEqual(['смета.txt'])
+  const draggedFiles = () =>
+    page.evaluate(
+      () =>
+        new Promise(resolve => {
+          const names = ({ dataTransfer }: DragEvent) =>
+            resolve([...(dataTransfer?.files ?? [])].map(file => file.name))
+          window.addEventListener('dragstart', names, { once: true })
+        }),
+    )
+  const drag = async (from: { x: number; y: number }, modifiers?: number) => {
+    const files = draggedFiles()
+    await mouse('mousePressed', from, modifiers)
+    // As long as a hand takes.
+    await page.waitForTimeout(200)
+    await mouse('mouseMoved', { ...from, x: from.x + 3 }, modifiers)
+    await mouse('mouseMoved', { ...from, x: from.x + 30 }, modifiers)
+    const names = await files
+    await mouse('mouseReleased', from, modifiers)
+    return names
+  }
+  const onRow = { x: x + 40, y: y + 10 }
+
+  // A click whose request is slow on its way: its file must not join the drag that follows.
+  await page.evaluate(() => {
+    const link = Object.assign(document.createElement('a'), { href: '#', textContent: 'Ссылка' })
+    link.style.cssText = 'position: fixed; inset: 50% auto auto 50%; z-index: 9999'
+    link.addEventListener('dragstart', event => event.preventDefault())
+    document.body.append(link)
+  })
+  const link = (await page.getByText('Ссылка', { exact: true }).boundingBox()) ?? { x: 0, y: 0 }
+  await takeConnection(page)
+  await makeTrouble(page, 'stall', 100)
+  await mouse('mousePressed', onRow)
+  await mouse('mouseReleased', onRow)
+  expect(await drag({ x: link.x + 5, y: link.y + 5 }, 0)).toEqual([])
+
+  expect(await drag(onRow)).toEqual(['смета.txt'])
   const folder = join(app.home, 'dragged')
   const content = () => {
     const files = existsSync(folder) ? readdirSync(folder, { recursive: true }) : []

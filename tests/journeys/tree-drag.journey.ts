@@ -43,6 +43,25 @@ test('pages, folders and projects are dragged to their place', async ({ app }) =
   await order('Черновики', 'Раз', 'Два')
   await page.getByRole('button', { name: 'Отменить', exact: true }).click()
   await order('Черновики', 'Два', 'Три', 'Раз')
+
+  // A diagram of another project becomes part of the open page.
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    const project = (await invoke('projects:list')).find(({ name }) => name === 'Второй')
+    await invoke('items:create', {
+      type: 'diagram',
+      title: 'Схема',
+      project_id: project?.id ?? '',
+    })
+  })
+  await page.getByRole('button', { name: 'Развернуть проект' }).click()
+  await page.locator('[data-open-item]', { hasText: 'Два' }).click()
+  const text = page.getByRole('textbox', { name: 'Текст заметки' })
+  await drag(page, 'Схема', 'Второй', 0.5)
+  const { x, y } = (await text.boundingBox()) ?? { x: 0, y: 0 }
+  await page.mouse.move(x + 50, y + 10, { steps: 5 })
+  await page.mouse.up()
+  await expect(text.locator('.note-card')).toHaveText('Схема')
 })
 
 test('the keyboard alone moves a page into a folder, and the folder into another project', async ({
@@ -84,6 +103,14 @@ test('the keyboard alone moves a page into a folder, and the folder into another
   await folder.focus()
   await move('Переместить в другой проект…', 'второй')
   await expect(rows).toContainText(['Новый проект', 'Второй', 'Черновики(1)'])
+  await expect(folder).toBeFocused()
+
+  // A deleted row leaves the focus to what is around it.
+  await folder.getByRole('button', { expanded: false }).first().click()
+  await sheet.focus()
+  await page.keyboard.press('Delete')
+  await page.getByRole('button', { name: 'Удалить', exact: true }).click()
+  await expect(sheet).toHaveCount(0)
   await expect(folder).toBeFocused()
 })
 

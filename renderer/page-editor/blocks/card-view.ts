@@ -1,13 +1,20 @@
 import type { Node } from 'prosemirror-model'
 import type { NodeView } from 'prosemirror-view'
-import { itemById, useAppStore, useItemsStore } from '../../stores'
+import {
+  ensureItemBody,
+  itemById,
+  peekItemBody,
+  subscribeItemBodyCache,
+  useAppStore,
+  useItemsStore,
+} from '../../stores'
 import { translateCached } from '../../ui'
 
 // A page, a diagram or a file that stands in a page, by its name. A press opens an item.
 export class CardView implements NodeView {
   readonly dom = document.createElement('div')
   private readonly name = document.createElement('button')
-  private readonly stop: () => void
+  private readonly stops: (() => void)[]
 
   constructor(private readonly node: Node) {
     this.dom.className = 'note-card'
@@ -20,7 +27,8 @@ export class CardView implements NodeView {
     })
     this.dom.append(this.name)
     this.show()
-    this.stop = useItemsStore.subscribe(() => this.show())
+    const show = () => this.show()
+    this.stops = [useItemsStore.subscribe(show), subscribeItemBodyCache(show)]
   }
 
   stopEvent(event: Event): boolean {
@@ -32,7 +40,7 @@ export class CardView implements NodeView {
   }
 
   destroy(): void {
-    this.stop()
+    for (const stop of this.stops) stop()
   }
 
   private itemId(): string {
@@ -40,7 +48,10 @@ export class CardView implements NodeView {
   }
 
   private show(): void {
-    const item = itemById(useItemsStore.getState().items, this.itemId())
+    const id = this.itemId()
+    // The list holds only the items of the current project.
+    const item = itemById(useItemsStore.getState().items, id) ?? peekItemBody(id)
+    if (id && !item) ensureItemBody(id)
     const name = this.node.attrs.filename ?? item?.title
     this.name.textContent = name || translateCached('pageHeader.untitled')
   }
