@@ -149,7 +149,11 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const settings = openSettings(home, store, log)
   const basis = { home, store, host, now, log, emit, settings, protection: unprotected }
   const readGrants = new ReadGrants(now)
-  const navigation = new Navigation(basis, ref => resolveItemRef(store, ref))
+  const navigation = new Navigation(
+    basis,
+    ref => resolveItemRef(store, ref),
+    id => store.get('SELECT 1 FROM projects WHERE id = ?', id) !== undefined,
+  )
   const unlockedItems = new Set<string>()
   const summaries = new Summaries({ store, unlockedItems })
   return {

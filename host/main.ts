@@ -108,9 +108,15 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
   async function end(): Promise<void> {
     if (isEnding) return
     isEnding = true
-    await window?.dispose()
-    await server?.close()
-    await backend.close()
+    instance.leave()
+    try {
+      await window?.dispose()
+      await server?.close()
+      await backend.close()
+    } catch (error) {
+      console.error('[end]', error)
+    }
+    // In any case: living on without a window, it would turn every later start away.
     instance.release()
     process.exit(0)
   }
@@ -119,7 +125,7 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
   }
 
   if (browser) {
-    window = await openMainWindow(browser, home, server, backend)
+    window = await openMainWindow(browser, opened, server, backend)
     window?.closed.then(end)
     // The browser keeps it too, as long as its profile lives.
     if (window) void backend.showZoom()
@@ -140,7 +146,7 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
 
 async function openMainWindow(
   browser: string,
-  home: Home,
+  { home, instance }: Opened,
   server: LocalServer,
   backend: Backend,
 ): Promise<AppWindow | null> {
@@ -158,6 +164,7 @@ async function openMainWindow(
       onZoom: factor => backend.setZoom(factor),
       onMaximized: isMaximized => backend.windowMaximized(isMaximized),
       mayClose: isWindowOpen => backend.mayClose(isWindowOpen),
+      onClosing: () => instance.leave(),
     })
   } catch (error) {
     console.error(

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, it, onTestFinished, vi } from 'vitest'
 import { claimInstance, type Instance, type Wish } from './single-instance'
 
@@ -35,6 +36,16 @@ it.each([
     expect(wishes.flatMap(wish => wish.files).toSorted()).toEqual(files.toSpliced(stayed, 1))
   },
 )
+
+it('leaves a start that comes while it ends to stay in its place', async () => {
+  const home = newHome('ending')
+  const ending = await claim(home, '/a')
+  ending?.leave()
+  const next = claim(home, '/b')
+  await sleep(200)
+  ending?.release()
+  expect(await next).not.toBeNull()
+})
 
 it.skipIf(process.platform === 'win32')(
   'starts over what a killed process left behind',

@@ -18,6 +18,8 @@ export type Wish = z.infer<typeof wishSchema>
 export interface Instance {
   // Wishes of later starts, from now on and those that came before.
   onWish(listener: (wish: Wish) => void): void
+  // Takes no more wishes: later starts wait for the end of this one and stay.
+  leave(): void
   release(): void
 }
 
@@ -78,6 +80,7 @@ async function listen(home: string, lock: Database.Database): Promise<Instance> 
       tell = listener
       for (const wish of wishes.splice(0)) listener(wish)
     },
+    leave: () => void server.close(),
     release() {
       server.close()
       lock.close()

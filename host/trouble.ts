@@ -57,6 +57,7 @@ export async function showTrouble(
       onZoom() {},
       onMaximized() {},
       mayClose: async () => true,
+      onClosing() {},
     })
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => window.dispose())

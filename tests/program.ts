@@ -19,6 +19,8 @@ export interface Program {
       ? [PayloadOf<AppChannels[Name]>?]
       : [PayloadOf<AppChannels[Name]>]
   ): Promise<AnswerOf<AppChannels[Name]>>
+  // As a page that is closed.
+  leave(): void
   kill(): Promise<void>
 }
 
@@ -72,6 +74,7 @@ export async function startProgram(home: string): Promise<Program> {
         pending.set(lastId, { channel, payload, parts: [], ...settle })
         socket.send(encodeFrame({ kind: 'request', id: lastId, channel, payload }))
       }),
+    leave: () => socket.close(),
     async kill() {
       if (child.exitCode !== null || child.signalCode !== null) return
       const gone = once(child, 'exit')

@@ -54,7 +54,13 @@ describe('a document as text', () => {
 
 describe('a text as document', () => {
   it.each([
-    ['Заметка', 'а\n\n<б>', '<p>а</p><p><br></p><p>&lt;б&gt;</p>'],
+    ['Заметка', 'а\n \n<б>', '<p>а</p><p><br></p><p>&lt;б&gt;</p>'],
+    ['Стихи', 'а  б \n  в\n\tг', '<p>а&nbsp; б</p><p>&nbsp; в</p><p>&nbsp;&nbsp;&nbsp; г</p>'],
+    [
+      'копия.md',
+      `[а](zelkora://p/note/b#abcde)\n\n![в](zelkora-attachment://n_1/${'0'.repeat(64)}.png)\n\n[г](zelkora:x)`,
+      `<p><a href="zelkora://p/note/b#abcde" class="zelkora-item-link">а</a></p><figure class="note-img-figure"><img src="zelkora-attachment://n_1/${'0'.repeat(64)}.png" data-attachment-id="${'0'.repeat(64)}" alt="в"></figure><p>г</p>`,
+    ],
     [
       'план.md',
       '# а\n\n- [x] б',

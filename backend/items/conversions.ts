@@ -1,10 +1,12 @@
 import { setImmediate as otherRequests } from 'node:timers/promises'
 import type { Node } from 'prosemirror-model'
+import { attachmentHashOf, parseAttachmentUrl } from '../../shared/attachments/names'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemConversionChannels } from '../../shared/channels/item-conversions'
 import { detectCodeLanguage } from '../../shared/code-detection'
 import type { CodePageLanguage } from '../../shared/code-languages'
 import { isNoteCodeLanguage } from '../../shared/code-languages'
+import type { MarkdownRenderContext } from '../../shared/editor'
 import { richToText, richToTextLosesData } from '../../shared/rich-to-text'
 import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
@@ -120,7 +122,7 @@ async function documentOf(page: ItemRow, text: string): Promise<string> {
   const { zelkoraSchema: schema } = editor
   const blocks: Node[] = []
   if (language === 'markdown') {
-    for (const html of portions(editor.markdownToHtmlBlocks(text))) {
+    for (const html of portions(editor.markdownToHtmlBlocks(text, ownMarkdown))) {
       blocks.push(...reader.htmlToDoc(html).children)
       await otherRequests()
     }
@@ -128,11 +130,28 @@ async function documentOf(page: ItemRow, text: string): Promise<string> {
     const langPinned = page.lang_pinned === 1
     blocks.push(schema.node('code_block', { language, source: text, langPinned }))
   } else {
-    for (const line of text.split(/\r\n?|\n/)) {
+    for (const line of text.split(/\r\n?|\n/).map(withBlanks)) {
       blocks.push(schema.node('paragraph', null, line ? schema.text(line) : []))
     }
   }
   return editor.canonicalizeNoteDocForPersist(schema.node('doc', null, blocks))
+}
+
+// Pages copied as Markdown name their pictures and other pages by address.
+const ownMarkdown: MarkdownRenderContext = {
+  keepsItemLinks: true,
+  resolveImage(url) {
+    const attachmentId = attachmentHashOf(parseAttachmentUrl(url)?.filename ?? '')
+    return attachmentId ? { url, attachmentId } : null
+  },
+}
+
+// A document keeps no blank at the beginning of a line and only one elsewhere.
+function withBlanks(line: string): string {
+  return line
+    .trimEnd()
+    .replaceAll('\t', '    ')
+    .replace(/^ | (?= )/g, '\u00a0')
 }
 
 // Reading a megabyte takes seconds: other requests get their turn in between.

@@ -140,6 +140,17 @@ describe('the board', () => {
 })
 
 describe('a move into the tree', () => {
+  it('puts a card behind the pages that are there', () => {
+    const [card, first, second] = [task('Дело'), page(), page()]
+    app.invoke('items:move-to-tree', { id: card.id, project_id: app.projectId, folder_id: null })
+    const { notesByProject } = app.invoke('sidebar:today')
+    expect(notesByProject[app.projectId]?.map(item => item.id)).toEqual([
+      first.id,
+      second.id,
+      card.id,
+    ])
+  })
+
   it('can be taken back whole, also twice', () => {
     const other = app.invoke('projects:create', { name: 'Другой' })
     const item = app.invoke('items:update', {
@@ -231,7 +242,7 @@ it('puts a copy right behind its original', () => {
 })
 
 it('draws the neighbourhood of an item two steps far', () => {
-  const far = page({ title: 'Далёкая' })
+  const far = page({ title: 'Далёкая', body: '{"а": [1, 2]}', body_format: 'text' })
   const near = page({ title: 'Близкая', body: `<p>См. [[${far.id}]]</p>` })
   const focus = page({
     title: 'Середина',
@@ -245,6 +256,7 @@ it('draws the neighbourhood of an item two steps far', () => {
       ['Далёкая', 2, 0, 1],
     ],
   )
+  expect(graph?.nodes.map(node => node.language)).toEqual(['plain', 'plain', 'json'])
   expect(graph?.edges).toEqual([
     { source: focus.id, target: near.id },
     { source: near.id, target: far.id },

@@ -1,4 +1,5 @@
 import type { ItemLinkRow, LinkGraph, LinkGraphNode } from '../../shared/channel-payloads'
+import { detectCodeLanguage } from '../../shared/code-detection'
 import type { Context } from '../context'
 import { textOfHtml } from '../search/body-text'
 import { linkedIds, linkingIds } from './links'
@@ -113,8 +114,12 @@ function nodeOf(
     updated_at: row.updated_at,
   }
   if (row.type === 'diagram' || isGated(context, row)) return node
-  // A snippet needs the beginning of a body only.
-  const start = readBody(context.store, row.id).slice(0, 20_000)
+  const body = readBody(context.store, row.id)
+  if (row.body_format === 'text') {
+    node.language = row.language ?? detectCodeLanguage(row.title, body) ?? 'plain'
+  }
+  // A snippet needs the beginning only.
+  const start = body.slice(0, 20_000)
   const text = row.body_format === 'text' ? start : textOfHtml(start)
   const snippet = text.replace(/\s+/g, ' ').trim().slice(0, SNIPPET_CHARS)
   return snippet ? { ...node, snippet } : node

@@ -4,7 +4,7 @@ import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { boardsOf } from '../kanban/boards'
 import { changeOne } from './changes'
-import { lastBoardRank } from './places'
+import { lastBoardRank, lastSidebarRank } from './places'
 import { type ItemRow, readItem, requireItem } from './rows'
 import { changeItem, existingFolder, type ItemChange } from './write'
 
@@ -80,6 +80,10 @@ export function moveToTree(
     on_board: false,
     project_id: payload.project_id,
     sidebar_folder_id: payload.folder_id,
+    // Its old place in the tree counts only for the way back from the board.
+    ...(item.on_board && {
+      sidebar_rank: lastSidebarRank(context.store, payload.project_id, payload.folder_id),
+    }),
     ...(payload.clear_schedule && noSchedule),
   })
   const hadSchedule = [item.due_date, item.due_end_date, item.scheduled_at, item.scheduled_end_at]

@@ -12,8 +12,13 @@ beforeEach(() => {
     settings: { onDevice: () => ({ uiLocale: 'ru' }) },
     log: { error: () => {} },
   } as unknown as ConstructorParameters<typeof Navigation>[0]
-  navigation = new Navigation(context, ref =>
-    ref.includes('/known') ? { item: { id: 'n_1', type: 'note' }, project: { id: 'home' } } : null,
+  navigation = new Navigation(
+    context,
+    ref =>
+      ref.includes('/known')
+        ? { item: { id: 'n_1', type: 'note' }, project: { id: 'home' } }
+        : null,
+    id => id === 'home',
   )
 })
 
@@ -31,10 +36,13 @@ it('holds the newest wish until a page listens, also over a reload', async () =>
   expect(events[1]).toEqual(['navigate:project', { projectId: 'home' }])
 })
 
-it('says when a link leads nowhere', async () => {
-  navigation.pageListens('page')
-  await navigation.openAddress('zelkora://home/note/gone')
-  expect(events).toEqual([
-    ['app:toast', { level: 'warn', message: 'Страница по ссылке не найдена' }],
-  ])
-})
+it.each(['zelkora://home/note/gone', 'zelkora://project/gone'])(
+  'says when a link leads nowhere: %s',
+  async address => {
+    navigation.pageListens('page')
+    await navigation.openAddress(address)
+    expect(events).toEqual([
+      ['app:toast', { level: 'warn', message: 'Страница по ссылке не найдена' }],
+    ])
+  },
+)

@@ -22,6 +22,7 @@ export class Navigation {
   constructor(
     private readonly context: Pick<Context, 'emit' | 'host' | 'log' | 'settings'>,
     private readonly resolveItemRef: ResolveItemRef,
+    private readonly hasProject: (id: string) => boolean,
   ) {}
 
   async show(wish: Wish): Promise<void> {
@@ -50,7 +51,11 @@ export class Navigation {
 
   private wishFor(address: string): Wish | null {
     const projectId = parseProjectUri(address)
-    if (projectId) return { event: 'navigate:project', payload: { projectId } }
+    if (projectId) {
+      return this.hasProject(projectId)
+        ? { event: 'navigate:project', payload: { projectId } }
+        : null
+    }
     const found = this.resolveItemRef(address)
     if (!found) return null
     const anchor = parseZelkoraItemUri(address)?.anchor

@@ -96,7 +96,12 @@ export class Reminders {
   close(): void {
     this.isClosed = true
     clearTimeout(this.timer)
-    if (this.examined) this.storeExamined(this.examined)
+    try {
+      if (this.examined) this.storeExamined(this.examined)
+    } catch (error) {
+      // On a full disk: the next start then looks a little further back.
+      this.context.log.error('reminders', error)
+    }
   }
 
   // Looks again at the next full minute, or when the next one that was put off comes back.

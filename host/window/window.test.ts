@@ -76,6 +76,7 @@ async function open(): Promise<void> {
       events.push(['save'])
       return maySave
     },
+    onClosing() {},
   }
   window = await openWindow(options)
   const [port, path] = readFileSync(join(options.profile, 'DevToolsActivePort'), 'utf8').split('\n')

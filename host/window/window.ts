@@ -36,6 +36,8 @@ export interface WindowOptions {
   onMaximized(isMaximized: boolean): void
   // Has everything saved; false keeps the window open.
   mayClose(isWindowOpen: boolean): Promise<boolean>
+  // The window goes now; its browser takes a moment longer.
+  onClosing(): void
 }
 
 // A window of the browser that shows nothing but our page.
@@ -50,6 +52,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   let isSettled = false
   function close(): Promise<void> {
     isSettled = true
+    options.onClosing()
     return stop()
   }
 

@@ -1,9 +1,11 @@
+import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { expect, it } from 'vitest'
+import { openStore } from '../../backend/store/open'
 import { type Program, startProgram } from '../program'
 
 // The program is killed in the middle of a stream of writes, again and again. What
@@ -34,6 +36,25 @@ it(`keeps every answered write over ${rounds} kills`, { timeout: rounds * 20_000
   }
   expect(answered.size).toBeGreaterThan(rounds)
 })
+
+it('ends when it is asked to, also when it can store nothing more', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'zelkora-kill-'))
+  const store = openStore(join(home, 'zelkora.db'))
+  store.run(`INSERT INTO meta VALUES ('reminders-examined', '2026-01-01T00:00:00.000Z')`)
+  store.run(`CREATE TRIGGER full BEFORE INSERT ON meta WHEN NEW.key <> 'first-project'
+    BEGIN SELECT RAISE(ABORT, 'full'); END`)
+  store.close()
+  const program = await startProgram(home)
+  try {
+    const ended = once(program.process, 'exit')
+    program.leave()
+    program.process.kill('SIGTERM')
+    expect(await ended).toEqual([0, null])
+  } finally {
+    await program.kill()
+    rmSync(home, { recursive: true, force: true })
+  }
+}, 30_000)
 
 async function writeUntilDeath(
   program: Program,

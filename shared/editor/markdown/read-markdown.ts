@@ -1,6 +1,7 @@
 import { decodeHTMLStrict } from 'entities'
 import { Marked, type Token, type Tokens } from 'marked'
 import { fenceLanguage } from '../../code-languages'
+import { canonicalZelkoraUri } from '../../item-links'
 import { escapeAttribute, escapeText } from '../html-text'
 import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
@@ -14,6 +15,8 @@ export interface MarkdownRenderContext {
   resolveWikilink?(target: string): ItemTarget | null
   resolvePageEmbed?(target: string): { pageId: string } | null
   resolveImage?(src: string): ImageTarget | null
+  // Addresses of items stay links: the text comes from this store, not from outside.
+  keepsItemLinks?: boolean
   // Each block tells where in the text it came from.
   blockSrcOffsets?: boolean
 }
@@ -49,8 +52,11 @@ export function markdownToZelkoraHtml(
 }
 
 // The same HTML in pieces, each whole by itself: a long text can be read bit by bit.
-export function markdownToHtmlBlocks(markdown: string): string[] {
-  return htmlBlocks(markdown, {}, new MarkdownReader({}))
+export function markdownToHtmlBlocks(
+  markdown: string,
+  context: MarkdownRenderContext = {},
+): string[] {
+  return htmlBlocks(markdown, context, new MarkdownReader(context))
 }
 
 function htmlBlocks(
@@ -327,7 +333,8 @@ class MarkdownReader {
       }
       return this.itemLink(found, text)
     }
-    if (!isSafeBodyLinkHref(href)) {
+    const isItemLink = this.context.keepsItemLinks && canonicalZelkoraUri(href) !== null
+    if (!isItemLink && !isSafeBodyLinkHref(href)) {
       this.warnOnce('Ссылки на локальные файлы и служебные схемы перенесены текстом')
       return text
     }
