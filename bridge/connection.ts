@@ -21,14 +21,14 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
   let lastId = 0
   let hasDropped = false
   let answers: Answers
-  let texts: SentTexts
+  // What waits goes out on the next socket, so that one's texts begin where this one ends.
+  let texts = new SentTexts()
 
   function open(): void {
     let isOpen = false
     socket = openSocket()
     socket.binaryType = 'arraybuffer'
     answers = new Answers()
-    texts = new SentTexts()
     socket.addEventListener('open', () => {
       isOpen = true
       for (const message of waiting) socket.send(message)
@@ -39,6 +39,7 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
     socket.addEventListener('close', () => {
       hasDropped = true
       waiting = []
+      texts = new SentTexts()
       const dropped = [...pending.values()]
       pending.clear()
       for (const { reject } of dropped) reject(new Error(isOpen ? droppedText : unreachableText))
@@ -71,17 +72,23 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
   function request(channel: string, payload?: unknown): Promise<unknown> {
     return new Promise((resolve, reject) => {
       lastId += 1
-      // It holds no shared memory, which the type of a byte array leaves open.
-      const message = encodeFrame({
-        kind: 'request',
-        id: lastId,
-        channel,
-        ...texts.next(channel, payload),
-      }) as Message
+      const message = encodeRequest(lastId, channel, payload)
       pending.set(lastId, { channel, payload, parts: [], resolve, reject })
       if (socket.readyState === socket.OPEN) socket.send(message)
       else waiting.push(message)
     })
+  }
+
+  function encodeRequest(id: number, channel: string, payload: unknown): Message {
+    try {
+      const frame = { kind: 'request', id, channel, ...texts.next(channel, payload) } as const
+      // It holds no shared memory, which the type of a byte array leaves open.
+      return encodeFrame(frame) as Message
+    } catch (error) {
+      // Counted as sent, a text that never leaves would spoil the next one.
+      texts = new SentTexts()
+      throw error
+    }
   }
 
   // Events of the meantime are lost, so the page reads everything again. By the request

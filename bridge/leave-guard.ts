@@ -20,7 +20,10 @@ export function holdTab(connection: Connection): Connection {
     connection.deliver('app:flush-saves', { id })
   }
 
-  window.addEventListener('input', () => (typed += 1), true)
+  // Editors put in what is pasted or dropped by themselves: no `input` tells of it.
+  for (const name of ['input', 'paste', 'cut', 'drop']) {
+    window.addEventListener(name, () => (typed += 1), true)
+  }
   document.addEventListener('visibilitychange', () => {
     if (document.hidden && typed > saved) save()
   })

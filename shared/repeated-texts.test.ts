@@ -37,5 +37,12 @@ it('brings over each text whole, whatever was changed in it', () => {
 })
 
 it('refuses the change of a text that it never had', () => {
-  expect(() => new ReceivedTexts().whole('items:update', { body: 'x' }, [['body', 5, 9]])).toThrow()
+  const [sender, receiver] = [new SentTexts(), new ReceivedTexts()]
+  const receive = (body: string) => {
+    const { payload, repeats } = sender.next('items:update', { body })
+    return receiver.whole('items:update', payload, repeats)
+  }
+  receive(long(0))
+  sender.next('items:update', { body: `${long(0)}пропало` })
+  expect(() => receive(`${long(0)}пропало и это`)).toThrow()
 })

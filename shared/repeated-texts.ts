@@ -3,8 +3,9 @@
 
 const LONG_TEXT_CHARS = 8192
 
-// The field's text begins and ends as the one before: up to `start`, and from `end` on.
-export type Repeat = [field: string, start: number, end: number]
+// The field's text begins and ends as the one before: up to `start`, and from `end` on. The
+// length tells whether both ends mean the same one.
+export type Repeat = [field: string, start: number, end: number, length: number]
 
 type Fields = Record<string, unknown>
 
@@ -23,7 +24,7 @@ export class SentTexts {
       const { start, end, endBefore } = difference(before, text)
       if (end - start > text.length / 2) continue
       rest[field] = text.slice(start, end)
-      repeats.push([field, start, endBefore])
+      repeats.push([field, start, endBefore, before.length])
     }
     return repeats.length > 0 ? { payload: rest, repeats } : { payload }
   }
@@ -35,9 +36,9 @@ export class ReceivedTexts {
 
   whole(channel: string, payload: unknown, repeats: readonly Repeat[] = []): unknown {
     if (!isFields(payload)) return payload
-    for (const [field, start, end] of repeats) {
+    for (const [field, start, end, length] of repeats) {
       const before = this.last.get(`${channel} ${field}`)
-      if (before === undefined) throw new Error('A text without its beginning')
+      if (before?.length !== length) throw new Error('A change of another text')
       payload[field] = before.slice(0, start) + payload[field] + before.slice(end)
     }
     for (const [field, text] of longTexts(payload)) this.last.set(`${channel} ${field}`, text)

@@ -32,9 +32,13 @@ export function serveRequests(
   const sentAnswers = new SentAnswers()
   const sentRows = new SentRows()
   const texts = new ReceivedTexts()
-  socket.on('message', (message: Buffer, isBinary) => {
+  socket.on('message', function serve(message: Buffer, isBinary) {
     const frame = requestIn(isBinary ? message : message.toString(), texts)
-    if (!frame) return socket.close(UNSUPPORTED)
+    if (!frame) {
+      // What is on its way behind it may build on a text that it brought.
+      socket.off('message', serve)
+      return socket.close(UNSUPPORTED)
+    }
 
     const { id, channel, payload } = frame
     const fail = (error: unknown) => {

@@ -1,11 +1,12 @@
+import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { WebSocket as Socket } from 'ws'
 import { connect } from '../../bridge/connection'
-import { MAX_MESSAGE_BYTES } from '../../shared/wire'
+import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire'
 import type { PageBackend } from './page-socket'
 import { type LocalServer, startServer } from './server'
 
@@ -182,5 +183,42 @@ describe('connection', () => {
     await expect(lost).rejects.toThrow('Связь с Zelkora прервалась')
     await readAgain
     expect(await connection.request('echo', 'again')).toBe('again')
+  })
+
+  it('carries out nothing that follows a message it can’t read', async () => {
+    const { connection } = connectPage()
+    const done: unknown[] = []
+    connection.listen('done', payload => done.push(payload))
+    await connection.request('echo', 'before')
+
+    const stranger = openSocket(own)
+    await once(stranger, 'open')
+    stranger.send('nonsense')
+    stranger.send(encodeFrame({ kind: 'request', id: 1, channel: 'echo', payload: 'behind it' }))
+    await once(stranger, 'close')
+    await connection.request('echo', 'after')
+    await vi.waitFor(() => expect(done).toContain('after'))
+    expect(done).toEqual(['before', 'after'])
+  })
+
+  // Of a long text only the difference to the last one travels.
+  it('brings a long text whole after one that didn’t arrive', async () => {
+    const { connection, drop } = connectPage()
+    const page = 'слово '.repeat(5000)
+    const arrived: unknown[] = []
+    connection.listen('done', ({ body }: { body: string }) => arrived.push(body.replace(page, '')))
+    const save = (end: string, more = {}) =>
+      connection.request('echo', { body: page + end, ...more })
+    await save('раз')
+
+    await expect(save('раз два', { unsendable: 1n })).rejects.toThrow()
+    await save('раз два три')
+
+    const lost = save('раз два три четыре')
+    drop()
+    // At once, before there is a new connection.
+    await lost.catch(() => save('раз два три четыре пять'))
+    await vi.waitFor(() => expect(arrived.at(-1)).toBe('раз два три четыре пять'))
+    expect(arrived.slice(0, 2)).toEqual(['раз', 'раз два три'])
   })
 })

@@ -1,6 +1,12 @@
-import type { Page } from '@playwright/test'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from '@playwright/test'
+import { startProgram } from '../program'
+import { remove } from '../window'
 import { expect, test } from './app'
 import { makeCuttable } from './connection'
+import { makeTrouble, takeConnection } from './troubled-connection'
 
 declare const window: Window &
   typeof globalThis & {
@@ -67,6 +73,21 @@ test('a title is kept while it is still being typed', async ({ app }) => {
   await title().fill('Не туда')
   await app.page.keyboard.press('Escape')
   await expect(title()).toHaveValue('Поездка на север')
+
+  // In the tab itself, too.
+  const { keyboard } = app.page
+  await app.page.locator('[data-tab-active]').dblclick()
+  await keyboard.type('Поездка на юг')
+  await keyboard.press('Control+KeyW')
+  await expect(title()).toBeHidden()
+  await keyboard.press('Control+Shift+KeyT')
+  await expect(title()).toHaveValue('Поездка на юг')
+  await newTextPage(app.page)
+  await app.page.locator('[data-tab-active]').dblclick()
+  await keyboard.type('Список')
+  await keyboard.press('Control+Tab')
+  await expect(rich(app.page)).toBeFocused()
+  await expect(app.page.locator('[data-workspace-tab]').last()).toHaveText('Список')
 })
 
 test('both panes of a split keep what was typed last', async ({ app }) => {
@@ -95,12 +116,17 @@ test('a version is saved by its name, and stays listed after later edits', async
   const { page } = app
   await leaveWelcome(page)
   await newTextPage(page)
+  await takeConnection(page)
+  await makeTrouble(page, 'refuse', 60_000)
   await page.keyboard.type('черновик')
-  await expect(page.getByText(/^Сохранено/)).toBeVisible()
   await page.getByRole('button', { name: 'Версии' }).click()
   await page.getByText('Сохранить версию…').click()
   await page.keyboard.type('до правок')
   await page.keyboard.press('Enter')
+  // It would lack what was just written.
+  await expect(page.getByText('Не удалось создать версию')).toBeVisible()
+  await makeTrouble(page, 'refuse', 0)
+  await page.getByRole('dialog').getByRole('button', { name: 'Сохранить' }).click()
   await expect(page.getByText('Версия сохранена')).toBeVisible()
 
   await code(page).click()
@@ -110,4 +136,29 @@ test('a version is saved by its name, and stays listed after later edits', async
   await page.getByRole('button', { name: 'Версии' }).click()
   await expect(page.getByText('Последние правки')).toBeVisible()
   await expect(page.getByText('до правок')).toBeVisible()
+})
+
+test('in a plain browser, what was pasted last is stored when the tab closes', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'zelkora-journey-'))
+  const program = await startProgram(home)
+  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+  try {
+    const page = await browser.newPage()
+    await page.goto(program.address)
+    await page.waitForFunction(() => 'api' in window)
+    await leaveWelcome(page)
+    await rich(page).evaluate(text => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', 'из письма')
+      text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+    })
+    await page.close({ runBeforeUnload: true })
+    const [item] = await program.invoke('items:list')
+    const body = async () => (await program.invoke('items:get', { id: item?.id ?? '' }))?.body
+    await expect.poll(body).toBe('<p>из письма</p>')
+  } finally {
+    await browser.close()
+    await program.kill()
+    await remove(home)
+  }
 })

@@ -75,10 +75,11 @@ export async function takeConnection(page: Page): Promise<void> {
 
     // The backend refuses a text that belongs to no page.
     function spoiled(message: Parameters<WebSocket['send']>[0]) {
-      const text =
-        typeof message === 'string' ? message : new TextDecoder().decode(message as never)
-      const id = /"id":(\d+),"channel":"items:update"/.exec(text)?.[1]
-      return id ? `{"kind":"request","id":${id},"channel":"items:update","payload":{}}` : message
+      const item = /("channel":"items:update","payload":\{"id":")./
+      if (typeof message === 'string') return message.replace(item, '$1-')
+      const bytes = new Uint8Array(message as ArrayBuffer)
+      const place = item.exec(new TextDecoder('latin1').decode(bytes))
+      return place ? bytes.with(place.index + place[0].length - 1, 45) : message
     }
   })
 }

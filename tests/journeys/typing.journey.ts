@@ -15,6 +15,8 @@ const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '1-3'
 
 const ROUNDS = 4
 const AT_MOST_LOST_MS = 3000
+// Of long pages only what changes in them travels.
+const longText = 'давно 😀 '.repeat(1000)
 
 declare const window: Window &
   typeof globalThis & {
@@ -54,8 +56,12 @@ async function createPages(page: Page): Promise<Record<PageKind, WrittenPage>> {
   await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(editor(page, 'document')).toBeFocused()
+  await page.keyboard.insertText(longText)
+  await page.keyboard.press('Enter')
   await page.keyboard.press('Control+Alt+KeyN')
   await expect(editor(page, 'text')).toBeFocused()
+  await page.keyboard.insertText(longText)
+  await page.keyboard.press('Enter')
   const ids = await page.evaluate(async () => {
     const items = await window.api.invoke('items:list')
     const idOf = (isText: boolean) =>
@@ -139,8 +145,8 @@ async function leave(
 // As long as something can't be saved, the window says so, whatever is typed, and doesn't
 // close.
 async function expectWindowToStay(page: Page, written: WrittenPage, random: () => number) {
-  await makeTrouble(page, 'refuse', 7000)
-  const end = Date.now() + 4000
+  await makeTrouble(page, 'refuse', 8000)
+  const end = Date.now() + 5000
   while (Date.now() < end) await typeWord(page, written, random)
   await expect(page.getByText('Ошибка сохранения')).toBeVisible({ timeout: 100 })
   await page.close({ runBeforeUnload: true })

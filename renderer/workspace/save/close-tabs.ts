@@ -4,6 +4,7 @@ import { tabOf } from '../state'
 import { useWorkspaceChromeStore } from './chrome-store'
 import { discardFreshDraft, isDiscardableFreshDraft } from './fresh-drafts'
 import { saveTab } from './tab-save'
+import { leaveTabTitle } from './tab-titles'
 
 // A tab closes when all of it is stored. What can't be stored stays open, and the user is
 // asked (`useWorkspaceChromeStore`).
@@ -16,6 +17,7 @@ export async function requestCloseTabs(
   itemIds: readonly string[],
   pivotId?: string,
 ): Promise<void> {
+  leaveTabTitle()
   const failed = await saveForClosing(itemIds)
   const closing = itemIds.flatMap(id => (failed.has(id) ? [] : (openTab(id) ?? [])))
   const drafts = closing.filter(isDiscardableFreshDraft)

@@ -18,3 +18,10 @@ export function changeTabTitle(itemId: string, title: string): void {
   useEditorStore.getState().updateTabTitle(itemId, title)
   patchSidebarTitle(itemId, title)
 }
+
+// What is being typed into the title field of a tab counts when the field is left. To be
+// called before tabs close: the field goes with them.
+export function leaveTabTitle(): void {
+  const field = document.activeElement
+  if (field instanceof HTMLInputElement && field.closest('[data-workspace-tab]')) field.blur()
+}

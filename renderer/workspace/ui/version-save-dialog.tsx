@@ -9,6 +9,7 @@ import {
   useT,
   useToastStore,
 } from '../../ui'
+import { saveTab } from '../save/tab-save'
 import { bumpVersionEpoch } from './version-checkout'
 
 export interface VersionCreateDialogProps {
@@ -30,6 +31,8 @@ export function VersionCreateDialog({ itemId, onClose, onCreated }: VersionCreat
     const label = name.trim()
     setSaving(true)
     try {
+      // A version keeps what is stored. First, that has to be what stands on the screen.
+      if (!(await saveTab(itemId))) throw new Error('The page could not be saved')
       await invoke('versions:create', { itemId, ...(label && { label }) })
     } catch (error) {
       toast(localizeIpcError(error, t('history.createFailed')), 'error')

@@ -23,6 +23,8 @@ export function WorkspaceTabBar(props: WorkspaceTabBarProps) {
   const addresses = useTabAddresses(props)
   const drag = useTabDrag(props)
   const { strip, emptyZone, ...fit } = useTabOverflow(tabs, activeTabId)
+  // Whoever has gone on to another page writes there. The field keeps what was typed.
+  if (editingTabId && editingTabId !== activeTabId) setEditingTabId(null)
 
   function startRename(itemId: string) {
     if (tabs.find(tab => tab.itemId === itemId)?.pinned) return
