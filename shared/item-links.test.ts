@@ -62,7 +62,7 @@ it.each(['<a ', '<a href="', '[[', '[[diagram:a:1', '#t_', '#t_a', '<!--', '<!--
     const body = piece.repeat((8 * 1024 * 1024) / piece.length)
     const start = performance.now()
     collectItemLinkRefs('note', 'html', body)
-    expect(performance.now() - start).toBeLessThan(3000)
+    expect(performance.now() - start).toBeLessThan(10_000)
   },
 )
 

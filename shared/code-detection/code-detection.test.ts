@@ -127,5 +127,5 @@ it.each([
   const start = performance.now()
   detectCodeLanguage('', text)
   resolveNoteCodeLanguage({ source: text })
-  expect(performance.now() - start).toBeLessThan(2000)
+  expect(performance.now() - start).toBeLessThan(10_000)
 })

@@ -6,11 +6,15 @@
 const MAX_DEPTH = 300
 
 export function nestsTooDeeply(html: string): boolean {
-  let depth = 0
+  const open: string[] = []
   for (const { name, isEnd } of tagsOf(html)) {
     if (FLAT_TAG.test(name)) continue
-    depth = isEnd ? Math.max(0, depth - 1) : depth + 1
-    if (depth > MAX_DEPTH) return true
+    const tag = name.toLowerCase()
+    if (isEnd) {
+      // With an element ends what was left open in it, as the lines of a drawing are.
+      const start = open.lastIndexOf(tag)
+      if (start >= 0) open.length = start
+    } else if (open.push(tag) > MAX_DEPTH) return true
   }
   return false
 }

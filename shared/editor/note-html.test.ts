@@ -174,6 +174,13 @@ describe('broken HTML', () => {
     expect(reader.htmlToDoc(page).child(1).attrs.source).toBe(code)
   })
 
+  it.each([
+    ['blocks among ends of nothing', '<blockquote></x>', '<p>дно</p>'],
+    ['the lines of drawings', '<svg><path/></svg>', '<blockquote><p>дно</p></blockquote>'],
+  ])('tells whether %s nest without end', (_name, tags, stored) => {
+    expect(canonical(`${tags.repeat(2000)}<blockquote>дно</blockquote>`)).toBe(stored)
+  })
+
   // Minutes, if the time grew with the square of the length.
   it('reads a page of very many lines', { timeout: 20_000 }, () => {
     expect(reader.htmlToDoc('строка<br>'.repeat(20_000)).firstChild?.childCount).toBe(40_000)

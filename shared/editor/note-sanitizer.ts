@@ -60,7 +60,9 @@ export function sanitizeElement(element: Element): void {
   // Not by recursion: outside of browsers nothing limits the depth of a document.
   const waiting = [element]
   for (let next = waiting.pop(); next; next = waiting.pop()) {
-    if (cleanElement(next)) waiting.push(...next.children)
+    if (!cleanElement(next)) continue
+    // One by one: as arguments of a call they could be too many.
+    for (const child of next.children) waiting.push(child)
   }
 }
 

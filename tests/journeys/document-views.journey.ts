@@ -41,6 +41,16 @@ async function send(page: Page, type: string, fields: object, gen = GEN): Promis
   )
 }
 
+test('the read-only form of a page holds a list of any length', async ({ documentPage }) => {
+  const page = await documentPage.open()
+  const isWhole = await page.evaluate(() => {
+    const list = `<ul>${'<li>а</li>'.repeat(200_000)}</ul>`
+    return window.forms.readOnly(list) === list
+  })
+  expect(isWhole).toBe(true)
+  await page.close()
+})
+
 test('a preview finds words and shows the chosen one', async ({ documentPage }) => {
   const page = await documentPage.open()
   const filler = 'слово\n\n'.repeat(40)

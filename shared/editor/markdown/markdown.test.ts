@@ -7,6 +7,7 @@ import {
   type MarkdownRenderContext,
   markdownToZelkoraHtml,
   NoteReader,
+  zelkoraSchema,
 } from '../index'
 import { randomOf } from '../testing'
 
@@ -187,6 +188,11 @@ describe('Markdown out', () => {
       '**жирный** и *нет*\n',
     ],
     [
+      'a mark that goes on when another ends',
+      '<p><strong>а <em>б</em></strong><em> в</em></p>',
+      '**а *б*** *в*\n',
+    ],
+    [
       'a sign between a mark and a letter',
       '<p><strong>Итого 🔥:</strong>100, а<em>(б)</em></p>',
       '**Итого** 🔥:100, а(*б)*\n',
@@ -203,7 +209,7 @@ describe('Markdown out', () => {
     ],
     [
       'an item that ends with an empty line',
-      '<ul><li><p>а<br><br></p></li><li><p>б</p></li></ul>',
+      '<ul><li><p>а<br><code><br></code></p></li><li><p>б</p></li></ul>',
       '- а\n- б\n',
     ],
     ['a heading that ends with its own sign', '<h2>Язык F #</h2>', '## Язык F \\#\n'],
@@ -231,4 +237,14 @@ describe('Markdown out', () => {
       'кот\n',
     ],
   ])('%s', (_name, html, markdown) => expect(written(html)).toBe(markdown))
+
+  // Minutes, if the time grew with the square of the length.
+  it('writes a line of very many links', { timeout: 20_000 }, () => {
+    const links = Array.from({ length: 20_000 }, (_, index) => {
+      const link = zelkoraSchema.mark('link', { href: `https://x.org/${index}` })
+      return zelkoraSchema.text('а!', [link])
+    })
+    const doc = zelkoraSchema.node('doc', null, [zelkoraSchema.node('paragraph', null, links)])
+    expect(docToMarkdown(doc).markdown).toMatch(/^\[а!\]\(.*\/19999\)\n$/)
+  })
 })

@@ -201,36 +201,47 @@ class MarkdownWriter {
   private inline(block: Node): string {
     const runs = spacedRuns(block)
     let text = ''
+    // Blanks wait until it is known which marks end before them and which begin behind.
+    let gap = ''
     const open: { mark: Mark; end: string }[] = []
     for (const [index, run] of runs.entries()) {
       const marks = run.marks.filter(mark => order.has(mark.type.name))
       const ended = open.findIndex(({ mark }) => !mark.isInSet(marks))
       while (ended >= 0 && open.length > ended) text += open.pop()?.end
+      const [before, words, after] = edgesOf(this.run(run, runs[index + 1]), run)
+      gap += before
+      if (words === '') continue
+      // A line break at either end would leave a blank line, which takes a list apart.
+      text += text === '' ? gap.replace(/^[ \n]+/, '') : gap
       const begun = marks
         .filter(mark => !open.some(each => each.mark.eq(mark)))
         .map(mark => ({ mark, end: endOf(mark, runs, index) }))
         .sort((a, b) => b.end - a.end || byOrder(a.mark, b.mark))
       for (const { mark } of begun) {
         const [start, end] = this.delimiters(mark)
-        // "!" before a link would make a picture of it.
-        if (start === '[' && text.endsWith('!')) text = `${text.slice(0, -1)}\\!`
         text += start
         open.push({ mark, end })
       }
-      text += this.run(run)
+      text += words
+      gap = after
     }
     while (open.length > 0) text += open.pop()?.end
-    // A line break at the end would leave a blank line, which takes a list apart.
-    let end = text.length
-    while (end > 0 && /[ \n]/.test(text.charAt(end - 1))) end -= 1
-    return text.slice(0, end).replace(/^[ \n]+/, '')
+    return text + gap.replace(/[ \n]+$/, '')
   }
 
-  private run({ text, marks }: Run): string {
+  private run({ text, marks }: Run, next: Run | undefined): string {
     if (text === null) return '  \n'
     // No table can hold "\|" within code: the cell would end there.
     const isCode = isCodeRun(marks) && !(this.isInTable && text.includes('\\|'))
-    return isCode ? codeSpan(text) : escapeMdText(text)
+    if (isCode) return codeSpan(text)
+    // "!" before a link would make a picture of it.
+    const isBeforeLink = text.endsWith('!') && !linkOf(marks) && this.opensLink(next)
+    return isBeforeLink ? `${escapeMdText(text.slice(0, -1))}\\!` : escapeMdText(text)
+  }
+
+  private opensLink(run: Run | undefined): boolean {
+    const link = run && linkOf(run.marks)
+    return link !== undefined && this.delimiters(link)[0] === '['
   }
 
   private delimiters(mark: Mark): [start: string, end: string] {
@@ -277,6 +288,18 @@ interface Run {
   // None: a line break.
   text: string | null
   marks: readonly Mark[]
+}
+
+// The blanks at both ends of a text apart from it. Those within code are its own.
+function edgesOf(written: string, run: Run): [before: string, text: string, after: string] {
+  if (run.text !== null && isCodeRun(run.marks)) return ['', written, '']
+  const text = written.trim()
+  const start = written.length - written.trimStart().length
+  return [written.slice(0, start), text, text && written.slice(start + text.length)]
+}
+
+function linkOf(marks: readonly Mark[]): Mark | undefined {
+  return marks.find(mark => mark.type.name === 'link')
 }
 
 function isCodeRun(marks: readonly Mark[]): boolean {

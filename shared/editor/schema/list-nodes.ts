@@ -51,8 +51,11 @@ const checklistItem: NodeSpec = {
       tag: 'li',
       // Before `list_item`, which takes every other li.
       priority: 60,
+      // Words copied out of an item come with the item, but without its list.
       getAttrs: element =>
-        element.closest(`.${CHECKLIST_CLASS}`) ? { done: isChecklistItemDone(element) } : false,
+        element.closest(`.${CHECKLIST_CLASS}`) || element.matches('[data-pm-slice][data-done]')
+          ? { done: isChecklistItemDone(element) }
+          : false,
     },
   ],
   toDOM: ({ attrs }) => {
