@@ -45,7 +45,9 @@ export function analyzeHtmlTable(html: string): HtmlTable {
   const [table, ...others] = body.querySelectorAll('table')
   if (!table) return { state: 'none' }
   table.remove()
-  if (others.length > 0 || hasSignificantContent(body)) return { state: 'dirty' }
+  // A grid holds the texts of cells only: pictures and a caption would be lost.
+  const hasMore = table.querySelector('img') !== null || hasText(table.querySelector('caption'))
+  if (others.length > 0 || hasMore || hasSignificantContent(body)) return { state: 'dirty' }
   const grid = gridFromTableElement(table)
   return grid ? { state: 'clean', grid } : { state: 'dirty' }
 }
@@ -71,11 +73,16 @@ function cellsOf(cell: Element): GridCell[] {
   ]
 }
 
-// The words of two lines must not become one.
+function hasText(element: Element | null): boolean {
+  return element !== null && collapsedText(element) !== ''
+}
+
+// The words of two lines must not become one, nor those of one line two: programs break
+// the lines of their HTML anywhere.
 function cellText(cell: Element): string {
   const copy = cell.cloneNode(true) as Element
   for (const line of copy.querySelectorAll('br, div, li, p')) line.after(' ')
-  return collapsedText(copy)
+  return collapsedText(copy).replace(/\s+/g, ' ')
 }
 
 // White is the colour of a page that has none.

@@ -21,7 +21,15 @@ import {
   setBlockAlign,
 } from './commands'
 import { isBlankDoc, lineBesideBlockTr, normalizeDocumentInvariants } from './core/document-rules'
+import { insertTab } from './input/key-commands'
+import {
+  deleteSelectedItems,
+  liftFirstChecklistItem,
+  splitChecklistItem,
+  splitSelectedItems,
+} from './input/list-commands'
 import { insertHardBreak, insertLineAbove, insertLineBelow } from './line-commands'
+import { NO_SEARCH_FLAGS, replaceMatches, searchNote } from './search/note-search'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 let view: EditorView | null = null
@@ -49,6 +57,15 @@ function shown({ state }: EditorView): string {
   return docToHtml(state.tr.insertText('|', from).doc)
 }
 
+const tasks = (...texts: string[]) =>
+  `<ul class="note-checklist">${texts
+    .map(text => {
+      const isDone = text.startsWith('x ')
+      const box = `<input type="checkbox" contenteditable="false"${isDone ? ' checked="checked"' : ''}>`
+      return `<li data-done="${isDone}">${box}<span>${text.replace('x ', '')}</span></li>`
+    })
+    .join('')}</ul>`
+
 describe('a new block', () => {
   it.each<[string, (view: EditorView) => void, string, string]>([
     [
@@ -58,6 +75,14 @@ describe('a new block', () => {
       '<p>а</p><hr><p>|б</p>',
     ],
     ['splits a full line', insertParagraphBreak, '<p>а|б</p>', '<p>а</p><hr><p>|б</p>'],
+    ['at the end leaves a line to go on', insertParagraphBreak, '<p>|</p>', '<hr><p>|</p>'],
+    ['costs no selected text', insertParagraphBreak, '<p>|а|</p><p>б</p>', '<p>а</p><hr><p>|б</p>'],
+    [
+      'of tasks takes the selected lines',
+      insertChecklist,
+      '<p>|а</p><h1>б|</h1><p>в</p>',
+      `${tasks('а', 'б|')}<p>в</p>`,
+    ],
     [
       'takes the caret in',
       view => insertCallout(view, 'tip'),
@@ -130,6 +155,45 @@ describe('a new line', () => {
   })
 })
 
+it('keeps the selected lines when Tab is pressed', () => {
+  const view = open('<p>|а</p><p>б|</p>')
+  expect(insertTab(view.state, view.dispatch)).toBe(true)
+  expect(docToHtml(view.state.doc)).toBe('<p>а</p><p>б</p>')
+})
+
+describe('a key in a list', () => {
+  it.each([
+    [
+      'deletes the selected items but one',
+      deleteSelectedItems,
+      '<ul><li><p>|а</p></li><li><p>б|</p></li></ul><p>в</p>',
+      '<ul><li><p>|</p></li></ul><p>в</p>',
+    ],
+    [
+      'replaces what is selected by a new item',
+      splitSelectedItems,
+      '<ul><li><p>а|б</p></li><li><p>в|г</p></li></ul>',
+      '<ul><li><p>а</p></li><li><p>|г</p></li></ul>',
+    ],
+    [
+      'makes a line of the first task',
+      liftFirstChecklistItem,
+      `<p>а</p>${tasks('x |б', 'в')}`,
+      `<p>а</p><p>|б</p>${tasks('в')}`,
+    ],
+    [
+      'puts a task above a ticked one',
+      splitChecklistItem,
+      tasks('x |а', 'б'),
+      tasks('', 'x |а', 'б'),
+    ],
+  ])('%s', (_name, command, before, after) => {
+    const view = open(before)
+    expect(command(view.state, view.dispatch)).toBe(true)
+    expect(shown(view)).toBe(after)
+  })
+})
+
 it('aligns every line of the selection, and left is no alignment', () => {
   const view = open('<p>а|</p><h1 style="text-align: right">б|</h1>')
   setBlockAlign(view, 'center')
@@ -148,6 +212,15 @@ it('keeps a line at the end of every page', () => {
   expect(end('<hr>').type.name).toBe('paragraph')
   expect(end('<p>а</p>').textContent).toBe('а')
   expect(isBlankDoc(reader.htmlToDoc(''))).toBe(true)
+})
+
+it('replaces words by words of the same look, whatever is to be typed next', () => {
+  const { state } = open('<p>кот| <b>кот</b> <a href="https://example.org/">кот</a></p>')
+  const { matches } = searchNote(state.doc, 'кот', NO_SEARCH_FLAGS)
+  const tr = state.tr.addStoredMark(state.schema.mark('italic'))
+  expect(docToHtml(replaceMatches(tr, matches, 'пёс').doc)).toBe(
+    '<p>пёс <strong>пёс</strong> <a href="https://example.org/">пёс</a></p>',
+  )
 })
 
 describe('a table from the clipboard', () => {
@@ -173,7 +246,7 @@ describe('a table from the clipboard', () => {
 
   it('is taken only when it stands alone', () => {
     const table =
-      '<table><tr><td style="background: red">1<td bgcolor="#FFF" colspan="2">2<br>3</table>'
+      '<table><tr><td style="background: red">1<td bgcolor="#FFF" colspan="2">2<br>\n  3</table>'
     expect(analyzeHtmlTable(`<p><o:p></o:p></p>${table}`)).toEqual({
       state: 'clean',
       grid: [
@@ -186,6 +259,9 @@ describe('a table from the clipboard', () => {
     })
     expect(parseClipboardGrid(`<h1>х</h1>${table}`, 'а\tб')).toBeNull()
     expect(parseClipboardGrid(table + table, 'а\tб')).toBeNull()
+    for (const more of ['<caption>х</caption>', '<tr><td><img src="https://example.org/a.png">']) {
+      expect(parseClipboardGrid(table.replace('<tr>', `${more}<tr>`), 'а\tб')).toBeNull()
+    }
   })
 
   it('is written into the table under the caret, which grows', () => {

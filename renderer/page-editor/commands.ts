@@ -1,7 +1,7 @@
 import { setBlockType, toggleMark, wrapIn } from 'prosemirror-commands'
 import type { Attrs, Node } from 'prosemirror-model'
 import { wrapInList } from 'prosemirror-schema-list'
-import { AllSelection, type Command, TextSelection } from 'prosemirror-state'
+import { AllSelection, type Command, type EditorState, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { resolveNoteCodeLanguage } from '../../shared/code-detection'
 import {
@@ -53,9 +53,7 @@ export function setBlockAlign(
 }
 
 export function insertNodeAtSelection(view: EditorView, node: Node): void {
-  const { from, to } = blockInsertRange(view.state)
-  view.dispatch(view.state.tr.replaceRangeWith(from, to, node).scrollIntoView())
-  view.focus()
+  insertAndGoOn(view, node, placeOfNewBlock(view.state))
 }
 
 export function insertParagraphBreak(view: EditorView): void {
@@ -79,13 +77,7 @@ export function insertCodeBlock(
     source: text,
     langPinned: options.langPinned === true,
   })
-  const { from, to } = blockInsertRange(state)
-  const tr = state.tr.replaceRangeWith(from, to, block)
-  const pos = positionOf(tr.doc, block, from)
-  // The caret goes behind the block also where the library leaves it before.
-  if (pos !== null) tr.setSelection(TextSelection.near(tr.doc.resolve(pos + block.nodeSize)))
-  view.dispatch(replaceNodeSelectionWithCaret(tr).scrollIntoView())
-  view.focus()
+  insertAndGoOn(view, block, blockInsertRange(state))
 }
 
 export function insertDiagramEmbed(view: EditorView, diagramId: string): void {
@@ -134,7 +126,10 @@ export function insertFileChipAt(
 }
 
 export function insertCallout(view: EditorView, kind: string): void {
-  insertAndEnter(view, typeOf(view, 'callout').create({ kind }, emptyParagraph(view.state.schema)))
+  const callout = typeOf(view, 'callout')
+  const { state } = view
+  if (!state.selection.empty && wrapIn(callout, { kind })(state, view.dispatch)) view.focus()
+  else insertAndEnter(view, callout.create({ kind }, emptyParagraph(state.schema)))
 }
 
 export function setCalloutKind(view: EditorView, pos: number, kind: string): void {
@@ -143,9 +138,24 @@ export function setCalloutKind(view: EditorView, pos: number, kind: string): voi
   view.focus()
 }
 
+// Selected lines become its items.
 export function insertChecklist(view: EditorView): void {
-  const item = typeOf(view, 'checklist_item').create()
-  insertAndEnter(view, typeOf(view, 'checklist').create(null, item))
+  const [list, item] = [typeOf(view, 'checklist'), typeOf(view, 'checklist_item')]
+  const { $from, $to, empty } = view.state.selection
+  const range = empty ? null : $from.blockRange($to)
+  const lines = range?.parent.children.slice(range.startIndex, range.endIndex) ?? []
+  const canTurn =
+    lines.every(({ type }) => type.name === 'paragraph' || type.name === 'heading') &&
+    range?.parent.canReplaceWith(range.startIndex, range.endIndex, list)
+  if (!range || !canTurn) {
+    insertAndEnter(view, list.create(null, item.create()))
+    return
+  }
+  const items = lines.map(line => item.create(null, line.content))
+  const tr = view.state.tr.replaceWith(range.start, range.end, list.create(null, items))
+  tr.setSelection(TextSelection.near(tr.doc.resolve(tr.mapping.map(range.end)), -1))
+  view.dispatch(tr.scrollIntoView())
+  view.focus()
 }
 
 export function insertSection(view: EditorView, title = ''): void {
@@ -192,13 +202,28 @@ function imageNode(view: EditorView, { sizing, ...image }: NewImage): Node {
 
 function insertAt(view: EditorView, pos: number, end: number, node: Node): void {
   const { from, to } = blockInsertRange(view.state, pos, end)
-  view.dispatch(view.state.tr.replaceRangeWith(from, to, node))
+  view.dispatch(replaceNodeSelectionWithCaret(view.state.tr.replaceRangeWith(from, to, node)))
   view.focus()
+}
+
+// One writes on behind the block. The library leaves the caret before it, or selects the block,
+// which would then give way to the next letter.
+function insertAndGoOn(view: EditorView, node: Node, place: { from: number; to: number }): void {
+  const tr = view.state.tr.replaceRangeWith(place.from, place.to, node)
+  const pos = positionOf(tr.doc, node, place.from)
+  if (pos !== null) tr.setSelection(TextSelection.near(tr.doc.resolve(pos + node.nodeSize)))
+  view.dispatch(replaceNodeSelectionWithCaret(tr).scrollIntoView())
+  view.focus()
+}
+
+// Behind what is selected: in its place, the block would cost the text.
+function placeOfNewBlock(state: EditorState): { from: number; to: number } {
+  return blockInsertRange(state, state.selection.to)
 }
 
 // The caret goes to the first line of the new block.
 function insertAndEnter(view: EditorView, node: Node): void {
-  const { from, to } = blockInsertRange(view.state)
+  const { from, to } = placeOfNewBlock(view.state)
   const tr = view.state.tr.replaceRangeWith(from, to, node)
   const pos = positionOf(tr.doc, node, from) ?? from
   view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(pos + 1))).scrollIntoView())

@@ -15,10 +15,10 @@ export function openWebLink(href: string): void {
   const toast = useToastStore.getState().push
   if (url === '') return
   if (url.length > MAX_URL_CHARS) {
-    toast('Адрес слишком длинный — Zelkora такую ссылку не открывает.', 'error')
+    toast(translateCached('noteEditor.linkTooLong'), 'error')
     return
   }
-  const tellFailure = () => toast('Не удалось открыть ссылку в системном браузере.', 'error')
+  const tellFailure = () => toast(translateCached('noteEditor.openLinkFailed'), 'error')
   invoke('shell:open-external', { url })
     .then(answer => {
       if (!answer.opened && answer.reason === 'os-failure') tellFailure()

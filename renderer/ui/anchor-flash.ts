@@ -1,13 +1,10 @@
 import { prefersReducedMotion } from './escape-stack'
 
-// Marks where a jump has landed.
+// Marks where a jump has landed. By no class: a page that is written in takes a changed
+// element for an edit, and puts a new one in its place.
 export function flashAnchorTarget(element: HTMLElement): void {
-  element.classList.remove(FLASH_CLASS)
-  // Reading a size applies the removal: the animation starts anew.
-  void element.offsetWidth
-  element.classList.add(FLASH_CLASS)
-
-  onFirst(element, 'animationend', FLASH_FALLBACK_MS, () => element.classList.remove(FLASH_CLASS))
+  if (prefersReducedMotion()) return
+  element.animate({ boxShadow: [RING, 'none'] }, { duration: 600, easing: 'ease-out' })
 }
 
 export function scrollToAnchorTarget(
@@ -25,11 +22,10 @@ export function scrollToAnchorTarget(
   scroller.scrollTo({ top: aim, behavior: 'smooth' })
 }
 
-const FLASH_CLASS = 'zelkora-anchor-flash'
+const RING = `0 0 0 2px var(--color-accent),
+  0 0 12px 2px color-mix(in srgb, var(--color-accent) 45%, transparent)`
 
-// Reduced motion has no animation, and a jump to where one already is no scroll:
-// their ends never come.
-const FLASH_FALLBACK_MS = 900
+// A jump to where one already is is no scroll: its end never comes.
 const SCROLLEND_FALLBACK_MS = 700
 
 function onFirst(target: HTMLElement, event: string, fallbackMs: number, run: () => void) {

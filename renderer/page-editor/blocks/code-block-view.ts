@@ -8,6 +8,7 @@ import { noteCodeLangLabel } from '../../../shared/code-detection'
 import { lineBesideBlockTr } from '../core/document-rules'
 import { textReplaceRange } from '../core/replace-range'
 import { NOTE_CODE_MIRROR_TR } from '../core/transaction-metas'
+import { undoInPage } from '../history/undo-in-page'
 
 const theme = CodeView.theme({
   '&': { background: 'none', color: 'var(--color-fg)' },
@@ -56,7 +57,7 @@ export class CodeBlockView implements NodeView {
               { key: 'Backspace', run: () => this.deleteEmpty() },
             ]),
           ),
-          CodeView.domEventHandlers({ keydown: event => this.undoInPage(event) }),
+          CodeView.domEventHandlers({ keydown: event => undoInPage(this.view, event) }),
           keymap.of([...defaultKeymap, indentWithTab]),
           lineNumbers(),
           drawSelection(),
@@ -104,14 +105,6 @@ export class CodeBlockView implements NodeView {
 
   destroy(): void {
     this.code.destroy()
-  }
-
-  // There is one history, the page's.
-  private undoInPage(event: KeyboardEvent): boolean {
-    const isHistoryKey = event.code === 'KeyZ' || event.code === 'KeyY'
-    if (!isHistoryKey || !(event.ctrlKey || event.metaKey)) return false
-    this.view.someProp('handleKeyDown', handle => handle(this.view, event))
-    return true
   }
 
   private showLanguage(): void {

@@ -54,6 +54,17 @@ export function replaceNodeSelectionWithCaret(tr: Transaction): Transaction {
   return before ? tr.setSelection(before) : tr
 }
 
+// Behind a new block. In a cell or a list item one writes on there, not in the next one.
+export function setCaretBehind(tr: Transaction, pos: number): Transaction {
+  const $pos = tr.doc.resolve(pos)
+  const line = emptyParagraph(tr.doc.type.schema)
+  const isLast = $pos.nodeAfter === null && !$pos.parent.isTextblock
+  if (isLast && $pos.parent.canReplaceWith($pos.index(), $pos.index(), line.type)) {
+    tr.insert(pos, line)
+  }
+  return tr.setSelection(Selection.near(tr.doc.resolve(pos), 1))
+}
+
 // Where a block goes: it takes the place of an empty line, and splits a full one.
 export function blockInsertRange(
   state: EditorState,

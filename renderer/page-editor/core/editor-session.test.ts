@@ -87,6 +87,7 @@ describe('typing', () => {
     ['#### нет', '<p>#### нет</p>'],
     ['it\'s "так"', '<p>it\'s "так"</p>'],
     ['(а)', '<p>(а)</p>'],
+    ['«https://e.org/a» ', '<p>«<a href="https://e.org/a">https://e.org/a</a>»</p>'],
     ['см. https://e.org/a. да', '<p>см. <a href="https://e.org/a">https://e.org/a</a>. да</p>'],
   ])('%s', (text, html) => {
     open('')
@@ -106,13 +107,28 @@ describe('typing', () => {
     expect(value).toMatch(/data-done="true".*паспорт.*data-done="false".*билет.*<p>всё<\/p>$/)
   })
 
-  it('selects a picture before it deletes it', () => {
-    open('<p>до</p><hr><p>после</p>')
-    caretAt('до')
-    press('Delete')
-    expect(session?.view.state.selection).toBeInstanceOf(NodeSelection)
-    press('Delete')
-    expect(session?.getValue()).toBe('<p>до</p><p>после</p>')
+  it.each(['<hr>', '<table><tr><td><p>а</p></td></tr></table>'])(
+    'selects a block before it deletes it, and never writes over it: %s',
+    block => {
+      open(`<p>до</p>${block}<p>после</p>`)
+      caretAt('до')
+      press('Delete')
+      expect(session?.view.state.selection).toBeInstanceOf(NodeSelection)
+      press('Delete')
+      expect(session?.getValue()).toBe('<p>до</p><p>после</p>')
+      session?.undo()
+      caretAt('до')
+      press('Delete')
+      type('и ')
+      expect(session?.getValue()).toMatch(/^<p>до<\/p><(hr|table).*<p>и после<\/p>$/)
+    },
+  )
+
+  it('begins a page at its text, not over its first picture', () => {
+    open('<hr><p>а</p>')
+    press('Home', { ctrlKey: true })
+    type('б')
+    expect(session?.getValue()).toBe('<hr><p>ба</p>')
   })
 
   it('moves a list item among its neighbours, and never a block out of its cell', () => {
@@ -191,6 +207,11 @@ it.each([
     /^<p>раз <span style="color: red">два<\/span><\/p>$/,
   ],
   [
+    'a link looks like ours',
+    '<p><a href="https://example.org/"><span style="color: #1155cc">раз</span></a></p>',
+    /^<p><a href="https:\/\/example.org\/">раз<\/a><\/p>$/,
+  ],
+  [
     'a copy from a page keeps its look',
     '<p data-pm-slice="0 0 []"><span style="font-size: 20px; color: #333333">раз</span></p>',
     /font-size: 20px.*раз|#333.*раз/,
@@ -200,6 +221,17 @@ it.each([
   // The test's window knows no event of this kind; all that is read of it is optional.
   session!.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
   expect(session?.getValue()).toMatch(expected)
+})
+
+it('copies words from one task into another', () => {
+  open('<ul class="note-checklist"><li>раз два</li><li>три-</li></ul>')
+  caretAt('раз два')
+  const { view } = session!
+  const { head } = view.state.selection
+  const { dom } = view.serializeForClipboard(view.state.doc.slice(head - 3, head, true))
+  caretAt('три-')
+  view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+  expect(view.state.doc.firstChild?.lastChild?.textContent).toBe('три-два')
 })
 
 it('copies code along with the text around it', () => {

@@ -13,6 +13,7 @@ import {
 import { PROGRAMMATIC, shouldDeferTypingEmit, type TypingInput } from '../history/typing-steps'
 import { choosePicture } from '../images/attachments-plugin'
 import { documentEnd } from '../input/key-commands'
+import { readLateCaret } from '../input/late-caret'
 import { handleEditorPaddingClick } from '../input/pointer'
 import type { RichContextCapture } from '../menu/context-snapshot'
 import { textBlockActions } from '../navigation/block-actions'
@@ -27,7 +28,7 @@ import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-m
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
-import { keepSelectionInSight } from './kept-selection'
+import { keepSelectionInSight, settleCaret } from './kept-selection'
 import { collectNoteStats, type NoteStats } from './note-stats'
 import { htmlToDoc } from './page-reader'
 import { docReplaceRange, mapPosThroughReplace } from './replace-range'
@@ -139,12 +140,16 @@ export class EditorSession {
           type.name === 'hard_break' ? '\n' : (attrs.source ?? attrs.filename ?? ''),
         ),
       handleDOMEvents: {
-        focus: () => this.events.onFocus?.(),
+        focus: view => {
+          settleCaret(view)
+          this.events.onFocus?.()
+        },
         blur: (view, event) => {
           keepSelectionInSight(view, event)
           this.events.onBlur?.()
         },
         focusout: () => this.emission.flush(),
+        keydown: view => readLateCaret(view),
         beforeinput: (_view, event) => {
           this.input = { type: event.inputType || 'insertText', data: event.data }
         },

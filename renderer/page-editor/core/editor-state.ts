@@ -70,7 +70,8 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     dropCursor({ color: 'var(--color-accent)', width: 2 }),
     contextSnapshotPlugin(options.onContextSnapshot),
     tablePastePlugin(),
-    tableEditing(),
+    // Otherwise a table that was selected to be deleted would only be emptied.
+    tableEditing({ allowTableNodeSelection: true }),
     invariantsPlugin(),
     historyFlashPlugin(),
     scrollPlugin(getScrollContainer),

@@ -24,3 +24,14 @@ export function keepSelectionInSight(view: EditorView, { relatedTarget }: FocusE
   }
   panel.addEventListener('focusout', leave)
 }
+
+// The caret that the browser sets in a page which gets the focus stands before all that is
+// in it. A picture or code coming to that place would leave it outside the text, where
+// no key writes anything.
+export function settleCaret(view: EditorView): void {
+  queueMicrotask(() => {
+    const selection = getSelection()
+    if (view.isDestroyed || !view.hasFocus() || !selection?.isCollapsed) return
+    selection.collapse(selection.anchorNode, selection.anchorOffset)
+  })
+}

@@ -14,7 +14,7 @@ export const CELL_BG_GESTURE_TR = 'zelkora-cell-bg-gesture'
 export const BLOCK_MOVE_TR = 'zelkora-block-move'
 // The selection changes without being scrolled into view.
 export const SCROLL_SUPPRESS_TR = 'zelkora-scroll-suppress'
-// Text typed in a code block's own editor.
+// Text typed outside the page's own lines: in the editor of a code block, below a picture.
 export const NOTE_CODE_MIRROR_TR = 'zelkora-code-mirror'
 // Rows shown against the filter of their table.
 export const TABLE_FILTER_EXEMPT_TR = 'zelkora-table-filter-exempt'

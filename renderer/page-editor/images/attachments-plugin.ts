@@ -1,4 +1,4 @@
-import { Plugin, Selection } from 'prosemirror-state'
+import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { rasterDimensions } from '../../../shared/attachments/raster'
 import { sanitizeUiZoom, UI_ZOOM_DEFAULT } from '../../../shared/ui-zoom'
@@ -6,7 +6,11 @@ import { classifyIngest } from '../../data'
 import { formatFileSize, imageMimeForName } from '../../stores'
 import { invoke, pageBridge, translateCached, useToastStore } from '../../ui'
 import { defaultInsertImageWidth } from '../commands'
-import { blockInsertRange, replaceNodeSelectionWithCaret } from '../core/document-rules'
+import {
+  blockInsertRange,
+  replaceNodeSelectionWithCaret,
+  setCaretBehind,
+} from '../core/document-rules'
 import { scrollCursorToView } from '../navigation/scroll-plugins'
 import { expectPicture, type PictureOutcome, shownArrivals } from './arriving-pictures'
 import { displayScaleOf, pastedBitmapWidth } from './image-size'
@@ -39,9 +43,7 @@ export function attachmentsPlugin(
         if (isMoved || view.dragging || files.length === 0) return false
         let at = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
         for (const file of files.filter(isInsertable)) {
-          insertPictureFile(view, itemId, file, getScrollContainer(), at)
-          // The caret stands behind that picture now.
-          at = undefined
+          at = insertPictureFile(view, itemId, file, getScrollContainer(), at)
         }
         return true
       },
@@ -65,17 +67,24 @@ export function choosePicture(
   chooser.click()
 }
 
+// The answer is the place behind it, for the next one.
 function insertPictureFile(
   view: EditorView,
   itemId: string,
   file: File,
   scroller: HTMLElement | null,
   at = view.state.selection.to,
-): void {
+): number {
   const width = defaultInsertImageWidth(view)
   const mime = imageMimeForName(file.name) ?? file.type
-  const store = async () => savePicture(itemId, mime, await bytesOf(file))
-  insertArriving(view, { from: at, to: at, name: file.name, width, store }, scroller)
+  const store = async () => {
+    const bytes = await bytesOf(file)
+    const size = rasterDimensions(bytes)
+    const { kind, picture } = await savePicture(itemId, mime, bytes)
+    // Drawn larger than it is, a small picture would be a blur.
+    return { kind, picture: { ...picture, ...(size && { width: Math.min(size.width, width) }) } }
+  }
+  return insertArriving(view, { from: at, to: at, name: file.name, width, store }, scroller)
 }
 
 function reportAttachError(context: string, error: unknown): void {
@@ -99,7 +108,7 @@ function insertArriving(
   view: EditorView,
   { name, width, store, ...place }: ArrivingFile,
   scroller: HTMLElement | null,
-): void {
+): number {
   const { state } = view
   const pendingToken = crypto.randomUUID()
   expectPicture(pendingToken, () =>
@@ -119,8 +128,7 @@ function insertArriving(
   tr.mapping.maps.at(-1)?.forEach((_from, _to, _start, end) => {
     behind = end
   })
-  tr.setSelection(Selection.near(tr.doc.resolve(behind), 1))
-  view.dispatch(replaceNodeSelectionWithCaret(tr))
+  view.dispatch(replaceNodeSelectionWithCaret(setCaretBehind(tr, behind)))
   view.focus()
 
   const { selection } = view.state
@@ -128,6 +136,7 @@ function insertArriving(
     // The picture is higher than its placeholder was. Whoever writes on elsewhere stays there.
     if (view.state.selection.eq(selection)) scrollCursorToView(view, scroller)
   })
+  return behind
 }
 
 async function storePastedBitmap(
@@ -183,8 +192,8 @@ function isInsertable(file: File): boolean {
   const { kind } = classifyIngest(file, { zone: 'doc-body', source, multi: false })
   if (kind === 'image-insert') return true
   if (kind === 'refuse-over-copy-cap') {
-    const limit = 'больше лимита копии без пути. Сохраните файл на диск и повторите.'
-    const message = `«${file.name}» — ${formatFileSize(file.size)}, ${limit}`
+    const size = formatFileSize(file.size)
+    const message = translateCached('attachmentsPlugin.overCopyCap', { name: file.name, size })
     useToastStore.getState().push(message, 'warn')
   } else {
     refuseFile()

@@ -5,7 +5,12 @@ import { attachmentPath } from '../../../shared/attachment-path'
 import { translateCached } from '../../ui'
 import { describeRemoteOrigin } from '../../workspace/images/pasted-images'
 import { lineBesideBlockTr } from '../core/document-rules'
-import { NOTE_HISTORY_APPLY_TR, PENDING_IMAGE_TR } from '../core/transaction-metas'
+import {
+  NOTE_CODE_MIRROR_TR,
+  NOTE_HISTORY_APPLY_TR,
+  PENDING_IMAGE_TR,
+} from '../core/transaction-metas'
+import { undoInPage } from '../history/undo-in-page'
 import { type PictureOutcome, pictureArrival } from './arriving-pictures'
 import { clampImageWidth, maxImageWidth, textWidth, turnedBox } from './image-size'
 import { openImageLightbox } from './lightbox'
@@ -215,7 +220,7 @@ export class ImageFigureView implements NodeView {
       if (!(event instanceof InputEvent && event.isComposing)) store()
     })
     caption.addEventListener('compositionend', store)
-    caption.addEventListener('keydown', event => this.leaveCaption(event))
+    caption.addEventListener('keydown', event => this.onCaptionKey(event, caption))
     // Chrome also tells it of an element that the editor is just taking away.
     caption.addEventListener('blur', () => {
       setTimeout(() => {
@@ -235,7 +240,15 @@ export class ImageFigureView implements NodeView {
     this.caption = null
   }
 
-  private leaveCaption(event: KeyboardEvent): void {
+  private onCaptionKey(event: KeyboardEvent, caption: HTMLElement): void {
+    if (undoInPage(this.view, event)) {
+      event.preventDefault()
+      event.stopPropagation()
+      caption.textContent = this.node.attrs.caption
+      getSelection()?.selectAllChildren(caption)
+      getSelection()?.collapseToEnd()
+      return
+    }
     const pos = this.getPos()
     const isEnd = event.key === 'Enter' || event.key === 'Escape'
     if (!isEnd || event.isComposing || pos === undefined) return
@@ -253,7 +266,8 @@ export class ImageFigureView implements NodeView {
   private setAttribute(name: string, value: unknown): void {
     const pos = this.getPos()
     if (this.view.isDestroyed || pos === undefined || this.node.attrs[name] === value) return
-    this.view.dispatch(this.view.state.tr.setNodeAttribute(pos, name, value))
+    const tr = this.view.state.tr.setNodeAttribute(pos, name, value)
+    this.view.dispatch(name === 'caption' ? tr.setMeta(NOTE_CODE_MIRROR_TR, true) : tr)
   }
 }
 

@@ -165,14 +165,20 @@ it('copies the pixels of a stored picture only', () => {
   expect([copied(0), copied(1)]).toEqual(['zelkora-attachment://n_1/ab.gif', null])
 })
 
-it('writes a caption into the page as it is typed', () => {
+it('writes a caption into the page as it is typed, and takes back its words there', () => {
   const session = page(
     `<figure class="note-img-figure"><img ${STORED}><figcaption class="note-img-caption">Лес</figcaption></figure>`,
   )
   const caption = session.view.dom.querySelector('figcaption')
-  if (caption) caption.textContent = 'Лес зимой '
-  caption?.dispatchEvent(new InputEvent('input', { bubbles: true }))
-  expect(session.getValue()).toContain('>Лес зимой </figcaption>')
+  for (const text of ['Лес з', 'Лес зи', 'Лес зим ']) {
+    if (caption) caption.textContent = text
+    caption?.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  }
+  expect(session.getValue()).toContain('>Лес зим </figcaption>')
+  const undo = { key: 'z', code: 'KeyZ', ctrlKey: true, bubbles: true, cancelable: true }
+  caption?.dispatchEvent(new KeyboardEvent('keydown', undo))
+  expect(caption?.textContent).toBe('Лес')
+  expect(session.getValue()).toContain('>Лес</figcaption>')
 })
 
 describe('the width', () => {

@@ -32,7 +32,14 @@ import {
   selectAllScoped,
   splitSelectedBlock,
 } from './key-commands'
-import { checklistBackspaceExit, markerTabToList, splitChecklistItem } from './list-commands'
+import {
+  checklistBackspaceExit,
+  deleteSelectedItems,
+  liftFirstChecklistItem,
+  markerTabToList,
+  splitChecklistItem,
+  splitSelectedItems,
+} from './list-commands'
 
 export interface HistoryKeymap {
   undo: Command
@@ -42,15 +49,9 @@ export interface HistoryKeymap {
 export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
   const { list_item: listItem } = zelkoraSchema.nodes
   const { bold, italic, underline, strike, code } = zelkoraSchema.marks
-  const back = [deleteCharBackward, backspaceOnAtom, joinBackward, selectNodeBackward]
-  const forward = chainCommands(
-    deleteSelection,
-    deleteCharForward,
-    deleteOnAtom,
-    joinForward,
-    selectNodeForward,
-  )
-  const plainBack = chainCommands(deleteSelection, ...back)
+  const deleteSelected = chainCommands(deleteSelectedItems, deleteSelection)
+  const back = [backspaceOnAtom, liftFirstChecklistItem, joinBackward, selectNodeBackward]
+  const forward = [deleteOnAtom, joinForward, selectNodeForward]
   return keymap({
     ...baseKeymap,
     'Mod-a': selectAllScoped,
@@ -66,6 +67,7 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
       enterOnGapCursor,
       enterOnAtomSelection,
       splitChecklistItem,
+      splitSelectedItems,
       splitListItem(listItem),
       createParagraphNear,
       liftEmptyBlock,
@@ -80,11 +82,12 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
       insertTab,
     ),
     'Shift-Tab': chainCommands(goToNextCell(-1), liftListItem(listItem), outdentTab),
-    Backspace: chainCommands(deleteSelection, checklistBackspaceExit, ...back),
-    Delete: forward,
-    'Mod-Backspace': plainBack,
-    'Shift-Backspace': plainBack,
-    'Mod-Delete': forward,
+    Backspace: chainCommands(deleteSelected, checklistBackspaceExit, deleteCharBackward, ...back),
+    Delete: chainCommands(deleteSelected, deleteCharForward, ...forward),
+    'Shift-Backspace': chainCommands(deleteSelected, deleteCharBackward, ...back),
+    // Within a line the browser takes away as much as the system does by these keys: a word.
+    'Mod-Backspace': chainCommands(deleteSelected, ...back),
+    'Mod-Delete': chainCommands(deleteSelected, ...forward),
     'Mod-Enter': insertLineBelow,
     'Mod-Shift-Enter': insertLineAbove,
     'Alt-ArrowUp': moveBlockUp,

@@ -54,7 +54,7 @@ function checklistInputRule(): InputRule {
 function webLinkInputRule(): InputRule {
   const { link, code } = zelkoraSchema.marks
   return new InputRule(/(https?:\/\/[^\s<>"')\]]+)(\s)$/i, (state, match, start, end) => {
-    const address = (match[1] ?? '').replace(/[.,;:!?)]+$/, '')
+    const address = (match[1] ?? '').replace(/[.,;:!?)»“]+$/, '')
     const to = start + address.length
     const isLinked =
       state.doc.rangeHasMark(start, to, link) || state.doc.rangeHasMark(start, to, code)

@@ -120,9 +120,11 @@ function deleteChar(dir: -1 | 1): Command {
 
 export const insertTab: Command = (state, dispatch) => {
   const { selection } = state
-  const { $from } = selection
+  const { $from, $to } = selection
   if (!(selection instanceof TextSelection) || !$from.parent.isTextblock) return false
-  if (!isInListContext($from) && !isInTableContext($from)) {
+  // Several lines are selected to be moved in, not to give way to a tab.
+  const isInOneLine = $from.sameParent($to)
+  if (isInOneLine && !isInListContext($from) && !isInTableContext($from)) {
     dispatch?.(state.tr.insertText('\t').scrollIntoView())
   }
   return true
@@ -140,8 +142,10 @@ export const outdentTab: Command = (state, dispatch) => {
   return true
 }
 
-export const ctrlHome: Command = (state, dispatch) => {
-  dispatch?.(state.tr.setSelection(Selection.atStart(state.doc)).scrollIntoView())
+// A picture that begins the page would be selected, and give way to the next letter.
+export const ctrlHome: Command = ({ doc, tr }, dispatch) => {
+  const start = Selection.findFrom(doc.resolve(0), 1, true) ?? Selection.atStart(doc)
+  dispatch?.(tr.setSelection(start).scrollIntoView())
   return true
 }
 

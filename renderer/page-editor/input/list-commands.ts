@@ -1,6 +1,6 @@
 import type { ResolvedPos } from 'prosemirror-model'
 import { type Command, Selection, TextSelection } from 'prosemirror-state'
-import { canJoin, findWrapping } from 'prosemirror-transform'
+import { canJoin, canSplit, findWrapping } from 'prosemirror-transform'
 
 export function isInListContext($pos: ResolvedPos): boolean {
   return hasAncestor($pos, ['list_item', 'checklist', 'checklist_item'])
@@ -56,6 +56,11 @@ export const splitChecklistItem: Command = (state, dispatch) => {
   const { $from, item, list } = context
   const isLast = $from.index(-1) === list.childCount - 1
   if (item.childCount === 0 && isLast) return exitChecklist(state, dispatch)
+  if (state.selection.empty && item.childCount > 0 && $from.parentOffset === 0) {
+    // A line above it: the tick stays with its text.
+    dispatch?.(state.tr.insert($from.before(), item.type.create()).scrollIntoView())
+    return true
+  }
   if (dispatch) {
     const tr = state.tr.deleteSelection()
     tr.split(tr.selection.from, 1, [{ type: item.type, attrs: { done: false } }])
@@ -99,4 +104,45 @@ export const checklistBackspaceExit: Command = (state, dispatch) => {
     dispatch(tr.setSelection(Selection.near(tr.doc.resolve(place), -1)).scrollIntoView())
   }
   return true
+}
+
+// Backspace before the text of the first item makes a line of it, as in other lists. The
+// library would select the block before the list, and the next key would delete that.
+export const liftFirstChecklistItem: Command = (state, dispatch) => {
+  const context = checklistContext(state.selection)
+  if (!context || !state.selection.empty) return false
+  const { $from, item, list } = context
+  const line = state.schema.nodes.paragraph?.create(null, item.content)
+  const isAtStart = $from.parentOffset === 0 && $from.index(-1) === 0
+  if (!isAtStart || !line) return false
+  const start = $from.before(-1)
+  const rest = list.content.cut(item.nodeSize)
+  const tr = state.tr.replaceWith(
+    start,
+    $from.after(-1),
+    rest.childCount > 0 ? [line, list.copy(rest)] : line,
+  )
+  dispatch?.(tr.setSelection(TextSelection.create(tr.doc, start + 1)).scrollIntoView())
+  return true
+}
+
+// Of selected items one stays, empty. The library would take the whole list away and leave
+// the caret in the text behind it.
+export const deleteSelectedItems: Command = (state, dispatch) => {
+  const { $from, $to, empty } = state.selection
+  const list = $from.node($from.sharedDepth($to.pos)).type.name
+  if (empty || !['bullet_list', 'ordered_list'].includes(list)) return false
+  dispatch?.(state.tr.delete($from.pos, $to.pos).scrollIntoView())
+  return true
+}
+
+// What followed the selected items goes on in an item of its own.
+export const splitSelectedItems: Command = (state, dispatch) => {
+  let canDo = false
+  deleteSelectedItems(state, tr => {
+    const { from } = tr.selection
+    canDo = canSplit(tr.doc, from, 2)
+    if (canDo) dispatch?.(tr.split(from, 2).scrollIntoView())
+  })
+  return canDo
 }

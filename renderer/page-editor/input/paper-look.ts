@@ -21,10 +21,13 @@ export function paperLookPlugin(): Plugin {
 
 function withoutPaperLook(slice: Slice): Slice {
   const paperSize = commonSize(slice.content)
-  const isKept = ({ type, attrs }: Mark) =>
-    type.name === 'fontSize'
-      ? attrs.size !== paperSize
-      : !(['textColor', 'highlight'].includes(type.name) && isColorless(String(attrs.color)))
+  const isKept = ({ type, attrs }: Mark, _index: number, marks: readonly Mark[]) => {
+    if (type.name === 'fontSize') return attrs.size !== paperSize
+    // The blue of their links is not that of ours.
+    const isLink = type.name === 'textColor' && marks.some(mark => mark.type.name === 'link')
+    const isColor = type.name === 'textColor' || type.name === 'highlight'
+    return !isLink && !(isColor && isColorless(String(attrs.color)))
+  }
   const cleaned = (content: Fragment): Fragment =>
     Fragment.from(
       content.content.map(node =>

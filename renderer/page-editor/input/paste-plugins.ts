@@ -12,7 +12,7 @@ import {
   parseClipboardGrid,
   pasteGridIntoTable,
 } from '../clipboard-grid'
-import { replaceNodeSelectionWithCaret } from '../core/document-rules'
+import { replaceNodeSelectionWithCaret, setCaretBehind } from '../core/document-rules'
 import { applyLinkToRange } from '../links/link-ranges'
 import { parseClipboardColWidths } from './column-widths'
 import { settleForeignCode } from './foreign-code'
@@ -114,8 +114,9 @@ export function pastePlugin(): Plugin {
     // A pasted block comes selected: the next letter would take its place.
     appendTransaction(transactions, _before, state) {
       const isPasted = transactions.some(tr => tr.getMeta('paste'))
-      const isSelected = state.selection instanceof NodeSelection
-      return isPasted && isSelected ? replaceNodeSelectionWithCaret(state.tr) : null
+      const { selection, tr } = state
+      if (!isPasted || !(selection instanceof NodeSelection)) return null
+      return replaceNodeSelectionWithCaret(setCaretBehind(tr, selection.to))
     },
     props: {
       transformPastedHTML(html) {

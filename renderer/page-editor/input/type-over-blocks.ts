@@ -1,4 +1,6 @@
-import { Plugin, TextSelection } from 'prosemirror-state'
+import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
+import { isAtomBlockType } from '../../../shared/editor'
+import { replaceNodeSelectionWithCaret } from '../core/document-rules'
 
 // Letters that come without a key press (from an emoji panel, by voice) go past the editor.
 // Over a selection of several blocks the browser would join these itself, and dress what
@@ -6,6 +8,16 @@ import { Plugin, TextSelection } from 'prosemirror-state'
 export function typeOverBlocksPlugin(): Plugin {
   return new Plugin({
     props: {
+      // Arrows select a picture on their way. A letter goes behind it, not into its place.
+      handleTextInput(view, _from, _to, text) {
+        const { selection, tr } = view.state
+        const isOnBlock =
+          selection instanceof NodeSelection && isAtomBlockType(selection.node.type.name)
+        if (isOnBlock) {
+          view.dispatch(replaceNodeSelectionWithCaret(tr).insertText(text).scrollIntoView())
+        }
+        return isOnBlock
+      },
       handleDOMEvents: {
         beforeinput(view, event) {
           const { selection, tr } = view.state

@@ -40,7 +40,13 @@ export function FloatingPanel(props: FloatingPanelProps) {
       {...{ [FLOATING_POPOVER_ATTR]: '' }}
       // Out of sight and not hidden: a hidden field could not take the focus.
       style={place ?? { top: -9999, left: -9999 }}
-      className={cn(FLOATING_CLASS, 'zelkora-menu-in fixed z-1000 text-chrome-sm', className)}
+      className={cn(
+        FLOATING_CLASS,
+        'zelkora-menu-in fixed text-chrome-sm',
+        // A toolbar comes by itself, and covers no menu.
+        role === 'toolbar' ? 'z-70' : 'z-1000',
+        className,
+      )}
     >
       {children}
     </div>,

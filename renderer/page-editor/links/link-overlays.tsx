@@ -139,7 +139,7 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
   }
 
   function save() {
-    const address = normalizeLinkHref(href)
+    const address = href === target?.href ? href : normalizeLinkHref(href)
     if (!address) return
     if (target) {
       // An edited link is no longer the one to its old item.
@@ -164,7 +164,8 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    const isInField = event.target instanceof HTMLInputElement
+    if (event.key !== 'Enter' || !isInField || event.nativeEvent.isComposing) return
     event.preventDefault()
     if (!isPageQuery) save()
   }

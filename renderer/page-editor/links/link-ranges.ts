@@ -80,14 +80,16 @@ export function updateLinkAtPos(
   { href: rawHref, title, zelkoraItemId }: LinkAttrs,
   text = '',
 ): boolean {
-  const href = normalizeLinkHref(rawHref)
   const target = linkTargetAtPos(view.state, pos)
+  // Pasted text can bring addresses along that nobody could type here, as those of mail.
+  const href = target?.href === rawHref ? rawHref : normalizeLinkHref(rawHref)
   if (!href || !target) return false
   const { from, to } = target
   const mark = linkMark(href, title, zelkoraItemId)
-  const { tr, schema } = view.state
+  const { doc, tr, schema } = view.state
   const words = text.trim()
-  if (words && words !== target.text) tr.replaceWith(from, to, schema.text(words, [mark]))
+  const marks = mark.addToSet(doc.nodeAt(from)?.marks ?? [])
+  if (words && words !== target.text) tr.replaceWith(from, to, schema.text(words, marks))
   else tr.removeMark(from, to, link).addMark(from, to, mark)
   view.dispatch(tr)
   return true

@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { createPortal } from 'react-dom'
 import {
   cn,
   FLOATING_CLASS,
@@ -18,6 +19,7 @@ import {
   Kbd,
   MENU_ITEM_CLASS,
   MENU_SELECTED_CLASS,
+  PointMenu,
   SectionLabel,
   setDomTip,
   uiPlatform,
@@ -167,6 +169,7 @@ function OutlinePanel({ entries, activeIndex, open, onJump, onCopyLink }: Outlin
   const list = useRef<HTMLDivElement>(null)
   const [focused, setFocused] = useState(Math.max(0, activeIndex))
   const reading = useRef(activeIndex)
+  const [menu, setMenu] = useState<{ index: number; x: number; y: number } | null>(null)
 
   // A label that doesn't fit is told by its tip.
   useLayoutEffect(() => {
@@ -178,10 +181,18 @@ function OutlinePanel({ entries, activeIndex, open, onJump, onCopyLink }: Outlin
     }
   })
   useLayoutEffect(() => {
-    const row = rowsOf(list.current)[Math.max(0, reading.current)]
+    const rows = list.current
+    const row = rowsOf(rows)[Math.max(0, reading.current)]
     row?.scrollIntoView({ block: 'nearest' })
-    // Opened by a key: the keys go on in it.
-    if (open) row?.focus()
+    if (!open) return
+    // Opened by a key: the keys go on in it, and afterwards where they were.
+    const before = document.activeElement
+    row?.focus()
+    return () => {
+      if (!(rows?.contains(document.activeElement) && before instanceof HTMLElement)) return
+      // React would still give it back to the row, when that stays.
+      queueMicrotask(() => before.focus({ preventScroll: true }))
+    }
   }, [open])
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -214,7 +225,15 @@ function OutlinePanel({ entries, activeIndex, open, onJump, onCopyLink }: Outlin
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys of the rows in it */}
       <div ref={list} className="min-h-0 overflow-y-auto" onKeyDown={onKeyDown}>
         {entries.map((entry, index) => (
-          <div key={entry.target} className="group relative">
+          // biome-ignore lint/a11y/noStaticElementInteractions: the button in it does the same
+          <div
+            key={entry.target}
+            className="group relative"
+            onContextMenu={event => {
+              event.preventDefault()
+              setMenu({ index, x: event.clientX, y: event.clientY })
+            }}
+          >
             <button
               type="button"
               data-row=""
@@ -249,6 +268,26 @@ function OutlinePanel({ entries, activeIndex, open, onJump, onCopyLink }: Outlin
           </div>
         ))}
       </div>
+      {menu &&
+        onCopyLink &&
+        createPortal(
+          <div className="contents" {...{ [FLOATING_POPOVER_ATTR]: '' }}>
+            <PointMenu anchor={menu} layers={[1000, 1000]} onClose={() => setMenu(null)}>
+              <button
+                type="button"
+                role="menuitem"
+                className={MENU_ITEM_CLASS}
+                onClick={() => {
+                  onCopyLink(menu.index)
+                  setMenu(null)
+                }}
+              >
+                {t('outline.copyHeadingLink')}
+              </button>
+            </PointMenu>
+          </div>,
+          document.body,
+        )}
     </nav>
   )
 }

@@ -113,7 +113,9 @@ export function replaceMatches(
 ): Transaction {
   for (const { from, to, inCode } of [...matches].reverse()) {
     if (!inCode) {
-      if (replacement) tr.insertText(replacement, from, to)
+      // The new words are what the old ones were: bold, or a link.
+      const { marks } = tr.doc.nodeAt(from) ?? {}
+      if (replacement) tr.replaceWith(from, to, tr.doc.type.schema.text(replacement, marks))
       else tr.delete(from, to)
       continue
     }

@@ -72,6 +72,15 @@ describe('pictures in pasted HTML', () => {
     expect(transformPastedImagesHtml(html, stash)).toEqual({ html, tokens: [], refusals: [] })
   })
 
+  it('are letters where a chat has drawn its emoji', () => {
+    const chat = ['🎉', '❤', '👩‍💻', '1️⃣', '🇷🇺', 'a']
+      .map(alt => `<img src="https://example.org/e.png" alt="${alt}">`)
+      .join('')
+    const { html, tokens } = transformPastedImagesHtml(`<p>Ура ${chat}</p>`, new Map())
+    expect(html).toMatch(/^<p>Ура 🎉❤👩‍💻1️⃣🇷🇺<img alt="a"/u)
+    expect(tokens).toHaveLength(1)
+  })
+
   it.each([
     ['https://example.org/a.png', true],
     ['ftp://example.org/a.png', false],

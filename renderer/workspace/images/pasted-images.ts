@@ -13,6 +13,10 @@ export interface PastedImages {
   refusals: ('too-large' | 'url')[]
 }
 
+// Chats draw their emoji: as pictures these would tear the sentence apart.
+const EMOJI_RE =
+  /^(?:[\p{Extended_Pictographic}\p{Regional_Indicator}]|[\d#*]\ufe0f?\u20e3)[\p{Emoji_Component}\p{Extended_Pictographic}]*$/u
+
 // Tokens of placeholders whose pictures are still to come on this page.
 const liveTokens = new Set<string>()
 
@@ -55,6 +59,10 @@ export function transformPastedImagesHtml(
 
   for (const image of body.querySelectorAll('img')) {
     const src = image.getAttribute('src') ?? ''
+    if (EMOJI_RE.test(image.alt)) {
+      image.replaceWith(image.alt)
+      continue
+    }
     if (image.hasAttribute('data-pending-token') || isStored(image, src)) continue
     if (isDataImageUrl(src)) {
       if (isDataImageTooLarge(src)) refuse(image, 'too-large')
