@@ -69,16 +69,21 @@ describe('deleting a page', () => {
 })
 
 describe('deleting a project', () => {
-  it('leaves it for the next one, with its tabs closed', async () => {
+  it('leaves it for the next one of its space, with its tabs closed', async () => {
+    const foreign = backend.invoke('projects:create', { name: 'Из другого спейса' })
     const other = backend.invoke('projects:create', { name: 'Другой' })
     await refreshWorkspace()
+    useAppStore.setState({ activeSpaceProjectIds: new Set([backend.projectId, other.id]) })
     useAppStore.getState().setCurrentProjectId(backend.projectId)
     // A failed save doesn't keep the project: its pages can be taken out of the trash.
     connectWorkspacePorts({ flushAndSaveAll: async () => false })
     await handlers.requestProjectDelete(backend.projectId)
     expect(useShellStore.getState().projectToDelete?.items).toBe(2)
     await handlers.deleteProject()
-    expect(useProjectsStore.getState().projects).toMatchObject([{ id: other.id }])
+    expect(useProjectsStore.getState().projects).toMatchObject([
+      { id: foreign.id },
+      { id: other.id },
+    ])
     expect(useAppStore.getState().currentProjectId).toBe(other.id)
     expect(useEditorStore.getState().tabs).toEqual([])
     expect(messages()).toEqual(['Проект удалён — страницы в корзине'])

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { areaOf } from '../chrome'
 import { createOperations } from '../data'
 import { useAppStore } from '../stores'
 import { isAnyModalOpen } from '../ui'
@@ -27,8 +28,8 @@ export function createByHotkey(event: KeyboardEvent): void {
   const { requestCreate } = createOperations
   if (isFromFile) areas.createFromFile?.()
   else if (event.altKey) void requestCreate('note', { bodyFormat: 'text' })
-  else if (event.shiftKey) void requestCreate('diagram')
-  else void requestCreate('note')
+  else if (!event.shiftKey) void requestCreate('note')
+  else if (areaOf('diagram')) void requestCreate('diagram')
 }
 
 function isTypingElsewhere(focused: Element | null): boolean {

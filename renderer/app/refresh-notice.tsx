@@ -25,13 +25,14 @@ export function RefreshNotice() {
   return (
     <div
       role="alert"
-      className="-translate-x-1/2 absolute top-3 left-1/2 z-20 flex max-w-[calc(100%-24px)] items-center gap-3 rounded-lg bg-raised py-2 pr-2 pl-3.5 text-chrome-sm shadow-float"
+      // Under the editor's toolbar: who writes on without the backend needs it.
+      className="-translate-x-1/2 absolute top-11 left-1/2 z-20 flex w-max max-w-[calc(100%-24px)] items-center gap-3 rounded-lg bg-raised py-2 pr-2 pl-3.5 text-chrome-sm shadow-float"
     >
       <p className="min-w-0 wrap-anywhere">
         <strong className="font-current">{t('search.loadFailed')}</strong>
         {failure && <span className="text-muted"> · {failure}</span>}
       </p>
-      <Button variant="outline" size="sm" onClick={checkStorage}>
+      <Button variant="outline" size="sm" className="shrink-0 px-2" onClick={checkStorage}>
         {t('errorBoundary.retry')}
       </Button>
     </div>

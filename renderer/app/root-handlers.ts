@@ -304,14 +304,15 @@ function findProject(id: string): Project | undefined {
   return useProjectsStore.getState().projects.find(project => project.id === id)
 }
 
-// The current project is gone from the lists: the first other one takes its place.
+// The current project is gone from the lists: the first other one takes its place. One of
+// another space would draw the next new page there, and the whole window with it.
 function leaveProject(id: string): void {
-  const { currentProjectId, setCurrentProjectId } = useAppStore.getState()
+  const { activeSpaceProjectIds, currentProjectId, setCurrentProjectId } = useAppStore.getState()
   if (currentProjectId !== id) return
-  const others = activeProjects(useProjectsStore.getState().projects).filter(
-    project => project.id !== id,
+  const next = activeProjects(useProjectsStore.getState().projects).find(
+    project => project.id !== id && (activeSpaceProjectIds?.has(project.id) ?? true),
   )
-  setCurrentProjectId(others[0]?.id ?? null)
+  setCurrentProjectId(next?.id ?? null)
 }
 
 async function warnOnFailure(

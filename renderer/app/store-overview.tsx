@@ -3,7 +3,8 @@ import { useMemo } from 'react'
 import { Virtuoso } from 'react-virtuoso'
 import type { Item, Project } from '../../shared/records'
 import { ICONS, ProjectBullet, useAppStore, useItemsStore } from '../stores'
-import { ICON_SM, useT } from '../ui'
+import { ICON_SM } from '../ui'
+import { EditorHome } from '../workspace/ui'
 import { useSpaceItems } from './active-space'
 import { useShell } from './shell'
 
@@ -11,7 +12,6 @@ type Row = { kind: 'project'; project: Project } | { kind: 'item'; item: Item }
 
 // The active space, project by project. Shown where neither board nor editor is.
 export function StoreOverview() {
-  const t = useT()
   const { space } = useShell()
   const currentProjectId = useAppStore(state => state.currentProjectId)
   const items = useSpaceItems(space)
@@ -23,15 +23,12 @@ export function StoreOverview() {
     return rowsOf(projects, items)
   }, [space.activeProjects, currentProjectId, items])
 
+  // Nothing to show yet: the ways to make something.
+  if (isLoaded && !rows.some(row => row.kind === 'item')) return <EditorHome />
   return (
     <div className="h-full overflow-hidden bg-surface px-6 [scrollbar-gutter:stable]">
       <div className="mx-auto h-full max-w-[800px] border-surface-border border-x bg-editor-bg">
-        {isLoaded && rows.length === 0 && (
-          <p className="px-16 pt-12 text-chrome-md text-subtle">
-            {t('mcpServer.noProjectsInSpace')}
-          </p>
-        )}
-        {isLoaded && rows.length > 0 && (
+        {isLoaded && (
           <Virtuoso
             className="h-full"
             data={rows}

@@ -121,7 +121,7 @@ const AREA_OF_ACTION: Partial<Record<MessageKey, AreaId>> = {
   'hotkeys.global.search': 'search',
   'hotkeys.global.newPage': 'editor',
   'hotkeys.global.newDiagram': 'diagram',
-  'hotkeys.global.newCodePage': 'code',
+  'hotkeys.global.newCodePage': 'editor',
   'hotkeys.global.fromFile': 'import',
   'hotkeys.global.sidebar': 'sidebar',
   'hotkeys.global.assistant': 'assistant',

@@ -1,5 +1,6 @@
 import { ChevronDown, FolderOpen, type LucideIcon, Plus } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
+import { areaOf } from '../chrome'
 import { ICONS, PAGE_FORMAT_SIGN } from '../stores'
 import { DOM_TIP_ATTR, ICON_SM, MENU_ITEM_CLASS, PANEL_AUTOFOCUS_ATTR, Popover, useT } from '../ui'
 import { createEntry } from './row-commands'
@@ -81,8 +82,10 @@ function CreateMenu({ projectId, folderId, isOpen, onOpenChange }: CreateMenuPro
   const options: [icon: LucideIcon, label: string, create: () => void][] = [
     [PAGE_FORMAT_SIGN.html.icon, t('format.document'), () => onCreate('note')],
     [PAGE_FORMAT_SIGN.text.icon, t('format.plain'), () => onCreate('note', { bodyFormat: 'text' })],
-    [ICONS.diagram, t('createMenu.diagram'), () => onCreate('diagram')],
   ]
+  if (areaOf('diagram')) {
+    options.push([ICONS.diagram, t('createMenu.diagram'), () => onCreate('diagram')])
+  }
   if (createFromFile) {
     const pickFile = () => void createFromFile(projectId, folderId)
     options.push([FolderOpen, t('createMenu.fromFile'), pickFile])

@@ -7,6 +7,7 @@ import { Input } from './controls'
 import { ESC_OWNER_ATTR, isAnyModalOpen, MENU_EXIT_MS } from './escape-stack'
 import { ModalShell } from './modal-shell'
 import { Popover } from './popover'
+import { MENU_ITEM_CLASS } from './recipes'
 import { Select } from './select'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -180,6 +181,26 @@ it('returns from a dialog to the menu whose row has opened it', () => {
   expect(document.activeElement?.tagName).toBe('INPUT')
   press('Escape')
   expect(document.activeElement).toBe(button('Menu'))
+})
+
+it('leads by arrow keys from a button into its menu and along the rows', () => {
+  act(() =>
+    root.render(
+      <Popover label="Menu" trigger={<button type="button">Menu</button>}>
+        {['First', 'Second', 'Third'].map(name => (
+          <button key={name} type="button" className={MENU_ITEM_CLASS} disabled={name === 'Second'}>
+            {name}
+          </button>
+        ))}
+      </Popover>,
+    ),
+  )
+  click('Menu')
+  const focused = ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Home', 'Escape'].map(key => {
+    press(key)
+    return document.activeElement?.textContent
+  })
+  expect(focused).toEqual(['First', 'Third', 'Third', 'First', 'Menu'])
 })
 
 it('keeps Tab inside a dialog', () => {

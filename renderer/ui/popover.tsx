@@ -25,7 +25,8 @@ import {
   type PopoverAlign,
 } from './popover-position'
 import { describeTrigger, type TriggerProps } from './popover-trigger'
-import { cn, FLOATING_CLASS } from './recipes'
+import { cn, FLOATING_CLASS, MENU_ITEM_CLASS } from './recipes'
+import { moveActiveIndex } from './select-keys'
 import { Tip, TooltipProvider } from './tip'
 
 export interface PopoverProps {
@@ -105,7 +106,11 @@ export function Popover({
             style={{ ...contentStyle, ...(position ?? UNPLACED) }}
             // An editor behind the popover keeps its selection.
             onMouseDown={event => event.stopPropagation()}
-            onKeyDown={event => isOpen && cycleFocus(event, panel.current)}
+            onKeyDown={event => {
+              if (!isOpen) return
+              moveAlongRows(event, panel.current)
+              cycleFocus(event, panel.current)
+            }}
           >
             {children}
           </div>,
@@ -245,11 +250,23 @@ function useDismissal(isOpen: boolean, root: RefObject<HTMLElement | null>, clos
 // The panel lies at the end of the page, far from its trigger in the order of Tab.
 function enterPanel(event: ReactKeyboardEvent, panel: HTMLElement | null) {
   const isOnTrigger = event.currentTarget.contains(event.target as Element) // keys go to elements
-  if (event.key !== 'Tab' || event.shiftKey || event.defaultPrevented || !isOnTrigger) return
+  const leadsIn = event.key === 'ArrowDown' || (event.key === 'Tab' && !event.shiftKey)
+  if (!leadsIn || event.defaultPrevented || !isOnTrigger) return
   const first = panel && focusableIn(panel)[0]
   if (!first) return
   event.preventDefault()
   first.focus()
+}
+
+// For menus whose rows have no keys of their own.
+function moveAlongRows(event: ReactKeyboardEvent, panel: HTMLElement | null) {
+  if (event.defaultPrevented || !panel) return
+  const rows = focusableIn(panel).filter(element => element.matches(`.${MENU_ITEM_CLASS}`))
+  const place = rows.indexOf(event.target as HTMLElement) // keys go to elements
+  const moved = place < 0 ? undefined : moveActiveIndex(place, event.key, rows.length)
+  if (moved === undefined) return
+  event.preventDefault()
+  rows[moved]?.focus()
 }
 
 // The browser moves the focus inside the panel; past its ends it goes round.

@@ -65,6 +65,16 @@ test('a link to another page shows its title, and leads there', async ({ app }) 
   await expect(link).toBeVisible()
   await link.click()
   await expect(text(page)).toContainText('Сначала на север')
+
+  // By keys alone, from the field to the page that it found.
+  await text(page).click()
+  await page.keyboard.press('Control+End')
+  await page.getByRole('button', { name: 'Ссылка', exact: true }).click()
+  await page.keyboard.type('@Марш')
+  await expect(page.getByRole('button', { name: '@Маршрут' })).toBeVisible()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await expect(text(page).getByRole('link', { name: 'Маршрут' })).toBeVisible()
 })
 
 test('find and replace, in a page of formatted text', async ({ app }) => {
@@ -85,6 +95,21 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await expect(text(page)).toContainText('пёс и пёсёнок')
   await page.keyboard.press('Escape')
   await expect(text(page)).toBeFocused()
+})
+
+test('a key pressed while the window is busy acts where the caret is', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await newPage(page)
+  await keyboard.type('абвг')
+  await page.evaluate(() => {
+    setTimeout(() => {
+      const end = performance.now() + 500
+      while (performance.now() < end);
+    })
+  })
+  await Promise.all([keyboard.press('Home'), keyboard.press('Delete')])
+  await expect(text(page)).toHaveText('бвг')
 })
 
 test('whoever writes goes on writing: below the text, after a tick, in code, in the next tab', async ({
@@ -121,6 +146,68 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await expect(text(page)).toHaveText('')
   await keyboard.type('вторая')
   await keyboard.press('Control+Shift+Tab')
-  await keyboard.type('страница')
+  await keyboard.type('страница лишнее')
+  await keyboard.press('Control+Backspace')
   await expect(text(page).locator('> p').last()).toHaveText('первая страница')
+})
+
+test('one writes on below a picture, in a new page and in a cell', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await newPage(page)
+  await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(40, 20)
+    canvas.getContext('2d')?.fillRect(0, 0, 40, 20)
+    const picture = await canvas.convertToBlob()
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
+  })
+  await keyboard.press('Control+KeyV')
+  await keyboard.type('Вид из окна')
+  await expect(text(page).locator('figure + p')).toHaveText('Вид из окна')
+
+  await keyboard.press('Enter')
+  await keyboard.type('/таблица')
+  await keyboard.press('Enter')
+  await keyboard.press('Control+KeyV')
+  await keyboard.type('Двор')
+  await expect(text(page).locator('td').first().locator('figure + p')).toHaveText('Двор')
+})
+
+test('the outline of a long page leads to a heading that was never in view', async ({ app }) => {
+  const { page } = app
+  await newPage(page)
+  const uri = await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const section = '<p>Слова</p>'.repeat(9)
+    const item = await window.api.invoke('items:create', {
+      type: 'note',
+      title: 'Отчёт',
+      project_id: project?.id ?? '',
+      body: Array.from({ length: 40 }, (_, n) => `<h2>Глава ${n + 1}</h2>${section}`).join(''),
+      prepend_note_date: false,
+    })
+    return `zelkora://${project?.id}/note/${item.slug}`
+  })
+  await page.keyboard.insertText(uri)
+  await page
+    .getByRole('textbox', { name: /Название|заголов/i })
+    .first()
+    .click()
+  await text(page).getByRole('link', { name: 'Отчёт' }).click()
+  await expect(text(page)).toContainText('Глава 40')
+  await text(page).getByText('Глава 1', { exact: true }).click()
+  await page.keyboard.press('Control+Shift+KeyO')
+  await page.getByRole('button', { name: 'Глава 30' }).focus()
+  await page.keyboard.press('Enter')
+  const heading = text(page).getByText('Глава 30')
+  const top = async () => (await heading.boundingBox())?.y
+  // The blocks above it get their true heights only on the way.
+  await page.waitForTimeout(500)
+  expect(await top()).toBeGreaterThan(100)
+  expect(await top()).toBeLessThan(200)
+
+  await page.keyboard.press('Control+Shift+KeyO')
+  await expect(page.getByRole('button', { name: 'Глава 30' })).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(text(page)).toBeFocused()
 })

@@ -1,6 +1,7 @@
 import { FolderOpen, Lock, type LucideIcon, Plus } from 'lucide-react'
 import { useMemo } from 'react'
 import { type Item, isPage, isTextPage } from '../../../shared/records'
+import { areaOf } from '../../chrome'
 import { useCreateItem } from '../../data'
 import {
   PAGE_FORMAT_SIGN,
@@ -45,7 +46,9 @@ export function EditorHome() {
           <div className="flex flex-wrap gap-2">
             <HomeAction label={t('home.newPage')} onClick={create('note')} />
             <HomeAction label={t('home.newTask')} onClick={create('task')} />
-            <HomeAction label={t('home.newDiagram')} onClick={create('diagram')} />
+            {areaOf('diagram') && (
+              <HomeAction label={t('home.newDiagram')} onClick={create('diagram')} />
+            )}
             {createFromFile && (
               <HomeAction label={t('home.openFile')} icon={FolderOpen} onClick={createFromFile} />
             )}

@@ -5,6 +5,7 @@ import { installEditorWorkspace } from '../save/install'
 installEditorWorkspace()
 registerArea({ id: 'editor' })
 
+export { EditorHome } from './editor-home'
 export type { EditorStats } from './editor-stats'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './editor-toolbar'
 export {

@@ -2,7 +2,7 @@ import { ChevronDown, FolderOpen, Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { PageTemplate } from '../../../../shared/channels/templates'
 import type { Project, ProjectFolder } from '../../../../shared/records'
-import { describeCreateButton } from '../../../chrome'
+import { areaOf, describeCreateButton } from '../../../chrome'
 import { createOperations, type RequestOptions } from '../../../data'
 import { PAGE_FORMAT_SIGN, useScopeStore } from '../../../stores'
 import {
@@ -88,13 +88,17 @@ export function TitlebarCreateMenu({ projects, folders }: TitlebarCreateMenuProp
           icon={PAGE_FORMAT_SIGN.text.icon}
           onSelect={createPage({ bodyFormat: 'text' })}
         />
-        <MenuSeparator />
-        <MenuItem
-          label={t('createMenu.diagram')}
-          hotkey={hotkey('Mod+Shift+N')}
-          icon={tabTypeIcon('diagram')}
-          onSelect={close(() => void createOperations.requestCreate('diagram'))}
-        />
+        {areaOf('diagram') && (
+          <>
+            <MenuSeparator />
+            <MenuItem
+              label={t('createMenu.diagram')}
+              hotkey={hotkey('Mod+Shift+N')}
+              icon={tabTypeIcon('diagram')}
+              onSelect={close(() => void createOperations.requestCreate('diagram'))}
+            />
+          </>
+        )}
         {fromFile && (
           <>
             <MenuSeparator />
