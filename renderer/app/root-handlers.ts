@@ -15,6 +15,7 @@ import {
   itemById,
   pickSpaceQuickAddProjectId,
   resolveCreateProjectFolderId,
+  type SidebarOrder,
   useAppStore,
   useItemsStore,
   usePageActionsStore,
@@ -26,7 +27,7 @@ import { selectSpace } from './active-space'
 import { useShellStore } from './shell-store'
 import { armStarterPage, closeAndCreateStarterPage } from './starter-page'
 import { folderOperations } from './use-folders'
-import { refreshWorkspace } from './workspace-refresh'
+import { refreshSoon, refreshWorkspace } from './workspace-refresh'
 
 // What sidebar, top bar, board, calendar and the project dialogs ask for. Each sends its
 // request and reads the workspace again. What isn't caught here is told by the caller.
@@ -226,6 +227,17 @@ const handlers = {
 
   reorderSidebarItems: itemOperations.reorderSidebarItems,
   moveItemToFolder: itemOperations.moveItemToFolder,
+
+  // What is dropped stays where it was dropped while `write` brings it there.
+  async placeSidebarItems(order: SidebarOrder, write: () => Promise<void>): Promise<void> {
+    useShellStore.getState().placeItems(order)
+    try {
+      await write()
+    } catch (error) {
+      refreshSoon()
+      throw error
+    }
+  },
 
   requestItemDelete(id: string): void {
     const target =

@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import type { RecentItem, TodayData } from '../../shared/channel-payloads'
 import type { Project } from '../../shared/records'
-import { patchTodayItemTitle } from '../stores'
+import { patchTodayItemTitle, placeTodayItems, type SidebarOrder } from '../stores'
 
 export interface ItemFolderToDelete {
   projectId: string
@@ -37,6 +37,7 @@ interface ShellStore {
 
   // A title that is being typed shows in the lists before they are read again.
   patchTitle(itemId: string, title: string): void
+  placeItems(order: SidebarOrder): void
 }
 
 export const useShellStore = create<ShellStore>(set => ({
@@ -52,4 +53,5 @@ export const useShellStore = create<ShellStore>(set => ({
   projectToDelete: null,
   patchTitle: (itemId, title) =>
     set(({ today }) => ({ today: today && patchTodayItemTitle(today, itemId, title) })),
+  placeItems: order => set(({ today }) => ({ today: today && placeTodayItems(today, order) })),
 }))

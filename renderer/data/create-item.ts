@@ -249,8 +249,7 @@ function newItem(
   options: CreateOptions,
 ): PayloadOf<(typeof itemChannels)['items:create']> {
   const { templateBody, sourceItemId } = options
-  const isTextPage = type === 'note' && options.bodyFormat === 'text'
-  const defaultTitle = isTextPage ? t('create.newPageTitle') : DEFAULT_ITEM_TITLES[type]
+  const defaultTitle = type === 'note' ? t('create.newPageTitle') : DEFAULT_ITEM_TITLES[type]
   const common = {
     type,
     title: options.title?.trim() || defaultTitle,
@@ -263,7 +262,7 @@ function newItem(
       return {
         ...common,
         ...place,
-        ...(isTextPage && { body_format: 'text' }),
+        ...(options.bodyFormat === 'text' && { body_format: 'text' }),
         prepend_note_date: false,
         body: templateBody,
       }

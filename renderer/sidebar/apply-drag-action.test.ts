@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { DEFAULT_SPACE_ID } from '../../shared/spaces'
 import { useShellStore } from '../app'
@@ -48,9 +48,6 @@ it('puts a row where the line was, a hundred times', async () => {
 
     const hover = { source, hoveredZoneId: target, insertIndex, band: null, snapshot: tree }
     const action = resolveSidebarDropOutcome(hover)
-    await applySidebarDragAction(action, tree, handlers)
-    await refreshWorkspace()
-
     if (!isInside(tree, id, target)) {
       const [above, below] = [targetIds.slice(0, insertIndex), targetIds.slice(insertIndex)]
       const without = (list: string[]) => list.filter(each => each !== id)
@@ -58,6 +55,12 @@ it('puts a row where the line was, a hundred times', async () => {
       lists[target] = [...without(above), id, ...without(below)]
     }
     const drop = `${step}: ${source.kind} ${id} from ${zoneId} to ${target} at ${insertIndex}`
+
+    const isWritten = applySidebarDragAction(action, tree, handlers)
+    // A page doesn't go back to its old place while the new one is being written.
+    if (prefix === 'entries') expect(listsOf(drawnTree())[target], drop).toEqual(lists[target])
+    await isWritten
+    await refreshWorkspace()
     // What lies in a folder goes with it into another project.
     const shown = listsOf(drawnTree())
     expect(shown[zoneId], drop).toEqual(lists[zoneId])
@@ -93,6 +96,9 @@ it('stops at a failure and tells it once', async () => {
   useToastStore.setState({ toasts: [] })
   await expect(drop(zoneId, 3)).rejects.toThrow()
   expect(warnings()).toHaveLength(1)
+  // The row goes back.
+  await vi.waitFor(() => expect(listsOf(drawnTree())).toEqual(listsOf(tree)))
+  await refreshWorkspace()
 })
 
 const KINDS: Record<string, DragSource['kind']> = {

@@ -20,7 +20,11 @@ export async function applySidebarDragAction(
         ? moveItemFolder(action, handlers)
         : moveEntry(action, snapshot, handlers)
     case 'reorder-item': {
-      if (action.payload) return told(handlers.reorderSidebarItems(action.payload))
+      const { payload } = action
+      if (payload) {
+        const write = () => told(handlers.reorderSidebarItems(payload))
+        return handlers.placeSidebarItems(payload, write)
+      }
       const { projectId: project_id, folder_ids } = action
       return told(handlers.reorderItemFolders({ project_id, folder_ids }))
     }
@@ -50,15 +54,18 @@ async function moveEntry(
   handlers: RootHandlers,
 ): Promise<void> {
   const { itemId, projectId, folderId, destIndex, crossProject } = action
-  await handlers.moveItemToFolder({
-    item_id: itemId,
-    folder_id: folderId,
-    ...(crossProject && { project_id: projectId }),
-  })
-  revealItemFolderPath(projectId, folderId)
   const item_ids = entriesIn(snapshot, projectId, folderId).map(({ id }) => id)
   item_ids.splice(destIndex, 0, itemId)
-  await told(handlers.reorderSidebarItems({ project_id: projectId, folder_id: folderId, item_ids }))
+  const order = { project_id: projectId, folder_id: folderId, item_ids }
+  await handlers.placeSidebarItems(order, async () => {
+    await handlers.moveItemToFolder({
+      item_id: itemId,
+      folder_id: folderId,
+      ...(crossProject && { project_id: projectId }),
+    })
+    revealItemFolderPath(projectId, folderId)
+    await told(handlers.reorderSidebarItems(order))
+  })
 }
 
 async function moveItemFolder(

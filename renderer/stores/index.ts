@@ -36,6 +36,7 @@ export * from './session-restore'
 export * from './settings-writer'
 export * from './sidebar-ui-state'
 export * from './single-flight'
+export * from './today-places'
 export * from './today-titles'
 export * from './trash'
 export {

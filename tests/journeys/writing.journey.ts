@@ -149,6 +149,12 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await keyboard.type('страница лишнее')
   await keyboard.press('Control+Backspace')
   await expect(text(page).locator('> p').last()).toHaveText('первая страница')
+
+  // The browser has a history of its own, which would take back half a word, or two.
+  await keyboard.type(' готова')
+  await page.getByText(/^Сохранено/).click()
+  await keyboard.press('Control+KeyZ')
+  await expect(text(page).locator('> p').last()).toHaveText('первая страница')
 })
 
 test('one writes on below a picture, in a new page and in a cell', async ({ app }) => {

@@ -176,6 +176,24 @@ describe('undo', () => {
   })
 })
 
+it('writes its history out only after a change', () => {
+  const cache = memoryCache()
+  const writes = vi.spyOn(cache, 'setNoteHistoryFromStepLog')
+  const visit = (value: string, text: string) => {
+    open(value, cache)
+    type(text)
+    const left = session!.getValue()
+    session?.destroy()
+    return left
+  }
+  const value = visit('<p>старое</p>', 'новое ')
+  expect(writes).toHaveBeenCalledTimes(1)
+  visit(value, '')
+  expect(writes).toHaveBeenCalledTimes(1)
+  visit(value, '!')
+  expect(writes).toHaveBeenCalledTimes(2)
+})
+
 it('opens a page again as it was left, with the space typed last', () => {
   const cache = memoryCache()
   open('', cache)
@@ -210,6 +228,11 @@ it.each([
     'a link looks like ours',
     '<p><a href="https://example.org/"><span style="color: #1155cc">раз</span></a></p>',
     /^<p><a href="https:\/\/example.org\/">раз<\/a><\/p>$/,
+  ],
+  [
+    'a heading is as large as ours, and dark ink is ink',
+    '<h2 style="color: rgb(23, 43, 77); font-size: 40px">раз</h2><p style="font-size: 16px">два три</p>',
+    /^<h2>раз<\/h2><p>два три<\/p>$/,
   ],
   [
     'a copy from a page keeps its look',

@@ -156,6 +156,15 @@ export class EditorSession {
         compositionend: () => this.history.notifyCompositionEnd(),
       },
     })
+    // With the focus outside, the key reaches the browser's own history, which takes back what
+    // it happens to know. Code blocks answer their events themselves, so not by the view.
+    const takeBack = (event: InputEvent) => {
+      if (event.inputType !== 'historyUndo' && event.inputType !== 'historyRedo') return
+      event.preventDefault()
+      if (event.inputType === 'historyUndo') this.undo()
+      else this.redo()
+    }
+    this.view.dom.addEventListener('beforeinput', takeBack, true)
     // Its name is in the language of the interface.
     this.cleanups.push(subscribeLocale(() => this.view.setProps({})))
     if (itemId && undoCache) this.openHistory(undoCache)

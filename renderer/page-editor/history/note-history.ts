@@ -37,8 +37,12 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
   const tracker = createTypingStepTracker()
   const recorder = createNoteHistoryRecorder(engine, tracker)
   let told: HistoryAvailability = { canUndo: false, canRedo: false }
+  // Before each page that opens, all editors are asked to save, and most have nothing new.
+  let isSaved = false
 
+  // After every change.
   function tell() {
+    isSaved = false
     const now = { canUndo: engine.canUndo(), canRedo: engine.canRedo() }
     if (now.canUndo === told.canUndo && now.canRedo === told.canRedo) return
     told = now
@@ -87,20 +91,23 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
       const html = captureHtml()
       const live = cache.getNoteStepLog()
       const stored = cache.getNoteHistory()
-      if (live?.html === html && live.log) engine.importLog(live.log as NoteHistoryLog)
+      const isLive = live?.html === html && Boolean(live.log)
+      if (isLive) engine.importLog(live.log as NoteHistoryLog)
       else if (!stored || !engine.restoreFromState(stored, html, view.state.doc)) restart(view)
       tracker.reset()
       recorder.reset()
       tell()
+      isSaved = isLive
     },
     saveToCache(cache: PageUndoCache): void {
       const view = getView()
-      if (!view) return
+      if (!view || isSaved) return
       const html = captureHtml()
       const log = engine.exportLog()
       const selection = selectionOf(view.state.selection)
       const state = engine.materialize(html, selection, EDITOR_HISTORY_STATE_LIMIT)
       cache.setNoteHistoryFromStepLog(log && { html, log }, state)
+      isSaved = true
     },
     // What was stored gives way to what was done meanwhile.
     importPersisted(state: NoteHistoryState): boolean {

@@ -21,20 +21,23 @@ export function paperLookPlugin(): Plugin {
 
 function withoutPaperLook(slice: Slice): Slice {
   const paperSize = commonSize(slice.content)
-  const isKept = ({ type, attrs }: Mark, _index: number, marks: readonly Mark[]) => {
-    if (type.name === 'fontSize') return attrs.size !== paperSize
+  const isKept = ({ type, attrs }: Mark, marks: readonly Mark[], isHeading: boolean) => {
+    // A heading's size is told by its level.
+    if (type.name === 'fontSize') return !isHeading && attrs.size !== paperSize
     // The blue of their links is not that of ours.
     const isLink = type.name === 'textColor' && marks.some(mark => mark.type.name === 'link')
     const isColor = type.name === 'textColor' || type.name === 'highlight'
     return !isLink && !(isColor && isColorless(String(attrs.color)))
   }
-  const cleaned = (content: Fragment): Fragment =>
+  const cleaned = (content: Fragment, isHeading: boolean): Fragment =>
     Fragment.from(
       content.content.map(node =>
-        node.isInline ? node.mark(node.marks.filter(isKept)) : node.copy(cleaned(node.content)),
+        node.isInline
+          ? node.mark(node.marks.filter(mark => isKept(mark, node.marks, isHeading)))
+          : node.copy(cleaned(node.content, node.type.name === 'heading')),
       ),
     )
-  return new Slice(cleaned(slice.content), slice.openStart, slice.openEnd)
+  return new Slice(cleaned(slice.content, false), slice.openStart, slice.openEnd)
 }
 
 // The size that most letters have.
@@ -50,8 +53,10 @@ function commonSize(content: Fragment): string | undefined {
 }
 
 const HUE_MIN = 24
+const INK_MAX = 95
 
-// Black, white and the greys between them are paper and ink; a colour is meant.
+// Black, white and the greys between them are paper and ink, and so is what is nearly black;
+// a colour is meant.
 function isColorless(css: string): boolean {
   const text = css.trim().toLowerCase()
   if (['black', 'white', 'windowtext', 'transparent', 'inherit', 'initial'].includes(text)) {
@@ -65,5 +70,7 @@ function isColorless(css: string): boolean {
     : (/^rgba?\(([^)]*)\)$/.exec(text)?.[1] ?? '').split(/[\s,/]+/).map(Number)
   const [red, green, blue, alpha = 1] = parts
   if (red === undefined || green === undefined || blue === undefined) return false
-  return alpha === 0 || Math.max(red, green, blue) - Math.min(red, green, blue) < HUE_MIN
+  const brightest = Math.max(red, green, blue)
+  const hue = brightest - Math.min(red, green, blue)
+  return alpha === 0 || brightest <= INK_MAX || hue < HUE_MIN
 }

@@ -24,7 +24,7 @@ export interface NoteToolbarProps extends ToolbarProps {
   history: HistoryAvailability
   // 0: all of it; 2: the narrowest.
   compactLevel: 0 | 1 | 2
-  // There it offers no table.
+  // No table is made inside another.
   isInTable: boolean
   onInsertLink?(anchor: HTMLElement): void
 }
@@ -96,10 +96,13 @@ export const NoteToolbar = memo(function NoteToolbar(props: NoteToolbarProps) {
           <AlignMenu {...props} />
         </>
       )}
-      {((table && !isInTable) || image) && <Rule />}
-      {table && !isInTable && (
-        <ToolButton icon={Table2} label={t('noteToolbar.table')} onClick={table} />
-      )}
+      <Rule />
+      <ToolButton
+        icon={Table2}
+        label={t('noteToolbar.table')}
+        disabled={isInTable}
+        onClick={() => table?.()}
+      />
       {image && <ToolButton icon={ImagePlus} label={t('noteToolbar.image')} onClick={image} />}
     </>
   )

@@ -1,7 +1,7 @@
 import { isPlainObject, parseDiagramItemBody } from '../../../shared/diagram-body'
 import { DEFAULT_ITEM_TITLES } from '../../../shared/records'
 import { useItemsStore } from '../../stores'
-import { invoke } from '../../ui'
+import { invoke, translateCached as t } from '../../ui'
 import { purgeClosedTabs } from '../closed-tabs'
 import type { ViewMode, WorkspaceTab } from '../tab-record'
 
@@ -16,7 +16,12 @@ export function isBlankDraftContent(viewMode: ViewMode, title: string, body: str
     return title.trim() === DEFAULT_ITEM_TITLES.diagram && isBlankScene(body)
   }
   const text = body.trim()
-  return title.trim() === DEFAULT_ITEM_TITLES.note && (text === '' || text === '<p><br></p>')
+  return isNewPageTitle(title) && (text === '' || text === '<p><br></p>')
+}
+
+// The name that a page has until its user gives it one.
+export function isNewPageTitle(title: string): boolean {
+  return [DEFAULT_ITEM_TITLES.note, t('create.newPageTitle')].includes(title.trim())
 }
 
 // The backend has the last word: files, labels or a date keep the item.

@@ -1,5 +1,5 @@
 import { FolderOpen, Lock, type LucideIcon, Plus } from 'lucide-react'
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { type Item, isPage, isTextPage } from '../../../shared/records'
 import { areaOf } from '../../chrome'
 import { useCreateItem } from '../../data'
@@ -34,36 +34,45 @@ export function EditorHome() {
     void (projectId ? createInProject(type, projectId, null) : requestCreate(type))
 
   return (
-    <div className="h-full overflow-y-auto bg-surface [scrollbar-gutter:stable]">
-      <div className="mx-auto flex min-h-full w-full max-w-[50rem] flex-col border-surface-border border-x bg-editor-bg px-8">
-        <div className="mx-auto w-full max-w-[42rem] py-10">
-          {project && (
-            <h1 className="mb-5 flex items-center gap-3 font-heading text-page-h1">
-              <ProjectBullet color={project.color} className="size-2.5" />
-              <span className="truncate">{project.name}</span>
-            </h1>
+    <Sheet>
+      <div className="mx-auto w-full max-w-[42rem] py-10">
+        {project && (
+          <h1 className="mb-5 flex items-center gap-3 font-heading text-page-h1">
+            <ProjectBullet color={project.color} className="size-2.5" />
+            <span className="truncate">{project.name}</span>
+          </h1>
+        )}
+        <div className="flex flex-wrap gap-2">
+          <HomeAction label={t('home.newPage')} onClick={create('note')} />
+          {areaOf('board') && <HomeAction label={t('home.newTask')} onClick={create('task')} />}
+          {areaOf('diagram') && (
+            <HomeAction label={t('home.newDiagram')} onClick={create('diagram')} />
           )}
-          <div className="flex flex-wrap gap-2">
-            <HomeAction label={t('home.newPage')} onClick={create('note')} />
-            <HomeAction label={t('home.newTask')} onClick={create('task')} />
-            {areaOf('diagram') && (
-              <HomeAction label={t('home.newDiagram')} onClick={create('diagram')} />
-            )}
-            {createFromFile && (
-              <HomeAction label={t('home.openFile')} icon={FolderOpen} onClick={createFromFile} />
-            )}
-          </div>
-          {recent.length > 0 && (
-            <section className="mt-8">
-              <SectionLabel density="panel" gap="flush" as="h2">
-                {t('home.recentPages')}
-              </SectionLabel>
-              {recent.map(item => (
-                <RecentPage key={item.id} item={item} />
-              ))}
-            </section>
+          {createFromFile && (
+            <HomeAction label={t('home.openFile')} icon={FolderOpen} onClick={createFromFile} />
           )}
         </div>
+        {recent.length > 0 && (
+          <section className="mt-8">
+            <SectionLabel density="panel" gap="flush" as="h2">
+              {t('home.recentPages')}
+            </SectionLabel>
+            {recent.map(item => (
+              <RecentPage key={item.id} item={item} />
+            ))}
+          </section>
+        )}
+      </div>
+    </Sheet>
+  )
+}
+
+// Where a page is about to be, there is paper already.
+export function Sheet({ children }: { children?: ReactNode }) {
+  return (
+    <div className="h-full overflow-y-auto bg-surface [scrollbar-gutter:stable]">
+      <div className="mx-auto flex min-h-full w-full max-w-[50rem] flex-col border-surface-border border-x bg-editor-bg px-8">
+        {children}
       </div>
     </div>
   )

@@ -1,5 +1,5 @@
-import { useRef, useState } from 'react'
-import { useAppStore } from '../../stores'
+import { useRef, useState, useSyncExternalStore } from 'react'
+import { isSessionRestorePending, subscribeSessionRestore, useAppStore } from '../../stores'
 import { ConfirmDialog, useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isSplit, type PaneId, splitView, visibleView } from '../panes'
@@ -8,7 +8,7 @@ import { cancelPendingClose, confirmPendingClose } from '../save/close-tabs'
 import { flushAllPanes } from '../save/pane-registry'
 import { visibleSpaceTabs } from '../space-tabs'
 import { WorkspaceEdgeSplitZones } from './edge-split-zones'
-import { EditorHome } from './editor-home'
+import { EditorHome, Sheet } from './editor-home'
 import { useWorkspaceDoubleClickNewEditorTab } from './tabs'
 import { useWorkspaceStart } from './use-workspace-start'
 import { type PaneSplit, WorkspacePane } from './workspace-pane'
@@ -29,11 +29,12 @@ export function NoteEditorWorkspace() {
 function Panes() {
   const state = useEditorStore()
   const boundary = useAppStore(app => app.activeSpaceProjectIds)
+  const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
   const { activeTabId, otherPaneActiveTabId, tabs } = state
   const visibleCount = visibleSpaceTabs(tabs, boundary, activeTabId, otherPaneActiveTabId).length
   if (visibleCount === 0) {
-    // With an open on its way the home screen would only flash.
-    return state.editorOpening ? null : <EditorHome />
+    // With a page on its way the home screen would only flash.
+    return state.editorOpening || isRestoring ? <Sheet /> : <EditorHome />
   }
   if (isSplit(state)) return <SplitPanes canSplitTabs={visibleCount >= 2} />
   return (

@@ -4,6 +4,7 @@ import { useRef, useState } from 'react'
 import { itemById, useItemsStore } from '../../stores'
 import { cn, Tip, useAutosize, useLocaleTag, useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
+import { isNewPageTitle } from '../save/fresh-drafts'
 import { changeTabTitle } from '../save/tab-titles'
 import { tabOf } from '../state'
 
@@ -56,9 +57,16 @@ export function PageHeaderBlock({ itemId, onLeave }: PageHeaderBlockProps) {
           '-ml-px block w-full resize-none bg-transparent font-heading text-page-title tracking-[-0.014em] outline-none placeholder:text-subtle',
           scrollable ? 'overflow-y-auto' : 'overflow-hidden',
         )}
-        onFocus={() => {
+        // The name of a new page gives way to the first letter.
+        onMouseDown={event => {
+          if (draft !== null || !isNewPageTitle(title)) return
+          event.preventDefault()
+          event.currentTarget.focus()
+        }}
+        onFocus={event => {
           titleBefore.current = title
           setDraft(title)
+          if (isNewPageTitle(title)) event.target.select()
         }}
         onChange={event => edit(event.target.value.replace(/\s*\n\s*/g, ' '))}
         onBlur={() => setDraft(null)}

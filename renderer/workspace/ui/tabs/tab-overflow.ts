@@ -63,11 +63,13 @@ export function useTabOverflow(tabs: readonly BarTab[], activeTabId: string | nu
     }
   }, [measure])
 
-  // Again when the overflow button takes its place: it pushes the last tab out of sight.
+  // Again when the overflow button takes its place, or a tab that is still being restored: they
+  // push the last tab out of sight.
+  const activeIndex = tabs.findIndex(({ itemId }) => itemId === activeTabId)
   // biome-ignore lint/correctness/useExhaustiveDependencies: they move the tabs
   useLayoutEffect(() => {
     if (strip.current) revealActiveTab(strip.current)
-  }, [activeTabId, fit.overflowing, fit.afterTabsDocked])
+  }, [activeTabId, activeIndex, fit.overflowing, fit.afterTabsDocked])
 
   return { strip, emptyZone, ...fit }
 }
