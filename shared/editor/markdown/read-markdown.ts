@@ -375,7 +375,8 @@ class MarkdownReader {
   }
 
   private text(raw: string): string {
-    const text = decodeHTMLStrict(raw)
+    // Most texts hold no entity, and the search for one costs more than the rest.
+    const text = raw.includes('&') ? decodeHTMLStrict(raw) : raw
     if (!text.includes('[[')) return escapeText(text)
     let html = ''
     let end = 0
