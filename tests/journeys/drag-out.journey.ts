@@ -70,6 +70,7 @@ test('a page leaves the window as a file', async ({ app }) => {
   await mouse('mousePressed', onRow)
   await mouse('mouseReleased', onRow)
   expect(await drag({ x: link.x + 5, y: link.y + 5 }, 0)).toEqual([])
+  await expect(page.locator('[data-workspace-tab]', { hasText: 'смета.txt' })).toBeVisible()
 
   expect(await drag(onRow)).toEqual(['смета.txt'])
   const folder = join(app.home, 'dragged')
