@@ -13,6 +13,8 @@ export interface Areas {
   ItemPanel?: ComponentType
   TabStrip?: ComponentType
   Editor?: ComponentType
+  // The ways to make something, where there is nothing yet.
+  EditorHome?: ComponentType
   Chat?: ComponentType
   QuickSearch?: ComponentType
   // Makes a project or edits one, as the root's store says.

@@ -2,7 +2,12 @@ import { DragOverlay } from '../dnd'
 import { picturesArrived, RichPage, toggleOutline } from '../page-editor'
 import { ProjectDialogs, Sidebar, SidebarOverlays } from '../sidebar'
 import { awaitBeforeExit, useEditorStore } from '../workspace'
-import { NoteEditorWorkspace, registerItemEditor, TitlebarTabStrip } from '../workspace/ui'
+import {
+  EditorHome,
+  NoteEditorWorkspace,
+  registerItemEditor,
+  TitlebarTabStrip,
+} from '../workspace/ui'
 import { areas } from './areas'
 
 // Puts the areas into their places in the window. Loaded once, before the first frame.
@@ -14,5 +19,6 @@ areas.Sidebar = Sidebar
 areas.ProjectDialogs = ProjectDialogs
 areas.overlays = [SidebarOverlays, DragOverlay]
 areas.Editor = NoteEditorWorkspace
+areas.EditorHome = EditorHome
 areas.TabStrip = TitlebarTabStrip
 areas.toggleOutline = () => toggleOutline(useEditorStore.getState().focusedPane)

@@ -4,8 +4,8 @@ import { Virtuoso } from 'react-virtuoso'
 import type { Item, Project } from '../../shared/records'
 import { ICONS, ProjectBullet, useAppStore, useItemsStore } from '../stores'
 import { ICON_SM } from '../ui'
-import { EditorHome } from '../workspace/ui'
 import { useSpaceItems } from './active-space'
+import { areas } from './areas'
 import { useShell } from './shell'
 
 type Row = { kind: 'project'; project: Project } | { kind: 'item'; item: Item }
@@ -23,8 +23,8 @@ export function StoreOverview() {
     return rowsOf(projects, items)
   }, [space.activeProjects, currentProjectId, items])
 
-  // Nothing to show yet: the ways to make something.
-  if (isLoaded && !rows.some(row => row.kind === 'item')) return <EditorHome />
+  const { EditorHome } = areas
+  if (EditorHome && isLoaded && !rows.some(row => row.kind === 'item')) return <EditorHome />
   return (
     <div className="h-full overflow-hidden bg-surface px-6 [scrollbar-gutter:stable]">
       <div className="mx-auto h-full max-w-[800px] border-surface-border border-x bg-editor-bg">

@@ -8,6 +8,7 @@ import {
   blockInsertRange,
   emptyParagraph,
   replaceNodeSelectionWithCaret,
+  setCaretBehind,
 } from './core/document-rules'
 import { textWidth } from './images/image-size'
 
@@ -211,8 +212,8 @@ function insertAt(view: EditorView, pos: number, end: number, node: Node): void 
 function insertAndGoOn(view: EditorView, node: Node, place: { from: number; to: number }): void {
   const tr = view.state.tr.replaceRangeWith(place.from, place.to, node)
   const pos = positionOf(tr.doc, node, place.from)
-  if (pos !== null) tr.setSelection(TextSelection.near(tr.doc.resolve(pos + node.nodeSize)))
-  view.dispatch(replaceNodeSelectionWithCaret(tr).scrollIntoView())
+  if (pos !== null) setCaretBehind(tr, pos + node.nodeSize)
+  view.dispatch(tr.scrollIntoView())
   view.focus()
 }
 

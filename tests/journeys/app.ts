@@ -1,7 +1,7 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { test as base } from '@playwright/test'
+import { test as base, expect, type Page } from '@playwright/test'
 import { ProgramWindow, remove } from '../window'
 
 // The program as a user starts it, on a store of its own.
@@ -16,4 +16,10 @@ export const test = base.extend<{ app: ProgramWindow }>({
     await remove(app.home)
   },
 })
-export { expect } from '@playwright/test'
+export { expect }
+
+// A new store greets its user first.
+export async function leaveWelcome(page: Page): Promise<void> {
+  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
+  await page.keyboard.press('Escape')
+}

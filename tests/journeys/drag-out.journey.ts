@@ -1,14 +1,13 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from './app'
+import { expect, leaveWelcome, test } from './app'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
 test('a page leaves the window as a file', async ({ app }) => {
   const { page } = app
-  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
-  await page.keyboard.press('Escape')
+  await leaveWelcome(page)
   await page.evaluate(async () => {
     const { invoke } = window.api
     const [project] = await invoke('projects:list')

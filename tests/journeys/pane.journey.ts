@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
 import { startProgram } from '../program'
 import { remove } from '../window'
-import { expect, test } from './app'
+import { expect, leaveWelcome, test } from './app'
 import { makeCuttable } from './connection'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
@@ -22,9 +22,8 @@ async function newTextPage(page: Page): Promise<void> {
   await expect(code(page)).toBeFocused()
 }
 
-async function leaveWelcome(page: Page): Promise<void> {
-  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
-  await page.keyboard.press('Escape')
+async function begin(page: Page): Promise<void> {
+  await leaveWelcome(page)
   // A new store opens with a page to write on.
   await expect(rich(page)).toBeFocused()
 }
@@ -35,7 +34,7 @@ test('what can’t be saved is told, never closed away, and saved as soon as it 
   const { page } = app
   await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
   await makeCuttable(page)
-  await leaveWelcome(page)
+  await begin(page)
   await newTextPage(page)
   await page.keyboard.type('раз')
   await expect(page.getByText(/^Сохранено/)).toBeVisible()
@@ -60,7 +59,7 @@ test('what can’t be saved is told, never closed away, and saved as soon as it 
 
 test('a title is kept while it is still being typed', async ({ app }) => {
   const title = () => app.page.getByRole('textbox', { name: 'Заголовок страницы' })
-  await leaveWelcome(app.page)
+  await begin(app.page)
   await title().fill('Поездка')
   await app.page.keyboard.press('Control+KeyW')
   await expect(title()).toBeHidden()
@@ -92,7 +91,7 @@ test('a title is kept while it is still being typed', async ({ app }) => {
 
 test('both panes of a split keep what was typed last', async ({ app }) => {
   const { page } = app
-  await leaveWelcome(page)
+  await begin(page)
   await page.keyboard.type('слева')
   await newTextPage(page)
   await page.keyboard.press('Control+Backslash')
@@ -114,7 +113,7 @@ test('both panes of a split keep what was typed last', async ({ app }) => {
 
 test('a version is saved by its name, and stays listed after later edits', async ({ app }) => {
   const { page } = app
-  await leaveWelcome(page)
+  await begin(page)
   await newTextPage(page)
   await takeConnection(page)
   await makeTrouble(page, 'refuse', 60_000)
@@ -146,7 +145,7 @@ test('in a plain browser, what was pasted last is stored when the tab closes', a
     const page = await browser.newPage()
     await page.goto(program.address)
     await page.waitForFunction(() => 'api' in window)
-    await leaveWelcome(page)
+    await begin(page)
     await rich(page).evaluate(text => {
       const clipboardData = new DataTransfer()
       clipboardData.setData('text/plain', 'из письма')

@@ -1,12 +1,11 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './app'
+import { expect, leaveWelcome, test } from './app'
 
 const text = (page: Page) => page.getByRole('textbox', { name: 'Текст заметки' })
 const tabs = (page: Page) => page.locator('[data-workspace-tab]')
 
 async function begin(page: Page): Promise<void> {
-  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
-  await page.keyboard.press('Escape')
+  await leaveWelcome(page)
   await expect(text(page)).toBeFocused()
 }
 

@@ -1,12 +1,11 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './app'
+import { expect, leaveWelcome, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
 test('pages, folders and projects are dragged to their place', async ({ app }) => {
   const { page } = app
-  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
-  await page.keyboard.press('Escape')
+  await leaveWelcome(page)
   await page.evaluate(async () => {
     const { invoke } = window.api
     const [project] = await invoke('projects:list')
@@ -68,8 +67,7 @@ test('the keyboard alone moves a page into a folder, and the folder into another
   app,
 }) => {
   const { page } = app
-  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
-  await page.keyboard.press('Escape')
+  await leaveWelcome(page)
   await page.evaluate(async () => {
     const { invoke } = window.api
     const [project] = await invoke('projects:list')
@@ -119,8 +117,7 @@ test('after each of a hundred drags, window and store show the row where the lin
 }) => {
   test.slow()
   const { page } = app
-  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
-  await page.keyboard.press('Escape')
+  await leaveWelcome(page)
   await page.evaluate(async () => {
     const { invoke } = window.api
     for (const name of ['бета', 'Альфа']) {

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import type { ProgramWindow } from '../window'
-import { expect, test } from './app'
+import { expect, leaveWelcome, test } from './app'
 import { makeTrouble, type Trouble, takeConnection } from './troubled-connection'
 
 // Somebody types without a pause into a document and a text page, while the backend fails
@@ -53,8 +53,7 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
 }
 
 async function createPages(page: Page): Promise<Record<PageKind, WrittenPage>> {
-  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
-  await page.keyboard.press('Escape')
+  await leaveWelcome(page)
   await expect(editor(page, 'document')).toBeFocused()
   await page.keyboard.insertText(longText)
   await page.keyboard.press('Enter')

@@ -1,13 +1,12 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './app'
+import { expect, leaveWelcome, test } from './app'
 
 declare const window: { api: import('../../bridge/page-bridge').PageBridge }
 
 const text = (page: Page) => page.locator('.ProseMirror')
 
 async function newPage(page: Page): Promise<void> {
-  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
-  await page.keyboard.press('Escape')
+  await leaveWelcome(page)
   // A new store opens with a page to write on.
   await expect(text(page)).toBeFocused()
   await page.keyboard.press('Control+KeyN')

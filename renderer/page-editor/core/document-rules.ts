@@ -62,7 +62,7 @@ export function setCaretBehind(tr: Transaction, pos: number): Transaction {
   if (isLast && $pos.parent.canReplaceWith($pos.index(), $pos.index(), line.type)) {
     tr.insert(pos, line)
   }
-  return tr.setSelection(Selection.near(tr.doc.resolve(pos), 1))
+  return replaceNodeSelectionWithCaret(tr.setSelection(Selection.near(tr.doc.resolve(pos), 1)))
 }
 
 // Where a block goes: it takes the place of an empty line, and splits a full one.

@@ -6,11 +6,7 @@ import { classifyIngest } from '../../data'
 import { formatFileSize, imageMimeForName } from '../../stores'
 import { invoke, pageBridge, translateCached, useToastStore } from '../../ui'
 import { defaultInsertImageWidth } from '../commands'
-import {
-  blockInsertRange,
-  replaceNodeSelectionWithCaret,
-  setCaretBehind,
-} from '../core/document-rules'
+import { blockInsertRange, setCaretBehind } from '../core/document-rules'
 import { scrollCursorToView } from '../navigation/scroll-plugins'
 import { expectPicture, type PictureOutcome, shownArrivals } from './arriving-pictures'
 import { displayScaleOf, pastedBitmapWidth } from './image-size'
@@ -128,7 +124,7 @@ function insertArriving(
   tr.mapping.maps.at(-1)?.forEach((_from, _to, _start, end) => {
     behind = end
   })
-  view.dispatch(replaceNodeSelectionWithCaret(setCaretBehind(tr, behind)))
+  view.dispatch(setCaretBehind(tr, behind))
   view.focus()
 
   const { selection } = view.state

@@ -12,7 +12,7 @@ import {
   parseClipboardGrid,
   pasteGridIntoTable,
 } from '../clipboard-grid'
-import { replaceNodeSelectionWithCaret, setCaretBehind } from '../core/document-rules'
+import { setCaretBehind } from '../core/document-rules'
 import { applyLinkToRange } from '../links/link-ranges'
 import { parseClipboardColWidths } from './column-widths'
 import { settleForeignCode } from './foreign-code'
@@ -116,7 +116,7 @@ export function pastePlugin(): Plugin {
       const isPasted = transactions.some(tr => tr.getMeta('paste'))
       const { selection, tr } = state
       if (!isPasted || !(selection instanceof NodeSelection)) return null
-      return replaceNodeSelectionWithCaret(setCaretBehind(tr, selection.to))
+      return setCaretBehind(tr, selection.to)
     },
     props: {
       transformPastedHTML(html) {
