@@ -100,6 +100,9 @@ test('a key pressed while the window is busy acts where the caret is', async ({ 
   const { page } = app
   const { keyboard } = page
   await newPage(page)
+  // In a page that has just got the focus, a caret at its very beginning is the browser's.
+  await keyboard.type('а')
+  await keyboard.press('Enter')
   await keyboard.type('абвг')
   await page.evaluate(() => {
     setTimeout(() => {
@@ -108,7 +111,7 @@ test('a key pressed while the window is busy acts where the caret is', async ({ 
     })
   })
   await Promise.all([keyboard.press('Home'), keyboard.press('Delete')])
-  await expect(text(page)).toHaveText('бвг')
+  await expect(text(page).locator('> p')).toHaveText(['а', 'бвг'])
 })
 
 test('whoever writes goes on writing: below the text, after a tick, in code, in the next tab', async ({
