@@ -9,16 +9,9 @@ import {
   spaceIdOfProject,
   type WorkspaceSpace,
 } from '../../shared/spaces'
-import { applySpaceSelection } from '../data'
-import {
-  isSessionRestorePending,
-  itemById,
-  localizedDefaultSpaceName,
-  subscribeSessionRestore,
-  useAppStore,
-  useItemsStore,
-  useProjectsStore,
-} from '../stores'
+import { itemById, useItemsStore } from '../items'
+import { applySpaceSelection, localizedDefaultSpaceName, useProjectsStore } from '../projects'
+import { isSessionRestorePending, subscribeSessionRestore, useAppStore } from '../shell'
 import { invoke, useT } from '../ui'
 import { resolveSpaceTabAction, switchTabsToSpace, tabOf, useEditorStore } from '../workspace'
 import { useShellStore } from './shell-store'

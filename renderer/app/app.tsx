@@ -7,10 +7,11 @@ import {
   useMacTitleRow,
   ViewRail,
 } from '../chrome'
-import { useEventNotifications, useRemapConfirm } from '../data'
-import { hasDemoCorpus, useAppStore, useProjectsStore } from '../stores'
+import { hasDemoCorpus, useProjectsStore, useRemapConfirm } from '../projects'
+import { useEventNotifications } from '../reminders'
+import { useAppStore, workspacePorts } from '../shell'
 import { cn, EditorContextMenuHost, ToastHost, TooltipProvider, useToastAreaRef } from '../ui'
-import { isSplit, runWithoutCapture, useEditorStore, workspacePorts } from '../workspace'
+import { isSplit, runWithoutCapture, useEditorStore } from '../workspace'
 import { selectSpace, useActiveSpace } from './active-space'
 import { areas } from './areas'
 import {

@@ -1,12 +1,7 @@
 import type { NavigateEvents } from '../../shared/channels/navigate'
-import { takeMirrorRemovalNotice } from '../data'
-import { navigateToProjectHome } from '../sidebar'
-import {
-  cancelDeferredItemsRefresh,
-  emitItemFilesChanged,
-  refreshItemsOrDefer,
-  useAppStore,
-} from '../stores'
+import { takeMirrorRemovalNotice } from '../assistant'
+import { cancelDeferredItemsRefresh, emitItemFilesChanged, refreshItemsOrDefer } from '../items'
+import { claimStartupLanding, useAppStore, useBuildInfoStore, workspacePorts } from '../shell'
 import {
   invoke,
   localizeIpcError,
@@ -16,15 +11,13 @@ import {
   useToastStore,
 } from '../ui'
 import {
-  claimStartupLanding,
+  navigateToProjectHome,
   runExitFlush,
   runWithoutCapture,
   useEditorStore,
   useItemLockStore,
-  workspacePorts,
 } from '../workspace'
 import { areas } from './areas'
-import { useBuildInfoStore } from './build-info-store'
 import { all, subscribeChatRevocation, subscribePendingRevealRevocation } from './chat-revocation'
 import { onComing } from './coming-events'
 import { useShellStore } from './shell-store'

@@ -1,5 +1,5 @@
-import { hydrateChatHistory, useChatStore } from '../data'
-import { usePendingRevealStore } from '../stores'
+import { hydrateChatHistory, useChatStore } from '../assistant'
+import { usePendingRevealStore } from '../items'
 import { invoke, on } from '../ui'
 import { onComing } from './coming-events'
 

@@ -1,20 +1,21 @@
 import { LoaderCircle } from 'lucide-react'
 import { useId } from 'react'
 import {
-  deleteConfirmText,
-  itemOperations,
-  remapConfirmPresentation,
-  type useRemapConfirm,
-} from '../data'
-import {
-  createSingleFlight,
   type DeleteConfirmTarget,
   type DeleteTarget,
+  deleteConfirmText,
   deleteTargetKind,
+  itemOperations,
+  usePageActionsStore,
+} from '../items'
+import { remapConfirmPresentation, type useRemapConfirm } from '../projects'
+import {
+  createSingleFlight,
   useAppStore,
   useConfirmStore,
-  usePageActionsStore,
-} from '../stores'
+  useConvertBusyStore,
+  workspacePorts,
+} from '../shell'
 import {
   ConfirmDialog,
   ICON_LG,
@@ -24,8 +25,7 @@ import {
   useT,
   useToastStore,
 } from '../ui'
-import { tabOf, useEditorStore, workspacePorts } from '../workspace'
-import { useConvertBusyStore } from './convert-busy-store'
+import { tabOf, useEditorStore } from '../workspace'
 import type { RootHandlers } from './root-handlers'
 import { useShellStore } from './shell-store'
 import { refreshSoon } from './workspace-refresh'

@@ -1,10 +1,8 @@
 import { useEffect } from 'react'
-import { areaOf } from '../chrome'
-import { createOperations } from '../data'
-import { useAppStore } from '../stores'
+import { createOperations } from '../items'
+import { areaOf, hasMod, matchesFromFileHotkey, useAppStore } from '../shell'
 import { isAnyModalOpen } from '../ui'
 import { areas } from './areas'
-import { hasMod, matchesFromFileHotkey } from './hotkey-rules'
 
 // The editable bodies of pages. In any other field the keys belong to the field.
 export const EDITOR_BODY_ROOTS = '.cm-content, .ProseMirror'

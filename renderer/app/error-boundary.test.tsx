@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, it, vi } from 'vitest'
-import { connectPage } from '../data/testing'
+import { connectPage } from '../shell/testing'
 import { ErrorBoundary } from './error-boundary'
 import { buildErrorReport } from './error-report'
 

@@ -1,9 +1,8 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import type { BuildInfo } from '../../shared/build-info'
+import { recordRendererEvent, workspacePorts } from '../shell'
 import { Button, DIALOG_BUTTON_CLASS, invoke, pageBridge, translateCached as t } from '../ui'
-import { workspacePorts } from '../workspace'
 import { buildErrorReport, type ErrorZone } from './error-report'
-import { recordRendererEvent } from './telemetry'
 
 interface ErrorBoundaryProps {
   // Of a part that fails on its own. Without it the boundary stands for the whole window.

@@ -1,5 +1,5 @@
 import type { BuildInfo } from '../../shared/build-info'
-import type { MessageKey } from '../ui'
+import type { MessageKey } from '../../shared/messages'
 
 // What the user can hand on after a fault. It names neither the error's message nor its
 // stack: both can hold words of a page.

@@ -1,12 +1,17 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Item } from '../../shared/records'
-import { useAppStore } from '../stores'
-import { connectWorkspacePorts, useEditorStore } from '../workspace'
+import {
+  connectWorkspacePorts,
+  isPrintHotkey,
+  isWorkspaceHotkey,
+  matchesFromFileHotkey,
+  useAppStore,
+} from '../shell'
+import { useEditorStore } from '../workspace'
 import { areas } from './areas'
 import { createByHotkey } from './create-hotkeys'
 import { onKeyDown } from './global-hotkeys'
-import { isPrintHotkey, isWorkspaceHotkey, matchesFromFileHotkey } from './hotkey-rules'
 
 type Keys = Partial<Pick<KeyboardEvent, 'key' | 'code' | 'repeat'>> & { with?: string }
 

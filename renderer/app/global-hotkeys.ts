@@ -1,21 +1,8 @@
 import { useEffect } from 'react'
 import { matchesCheatSheetHotkey } from '../chrome'
-import { flushPendingEditorSaves, itemById, useAppStore, useItemsStore } from '../stores'
-import { isAnyModalOpen } from '../ui'
+import { itemById, useItemsStore } from '../items'
 import {
-  isSplit,
-  popClosedTab,
-  spaceBoundary,
-  splitView,
-  tabOf,
-  useEditorStore,
-  useNavHistoryStore,
-  visibleSpaceTabs,
-  type WorkspaceTab,
-  workspacePorts,
-} from '../workspace'
-import { areas } from './areas'
-import {
+  flushPendingEditorSaves,
   isPrintHotkey,
   isWorkspaceHotkey,
   type KeyPress,
@@ -31,7 +18,22 @@ import {
   matchesWorkspaceFullscreenHotkey,
   matchFocusPaneHotkey,
   matchGotoTabHotkey,
-} from './hotkey-rules'
+  useAppStore,
+  workspacePorts,
+} from '../shell'
+import { isAnyModalOpen } from '../ui'
+import {
+  isSplit,
+  popClosedTab,
+  spaceBoundary,
+  splitView,
+  tabOf,
+  useEditorStore,
+  useNavHistoryStore,
+  visibleSpaceTabs,
+  type WorkspaceTab,
+} from '../workspace'
+import { areas } from './areas'
 
 // The keys of the whole window. They act inside texts too, unless the focused part keeps
 // the key to itself.

@@ -6,10 +6,10 @@ import '../ui/styles/index.css'
 // Connects the stores with the tabs, before anything is opened.
 import '../workspace'
 import './mount-areas'
+import { installRendererTelemetry } from '../shell'
 import { applyBootTheme, installDomTips, LocaleProvider, pageBridge, ThemeProvider } from '../ui'
 import { App } from './app'
 import { ErrorBoundary } from './error-boundary'
-import { installRendererTelemetry } from './telemetry'
 import { resolveWebLinkTip } from './web-link-tips'
 
 // First of all: the first frame has the saved theme.

@@ -1,13 +1,15 @@
 import { DragOverlay } from '../dnd'
 import { picturesArrived, RichPage, toggleOutline } from '../page-editor'
-import { ProjectDialogs, Sidebar, SidebarOverlays } from '../sidebar'
-import { awaitBeforeExit, useEditorStore } from '../workspace'
+import { ProjectDialogs } from '../projects'
+import { Sidebar, SidebarOverlays } from '../sidebar'
 import {
+  awaitBeforeExit,
   EditorHome,
   NoteEditorWorkspace,
   registerItemEditor,
   TitlebarTabStrip,
-} from '../workspace/ui'
+  useEditorStore,
+} from '../workspace'
 import { areas } from './areas'
 
 // Puts the areas into their places in the window. Loaded once, before the first frame.

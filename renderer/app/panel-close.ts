@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useAppStore } from '../stores'
+import { useAppStore } from '../shell'
 import { useEditorStore } from '../workspace'
 import { useShellStore } from './shell-store'
 import { refreshRecent, refreshSoon } from './workspace-refresh'

@@ -1,23 +1,18 @@
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
-import { itemOperations } from '../data'
+import { itemOperations, useItemsStore } from '../items'
+import { useProjectsStore } from '../projects'
 import {
   isSessionRestorePending,
+  markUiReady,
   subscribeSessionRestore,
   useAppStore,
-  useItemsStore,
-  useProjectsStore,
-} from '../stores'
-import { pageBridge } from '../ui'
-import {
-  setSidebarTitlePatcher,
-  syncOpenTabsFromRefetch,
-  useEditorStore,
   workspacePorts,
-} from '../workspace'
+} from '../shell'
+import { pageBridge } from '../ui'
+import { setSidebarTitlePatcher, syncOpenTabsFromRefetch, useEditorStore } from '../workspace'
 import { areas } from './areas'
 import { subscribeBackendEvents } from './backend-events'
 import { useShellStore } from './shell-store'
-import { markUiReady } from './ui-ready'
 import { checkStorage, refreshOnFocus, refreshWorkspace } from './workspace-refresh'
 
 // What runs as long as the main window is open.

@@ -1,32 +1,32 @@
+import type { AppChannels } from '../../shared/channels'
 import type { PayloadOf } from '../../shared/channels/channel'
-import type { AppChannels } from '../../shared/channels/index'
 import type { Item, ItemType, Project, ProjectItemFolder } from '../../shared/records'
 import { DEFAULT_SPACE_ID, filterProjectsBySpace } from '../../shared/spaces'
 import {
+  activeProjects,
   type CreateOptions,
   createOperations,
   deleteConfirmTargetFromTree,
-  itemOperations,
-  projectOperations,
-  type RemapInput,
-} from '../data'
-import {
-  activeProjects,
   itemById,
+  itemOperations,
   pickSpaceQuickAddProjectId,
   resolveCreateProjectFolderId,
-  type SidebarOrder,
-  useAppStore,
   useItemsStore,
   usePageActionsStore,
+} from '../items'
+import {
+  folderOperations,
+  projectOperations,
+  type RemapInput,
+  type SidebarOrder,
   useProjectsStore,
-} from '../stores'
+} from '../projects'
+import { useAppStore, workspacePorts } from '../shell'
 import { invoke, translateCached as t, useToastStore } from '../ui'
-import { useEditorStore, workspacePorts } from '../workspace'
+import { useEditorStore } from '../workspace'
 import { selectSpace } from './active-space'
 import { useShellStore } from './shell-store'
 import { armStarterPage, closeAndCreateStarterPage } from './starter-page'
-import { folderOperations } from './use-folders'
 import { refreshSoon, refreshWorkspace } from './workspace-refresh'
 
 // What sidebar, top bar, board, calendar and the project dialogs ask for. Each sends its

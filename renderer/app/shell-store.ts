@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import type { RecentItem, TodayData } from '../../shared/channel-payloads'
 import type { Project } from '../../shared/records'
-import { patchTodayItemTitle, placeTodayItems, type SidebarOrder } from '../stores'
+import { patchTodayItemTitle, placeTodayItems, type SidebarOrder } from '../projects'
 
 export interface ItemFolderToDelete {
   projectId: string

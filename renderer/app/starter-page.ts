@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom'
-import { createOperations } from '../data'
+import { createOperations } from '../items'
 
 // A new project opens with its first page. It is made when the dialog that made the
 // project closes.

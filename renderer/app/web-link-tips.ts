@@ -1,4 +1,4 @@
-import { isWebLinkAnchor } from '../stores'
+import { isWebLinkAnchor } from '../shell'
 import { DOM_TIP_ATTR, type ResolvedTip } from '../ui'
 
 // Over a link to the web its real address shows: its text can say anything.

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect } from 'react'
-import { useAppStore } from '../stores'
+import { useAppStore } from '../shell'
 import { FLOATING_POPOVER_ATTR } from '../ui'
 
 export const DEFAULT_REVEAL_MS = 800

@@ -1,15 +1,11 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
-import { connectPage } from '../data/testing'
-import {
-  cancelDeferredItemsRefresh,
-  refreshItemsOrDefer,
-  suppressItemsRefresh,
-  useAppStore,
-  useItemsStore,
-  useProjectsStore,
-} from '../stores'
+import { cancelDeferredItemsRefresh, refreshItemsOrDefer, useItemsStore } from '../items'
+import { suppressItemsRefresh } from '../items/store/items-refresh'
+import { useProjectsStore } from '../projects'
+import { useAppStore } from '../shell'
+import { connectPage } from '../shell/testing'
 import { useShellStore } from './shell-store'
 import { checkStorage, refreshSoon, refreshWorkspace } from './workspace-refresh'
 

@@ -2,19 +2,13 @@ import type { RecentItem } from '../../shared/channel-payloads'
 import { resolveKanbanDoneDisplay, resolveKanbanDoneHideDays } from '../../shared/done-display'
 import { normalizePrioritySettings } from '../../shared/priorities'
 import type { AppSettings } from '../../shared/settings-record'
+import { hydrateChatHistory, takeMirrorRemovalNotice } from '../assistant'
 import { resolveFirstRunStage } from '../chrome'
-import {
-  hydrateChatHistory,
-  itemOperations,
-  projectOperations,
-  takeMirrorRemovalNotice,
-} from '../data'
-import { useAppStore } from '../stores'
+import { itemOperations } from '../items'
+import { projectOperations } from '../projects'
+import { keepUnchanged, markUiReady, useAppStore, useBuildInfoStore } from '../shell'
 import { invoke } from '../ui'
-import { useBuildInfoStore } from './build-info-store'
-import { keepUnchanged } from './keep-unchanged'
 import { useShellStore } from './shell-store'
-import { markUiReady } from './ui-ready'
 
 // The shared stores are copies of what the backend holds. A refresh reads them again, one
 // request after the other, so that no frame has to wait for more than one answer.

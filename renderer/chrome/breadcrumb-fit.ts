@@ -1,6 +1,6 @@
 import type { Scope } from '../../shared/channel-payloads'
 import type { ProjectItemFolder } from '../../shared/records'
-import type { SurfaceMode } from './surface'
+import type { SurfaceMode } from '../workspace'
 
 export interface Crumb {
   id: string

@@ -1,25 +1,23 @@
 import { ChevronRight } from 'lucide-react'
 import { type FocusEvent, Fragment, type ReactNode, useLayoutEffect, useRef } from 'react'
 import type { ProjectItemFolder } from '../../shared/records'
+import { itemById, ProjectBullet, useItemsStore } from '../items'
+import { useProjectsStore } from '../projects'
 import {
-  itemById,
-  ProjectBullet,
+  areaOf,
+  type RevealTarget,
   useAppStore,
-  useItemsStore,
-  useProjectsStore,
   useScopeStore,
-} from '../stores'
+  useSidebarRevealStore,
+} from '../shell'
 import { cn, ICON_SM, Tip, useT } from '../ui'
-import { tabOf, useEditorStore } from '../workspace'
-import { areaOf } from './areas'
+import { type SurfaceMode, tabOf, useEditorStore } from '../workspace'
 import {
   buildItemFolderPath,
   collapseItemFolderPath,
   resolveBreadcrumbRoot,
 } from './breadcrumb-fit'
 import { NO_DRAG_CLASS } from './drag-region'
-import { type RevealTarget, useSidebarRevealStore } from './sidebar-reveal-store'
-import type { SurfaceMode } from './surface'
 
 export type ItemFoldersByProject = Readonly<Record<string, readonly ProjectItemFolder[]>>
 

@@ -1,17 +1,14 @@
 import { Keyboard } from 'lucide-react'
-import { HOTKEY_GROUPS, type HotkeyEntry, type HotkeyGroup, useAppStore } from '../stores'
+import type { MessageKey } from '../../shared/messages'
 import {
-  cn,
-  formatHotkey,
-  ICON_MD,
-  Kbd,
-  type MessageKey,
-  ModalShell,
-  SectionLabel,
-  uiPlatform,
-  useT,
-} from '../ui'
-import { type AreaId, areaOf } from './areas'
+  type AreaId,
+  areaOf,
+  HOTKEY_GROUPS,
+  type HotkeyEntry,
+  type HotkeyGroup,
+  useAppStore,
+} from '../shell'
+import { cn, formatHotkey, ICON_MD, Kbd, ModalShell, SectionLabel, uiPlatform, useT } from '../ui'
 
 // With any modifier.
 export function matchesCheatSheetHotkey(event: Pick<KeyboardEvent, 'key'>): boolean {

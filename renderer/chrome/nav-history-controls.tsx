@@ -7,7 +7,9 @@ import {
   SquareCheck,
 } from 'lucide-react'
 import { type MouseEvent, useEffect, useRef, useState } from 'react'
-import { ICONS, PAGE_ICON, ProjectBullet, useProjectsStore } from '../stores'
+import type { Translate } from '../../shared/translate'
+import { ICONS, PAGE_ICON, ProjectBullet } from '../items'
+import { useProjectsStore } from '../projects'
 import {
   Button,
   cn,
@@ -18,7 +20,6 @@ import {
   PANEL_AUTOFOCUS_ATTR,
   Popover,
   Tip,
-  type Translate,
   useT,
 } from '../ui'
 import { type NavLocation, useNavHistoryStore } from '../workspace'

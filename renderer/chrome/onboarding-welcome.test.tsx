@@ -2,11 +2,9 @@
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { useBuildInfoStore } from '../app'
-import { connectPage } from '../data/testing'
-import { useAppStore } from '../stores'
+import { registerArea, useAppStore, useBuildInfoStore } from '../shell'
+import { connectPage } from '../shell/testing'
 import { ConfirmDialog, ESC_OWNER_ATTR, Popover, useToastStore } from '../ui'
-import { registerArea } from './areas'
 import { OnboardingWelcome } from './onboarding-welcome'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)

@@ -2,8 +2,7 @@ import { Eye, FilePlus2, FolderInput, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { AppSettings } from '../../shared/settings-record'
-import { useBuildInfoStore } from '../app'
-import { useAppStore } from '../stores'
+import { areaOf, useAppStore, useBuildInfoStore } from '../shell'
 import {
   Button,
   cn,
@@ -15,7 +14,6 @@ import {
   useT,
   useToastStore,
 } from '../ui'
-import { areaOf } from './areas'
 
 export function resolveFirstRunStage(
   settings: Pick<AppSettings, 'onboardingComplete'>,

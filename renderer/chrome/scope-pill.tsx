@@ -3,7 +3,9 @@ import { type MouseEvent, type ReactNode, useState } from 'react'
 import { SCOPE_ALL, type Scope } from '../../shared/channel-payloads'
 import type { Project, ProjectFolder } from '../../shared/records'
 import type { WorkspaceSpace } from '../../shared/spaces'
-import { ProjectBullet, useAppStore, useProjectsStore, useScopeStore } from '../stores'
+import { ProjectBullet } from '../items'
+import { describeScope, useProjectsStore } from '../projects'
+import { areaOf, useAppStore, useScopeStore } from '../shell'
 import {
   Button,
   cn,
@@ -18,10 +20,8 @@ import {
   Tip,
   useT,
 } from '../ui'
-import { areaOf } from './areas'
 import { NO_DRAG_CLASS } from './drag-region'
 import { moveMenuFocus } from './menu-focus'
-import { describeScope } from './scope-labels'
 
 export interface ScopePillProps {
   // Of the active space, archived ones as well.

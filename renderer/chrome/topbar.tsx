@@ -2,22 +2,21 @@ import { MessageCircle, PanelLeftClose, PanelLeftOpen, Search } from 'lucide-rea
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import type { Project, ProjectFolder } from '../../shared/records'
 import type { WorkspaceSpace } from '../../shared/spaces'
-import { useChatStore } from '../data'
-import { useAppStore } from '../stores'
+import { useChatStore } from '../assistant'
+import { areaOf, type ChromeAreas, useAppStore } from '../shell'
+import { SyncStatusPill } from '../sync'
 import { Button, cn, ICON_MD, Tip, useT } from '../ui'
-import { areaOf, type ChromeAreas } from './areas'
-import { ActiveTabBreadcrumb, type ItemFoldersByProject } from './breadcrumbs'
-import { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'
-import type { MacTitleRow } from './mac-title-row'
-import { NavHistoryControls } from './nav-history-controls'
-import { ScopePill, SurfaceScopeLabel } from './scope-pill'
 import {
   type SurfaceMode,
   useLayoutChromeLocked,
   useSidebarSurfaceMode,
   useSidebarVisible,
-} from './surface'
-import { SyncStatusPill } from './sync-pill'
+} from '../workspace'
+import { ActiveTabBreadcrumb, type ItemFoldersByProject } from './breadcrumbs'
+import { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'
+import type { MacTitleRow } from './mac-title-row'
+import { NavHistoryControls } from './nav-history-controls'
+import { ScopePill, SurfaceScopeLabel } from './scope-pill'
 import { UiZoomPill } from './ui-zoom-pill'
 import { VIEW_RAIL_WIDTH_PX } from './view-rail'
 import { requestWindow, WindowControls } from './window-controls'

@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, expect, it, vi } from 'vitest'
-import { connectPage } from '../data/testing'
+import { connectPage } from '../shell/testing'
 import { TooltipProvider, useToastStore } from '../ui'
 import { UiZoomPill } from './ui-zoom-pill'
 

@@ -1,9 +1,7 @@
 import { Calendar, FileText, LayoutGrid, type LucideIcon, Settings } from 'lucide-react'
-import { useAppStore } from '../stores'
+import { areaOf, useAppStore } from '../shell'
 import { cn, ICON_LG, Tip, useT } from '../ui'
-import { captureLocation, useEditorStore } from '../workspace'
-import { areaOf } from './areas'
-import { useSidebarSurfaceMode } from './surface'
+import { captureLocation, useEditorStore, useSidebarSurfaceMode } from '../workspace'
 
 export const VIEW_RAIL_WIDTH_PX = 44
 

@@ -1,16 +1,13 @@
 import { getBoardColumnIds } from '../../shared/kanban-columns'
-import {
-  crossSurfaceExecutors,
-  itemById,
-  useAppStore,
-  useItemsStore,
-  useProjectsStore,
-} from '../stores'
+import { itemById, useItemsStore } from '../items'
+import { useProjectsStore } from '../projects'
+import { useAppStore } from '../shell'
 import {
   type CrossSurfaceHoverResult,
   type DragCommitBase,
   getBoardSelectedIds,
 } from './drag-registry'
+import { crossSurfaceExecutors } from './drag-support'
 import {
   type CrossSurfaceVerdict,
   classifyCrossSurfaceZone,

@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { dragGhostClass } from '../stores'
 import { cn, useLocaleTag, useT } from '../ui'
 import { commitCrossSurface, crossSurfaceHover } from './cross-surface'
 import { useDragContext } from './drag-engine'
@@ -20,8 +19,9 @@ import {
   registerCrossSurfaceHover,
 } from './drag-registry'
 import { buildDropCaption } from './drop-captions'
-import './drag.css'
+import { dragGhostClass } from './drop-styles'
 import { BOARD_COLUMN_KIND, type DragSource, KANBAN_CARD_KIND } from './zone-ids'
+import './drag.css'
 
 // The dragged thing at the pointer, and below it what a drop would do. Mounted once.
 export function DragOverlay() {

@@ -1,5 +1,6 @@
 import { countNoun } from '../../shared/translate'
-import { ICONS, ProjectBullet, useAppStore } from '../stores'
+import { ICONS, ProjectBullet } from '../items'
+import { useAppStore } from '../shell'
 import { cn, useLocaleTag, useT } from '../ui'
 import { selectedCardCount } from './cross-surface'
 import {

@@ -1,5 +1,5 @@
 import type { Item, Project } from '../../shared/records'
-import { type CalendarSlot, parseCalendarSlotZoneId } from '../stores'
+import { type CalendarSlot, parseCalendarSlotZoneId } from './drag-support'
 import {
   BOARD_COLUMN_KIND,
   BOARD_COLUMNS_ZONE_ID,

@@ -1,26 +1,40 @@
-export { isSameInteractionMove } from './drag-controller'
 export { type DragContextValue, useDragContext } from './drag-engine'
-export { type DraggableOptions, useDraggable, useHoveredDropZone } from './drag-hooks'
+export { useDraggable } from './drag-hooks'
 export { DragOverlay } from './drag-overlay'
-export * from './drag-registry'
-export type { DraggingState, DragHover, DragState } from './drag-state'
 export {
-  createEdgeAutoScroll,
-  type EdgeAutoScroll,
-  type EdgeAutoScrollOptions,
-  stopKanbanColumnAutoScroll,
-  updateKanbanColumnAutoScroll,
-} from './edge-auto-scroll'
-export {
-  dropZoneFromElement,
-  findDropZoneAtPoint,
-  getListInsertLineTop,
-  getZoneId,
-} from './hit-test'
+  type DragCommitBase,
+  registerDragAutoExpand,
+  registerSidebarAutoScroll,
+  registerSidebarDragCommit,
+  registerSidebarDropResolver,
+  registerSidebarDropValidator,
+  registerSidebarFolderInfoLookup,
+  registerSidebarRowExpandState,
+  registerWorkspaceFolderNameLookup,
+} from './drag-registry'
+export { openItemSidebarAttrs, registerReturnToTreeExecutor } from './drag-support'
+export { rowDropInsideClass } from './drop-styles'
+export { createEdgeAutoScroll } from './edge-auto-scroll'
+export { getListInsertLineTop } from './hit-test'
 export {
   isNoteEditorEmbedDropAllowed,
-  type NoteEditorEmbed,
   registerNoteEditorEmbedTarget,
   registerNoteEditorSurface,
 } from './note-editor-drop'
-export * from './zone-ids'
+export {
+  ATTR_DRAG_ID,
+  ATTR_DRAG_ROW_OWNER,
+  ATTR_DROP_BLOCK,
+  ATTR_DROP_ROW,
+  ATTR_DROP_ZONE,
+  buildZoneId,
+  type DragSource,
+  type DropZoneDescriptor,
+  type DropZoneId,
+  isRowZone,
+  KANBAN_CARD_KIND,
+  parseNoteEditorDropTarget,
+  parseZoneId,
+  type RowBand,
+  type SidebarDragKind,
+} from './zone-ids'

@@ -1,5 +1,7 @@
+import type { MessageKey } from '../../shared/messages'
+import { DEFAULT_LOCALE } from '../../shared/settings-record'
 import { countNoun } from '../../shared/translate'
-import { DEFAULT_LOCALE, type MessageKey, readCachedLocale, translateCached as t } from '../ui'
+import { readCachedLocale, translateCached as t } from '../ui'
 
 // What a document loses when it becomes a plain text, for the question before that.
 

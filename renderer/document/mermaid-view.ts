@@ -1,5 +1,6 @@
 import './mermaid-view.css'
-import { type MessageKey, setDomTip, subscribeLocale, translateCached } from '../ui'
+import type { MessageKey } from '../../shared/messages'
+import { setDomTip, subscribeLocale, translateCached } from '../ui'
 import {
   clampScale,
   isSameScale,

@@ -1,4 +1,4 @@
-import { markdownToZelkoraHtml } from '../../shared/editor'
+import { markdownToZelkoraHtml } from '../../shared/editor/markdown/read-markdown'
 import { PREVIEW_BRIDGE_JS } from '../../shared/preview-bridge'
 import { sha256Base64 } from '../../shared/sha256'
 import { neutralizeMarkup, withoutTargets } from './preview-targets'

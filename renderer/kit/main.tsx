@@ -1,10 +1,10 @@
 import '../ui/styles/index.css'
 import { StrictMode, useLayoutEffect, useState } from 'react'
 import { createRoot } from 'react-dom/client'
+import type { Locale } from '../../shared/settings-record'
 import {
   installDomTips,
   LOCALE_OPTIONS,
-  type Locale,
   LocaleContext,
   SegmentedControl,
   ToastHost,

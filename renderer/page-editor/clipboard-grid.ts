@@ -1,7 +1,7 @@
 import type { Attrs, Fragment, Node, NodeType, Schema } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
 import { isInTable, selectedRect } from 'prosemirror-tables'
-import { cssColor, styleOf } from '../../shared/editor'
+import { cssColor, styleOf } from '../../shared/editor/css-value'
 import {
   collapsedText,
   hasSignificantContent,

@@ -3,7 +3,8 @@ import type { Node } from 'prosemirror-model'
 import { EditorState, TextSelection } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { afterEach, describe, expect, it } from 'vitest'
-import { docToHtml, NoteReader } from '../../shared/editor'
+import { docToHtml } from '../../shared/editor/canonical'
+import { NoteReader } from '../../shared/editor/read-html'
 import {
   analyzeHtmlTable,
   parseClipboardGrid,

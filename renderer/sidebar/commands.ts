@@ -1,37 +1,47 @@
-import { boardLocation } from './board-location'
-import { duplicateItem } from './duplicate-item'
-import { FolderMoveDialog } from './folder-move-dialog'
-import { navigateToProjectHome } from './project-home'
-import { SidebarMoveDialog } from './sidebar-move-dialog'
+import { boardLocation, duplicateItem, FolderMoveDialog } from '../items'
+import { navigateToProjectHome } from '../workspace'
+import { SidebarMoveDialog } from './menu/sidebar-move-dialog'
 import { sidebarParts } from './sidebar-parts'
 import { SpaceSwitcher } from './space-switcher'
 
 // What stands around the tree: dialogs, menus, and the commands that other areas share.
 
-export * from './board-location'
-export { DeleteSpaceDialog, type DeleteSpaceDialogProps } from './delete-space-dialog'
-export { duplicateItem, useDuplicateItem } from './duplicate-item'
-export { IconGroupSection, IconPicker, type IconPickerProps } from './icon-picker'
-export * from './item-actions'
-export * from './item-links'
-export { MoveTargetDialog, type MoveTargetDialogProps } from './move-target-dialog'
-export * from './move-targets'
-export { type MoveToTreeInput, moveToTree, useMoveToTree } from './move-to-tree'
+export {
+  duplicateItem,
+  itemFolderOperations,
+  MoveTargetDialog,
+  type MoveTargetDialogProps,
+  type MoveToTreeInput,
+  moveToTree,
+  useDuplicateItem,
+  useItemFolders,
+  useMoveToTree,
+} from '../items'
+export * from '../items/item-actions'
+export * from '../items/item-links'
+export * from '../items/move/board-location'
+export * from '../items/move/move-targets'
 export {
   CustomColorSwatch,
   type CustomColorSwatchProps,
+  DeleteSpaceDialog,
+  type DeleteSpaceDialogProps,
   ProjectColorPicker,
   type ProjectColorPickerProps,
-} from './project-color-picker'
-export { ProjectDialogs } from './project-dialogs'
-export { navigateToProjectHome } from './project-home'
-export { ProjectModal, type ProjectModalProps } from './project-modal'
-export { ProjectPickerHost, ProjectPickerList, ProjectPickerPanel } from './project-picker'
-export * from './project-picker-rows'
+  ProjectDialogs,
+  ProjectModal,
+  type ProjectModalProps,
+  ProjectPickerHost,
+  ProjectPickerList,
+  ProjectPickerPanel,
+  spaceOperations,
+  useSpaces,
+} from '../projects'
+export * from '../projects/picker/project-picker-rows'
+export { IconGroupSection, IconPicker, type IconPickerProps } from '../ui'
+export { navigateToProjectHome } from '../workspace'
 export { SidebarOverlays } from './sidebar-overlays'
 export { SpaceSwitcher, type SpaceSwitcherProps } from './space-switcher'
-export { itemFolderOperations, useItemFolders } from './use-item-folders'
-export { spaceOperations, useSpaces } from './use-spaces'
 
 Object.assign(sidebarParts, {
   SpaceSwitcher,

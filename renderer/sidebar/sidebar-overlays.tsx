@@ -1,7 +1,7 @@
 import { useShell } from '../app'
-import { useAppStore, useProjectsStore } from '../stores'
-import { MoveToTreeDialogHost } from './move-to-tree-host'
-import { ProjectPickerHost } from './project-picker'
+import { MoveToTreeDialogHost } from '../items'
+import { ProjectPickerHost, useProjectsStore } from '../projects'
+import { useAppStore } from '../shell'
 
 // The questions that any part of the window may ask, also while the sidebar is closed.
 export function SidebarOverlays() {

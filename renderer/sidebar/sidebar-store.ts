@@ -3,12 +3,16 @@ import { create } from 'zustand'
 import type { ProjectFolder, ProjectItemFolder } from '../../shared/records'
 import { useShellStore } from '../app'
 import type { SidebarDragKind } from '../dnd'
-import {
-  loadSidebarUiState,
-  type SidebarUiState,
-  saveSidebarUiState,
-  useProjectsStore,
-} from '../stores'
+import { useProjectsStore } from '../projects'
+import { loadSidebarUiState, type SidebarUiState, saveSidebarUiState } from '../shell'
+import { itemFolderUiKey } from './sidebar-ids'
+import type {
+  SidebarContextMenuState,
+  SidebarContextTarget,
+  SidebarFolderMoveDialogRequest,
+  SidebarMoveDialogRequest,
+  SidebarRenameTarget,
+} from './sidebar-types'
 import {
   applySidebarUiWrite,
   clearCollapseSnapshot,
@@ -22,18 +26,10 @@ import {
   toggleItemFolderBranch,
   withAdded,
   withToggled,
-} from './expansion'
-import { itemFolderUiKey } from './sidebar-ids'
-import { activeProjectsOf } from './sidebar-tree'
-import type {
-  SidebarContextMenuState,
-  SidebarContextTarget,
-  SidebarFolderMoveDialogRequest,
-  SidebarMoveDialogRequest,
-  SidebarRenameTarget,
-} from './sidebar-types'
-import { itemFolderRevealKeys } from './tree-model'
-import { mergeWorkspaceFolders, workspaceFolderRevealChain } from './workspace-folders'
+} from './tree/expansion'
+import { activeProjectsOf } from './tree/sidebar-tree'
+import { itemFolderRevealKeys } from './tree/tree-model'
+import { mergeWorkspaceFolders, workspaceFolderRevealChain } from './tree/workspace-folders'
 
 interface SidebarLocalState {
   // The open row that names a new folder. Parent null: at the project's root.

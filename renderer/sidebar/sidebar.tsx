@@ -12,8 +12,7 @@ import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
 import { SCOPE_ALL } from '../../shared/channel-payloads'
 import { spaceIdOfProject } from '../../shared/spaces'
 import { type Shell, useShell } from '../app'
-import { useLayoutChromeLocked, useSidebarSurfaceMode } from '../chrome'
-import { useAppStore, useScopeStore } from '../stores'
+import { useAppStore, useScopeStore } from '../shell'
 import {
   Button,
   cn,
@@ -25,25 +24,26 @@ import {
   useHorizontalResize,
   useT,
 } from '../ui'
-import { SidebarDropZoneDiv } from './drop-zones'
-import { peekCollapseSnapshot } from './expansion'
+import { useLayoutChromeLocked, useSidebarSurfaceMode } from '../workspace'
+import { SidebarDropZoneDiv } from './drag/drop-zones'
+import { useDragAutoScroll, useSidebarDrag } from './drag/use-sidebar-drag'
+import { ArchivedProjectRow, ProjectDropList } from './rows/project-rows'
+import { RecentSection } from './rows/recent-section'
+import { RowOverlays } from './rows/row-overlays'
+import { BoardCountBadge, SrOnlyCount } from './rows/row-parts'
+import { WorkspaceFolderTreeLevel } from './rows/workspace-folder-level'
+import { SidebarHandlersContext, SidebarLocationContext } from './sidebar-context'
+import { sidebarParts } from './sidebar-parts'
+import { collapseAll, restoreCollapsed, useIsDragging, useSidebarStore } from './sidebar-store'
+import { peekCollapseSnapshot } from './tree/expansion'
 import {
   isAllProjectsRowActive,
   isAllProjectsRowInteractive,
   useActiveItemLocation,
   useBoardModeActive,
-} from './highlight'
-import { ArchivedProjectRow, ProjectDropList } from './project-rows'
-import { RecentSection } from './recent-section'
-import { RowOverlays } from './row-overlays'
-import { BoardCountBadge, SrOnlyCount } from './row-parts'
-import { SidebarHandlersContext, SidebarLocationContext } from './sidebar-context'
-import { sidebarParts } from './sidebar-parts'
-import { collapseAll, restoreCollapsed, useIsDragging, useSidebarStore } from './sidebar-store'
-import { type SidebarTree, useSidebarTree } from './sidebar-tree'
-import { useDragAutoScroll, useSidebarDrag } from './use-sidebar-drag'
-import { useSidebarFollowing } from './use-sidebar-following'
-import { WorkspaceFolderTreeLevel } from './workspace-folder-level'
+} from './tree/highlight'
+import { type SidebarTree, useSidebarTree } from './tree/sidebar-tree'
+import { useSidebarFollowing } from './tree/use-sidebar-following'
 
 // The left column: the active space as a tree.
 export function Sidebar() {

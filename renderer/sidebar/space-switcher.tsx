@@ -1,13 +1,14 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/spaces'
-import { areaOf } from '../chrome'
-import { useAppStore } from '../stores'
+import { DeleteSpaceDialog, useSpaces } from '../projects'
+import { areaOf, useAppStore } from '../shell'
 import {
   Button,
   cn,
   ICON_MD,
   ICON_SM,
+  InlineRename,
   MENU_CHECK_SIZE,
   MENU_ITEM_CLASS,
   MenuSeparator,
@@ -15,10 +16,7 @@ import {
   Tip,
   useT,
 } from '../ui'
-import { DeleteSpaceDialog } from './delete-space-dialog'
-import { InlineRename } from './inline-rename'
-import { useFocusAfterRename } from './row-parts'
-import { useSpaces } from './use-spaces'
+import { useFocusAfterRename } from './rows/row-parts'
 
 export interface SpaceSwitcherProps {
   spaces: readonly WorkspaceSpace[]

@@ -1,6 +1,6 @@
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { fileChannels } from '../../shared/channels/files'
-import { flushPendingEditorSaves } from '../stores'
+import { flushPendingEditorSaves } from '../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
 
 type DragOutRequest = PayloadOf<(typeof fileChannels)['files:drag-out']>

@@ -2,7 +2,7 @@ import { type ReactNode, useId, useState } from 'react'
 import { Button, Input } from './controls'
 import { ModalShell } from './modal-shell'
 import { DIALOG_BUTTON_CLASS } from './recipes'
-import { useT } from './texts'
+import { useT } from './texts/translate'
 
 export interface ConfirmDialogProps extends ConfirmBodyProps {
   open: boolean

@@ -1,8 +1,8 @@
 import type { ComponentProps, ElementType, ReactNode } from 'react'
+import { cn } from './cn'
 import {
   type ButtonVariants,
   buttonVariants,
-  cn,
   type InputVariants,
   inputVariants,
   scaleExempt,

@@ -1,54 +1,83 @@
 export { flashAnchorTarget, scrollToAnchorTarget } from './anchor-flash'
+export { useAutosize } from './autosize'
+export { cn } from './cn'
+export { ConfirmDialog } from './confirm-dialog'
+export { EditorContextMenuHost } from './context-menu/host'
+export type { ContextMenuPoint } from './context-menu/model'
 export {
-  type AutosizeOptions,
-  type AutosizeResult,
-  calcAutosizeHeight,
-  useAutosize,
-} from './autosize'
-export { ConfirmDialog, type ConfirmDialogProps } from './confirm-dialog'
-export * from './context-menu'
-export * from './controls'
+  armContextSnapshot,
+  type ContextMenuSnapshot,
+  type ContextMenuSurface,
+  isSecondaryPointerGesture,
+  type RichContextHit,
+  registerContextMenuSurface,
+  type SnapshotSelection,
+  type SurfaceLiveState,
+} from './context-menu/surfaces'
 export {
-  DOM_TIP_ATTR,
-  installDomTips,
-  type ResolvedTip,
-  setDomTip,
-  type TipResolver,
-} from './dom-tips'
+  Button,
+  type ButtonProps,
+  Checkbox,
+  Input,
+  Kbd,
+  SectionLabel,
+  SegmentedControl,
+  Switch,
+  Textarea,
+} from './controls'
+export { DOM_TIP_ATTR, installDomTips, type ResolvedTip, setDomTip } from './dom-tips'
 export {
   ESC_OWNER_ATTR,
   isAnyModalOpen,
   isInsideEscOwner,
-  MENU_EXIT_MS,
-  prefersReducedMotion,
-  TOAST_EXIT_MS,
-  useDelayedUnmount,
   useScreenOverlayEntry,
 } from './escape-stack'
-export { PANEL_AUTOFOCUS_ATTR, useFocusTrap, usePanelInitialFocus } from './focus'
-export {
-  formatHotkey,
-  hotkeyLabelParams,
-  modLabel,
-  type Platform,
-  uiPlatform,
-} from './hotkey-labels'
-export * from './list-cap'
-export { ModalShell, type ModalShellProps } from './modal-shell'
+export { PANEL_AUTOFOCUS_ATTR, useFocusTrap } from './focus'
+export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
+export { IconGroupSection, IconPicker, type IconPickerProps } from './icons/icon-picker'
+export { InlineRename } from './inline-rename'
+export { LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'
+export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './menu-rows'
+export { ModalShell } from './modal-shell'
 export { PointMenu } from './point-menu'
-export { Popover, type PopoverProps } from './popover'
-export * from './popover-position'
-export * from './recipes'
-export * from './resize'
-export { Select, type SelectOption, type SelectProps } from './select'
-export { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'
-export * from './texts'
+export { Popover } from './popover'
 export {
-  Tip,
-  type TipProps,
-  Tooltip,
-  TooltipContent,
-  TooltipProvider,
-  TooltipTrigger,
-} from './tip'
-export * from './toasts'
+  type AnchorRect,
+  computePopoverPositionFromRect,
+  FLOATING_POPOVER_ATTR,
+  isInsideFloatingPopover,
+  type PanelPosition,
+  pointAnchorRect,
+} from './popover-position'
+export {
+  DIALOG_BUTTON_CLASS,
+  FLOATING_CLASS,
+  ICON_LG,
+  ICON_MD,
+  ICON_SM,
+  MENU_CHECK_SIZE,
+  MENU_DANGER_CLASS,
+  MENU_HINT_CLASS,
+  MENU_ITEM_CLASS,
+  MENU_NOTE_CLASS,
+  MENU_SELECTED_CLASS,
+  MenuSeparator,
+} from './recipes'
+export { PANEL_WIDTH, ResizeHandle, useHorizontalResize } from './resize'
+export { Select } from './select'
+export { invoke, on, pageBridge } from './texts/invoke'
+export {
+  LOCALE_OPTIONS,
+  LocaleContext,
+  LocaleProvider,
+  readCachedLocale,
+  subscribeLocale,
+  useLocaleTag,
+} from './texts/locale'
+export { localizeIpcError } from './texts/localize-error'
+export { applyBootTheme, type ResolvedTheme, ThemeProvider } from './texts/theme'
+export { translateCached, useT } from './texts/translate'
+export { Tip, TooltipProvider } from './tip'
+export { useToastAreaRef, useToastInsetRef } from './toasts/layout-store'
+export { ToastHost } from './toasts/toast-host'
+export { type ToastAction, useToastStore } from './toasts/toast-store'

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
+import { cn } from './cn'
 import { Button } from './controls'
-import { cn } from './recipes'
-import { useT } from './texts'
+import { useT } from './texts/translate'
 
 // How many entries a long list draws before the first "show more".
 export const LIST_RENDER_CAP = 200

@@ -1,12 +1,13 @@
 import { X } from 'lucide-react'
 import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { cn } from './cn'
 import { Button } from './controls'
 import { isInsideEscOwner, useScreenOverlayEntry } from './escape-stack'
 import { useFocusTrap } from './focus'
 import { isInsideFloatingPopover } from './popover-position'
-import { cn, ICON_MD } from './recipes'
-import { useT } from './texts'
+import { ICON_MD } from './recipes'
+import { useT } from './texts/translate'
 
 export interface ModalShellProps {
   open: boolean

@@ -7,10 +7,11 @@ import {
   useLayoutEffect,
   useState,
 } from 'react'
+import { cn } from './cn'
 import { useScreenOverlayEntry } from './escape-stack'
 import { useFocusTrap } from './focus'
 import { computeContextMenuPosition } from './popover-position'
-import { cn, FLOATING_CLASS } from './recipes'
+import { FLOATING_CLASS } from './recipes'
 import { moveActiveIndex } from './select-keys'
 
 interface PointMenuProps {

@@ -14,6 +14,7 @@ import {
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { cn } from './cn'
 import { isInsideEscOwner, MENU_EXIT_MS, useDelayedUnmount, usePopoverEntry } from './escape-stack'
 import { focusableIn, focusOpener, rememberOpener, usePanelInitialFocus } from './focus'
 import { observeSize } from './observe-size'
@@ -25,7 +26,7 @@ import {
   type PopoverAlign,
 } from './popover-position'
 import { describeTrigger, type TriggerProps } from './popover-trigger'
-import { cn, FLOATING_CLASS, MENU_ITEM_CLASS } from './recipes'
+import { FLOATING_CLASS, MENU_ITEM_CLASS } from './recipes'
 import { moveActiveIndex } from './select-keys'
 import { Tip, TooltipProvider } from './tip'
 

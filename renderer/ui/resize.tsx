@@ -1,6 +1,6 @@
 import { type PointerEvent as ReactPointerEvent, useEffect, useRef, useState } from 'react'
-import { cn } from './recipes'
-import { useT } from './texts'
+import { cn } from './cn'
+import { useT } from './texts/translate'
 
 // The side panels' widths in pixels.
 export const PANEL_WIDTH = {

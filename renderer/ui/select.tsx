@@ -7,10 +7,11 @@ import {
   useRef,
   useState,
 } from 'react'
+import { cn } from './cn'
 import { PANEL_AUTOFOCUS_ATTR } from './focus'
 import { Popover } from './popover'
 import type { PopoverAlign } from './popover-position'
-import { cn, ICON_SM, type InputVariants, inputVariants, MENU_CHECK_SIZE } from './recipes'
+import { ICON_SM, type InputVariants, inputVariants, MENU_CHECK_SIZE } from './recipes'
 import { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'
 
 export interface SelectOption<Value extends string> {

@@ -1,7 +1,7 @@
 import * as Primitive from '@radix-ui/react-tooltip'
 import { type ComponentProps, type ReactElement, type ReactNode, useState } from 'react'
+import { cn } from './cn'
 import { isFocusReturning } from './focus'
-import { cn } from './recipes'
 
 export { Root as Tooltip, Trigger as TooltipTrigger } from '@radix-ui/react-tooltip'
 

@@ -1,4 +1,4 @@
-import { connectWorkspace } from '../stores'
+import { connectWorkspace } from '../shell'
 import { flushEditorHistories } from './editor-histories'
 import { useEditorStore } from './editor-store'
 import { captureLocation } from './nav-history'

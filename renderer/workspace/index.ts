@@ -1,97 +1,52 @@
-import './connect'
-
+export { popClosedTab } from './closed-tabs'
+export { spaceBoundary, useEditorStore } from './editor-store'
 export {
-  isValidLastItem,
-  type LastUsed,
-  type PendingReveal,
-  peekPendingAnchorReveal,
-  pickDefaultProject,
-  pickLastItem,
-  pickStartupProject,
-  type RevealTarget,
-  recordItemUse,
-  recordProjectUse,
-  resolveStartupDraftAction,
-  useLastUsedStore,
-  usePendingRevealStore,
-  useScopeStore,
-} from '../stores'
-export { popClosedTab, purgeClosedTabs, pushClosedTab } from './closed-tabs'
-export * from './code-language'
+  type CodeHistoryState,
+  clearEditorSessionHistory,
+  loadPersistedEditorHistory,
+  type NoteHistoryEntry,
+  type NoteHistoryState,
+  type NoteStepLog,
+} from './history/undo-cache'
+export { decodeDataImageUrl } from './images/data-image'
 export {
-  onEditorHistoryDropped,
-  registerEditorHistoryFlusher,
-} from './editor-histories'
+  describeRemoteOrigin,
+  type PendingPastedImage,
+  transformPastedImagesHtml,
+} from './images/pasted-images'
+export { hideLockedTab, useItemLockStore } from './item-lock-store'
 export {
-  type EditorStore,
-  flushLiveEditorToActiveTab,
-  spaceBoundary,
-  useEditorStore,
-} from './editor-store'
-export * from './history/undo-cache'
-export * from './item-lock-store'
-export {
-  applyLocation,
   captureLocation,
-  locEquals,
-  type NavContainer,
   type NavLocation,
-  readCurrentLocation,
   runWithoutCapture,
   useNavHistoryStore,
 } from './nav-history'
-export * from './open/load-item'
-export {
-  type EditorOpenOutcome,
-  openDiagramEditor,
-  openItemInBackgroundTab,
-  openLoadedItemEditor,
-  openNoteEditor,
-  prepareEditorOpen,
-  warnUnsavedFlush,
-} from './open/open-item'
-export * from './open/size-limits'
-export { type StartupLandingWork, useStartupLanding } from './open/use-startup-landing'
-export { adoptOpenTabRows, syncOpenTabsFromRefetch } from './open-tabs-sync'
-export {
-  isSplit,
-  type PaneId,
-  paneOf,
-  SPLIT_RATIO_MAX,
-  SPLIT_RATIO_MIN,
-  type SplitOrientation,
-  splitView,
-  type TabsView,
-  visibleView,
-} from './panes'
-export * from './ports'
-export { useWorkspaceChromeStore } from './save/chrome-store'
-export * from './save/close-tabs'
-export { copyTabLink } from './save/copy-tab-link'
+export { openEntry, openUnknownEntry } from './open/open-entry'
+export { openItemInBackgroundTab } from './open/open-item'
+export { navigateToProjectHome } from './open/project-home'
+export { EDITOR_HISTORY_STATE_LIMIT, WRAP_MAX_LINE_CHARS } from './open/size-limits'
+export { syncOpenTabsFromRefetch } from './open-tabs-sync'
+export { isSplit, splitView } from './panes'
 export { awaitBeforeExit, runExitFlush } from './save/exit-flush'
-export { installEditorWorkspace } from './save/install'
-export {
-  flushAllPanes,
-  type PaneApi,
-  PaneFlushRefusedError,
-  paneOfTab,
-  registerPaneApi,
-} from './save/pane-registry'
-export { flushAndSaveAll, saveAllDirtyTabs } from './save/save-all'
-export { switchTabsToSpace, switchToTab } from './save/switch-tabs'
-export {
-  flushPanesOrRefuse,
-  isTabDirty,
-  retryTabSave,
-  saveTab,
-  saveTabWithOutcome,
-  type TabWriteOutcome,
-} from './save/tab-save'
-export { changeTabTitle, patchSidebarTitle, setSidebarTitlePatcher } from './save/tab-titles'
+export { flushAllPanes } from './save/pane-registry'
+export { switchTabsToSpace } from './save/switch-tabs'
+export { saveTab } from './save/tab-save'
+export { patchSidebarTitle, setSidebarTitlePatcher } from './save/tab-titles'
 export { enqueueTabWrite } from './save/write-queue'
-export { type RecordBoot, useSessionRestore } from './session/session-restore'
-export * from './space-tabs'
-export { persistSplitLayoutNow, splitLayoutWriter } from './split-layout'
-export { claimStartupLanding, isStartupLandingClaimed } from './startup-landing'
-export { type EditorState, hasVisibleTabs, type RestoredLayout, tabOf } from './state'
-export type { TabText, ViewMode, WorkspaceTab } from './tab-record'
+export { resolveSpaceTabAction, visibleSpaceTabs } from './space-tabs'
+export { tabOf } from './state'
+export {
+  type SurfaceMode,
+  useLayoutChromeLocked,
+  useSidebarSurfaceMode,
+  useSidebarVisible,
+} from './surface'
+export type { WorkspaceTab } from './tab-record'
+export { EditorHome } from './ui/editor-home'
+export { textStats } from './ui/editor-stats'
+export { EditorToolbar, ToolbarButton, ToolbarRule } from './ui/editor-toolbar'
+export { type ItemEditorHandle, type ItemEditorProps, registerItemEditor } from './ui/item-editors'
+export { NoteEditorWorkspace } from './ui/note-editor-workspace'
+export { TitlebarTabStrip } from './ui/tabs/titlebar-tab-strip'
+export type { UndoCache } from './ui/undo-cache-of'
+export { useCompactMode } from './ui/use-compact-mode'

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { Item } from '../../shared/records'
-import { itemById, useItemsStore, usePendingRevealStore } from '../stores'
+import { itemById, useItemsStore, usePendingRevealStore } from '../items'
 import { useEditorStore } from './editor-store'
 import { tabOf } from './state'
 

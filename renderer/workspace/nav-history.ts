@@ -1,8 +1,8 @@
 import { create } from 'zustand'
 import type { Scope } from '../../shared/channel-payloads'
-import { itemById, type MainView, useAppStore, useItemsStore, useScopeStore } from '../stores'
+import { itemById, useItemsStore } from '../items'
+import { type MainView, useAppStore, useScopeStore, workspacePorts } from '../shell'
 import { useEditorStore } from './editor-store'
-import { workspacePorts } from './ports'
 import { tabOf } from './state'
 
 // Where the user has been: board, calendar, side panel, connections and editor.

@@ -1,7 +1,7 @@
 import { editorKindFromId, type Item, isPage, isTextPage } from '../../shared/records'
-import { isPageIdPrefix, type OpenItemOptions, usePendingRevealStore } from '../stores'
+import { usePendingRevealStore } from '../items'
+import { isPageIdPrefix, type OpenItemOptions, workspacePorts } from '../shell'
 import { gateLockedOpen } from './item-lock-store'
-import { workspacePorts } from './ports'
 
 // Opens an item in its editor, wherever it was clicked. It may not be loaded: then its id
 // tells the editor. False: no editor shows such an item.

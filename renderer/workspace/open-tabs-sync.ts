@@ -1,5 +1,5 @@
 import { type Item, toItemSummary } from '../../shared/records'
-import { isOutdatedItem, itemById, useItemsStore } from '../stores'
+import { isOutdatedItem, itemById, useItemsStore } from '../items'
 import { invoke, pageBridge } from '../ui'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore, withoutMaskedBody } from './item-lock-store'

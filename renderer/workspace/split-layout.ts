@@ -1,4 +1,4 @@
-import { createDebouncedSettingsWriter, registerPendingSettingsFlush } from '../stores'
+import { createDebouncedSettingsWriter, registerPendingSettingsFlush } from '../shell'
 import { invoke, pageBridge } from '../ui'
 import { useEditorStore } from './editor-store'
 

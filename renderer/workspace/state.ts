@@ -1,4 +1,5 @@
 import type { Item } from '../../shared/records'
+import type { EditorPlaceholder } from '../shell'
 import {
   clampSplitRatio,
   closeTab as closeTabInView,
@@ -17,7 +18,6 @@ import {
   type TabsView,
   visibleView,
 } from './panes'
-import type { EditorPlaceholder } from './ports'
 import { pickSpaceActiveTab, type SpaceBoundary, visibleSpaceTabs } from './space-tabs'
 import {
   isUnsaved,

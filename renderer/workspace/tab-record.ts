@@ -1,7 +1,7 @@
 import type { CodePageLanguage } from '../../shared/code-languages'
 import { type Item, isTextPage } from '../../shared/records'
+import type { EditorPlaceholder } from '../shell'
 import { codeItemLanguage, noteEditorLanguage } from './code-language'
-import type { EditorPlaceholder } from './ports'
 
 export type ViewMode = 'rich' | 'code' | 'diagram'
 

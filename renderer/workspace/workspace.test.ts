@@ -2,14 +2,12 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PageBridge } from '../../bridge/page-bridge'
 import type { Item } from '../../shared/records'
-import { useAppStore, useItemsStore, useScopeStore } from '../stores'
-import {
-  connectWorkspacePorts,
-  syncOpenTabsFromRefetch,
-  useEditorStore,
-  useItemLockStore,
-  useNavHistoryStore,
-} from '.'
+import { useItemsStore } from '../items'
+import { connectWorkspacePorts, useAppStore, useScopeStore } from '../shell'
+import { useEditorStore } from './editor-store'
+import { useItemLockStore } from './item-lock-store'
+import { useNavHistoryStore } from './nav-history'
+import { syncOpenTabsFromRefetch } from './open-tabs-sync'
 
 const app = useAppStore.getState
 const editor = useEditorStore.getState

@@ -1,4 +1,4 @@
-import { containsXmlMarkup } from '../../../shared/content-sniffing'
+import { containsXmlMarkup } from '../../../shared/content-sniffing/markup'
 import { formatXml } from '../../../shared/xml-format'
 import {
   collectTextContent,

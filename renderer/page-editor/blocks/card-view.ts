@@ -5,9 +5,9 @@ import {
   itemById,
   peekItemBody,
   subscribeItemBodyCache,
-  useAppStore,
   useItemsStore,
-} from '../../stores'
+} from '../../items'
+import { useAppStore } from '../../shell'
 import { translateCached } from '../../ui'
 
 // A page, a diagram or a file that stands in a page, by its name. A press opens an item.

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model'
-import { isAtomBlockType, isTextBlockType } from '../../../shared/editor'
+import { isAtomBlockType, isTextBlockType } from '../../../shared/editor/canonical'
 
 // A place in the page by its block and letter.
 export interface BlockOffset {

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { NodeSelection, TextSelection } from 'prosemirror-state'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
+import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import * as commands from '../commands'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
 import { EditorSession } from './editor-session'

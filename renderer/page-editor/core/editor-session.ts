@@ -1,8 +1,9 @@
 import type { Node } from 'prosemirror-model'
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
-import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
-import { peekPendingAnchorReveal, useAppStore } from '../../stores'
+import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
+import { peekPendingAnchorReveal } from '../../items'
+import { useAppStore } from '../../shell'
 import { invoke, subscribeLocale, translateCached } from '../../ui'
 import { buildNodeViews } from '../blocks/node-views'
 import {

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model'
-import { NoteReader } from '../../../shared/editor'
+import { NoteReader } from '../../../shared/editor/read-html'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
-import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
+import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { EDITOR_HISTORY_STATE_LIMIT, type NoteHistoryState } from '../../workspace'
 import { htmlToDoc } from '../core/page-reader'
 import type { PageUndoCache } from '../core/undo-cache-port'

@@ -3,7 +3,7 @@ import { NodeSelection } from 'prosemirror-state'
 import type { EditorView, NodeView } from 'prosemirror-view'
 import { attachmentPath } from '../../../shared/attachment-path'
 import { translateCached } from '../../ui'
-import { describeRemoteOrigin } from '../../workspace/images/pasted-images'
+import { describeRemoteOrigin } from '../../workspace'
 import { lineBesideBlockTr } from '../core/document-rules'
 import {
   NOTE_CODE_MIRROR_TR,

@@ -6,11 +6,11 @@ import {
 } from '../../../shared/attachments/raster'
 import type { RemoteImageRefusal } from '../../../shared/channels/attachments'
 import { invoke, translateCached, useToastStore } from '../../ui'
-import { decodeDataImageUrl } from '../../workspace/images/data-image'
 import {
+  decodeDataImageUrl,
   type PendingPastedImage,
   transformPastedImagesHtml,
-} from '../../workspace/images/pasted-images'
+} from '../../workspace'
 import {
   expectPicture,
   forgetExpected,

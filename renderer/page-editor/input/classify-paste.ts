@@ -1,5 +1,6 @@
-import { type ContentKind, detectContent, looksLikeMermaid } from '../../../shared/content-sniffing'
-import type { MessageKey } from '../../ui'
+import { type ContentKind, detectContent } from '../../../shared/content-sniffing/detect-content'
+import { looksLikeMermaid } from '../../../shared/content-sniffing/mermaid'
+import type { MessageKey } from '../../../shared/messages'
 
 // What pasted text could become besides text.
 

@@ -1,5 +1,7 @@
-import { docToHtml, zelkoraSchema } from '../../../shared/editor'
-import { invoke, type MessageKey, translateCached, useToastStore } from '../../ui'
+import { docToHtml } from '../../../shared/editor/canonical'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import type { MessageKey } from '../../../shared/messages'
+import { invoke, translateCached, useToastStore } from '../../ui'
 import { enqueueTabWrite, flushAllPanes, tabOf, useEditorStore } from '../../workspace'
 
 const REFUSALS: Record<string, MessageKey> = {

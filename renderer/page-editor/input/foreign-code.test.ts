@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { NoteReader } from '../../../shared/editor'
+import { NoteReader } from '../../../shared/editor/read-html'
 import { settleForeignCode } from './foreign-code'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))

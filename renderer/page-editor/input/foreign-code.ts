@@ -1,6 +1,6 @@
 import { fenceLanguage } from '../../../shared/code-languages'
-import { CODE_BLOCK_CLASS } from '../../../shared/editor'
 import { parseHtmlPayload } from '../../../shared/editor/html-payload'
+import { CODE_BLOCK_CLASS } from '../../../shared/editor/schema/code-block'
 
 // Code copied in another program becomes a block of code: as paragraphs it would lose its
 // indentation.

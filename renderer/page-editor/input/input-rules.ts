@@ -5,7 +5,7 @@ import {
   wrappingInputRule,
 } from 'prosemirror-inputrules'
 import { type Plugin, TextSelection } from 'prosemirror-state'
-import { zelkoraSchema } from '../../../shared/editor'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isWebHref } from '../../../shared/web-links'
 import { autoPairRules, type IsTypographyOn, typographyRules } from './typography'
 

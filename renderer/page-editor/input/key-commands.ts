@@ -8,7 +8,7 @@ import {
   Selection,
   TextSelection,
 } from 'prosemirror-state'
-import { isAtomBlockType } from '../../../shared/editor'
+import { isAtomBlockType } from '../../../shared/editor/canonical'
 import { blockOffsetToPos, endBlockOffset } from '../core/block-offsets'
 import { firstLetter, lastLetter } from './letters'
 import { isInListContext, isInTableContext } from './list-commands'

@@ -1,5 +1,5 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
-import { zelkoraSchema } from '../../../shared/editor'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 
 // Plain text whose lines begin with dashes or numbers is a list.
 

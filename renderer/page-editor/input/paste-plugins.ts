@@ -2,7 +2,7 @@ import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
 import { CellSelection, isInTable } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
-import { zelkoraSchema } from '../../../shared/editor'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isLinkableUrl } from '../../../shared/web-links'
 import {
   insertGridAsTable,

@@ -1,7 +1,7 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
-import { zelkoraSchema } from '../../../shared/editor'
-import { createOperations } from '../../data'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { createOperations } from '../../items'
 import { translateCached, useToastStore } from '../../ui'
 import type { PageTextLanguage } from './classify-paste'
 

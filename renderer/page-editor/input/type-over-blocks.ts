@@ -1,5 +1,5 @@
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
-import { isAtomBlockType } from '../../../shared/editor'
+import { isAtomBlockType } from '../../../shared/editor/canonical'
 import { replaceNodeSelectionWithCaret } from '../core/document-rules'
 
 // Letters that come without a key press (from an emoji panel, by voice) go past the editor.

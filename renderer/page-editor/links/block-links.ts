@@ -1,6 +1,6 @@
-import { findAnchorPos } from '../../../shared/editor'
+import { findAnchorPos } from '../../../shared/editor/anchors'
 import { buildZelkoraItemUri, itemTypeToUriSegment, newAnchorId } from '../../../shared/item-uri'
-import { itemById, useItemsStore } from '../../stores'
+import { itemById, useItemsStore } from '../../items'
 import { translateCached, useToastStore } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
 import { ANCHOR_ASSIGN_TR, SCROLL_SUPPRESS_TR } from '../core/transaction-metas'

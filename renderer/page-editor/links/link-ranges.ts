@@ -1,7 +1,7 @@
 import type { Mark, Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { zelkoraSchema } from '../../../shared/editor'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/item-uri'
 import type { Item } from '../../../shared/records'
 import { normalizeLinkHref } from '../../../shared/web-links'

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { zelkoraSchema } from '../../../shared/editor'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import {
   buildZelkoraItemUri,
   itemTypeToUriSegment,

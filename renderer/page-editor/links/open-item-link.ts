@@ -1,13 +1,7 @@
 import { parseZelkoraItemUri } from '../../../shared/item-uri'
 import { isFileHref } from '../../../shared/web-links'
-import {
-  isWebLinkAnchor,
-  itemById,
-  openFileHref,
-  openWebLink,
-  useAppStore,
-  useItemsStore,
-} from '../../stores'
+import { itemById, useItemsStore } from '../../items'
+import { isWebLinkAnchor, openFileHref, openWebLink, useAppStore } from '../../shell'
 import { runWithoutCapture } from '../../workspace'
 import type { ResolveRef } from './linkify'
 

@@ -1,7 +1,7 @@
 import { FileText } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { Item, ItemType } from '../../../shared/records'
-import { itemById, useItemsStore } from '../../stores'
+import { itemById, useItemsStore } from '../../items'
 import { ICON_SM, invoke, MENU_HINT_CLASS, MENU_ITEM_CLASS, MENU_NOTE_CLASS, useT } from '../../ui'
 
 const SUGGESTION_CAP = 6

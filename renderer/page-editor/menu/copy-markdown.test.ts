@@ -2,9 +2,10 @@
 import { EditorState, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { expect, it } from 'vitest'
-import { NoteReader } from '../../../shared/editor'
+import { NoteReader } from '../../../shared/editor/read-html'
 import type { Item, Project } from '../../../shared/records'
-import { useItemsStore, useProjectsStore } from '../../stores'
+import { useItemsStore } from '../../items'
+import { useProjectsStore } from '../../projects'
 import { selectionAsMarkdown } from './copy-markdown'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))

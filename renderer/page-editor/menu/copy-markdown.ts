@@ -1,9 +1,11 @@
 import { Fragment, type Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
-import { docToMarkdown, zelkoraSchema } from '../../../shared/editor'
+import { docToMarkdown } from '../../../shared/editor/markdown/write-markdown'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/item-uri'
-import { itemById, useItemsStore, useProjectsStore } from '../../stores'
+import { itemById, useItemsStore } from '../../items'
+import { useProjectsStore } from '../../projects'
 import { translateCached as t, useToastStore } from '../../ui'
 
 // In the order in which they are told.

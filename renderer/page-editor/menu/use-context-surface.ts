@@ -1,6 +1,6 @@
 import { deleteCellSelection } from 'prosemirror-tables'
 import { useEffect, useRef } from 'react'
-import { openFileHref, openWebLink } from '../../stores'
+import { openFileHref, openWebLink } from '../../shell'
 import {
   armContextSnapshot,
   type ContextMenuPoint,

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { type EditorState, NodeSelection, Selection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { ANCHOR_CAPABLE_NODES, findAnchorPos } from '../../../shared/editor'
+import { ANCHOR_CAPABLE_NODES, findAnchorPos } from '../../../shared/editor/anchors'
 import { flashAnchorTarget } from '../../ui'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { holdScroll } from './hold-scroll'

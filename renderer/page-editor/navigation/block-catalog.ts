@@ -20,7 +20,7 @@ import {
   Table2,
   Workflow,
 } from 'lucide-react'
-import type { MessageKey } from '../../ui'
+import type { MessageKey } from '../../../shared/messages'
 
 // The kinds of block that a page can take, for every menu that offers them. What a kind
 // does is told by the editor, an action for each id.

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { usePageActionsStore } from '../../stores'
+import { usePageActionsStore } from '../../items'
 
 // The outline of one pane can stay open; opening another's closes it.
 

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { usePendingRevealStore } from '../../stores'
+import { usePendingRevealStore } from '../../items'
 import { translateCached, useToastStore } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
 import { revealAnchorInView } from './anchor-reveal'

@@ -1,6 +1,8 @@
-import { canonicalizeNoteDocForPersist, zelkoraSchema } from '../../../shared/editor'
-import { itemById, useItemsStore } from '../../stores'
-import { invoke, localizeIpcError, type MessageKey, translateCached, useToastStore } from '../../ui'
+import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import type { MessageKey } from '../../../shared/messages'
+import { itemById, useItemsStore } from '../../items'
+import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
 
 const TITLE_MAX_CHARS = 60

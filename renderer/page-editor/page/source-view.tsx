@@ -1,8 +1,9 @@
 import { FileCode2 } from 'lucide-react'
 import { useLayoutEffect, useMemo, useRef } from 'react'
-import { canonicalizeNoteDocForPersist } from '../../../shared/editor'
+import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
+import { TextEditor } from '../../text-editor'
 import { useT } from '../../ui'
-import { type ItemEditorHandle, type ItemEditorProps, TextEditor } from '../../workspace/ui'
+import type { ItemEditorHandle, ItemEditorProps } from '../../workspace'
 import { htmlToDoc } from '../core/page-reader'
 import { ToolButton } from '../toolbar/toolbar-parts'
 

@@ -1,10 +1,10 @@
 import { ChevronDown, ChevronRight, ChevronUp, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { Button, cn, Input, type MessageKey, Tip, useT } from '../../ui'
+import type { MessageKey } from '../../../shared/messages'
+import { Button, cn, Input, Tip, useT } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
 import { ToolButton } from '../toolbar/toolbar-parts'
-import type { NoteSearchFlags } from './note-search'
-import { SEARCH_COUNT_CAP } from './note-search'
+import { type NoteSearchFlags, SEARCH_COUNT_CAP } from './note-search'
 import type { NoteSearch } from './use-note-search'
 
 const FLAGS: readonly [keyof NoteSearchFlags, string, MessageKey][] = [

@@ -1,6 +1,6 @@
 import { TextSelection } from 'prosemirror-state'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { usePendingRevealStore } from '../../stores'
+import { usePendingRevealStore } from '../../items'
 import type { EditorSession } from '../core/editor-session'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import {

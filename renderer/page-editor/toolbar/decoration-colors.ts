@@ -1,4 +1,4 @@
-import type { MessageKey } from '../../ui'
+import type { MessageKey } from '../../../shared/messages'
 import { normalizeNoteColor } from '../input/default-font-size'
 
 export type DecorationMode = 'marker' | 'underline' | 'text'

@@ -9,7 +9,8 @@ import {
   Underline,
 } from 'lucide-react'
 import { useState } from 'react'
-import { Button, type MessageKey, Popover, SegmentedControl, Tip, useT } from '../../ui'
+import type { MessageKey } from '../../../shared/messages'
+import { Button, Popover, SegmentedControl, Tip, useT } from '../../ui'
 import { setBlockAlign } from '../commands'
 import { normalizeNoteColor } from '../input/default-font-size'
 import {

@@ -1,6 +1,6 @@
 import type { Mark, MarkType, Node } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
-import { zelkoraSchema } from '../../../shared/editor'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { NOTE_BASE_FONT_PX } from '../core/active-format'
 import { setDefaultFontSize } from '../input/default-font-size'
 

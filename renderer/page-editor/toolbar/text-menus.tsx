@@ -12,16 +12,8 @@ import {
   Strikethrough,
 } from 'lucide-react'
 import { useState } from 'react'
-import {
-  cn,
-  Input,
-  MenuSeparator,
-  type MessageKey,
-  Popover,
-  SectionLabel,
-  Tip,
-  useT,
-} from '../../ui'
+import type { MessageKey } from '../../../shared/messages'
+import { cn, Input, MenuSeparator, Popover, SectionLabel, Tip, useT } from '../../ui'
 import { execBlockquote, execHeading, execParagraph, execToggleMark } from '../commands'
 import type { BlockStyle, NoteActiveFormat } from '../core/active-format'
 import type { EditorSession } from '../core/editor-session'

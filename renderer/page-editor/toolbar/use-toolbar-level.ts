@@ -1,6 +1,6 @@
 import { isInTable } from 'prosemirror-tables'
 import { useCallback, useSyncExternalStore } from 'react'
-import { useCompactMode } from '../../workspace/ui'
+import { useCompactMode } from '../../workspace'
 import type { EditorSession } from '../core/editor-session'
 
 const COMPACT_BELOW_PX = 922

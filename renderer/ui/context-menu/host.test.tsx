@@ -4,7 +4,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PageBridge } from '../../../bridge/page-bridge'
 import type { EditorContextMenuRequest } from '../../../shared/channels/editor'
-import { useToastStore } from '../toasts'
+import { useToastStore } from '../toasts/toast-store'
 import { EditorContextMenuHost } from './host'
 import { armContextSnapshot, type ContextMenuSurface } from './surfaces'
 

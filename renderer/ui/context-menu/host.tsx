@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { EditorContextAction, EditorContextMenuRequest } from '../../../shared/channels/editor'
 import { uiPlatform } from '../hotkey-labels'
-import { on, useIPC, useT } from '../texts'
-import { useToastStore } from '../toasts'
+import { on } from '../texts/invoke'
+import { useT } from '../texts/translate'
+import { useIPC } from '../texts/use-ipc'
+import { useToastStore } from '../toasts/toast-store'
 import {
   clipboardSnapshotHash,
   dispatchPasteToSurface,

@@ -4,7 +4,7 @@ import {
   MAX_SPELLING_SUGGESTIONS,
   writesToOsDictionary,
 } from '../../../shared/channels/spellcheck'
-import type { MessageKey } from '../../../shared/translate'
+import type { MessageKey } from '../../../shared/messages'
 import type {
   ChipHit,
   ContextMenuSnapshot,

@@ -1,11 +1,6 @@
+export type { MessageKey } from '../../../shared/messages'
 export { DEFAULT_LOCALE, type Locale, type ThemeId } from '../../../shared/settings-record'
-export {
-  countNoun,
-  type MessageKey,
-  type MessageParams,
-  type Translate,
-  t,
-} from '../../../shared/translate'
+export { countNoun, type MessageParams, type Translate, t } from '../../../shared/translate'
 export { invoke, on, pageBridge } from './invoke'
 export {
   cacheLocale,

@@ -3,18 +3,10 @@ import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PageBridge } from '../../../bridge/page-bridge'
-import {
-  applyBootTheme,
-  LocaleProvider,
-  readCachedLocale,
-  subscribeLocale,
-  ThemeProvider,
-  translateCached,
-  useIPC,
-  useLocale,
-  useT,
-  useTheme,
-} from './index'
+import { LocaleProvider, readCachedLocale, subscribeLocale, useLocale } from './locale'
+import { applyBootTheme, ThemeProvider, useTheme } from './theme'
+import { translateCached, useT } from './translate'
+import { useIPC } from './use-ipc'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 

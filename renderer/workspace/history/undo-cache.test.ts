@@ -1,10 +1,15 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
-import { connectPage } from '../../data/testing'
-import { useItemsStore } from '../../stores'
-import { getNoteHistory, loadPersistedEditorHistory, setCodeHistory, setNoteHistory } from '..'
+import { useItemsStore } from '../../items'
+import { connectPage } from '../../shell/testing'
 import { fitNoteHistoryPersistWindow } from './persist-window'
+import {
+  getNoteHistory,
+  loadPersistedEditorHistory,
+  setCodeHistory,
+  setNoteHistory,
+} from './undo-cache'
 
 const history = (htmls: readonly string[], pointer: number) => ({
   stack: htmls.map(html => ({ html, selection: null })),

@@ -1,5 +1,5 @@
 import type { EditorHistory } from '../../../shared/channels/editor-history'
-import { itemById, useItemsStore } from '../../stores'
+import { itemById, useItemsStore } from '../../items'
 import { invoke } from '../../ui'
 import { onEditorHistoryDropped } from '../editor-histories'
 import { EDITOR_HISTORY_STATE_LIMIT } from '../open/size-limits'

@@ -1,8 +1,7 @@
 import { flushSync } from 'react-dom'
 import type { Item } from '../../../shared/records'
-import { useAppStore } from '../../stores'
+import { type CreatedItemOptions, useAppStore } from '../../shell'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
-import type { CreatedItemOptions } from '../ports'
 import { noteSurfaceBeforeRaise } from './open-series'
 
 // Throws when the live editor can't be read, before anything has changed. Unless the

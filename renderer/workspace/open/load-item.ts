@@ -1,5 +1,5 @@
 import { type Item, isPage, isTextPage } from '../../../shared/records'
-import { itemById, useItemsStore } from '../../stores'
+import { itemById, useItemsStore } from '../../items'
 import { invoke, pageBridge } from '../../ui'
 import { normalizeBodyDataImages } from '../images/body-images'
 import { enqueueTabWrite, noteWrite, watchWrites } from '../save/write-queue'

@@ -1,11 +1,15 @@
 import { flushSync } from 'react-dom'
 import { type Item, isTextPage } from '../../../shared/records'
+import { usePendingRevealStore } from '../../items'
+import { useLastUsedStore } from '../../projects'
 import {
+  type EditorPlaceholder,
   flushPendingEditorSaves,
+  isStartupLandingClaimed,
+  type OpenEditorOptions,
+  type OpenPageOptions,
   useAppStore,
-  useLastUsedStore,
-  usePendingRevealStore,
-} from '../../stores'
+} from '../../shell'
 import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import {
@@ -16,9 +20,7 @@ import {
 } from '../item-lock-store'
 import { captureLocation } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
-import type { EditorPlaceholder, OpenEditorOptions, OpenPageOptions } from '../ports'
 import { requestCloseTab } from '../save/close-tabs'
-import { isStartupLandingClaimed } from '../startup-landing'
 import { tabOf } from '../state'
 import { type EditorKind, loadItem, peekCachedItem } from './load-item'
 import { joinOpenSeries, noteSurfaceBeforeRaise } from './open-series'

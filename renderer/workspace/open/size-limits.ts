@@ -1,4 +1,4 @@
-import { MAX_EDIT_TEXT_BYTES } from '../../stores'
+import { MAX_EDIT_TEXT_BYTES } from '../../items'
 
 // What editors, attachments and pastes take. Several of these are named in messages.
 

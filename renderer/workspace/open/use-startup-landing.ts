@@ -1,21 +1,21 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { isPage } from '../../../shared/records'
+import { itemById, requestEditorFocus, useItemsStore } from '../../items'
 import {
-  isSessionRestorePending,
-  itemById,
   pickLastItem,
   pickStartupProject,
-  requestEditorFocus,
   resolveStartupDraftAction,
-  subscribeSessionRestore,
-  useAppStore,
-  useItemsStore,
   useLastUsedStore,
   useProjectsStore,
-} from '../../stores'
+} from '../../projects'
+import {
+  isSessionRestorePending,
+  isStartupLandingClaimed,
+  subscribeSessionRestore,
+  useAppStore,
+} from '../../shell'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
-import { isStartupLandingClaimed } from '../startup-landing'
 
 export interface StartupLandingWork {
   // Makes a blank page in the project and opens it, unless a navigation from outside has

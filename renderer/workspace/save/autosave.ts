@@ -1,4 +1,5 @@
-import { useAppStore, useItemsStore } from '../../stores'
+import { useItemsStore } from '../../items'
+import { useAppStore } from '../../shell'
 import { on } from '../../ui'
 import { type EditorStore, useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'

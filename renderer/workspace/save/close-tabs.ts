@@ -1,4 +1,4 @@
-import { useAppStore } from '../../stores'
+import { useAppStore } from '../../shell'
 import { useEditorStore } from '../editor-store'
 import { tabOf } from '../state'
 import { useWorkspaceChromeStore } from './chrome-store'

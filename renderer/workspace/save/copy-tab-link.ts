@@ -1,5 +1,6 @@
 import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/item-uri'
-import { itemById, useItemsStore, useProjectsStore } from '../../stores'
+import { itemById, useItemsStore } from '../../items'
+import { useProjectsStore } from '../../projects'
 import { translateCached as t, useToastStore } from '../../ui'
 
 export async function copyTabLink(itemId: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { flushPendingEditorSaves, flushPendingSettingsWrites } from '../../stores'
+import { flushPendingEditorSaves, flushPendingSettingsWrites } from '../../shell'
 import { useEditorStore } from '../editor-store'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
 

@@ -1,6 +1,6 @@
 import { isPlainObject, parseDiagramItemBody } from '../../../shared/diagram-body'
 import { DEFAULT_ITEM_TITLES } from '../../../shared/records'
-import { useItemsStore } from '../../stores'
+import { useItemsStore } from '../../items'
 import { invoke, translateCached as t } from '../../ui'
 import { purgeClosedTabs } from '../closed-tabs'
 import type { ViewMode, WorkspaceTab } from '../tab-record'

@@ -1,6 +1,6 @@
+import { connectWorkspacePorts } from '../../shell'
 import { prepareCreatedItemEditor } from '../open/created-item'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../open/open-item'
-import { connectWorkspacePorts } from '../ports'
 import { installSessionTabsWriter } from '../session/session-writer'
 import { startAutosave } from './autosave'
 import { requestCloseTab } from './close-tabs'

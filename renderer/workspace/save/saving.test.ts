@@ -2,26 +2,22 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { Item } from '../../../shared/records'
-import { connectPage } from '../../data/testing'
-import { itemById, useAppStore, useItemsStore } from '../../stores'
+import { itemById, useItemsStore } from '../../items'
+import { useAppStore } from '../../shell'
+import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
-import {
-  confirmPendingClose,
-  flushAndSaveAll,
-  flushPanesOrRefuse,
-  installEditorWorkspace,
-  openItemInBackgroundTab,
-  openNoteEditor,
-  popClosedTab,
-  registerPaneApi,
-  requestCloseTab,
-  requestCloseTabs,
-  runExitFlush,
-  switchToTab,
-  useEditorStore,
-  useItemLockStore,
-  useWorkspaceChromeStore,
-} from '..'
+import { popClosedTab } from '../closed-tabs'
+import { useEditorStore } from '../editor-store'
+import { useItemLockStore } from '../item-lock-store'
+import { openItemInBackgroundTab, openNoteEditor } from '../open/open-item'
+import { useWorkspaceChromeStore } from './chrome-store'
+import { confirmPendingClose, requestCloseTab, requestCloseTabs } from './close-tabs'
+import { runExitFlush } from './exit-flush'
+import { installEditorWorkspace } from './install'
+import { registerPaneApi } from './pane-registry'
+import { flushAndSaveAll } from './save-all'
+import { switchToTab } from './switch-tabs'
+import { flushPanesOrRefuse } from './tab-save'
 
 const editor = useEditorStore.getState
 const tab = (id: string) => editor().tabs.find(each => each.itemId === id)

@@ -1,5 +1,5 @@
 import type { Item } from '../../../shared/records'
-import { itemById, useItemsStore } from '../../stores'
+import { itemById, useItemsStore } from '../../items'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isLockGated, useItemLockStore } from '../item-lock-store'

@@ -1,30 +1,24 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
-import { itemOperations } from '../../data'
-import { connectPage } from '../../data/testing'
-import { itemById, useAppStore, useItemsStore } from '../../stores'
-import {
-  cancelPendingClose,
-  changeTabTitle,
-  flushAndSaveAll,
-  flushPanesOrRefuse,
-  installEditorWorkspace,
-  isLockGated,
-  openItemInBackgroundTab,
-  openNoteEditor,
-  type PaneId,
-  registerPaneApi,
-  requestCloseTab,
-  requestCloseTabs,
-  runExitFlush,
-  splitView,
-  switchToTab,
-  syncOpenTabsFromRefetch,
-  useEditorStore,
-  useWorkspaceChromeStore,
-  type WorkspaceTab,
-} from '..'
+import { itemById, itemOperations, useItemsStore } from '../../items'
+import { useAppStore } from '../../shell'
+import { connectPage } from '../../shell/testing'
+import { useEditorStore } from '../editor-store'
+import { isLockGated } from '../item-lock-store'
+import { openItemInBackgroundTab, openNoteEditor } from '../open/open-item'
+import { syncOpenTabsFromRefetch } from '../open-tabs-sync'
+import { type PaneId, splitView } from '../panes'
+import type { WorkspaceTab } from '../tab-record'
+import { useWorkspaceChromeStore } from './chrome-store'
+import { cancelPendingClose, requestCloseTab, requestCloseTabs } from './close-tabs'
+import { runExitFlush } from './exit-flush'
+import { installEditorWorkspace } from './install'
+import { registerPaneApi } from './pane-registry'
+import { flushAndSaveAll } from './save-all'
+import { switchToTab } from './switch-tabs'
+import { flushPanesOrRefuse } from './tab-save'
+import { changeTabTitle } from './tab-titles'
 
 // Somebody types without a pause into several pages, while everything around fails at
 // random. Whatever a tab calls saved must be in the store, and in the end every word is.

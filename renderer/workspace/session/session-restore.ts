@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { editorKindFromId } from '../../../shared/records'
 import type { SessionTabsSnapshot } from '../../../shared/session-tabs-schema'
-import { claimSessionRestore, releaseSessionRestore } from '../../stores'
+import { claimSessionRestore, releaseSessionRestore } from '../../shell'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { openItemInBackgroundTab } from '../open/open-item'

@@ -3,7 +3,7 @@ import {
   SESSION_TABS_VERSION,
   type SessionTabsSnapshot,
 } from '../../../shared/session-tabs-schema'
-import { isSessionRestorePending } from '../../stores'
+import { isSessionRestorePending } from '../../shell'
 import { invoke, pageBridge } from '../../ui'
 import { type EditorStore, useEditorStore } from '../editor-store'
 

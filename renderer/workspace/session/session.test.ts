@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
-import { connectPage } from '../../data/testing'
-import { useEditorStore } from '..'
+import { connectPage } from '../../shell/testing'
+import { useEditorStore } from '../editor-store'
 import { pickRestoreActive, restoreTabs } from './session-restore'
 import {
   buildSessionSnapshot,

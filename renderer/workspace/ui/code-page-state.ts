@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react'
-import { usePendingRevealStore } from '../../stores'
+import { usePendingRevealStore } from '../../items'
 import { translateCached, useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import type { WorkspaceTab } from '../tab-record'

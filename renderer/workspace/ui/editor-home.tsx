@@ -1,15 +1,9 @@
 import { FolderOpen, Lock, type LucideIcon, Plus } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
 import { type Item, isPage, isTextPage } from '../../../shared/records'
-import { areaOf } from '../../chrome'
-import { useCreateItem } from '../../data'
-import {
-  PAGE_FORMAT_SIGN,
-  ProjectBullet,
-  useAppStore,
-  useItemsStore,
-  useProjectsStore,
-} from '../../stores'
+import { PAGE_FORMAT_SIGN, ProjectBullet, useCreateItem, useItemsStore } from '../../items'
+import { useProjectsStore } from '../../projects'
+import { areaOf, useAppStore } from '../../shell'
 import { Button, cn, ICON_MD, ICON_SM, SectionLabel, useT } from '../../ui'
 import { fileCreator } from './tabs/create-from-file'
 

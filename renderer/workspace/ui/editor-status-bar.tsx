@@ -2,10 +2,10 @@ import { SpellCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { readingTimeMinutes } from '../../../shared/text-count'
-import { formatFileSize } from '../../stores'
+import { countNoun } from '../../../shared/translate'
+import { formatFileSize } from '../../items'
 import {
   cn,
-  countNoun,
   ICON_SM,
   MENU_ITEM_CLASS,
   MenuSeparator,

@@ -1,10 +1,14 @@
-import { registerArea } from '../../chrome'
+import { registerArea } from '../../shell'
 import { installEditorWorkspace } from '../save/install'
 
 // Before the first frame: from here on pages open in tabs, and the rail leads to them.
 installEditorWorkspace()
 registerArea({ id: 'editor' })
 
+export { TextEditor } from '../../text-editor'
+export { VersionCreateDialog } from '../../versions'
+export * from '../../versions/version-checkout'
+export * from '../../versions/version-rules'
 export { EditorHome } from './editor-home'
 export type { EditorStats } from './editor-stats'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './editor-toolbar'
@@ -16,11 +20,7 @@ export {
 } from './item-editors'
 export { NoteEditorWorkspace } from './note-editor-workspace'
 export { PageHeaderBlock } from './page-header'
-export { TitlebarTabStrip } from './tabs'
-export { TextEditor } from './text-editor'
+export { TitlebarTabStrip } from './tabs/titlebar-tab-strip'
 export { useCompactMode } from './use-compact-mode'
 export { useNoteSpellcheck } from './use-note-spellcheck'
-export * from './version-checkout'
-export * from './version-rules'
-export { VersionCreateDialog } from './version-save-dialog'
 export { WorkspaceSplitter } from './workspace-splitter'

@@ -1,10 +1,10 @@
 import type { ComponentType, ReactNode } from 'react'
 import type { CodePageLanguage } from '../../../shared/code-languages'
 import type { ItemLayoutWidth } from '../../../shared/records'
+import { ReadOnlyDiagram } from '../../diagrams'
+import { TextEditor } from '../../text-editor'
 import type { ViewMode } from '../tab-record'
 import type { EditorStats } from './editor-stats'
-import { ReadOnlyDiagram } from './read-only-diagram'
-import { TextEditor } from './text-editor'
 import type { UndoCache } from './undo-cache-of'
 
 // Which editor shows an item in a pane: one for each kind of item. Documents are written in

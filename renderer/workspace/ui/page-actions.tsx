@@ -3,8 +3,8 @@ import { useState } from 'react'
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemChannels } from '../../../shared/channels/items'
 import { type Item, isTextPage } from '../../../shared/records'
-import { itemOperations } from '../../data'
-import { itemById, useItemsStore, usePageActionsStore, useProjectsStore } from '../../stores'
+import { itemById, itemOperations, useItemsStore, usePageActionsStore } from '../../items'
+import { useProjectsStore } from '../../projects'
 import {
   Button,
   cn,
@@ -19,14 +19,14 @@ import {
   useT,
   useToastStore,
 } from '../../ui'
+import { VersionsPopover } from '../../versions'
 import { useEditorStore } from '../editor-store'
 import { copyTabLink } from '../save/copy-tab-link'
 import { flushAllPanes } from '../save/pane-registry'
 import { flushAndSaveAll } from '../save/save-all'
 import { tabOf } from '../state'
 import { ToolbarButton } from './editor-toolbar'
-import { SaveTemplateDialog } from './tabs'
-import { VersionsPopover } from './versions-popover'
+import { SaveTemplateDialog } from './tabs/save-template-dialog'
 
 type ItemFields = Omit<PayloadOf<(typeof itemChannels)['items:update']>, 'id' | 'body' | 'title'>
 

@@ -1,7 +1,7 @@
 import { format } from 'date-fns'
 import { enUS, ru } from 'date-fns/locale'
 import { useRef, useState } from 'react'
-import { itemById, useItemsStore } from '../../stores'
+import { itemById, useItemsStore } from '../../items'
 import { cn, Tip, useAutosize, useLocaleTag, useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isNewPageTitle } from '../save/fresh-drafts'

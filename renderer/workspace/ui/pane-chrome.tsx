@@ -8,15 +8,15 @@ import { switchToTab } from '../save/switch-tabs'
 import { changeTabTitle } from '../save/tab-titles'
 import type { WorkspaceTab } from '../tab-record'
 import { DocumentMenu, QuickActions } from './page-actions'
+import { WorkspaceChromeActions } from './tabs/chrome-actions'
+import { TitlebarCreateMenu } from './tabs/create-menu'
 import {
   getActiveTabViewMode,
   resolveWorkspaceNewTabKind,
-  TitlebarCreateMenu,
-  tabPlaceholderKey,
-  WorkspaceChromeActions,
-  WorkspaceTabBar,
   workspaceNewTabLabels,
-} from './tabs'
+} from './tabs/new-tab-kind'
+import { WorkspaceTabBar } from './tabs/tab-bar'
+import { tabPlaceholderKey } from './tabs/tab-signs'
 import { useCompactMode } from './use-compact-mode'
 import type { WorkspacePaneProps } from './workspace-pane'
 

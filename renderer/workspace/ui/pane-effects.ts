@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react'
-import { consumeEditorFocus, itemById, useItemsStore } from '../../stores'
+import { consumeEditorFocus, itemById, useItemsStore } from '../../items'
 import { isAnyModalOpen } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isLockGated, useItemLockStore } from '../item-lock-store'

@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useLayoutEffect, useMemo } from 'react'
 import type { Item, ItemLayoutWidth } from '../../../shared/records'
-import { useConvertBusyStore } from '../../app'
+import { useConvertBusyStore } from '../../shell'
 import { useEditorStore } from '../editor-store'
 import { tabOf } from '../state'
 import type { WorkspaceTab } from '../tab-record'

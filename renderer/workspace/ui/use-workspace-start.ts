@@ -1,5 +1,6 @@
-import { recordRendererEvent, useShell } from '../../app'
-import { createOperations } from '../../data'
+import { useShell } from '../../app'
+import { createOperations } from '../../items'
+import { recordRendererEvent } from '../../shell'
 import { invoke } from '../../ui'
 import { useStartupLanding } from '../open/use-startup-landing'
 import { useSessionRestore } from '../session/session-restore'

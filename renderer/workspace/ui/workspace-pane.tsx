@@ -1,5 +1,6 @@
 import { type MouseEvent, useRef, useState } from 'react'
-import { itemById, useAppStore, useItemsStore } from '../../stores'
+import { itemById, useItemsStore } from '../../items'
+import { useAppStore } from '../../shell'
 import { useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'
 import type { PaneId } from '../panes'

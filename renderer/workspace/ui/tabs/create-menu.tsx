@@ -2,9 +2,9 @@ import { ChevronDown, FolderOpen, Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { PageTemplate } from '../../../../shared/channels/templates'
 import type { Project, ProjectFolder } from '../../../../shared/records'
-import { areaOf, describeCreateButton } from '../../../chrome'
-import { createOperations, type RequestOptions } from '../../../data'
-import { PAGE_FORMAT_SIGN, useScopeStore } from '../../../stores'
+import { createOperations, PAGE_FORMAT_SIGN, type RequestOptions } from '../../../items'
+import { describeCreateButton } from '../../../projects'
+import { areaOf, useScopeStore } from '../../../shell'
 import {
   Button,
   cn,

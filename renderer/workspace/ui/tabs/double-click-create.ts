@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { createOperations } from '../../../data'
+import { createOperations } from '../../../items'
 import { useEditorStore } from '../../editor-store'
 import { getActiveTabViewMode, resolveWorkspaceNewTabKind } from './new-tab-kind'
 

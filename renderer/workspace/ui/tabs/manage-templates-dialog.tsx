@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { PageTemplate } from '../../../../shared/channels/templates'
-import { confirmAction } from '../../../stores'
+import { confirmAction } from '../../../shell'
 import {
   Button,
   DIALOG_BUTTON_CLASS,

@@ -1,4 +1,4 @@
-import type { MessageKey } from '../../../ui'
+import type { MessageKey } from '../../../../shared/messages'
 import type { ViewMode } from '../../tab-record'
 
 export type NewTabKind = 'note' | 'code' | 'diagram'

@@ -2,13 +2,9 @@ import { useMemo } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { listWorkspaceSpaces, spaceIdOfProject } from '../../../../shared/spaces'
 import { buildItemFolderPath } from '../../../chrome'
-import {
-  itemById,
-  localizedDefaultSpaceName,
-  useAppStore,
-  useItemsStore,
-  useProjectsStore,
-} from '../../../stores'
+import { itemById, useItemsStore } from '../../../items'
+import { localizedDefaultSpaceName, useProjectsStore } from '../../../projects'
+import { useAppStore } from '../../../shell'
 import { useT } from '../../../ui'
 import type { WorkspaceTabBarProps } from './tab-bar-props'
 

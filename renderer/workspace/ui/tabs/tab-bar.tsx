@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { itemById, useItemsStore, usePageActionsStore } from '../../../stores'
+import { itemById, useItemsStore, usePageActionsStore } from '../../../items'
 import { Button, ICON_SM, Popover, Tip, useT } from '../../../ui'
 import { Tab } from './tab'
 import { useTabAddresses } from './tab-address'

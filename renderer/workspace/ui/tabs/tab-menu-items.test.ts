@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Translate } from '../../../ui'
+import type { Translate } from '../../../../shared/translate'
 import { buildTabContextMenuItems } from './tab-menu-items'
 
 // "P" stands before pinned tabs.

@@ -1,4 +1,4 @@
-import type { Translate } from '../../../ui'
+import type { Translate } from '../../../../shared/translate'
 import type { WorkspaceTabBarProps } from './tab-bar-props'
 
 export interface TabMenuItem {

@@ -1,6 +1,6 @@
 import { type LucideIcon, Network } from 'lucide-react'
-import { PAGE_FORMAT_SIGN, pageFormatOfViewMode } from '../../../stores'
-import type { MessageKey } from '../../../ui'
+import type { MessageKey } from '../../../../shared/messages'
+import { PAGE_FORMAT_SIGN, pageFormatOfViewMode } from '../../../items'
 import type { ViewMode } from '../../tab-record'
 
 export function tabTypeIcon(viewMode?: ViewMode): LucideIcon {

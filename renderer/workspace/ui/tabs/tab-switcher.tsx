@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react'
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react'
-import { ProjectBullet, useProjectsStore } from '../../../stores'
+import { ProjectBullet } from '../../../items'
+import { useProjectsStore } from '../../../projects'
 import {
   DOM_TIP_ATTR,
   ICON_SM,

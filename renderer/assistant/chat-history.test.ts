@@ -1,0 +1,86 @@
+// @vitest-environment jsdom
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import type { ChatMessage } from '../../shared/channels/chat'
+import { connectPage } from '../shell/testing'
+import { invoke } from '../ui'
+import { hydrateChatHistory } from './chat-hydration'
+import { applyPendingChatWrites, type ChatWrite } from './chat-replay'
+import { useChatStore } from './chat-store'
+import { persistAppend, persistTruncate, trackWrite } from './chat-writes'
+
+const say = (content: string): ChatMessage => ({ role: 'user', content, timestamp: content })
+const append = (content: string): ChatWrite => ({
+  kind: 'append',
+  projectKey: 'p',
+  message: say(content),
+})
+const truncate = (keep: number, after?: string): ChatWrite => ({
+  kind: 'truncate',
+  projectKey: 'p',
+  keep,
+  after: after ? say(after) : undefined,
+})
+
+it.each([
+  ['adds what the history lacks', 'a', [append('b')], 'ab'],
+  ['does not double what has arrived', 'ab', [append('b')], 'ab'],
+  ['keeps equal messages apart', 'a', [append('a'), append('a')], 'aa'],
+  ['cuts by the count', 'abc', [truncate(1), append('d')], 'ad'],
+  ['cuts behind the message that stays', 'abc', [truncate(1, 'b')], 'ab'],
+  ['cuts nothing when that message is unknown', 'abc', [truncate(1, 'x')], 'abc'],
+])('a replay %s', (_case, stored, writes, shown) => {
+  const history = { messagesByProject: { p: [...stored].map(say) }, modeByProject: {} }
+  const { messagesByProject } = applyPendingChatWrites(history, writes)
+  expect(messagesByProject.p?.map(message => message.content).join('')).toBe(shown)
+})
+
+describe('loading the history', () => {
+  let stored: { messagesByProject: Record<string, ChatMessage[]>; modeByProject: object }
+  let page: ReturnType<typeof connectPage>
+  const shown = () => useChatStore.getState().messagesByProject.p?.map(each => each.content)
+  const oldCopy = JSON.stringify({ state: { messagesByProject: { p: [say('старое')] } } })
+
+  beforeEach(() => {
+    stored = { messagesByProject: {}, modeByProject: {} }
+    page = connectPage((channel, payload) => {
+      if (channel === 'chat:history-import') stored = payload as typeof stored
+      const empty = Object.keys(stored.messagesByProject).length === 0
+      return channel === 'chat:history-load' ? { empty, ...stored } : undefined
+    })
+    useChatStore.getState().revokeShownHistory()
+    localStorage.setItem('zelkora-chat', oldCopy)
+  })
+
+  it('takes over the copy of an early version, once', async () => {
+    await hydrateChatHistory(invoke)
+    expect(shown()).toEqual(['старое'])
+    expect(localStorage.getItem('zelkora-chat')).toBeNull()
+  })
+
+  it('keeps that copy until it is stored', async () => {
+    vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+    page.failing.add('chat:history-import')
+    await hydrateChatHistory(invoke)
+    expect(localStorage.getItem('zelkora-chat')).toBe(oldCopy)
+    page.failing.clear()
+    await hydrateChatHistory(invoke)
+    expect(shown()).toEqual(['старое'])
+  })
+
+  it('shows nothing that was withdrawn meanwhile', async () => {
+    const loading = hydrateChatHistory(invoke)
+    useChatStore.getState().revokeShownHistory()
+    await loading
+    expect(useChatStore.getState()).toMatchObject({ hydrated: false, messagesByProject: {} })
+  })
+
+  it('keeps a message that was sent while it loaded', async () => {
+    localStorage.clear()
+    const loading = hydrateChatHistory(invoke)
+    trackWrite(append('новое'), persistAppend('p', say('новое')))
+    trackWrite(truncate(1, 'новое'), persistTruncate('p', 1, say('новое')))
+    await loading
+    expect(shown()).toEqual(['новое'])
+    await vi.waitFor(() => expect(useChatStore.getState().pendingWrites).toEqual([]))
+  })
+})

@@ -1,0 +1,62 @@
+import type { ChatHistory } from '../../shared/channels/chat'
+import { type Invoke, request } from '../shell'
+import { translateCached, useToastStore } from '../ui'
+import { useChatStore } from './chat-store'
+
+// Early versions kept the conversations in the page.
+const LEGACY_KEY = 'zelkora-chat'
+
+// Null: there is nothing worth taking over.
+export function readLegacyLocalStorage(): ChatHistory | null {
+  try {
+    const { state } = JSON.parse(localStorage.getItem(LEGACY_KEY) || 'null') ?? {}
+    const { messagesByProject = {}, modeByProject = {} } = (state ?? {}) as Partial<ChatHistory>
+    const hasMessages = Object.values(messagesByProject).some(messages => messages.length > 0)
+    return hasMessages ? { messagesByProject, modeByProject } : null
+  } catch {
+    return null
+  }
+}
+
+// Loads the history once the store can be read. A failure leaves the chat empty until
+// the next try.
+export async function hydrateChatHistory(invoke: Invoke): Promise<void> {
+  const { beginHistoryRead, endHistoryRead, hydrate, hydrated } = useChatStore.getState()
+  if (hydrated) return
+  const epoch = beginHistoryRead()
+  try {
+    let history = await invoke('chat:history-load')
+    const legacy = history.empty ? readLegacyLocalStorage() : null
+    if (legacy) {
+      await request(invoke, 'chat:history-import', legacy)
+      history = await invoke('chat:history-load')
+    }
+    // Only now: after a failed import the old copy is the only one.
+    removeLegacyLocalStorage()
+    hydrate(epoch, history)
+  } catch (error) {
+    console.error('Chat history hydration failed:', error)
+  } finally {
+    endHistoryRead()
+  }
+}
+
+// Pages were once written to files as well. Tells once how many no longer are.
+export async function takeMirrorRemovalNotice(invoke: Invoke): Promise<void> {
+  try {
+    const notice = await invoke('files:takeMirrorRemovalNotice')
+    if (!notice) return
+    const message = translateCached('mirrorRemoval.unboundNotice', { count: notice.unbound })
+    useToastStore.getState().push(message, 'info', { durationMs: 15_000 })
+  } catch (error) {
+    console.error('Не удалось получить уведомление о снятии авто-зеркала:', error)
+  }
+}
+
+function removeLegacyLocalStorage(): void {
+  try {
+    localStorage.removeItem(LEGACY_KEY)
+  } catch {
+    // Tried again at the next start.
+  }
+}

@@ -1,0 +1,2 @@
+export { hydrateChatHistory, takeMirrorRemovalNotice } from './chat-hydration'
+export { useChatStore } from './chat-store'

@@ -1,0 +1,1 @@
+export { ReadOnlyDiagram } from './read-only-diagram'

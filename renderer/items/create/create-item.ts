@@ -1,0 +1,354 @@
+import type { PayloadOf } from '../../../shared/channels/channel'
+import type { itemChannels } from '../../../shared/channels/items'
+import { createEmptyDiagramBody } from '../../../shared/diagram-body'
+import {
+  DEFAULT_ITEM_TITLES,
+  type Item,
+  type ItemType,
+  type Project,
+} from '../../../shared/records'
+import {
+  ensureFallbackProject,
+  useLastUsedStore,
+  usePickerStore,
+  useProjectsStore,
+} from '../../projects'
+import {
+  type ContainerImport,
+  type ContainerSource,
+  errorMessage,
+  isStartupLandingClaimed,
+  loadSidebarUiState,
+  request,
+  useAppStore,
+  useScopeStore,
+  workspacePorts,
+} from '../../shell'
+import { invoke, translateCached as t, useToastStore } from '../../ui'
+import { useEditorStore } from '../../workspace'
+import { refuseIfBodyOverCap } from '../body-cap'
+import { emitItemFilesChanged } from '../files/item-files'
+import { useMoveDialogStore } from '../move/move-dialog-store'
+import { useItemsStore } from '../store/items-store'
+import {
+  type CreateTarget,
+  clampTargetToVisibleFolder,
+  flushedBeforeCreate,
+  requestEditorFocus,
+  spaceMemoryKey,
+} from './create-target'
+import {
+  buildResolveTargetInput,
+  resolveCreateTarget,
+  resolveDefaultCreateTarget,
+} from './resolve-target'
+
+export interface CreateOptions {
+  // Blank: the type's own title.
+  title?: string | undefined
+  // A page that keeps its text as it is typed.
+  bodyFormat?: 'text' | undefined
+  templateBody?: string | undefined
+  // The editors are written already, or hold nothing that matters here.
+  skipFlush?: boolean
+  // The item whose content this one is made from: a locked one refuses.
+  sourceItemId?: string | undefined
+  // These five are for tasks.
+  columnId?: string | undefined
+  due_date?: string | undefined
+  due_end_date?: string | undefined
+  scheduled_at?: string | undefined
+  scheduled_end_at?: string | undefined
+  all_day?: boolean | undefined
+  // The item is in the store, nothing is opened yet.
+  onCreated?: () => void
+  // Opens nothing when a navigation from outside has claimed the start meanwhile.
+  yieldToExternalNav?: boolean
+  // Only creates: nothing on screen changes.
+  background?: boolean
+  // The current project stays, and a task isn't opened.
+  silent?: boolean
+  // Narrows board and tree to the item's project.
+  switchScope?: boolean
+}
+
+export interface RequestOptions extends CreateOptions {
+  // Even when a folder is selected in the sidebar.
+  atProjectRoot?: boolean
+}
+
+// The way on which every new page, diagram and task is made. Null: nothing was created,
+// and the user knows why.
+export const createOperations = {
+  requestCreate,
+  createInProject,
+  importContainerInProject,
+  requestImportContainer,
+}
+
+// The operations never change, so that effects can depend on them.
+export function useCreateItem() {
+  return createOperations
+}
+
+const toast = useToastStore.getState().push
+
+async function requestCreate(type: ItemType, options: RequestOptions = {}): Promise<Item | null> {
+  const target = await resolveVisibleTarget(options.atProjectRoot)
+  if (target.kind === 'ready') {
+    return createInProject(type, target.projectId, target.folderId, options)
+  }
+  const allowedProjectIds = target.kind === 'needs-picker' ? target.allowedProjectIds : null
+  return createInDefaultProject(type, allowedProjectIds, options)
+}
+
+async function createInDefaultProject(
+  type: ItemType,
+  allowedProjectIds: string[] | null,
+  options: CreateOptions,
+): Promise<Item | null> {
+  const { activeSpaceId, activeSpaceProjectIds } = useAppStore.getState()
+  const { lastUsedProjectId, lastProjectByFolder } = useLastUsedStore.getState()
+  const target = resolveDefaultCreateTarget({
+    allowedProjectIds,
+    projects: useProjectsStore.getState().projects,
+    spaceProjectIds: activeSpaceProjectIds,
+    lastUsedProjectId,
+    lastProjectByFolder,
+    spaceKey: spaceMemoryKey(activeSpaceId),
+  })
+  if (target.kind !== 'ready' && target.kind !== 'create-project') {
+    const picked = await pickProject(type, allowedProjectIds)
+    if (!picked) return null
+    const { projectId, switchScope } = picked
+    return createInProject(type, projectId, null, { ...options, switchScope })
+  }
+
+  const place =
+    target.kind === 'ready'
+      ? { project: findProject(target.projectId), created: false }
+      : await fallbackProjectOrToast()
+  if (!place?.project) return null
+  const item = await createInProject(type, place.project.id, null, options)
+  if (item && !options.background) announce(item, place.project, place.created)
+  return item
+}
+
+// The order is what matters here: nothing is created while an edit isn't stored, and the
+// item is known everywhere before its editor opens.
+async function createInProject(
+  type: ItemType,
+  projectId: string,
+  sidebarFolderId: string | null,
+  options: CreateOptions = {},
+): Promise<Item | null> {
+  const { templateBody, background, silent, switchScope, yieldToExternalNav } = options
+  const isTextPage = type === 'note' && options.bodyFormat === 'text'
+  if (isTextPage && templateBody && refuseIfBodyOverCap('', templateBody)) return null
+  if (!options.skipFlush && !(await flushedBeforeCreate())) {
+    toast(t('create.blockedUnsaved'), 'error')
+    return null
+  }
+
+  const workspaceFolderId = findProject(projectId)?.folder_id ?? null
+  let item: Item
+  try {
+    item = await invoke('items:create', newItem(type, projectId, sidebarFolderId, options))
+  } catch (error) {
+    toast(errorMessage(error, t('create.itemFailed')), 'error')
+    return null
+  }
+  useItemsStore.getState().updateLocal(item)
+  try {
+    options.onCreated?.()
+  } catch (error) {
+    console.error('What follows a creation failed', error)
+  }
+  if (yieldToExternalNav && isStartupLandingClaimed()) return item
+  useLastUsedStore.getState().rememberProject(projectId, workspaceFolderId)
+  if (background) return item
+
+  if (type === 'task') {
+    const { openItem, setActiveScope, setCurrentProjectId } = useAppStore.getState()
+    if (switchScope) setActiveScope({ kind: 'project', projectId })
+    else if (!silent) setCurrentProjectId(projectId)
+    if (!silent) openItem(item.id)
+    return item
+  }
+  requestEditorFocus(item.id)
+  workspacePorts.prepareCreatedItemEditor(item, projectId, { silent, switchScope })
+  // Closed untouched, it goes again.
+  if (!templateBody && !options.title?.trim()) {
+    useEditorStore.getState().markTabFreshDraft(item.id)
+  }
+  await openPrepared(item, yieldToExternalNav)
+  return item
+}
+
+async function requestImportContainer(
+  source: ContainerSource,
+  options: { background?: boolean; atProjectRoot?: boolean } = {},
+): Promise<ContainerImport | null> {
+  const target = await resolveVisibleTarget(options.atProjectRoot)
+  if (target.kind === 'ready') {
+    return importContainerInProject(source, target.projectId, target.folderId, options)
+  }
+  if (target.kind === 'needs-picker') {
+    const picked = await pickProject('note', target.allowedProjectIds)
+    return picked && importContainerInProject(source, picked.projectId, null, options)
+  }
+  if (!useAppStore.getState().activeSpaceProjectIds) {
+    toast(t('create.projectFirst'), 'warn')
+    return null
+  }
+  const place = await fallbackProjectOrToast()
+  return place && importContainerInProject(source, place.project.id, null, options)
+}
+
+async function importContainerInProject(
+  source: ContainerSource,
+  projectId: string,
+  folderId: string | null,
+  { background }: { background?: boolean } = {},
+): Promise<ContainerImport | null> {
+  // The file is brought in either way: what isn't stored stays in its tab.
+  await flushedBeforeCreate()
+  let imported: ContainerImport
+  try {
+    imported = await request(invoke, 'files:import-container', { projectId, folderId, source })
+  } catch (error) {
+    toast(errorMessage(error, t('create.itemFailed')), 'error')
+    return null
+  }
+  const { item } = imported
+  useItemsStore.getState().updateLocal(item)
+  const workspaceFolderId = findProject(projectId)?.folder_id ?? null
+  useLastUsedStore.getState().rememberProject(projectId, workspaceFolderId)
+  emitItemFilesChanged(item.id)
+  if (background) return imported
+  workspacePorts.prepareCreatedItemEditor(item, projectId)
+  await openPrepared(item)
+  return imported
+}
+
+// The project and folder that the user looks at.
+async function resolveVisibleTarget(atProjectRoot = false): Promise<CreateTarget> {
+  const target = resolveCreateTarget(
+    buildResolveTargetInput({
+      scope: useScopeStore.getState().scope,
+      projects: useProjectsStore.getState().projects,
+      items: useItemsStore.getState().items,
+      activeTabId: useEditorStore.getState().activeTabId,
+      selectedItemId: useAppStore.getState().selectedItemId,
+      selectedItemFolderByProject: atProjectRoot
+        ? {}
+        : loadSidebarUiState().selectedItemFolderByProject,
+    }),
+  )
+  if (target.kind !== 'ready' || !target.folderId) return target
+  const folders = await invoke('item-folders:list', { project_id: target.projectId }).catch(
+    () => [],
+  )
+  return clampTargetToVisibleFolder(
+    target,
+    folders.map(folder => folder.id),
+  )
+}
+
+function newItem(
+  type: ItemType,
+  projectId: string,
+  sidebarFolderId: string | null,
+  options: CreateOptions,
+): PayloadOf<(typeof itemChannels)['items:create']> {
+  const { templateBody, sourceItemId } = options
+  const defaultTitle = type === 'note' ? t('create.newPageTitle') : DEFAULT_ITEM_TITLES[type]
+  const common = {
+    type,
+    title: options.title?.trim() || defaultTitle,
+    project_id: projectId,
+    ...(sourceItemId && { source_item_id: sourceItemId }),
+  }
+  const place = sidebarFolderId ? { sidebar_folder_id: sidebarFolderId } : {}
+  switch (type) {
+    case 'note':
+      return {
+        ...common,
+        ...place,
+        ...(options.bodyFormat === 'text' && { body_format: 'text' }),
+        prepend_note_date: false,
+        body: templateBody,
+      }
+    case 'diagram':
+      return { ...common, ...place, body: templateBody ?? createEmptyDiagramBody() }
+    case 'task': {
+      const { due_date, due_end_date, scheduled_at, scheduled_end_at, all_day } = options
+      return {
+        ...common,
+        // Without a column the backend takes the first one of the project's own board. The
+        // columns on screen may be another space's, and the task would never show.
+        status: options.columnId,
+        due_date,
+        due_end_date,
+        scheduled_at,
+        scheduled_end_at,
+        all_day,
+      }
+    }
+  }
+}
+
+// An expanded editor shows the prepared tab by itself.
+async function openPrepared(item: Item, yieldToExternalNav = false): Promise<void> {
+  if (useEditorStore.getState().workspaceOpen) return
+  const options = { fullscreen: false, skipPrepare: true, yieldToExternalNav }
+  if (item.type === 'diagram') await workspacePorts.openDiagramEditor(item.id, options)
+  else await workspacePorts.openNoteEditor(item.id, options)
+}
+
+// The user didn't choose this project: tells which one it is, and offers to correct it.
+function announce(item: Item, project: Project, isNewProject: boolean): void {
+  const { name } = project
+  if (isNewProject) {
+    const rename = () => useAppStore.getState().requestProjectEdit(project.id)
+    toast(t('create.inNewProjectToast', { name }), 'info', {
+      actions: [{ label: t('create.renameProjectAction'), onClick: rename }],
+    })
+    return
+  }
+  const move = () =>
+    useMoveDialogStore.getState().open({
+      itemId: item.id,
+      projectId: item.project_id,
+      folderId: item.sidebar_folder_id ?? null,
+      onBoard: item.on_board,
+      hasSchedule: Boolean(item.due_date || item.scheduled_at),
+      recurring: Boolean(item.recurrence),
+    })
+  toast(
+    t('create.inProjectToast', { name }),
+    'info',
+    item.type === 'note' ? { actions: [{ label: t('create.moveAction'), onClick: move }] } : {},
+  )
+}
+
+function pickProject(itemType: ItemType, allowedProjectIds: readonly string[] | null) {
+  return usePickerStore.getState().openPicker({
+    itemType,
+    allowedProjectIds: allowedProjectIds && [...allowedProjectIds],
+    workspaceFolderId: null,
+  })
+}
+
+async function fallbackProjectOrToast() {
+  try {
+    return await ensureFallbackProject(invoke)
+  } catch (error) {
+    toast(errorMessage(error, t('create.itemFailed')), 'error')
+    return null
+  }
+}
+
+function findProject(id: string): Project | undefined {
+  return useProjectsStore.getState().projects.find(project => project.id === id)
+}

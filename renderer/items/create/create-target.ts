@@ -1,0 +1,127 @@
+import type { Scope } from '../../../shared/channel-payloads'
+import type { Item, Project } from '../../../shared/records'
+import { DEFAULT_SPACE_ID } from '../../../shared/spaces'
+import { flushPendingEditorSaves } from '../../shell'
+import { type ItemList, itemById } from '../store/item-list'
+
+// Where a new item goes.
+export type CreateTarget =
+  // `folderId` is a folder of the project's tree.
+  | { kind: 'ready'; projectId: string; folderId: string | null }
+  // Not clear. Null: any project will do.
+  | { kind: 'needs-picker'; allowedProjectIds: string[] | null; folderId: null }
+  | { kind: 'no-projects' }
+  | { kind: 'ask' }
+  | { kind: 'create-project' }
+
+// The folder that is selected in the tree of one project.
+export interface SidebarFolderHint {
+  projectId: string
+  folderId: string | null
+}
+
+export function projectIdFromItemHint(
+  items: ItemList,
+  itemId: string | null | undefined,
+): string | null {
+  return itemById(items, itemId)?.project_id ?? null
+}
+
+export function activeProjects<P extends Pick<Project, 'status'>>(projects: readonly P[]): P[] {
+  return projects.filter(project => project.status === 'active')
+}
+
+export function folderIdForProject(
+  hint: SidebarFolderHint | null | undefined,
+  projectId: string,
+): string | null {
+  return hint?.projectId === projectId ? hint.folderId : null
+}
+
+export function readyTarget(
+  projectId: string,
+  sidebarFolderHint?: SidebarFolderHint | null,
+): CreateTarget {
+  return {
+    kind: 'ready',
+    projectId,
+    folderId: folderIdForProject(sidebarFolderHint, projectId),
+  }
+}
+
+export function resolveFromProjectScope(
+  scope: Extract<Scope, { kind: 'project' }>,
+  active: readonly Pick<Project, 'id'>[],
+  hint?: SidebarFolderHint | null,
+): CreateTarget {
+  const ids = active.map(project => project.id)
+  return ids.includes(scope.projectId)
+    ? readyTarget(scope.projectId, hint)
+    : { kind: 'needs-picker', allowedProjectIds: ids, folderId: null }
+}
+
+export function needsProjectPicker(): CreateTarget {
+  return { kind: 'needs-picker', allowedProjectIds: null, folderId: null }
+}
+
+// The space folder of a new project. The default space has none.
+export function resolveCreateProjectFolderId(activeSpaceId: string | null): string | null {
+  return activeSpaceId === DEFAULT_SPACE_ID ? null : activeSpaceId
+}
+
+// The project of a card that is typed straight onto the board.
+export function pickSpaceQuickAddProjectId(
+  currentProjectId: string | null,
+  spaceProjectIds: readonly string[],
+): string | null {
+  const isInSpace = currentProjectId !== null && spaceProjectIds.includes(currentProjectId)
+  return isInSpace ? currentProjectId : (spaceProjectIds[0] ?? null)
+}
+
+// The selected folder may have been deleted meanwhile.
+export function clampTargetToVisibleFolder(
+  target: CreateTarget,
+  visibleFolderIds: readonly string[],
+): CreateTarget {
+  if (target.kind !== 'ready' || target.folderId === null) return target
+  return visibleFolderIds.includes(target.folderId) ? target : { ...target, folderId: null }
+}
+
+// Under which key the last used project of a space is remembered.
+export function spaceMemoryKey(activeSpaceId: string | null): string | null {
+  return resolveCreateProjectFolderId(activeSpaceId)
+}
+
+// Creating leaves what is open: it must be stored first.
+export async function flushedBeforeCreate(): Promise<boolean> {
+  try {
+    return await flushPendingEditorSaves()
+  } catch {
+    return false
+  }
+}
+
+// The project that is made when a space has none, by space: its creation while it runs,
+// which simultaneous requests share, and the id of the last one made.
+export const fallbackProjects = {
+  creating: new Map<string, Promise<Project>>(),
+  lastCreated: new Map<string, string>(),
+}
+
+// No folder has such an id.
+export function fallbackSlotKey(spaceFolderId: string | null): string {
+  return spaceFolderId ?? '\0root'
+}
+
+let editorFocusItemId: Item['id'] | null = null
+
+// The item whose editor takes the keyboard when it is first shown.
+export function requestEditorFocus(itemId: string): void {
+  editorFocusItemId = itemId
+}
+
+export function consumeEditorFocus(itemId: string): boolean {
+  if (editorFocusItemId !== itemId) return false
+  editorFocusItemId = null
+  return true
+}

@@ -1,0 +1,66 @@
+import type { TodayData } from '../../shared/channel-payloads'
+import type { Locale } from '../../shared/settings-record'
+import { countNoun, type Translate } from '../../shared/translate'
+import { clampTitle, type DeleteConfirmTarget, deleteTargetKind, TRASH_TTL_DAYS } from './trash'
+
+export interface DeleteText {
+  title: string
+  message: string
+}
+
+export function deleteConfirmText(
+  target: DeleteConfirmTarget | null | undefined,
+  t: Translate,
+): DeleteText {
+  const kind = deleteTargetKind(target)
+  const title = clampTitle(target?.title.trim() ?? '')
+  return {
+    title: title
+      ? t(`workspace.delete${kind}Title`, { title })
+      : t(`workspace.delete${kind}TitleFallback`),
+    message: t(`workspace.delete${kind}Message`, { days: TRASH_TTL_DAYS }),
+  }
+}
+
+// A repeating event goes with all its days.
+export function calendarDeleteConfirmText(
+  target: DeleteConfirmTarget | null | undefined,
+  { recurring }: { recurring: boolean },
+  t: Translate,
+): DeleteText {
+  if (!recurring) return deleteConfirmText(target, t)
+  const title = clampTitle(target?.title.trim() ?? '')
+  return {
+    title: title
+      ? t('calendarDelete.seriesTitle', { title })
+      : t('calendarDelete.seriesTitleFallback'),
+    message: t('calendarDelete.seriesMessage', { days: TRASH_TTL_DAYS }),
+  }
+}
+
+export function boardDeleteConfirmText(
+  targets: readonly DeleteConfirmTarget[],
+  locale: Locale,
+  t: Translate,
+): DeleteText {
+  if (targets.length === 1) return deleteConfirmText(targets[0], t)
+  const forms = locale === 'en' ? 'task|tasks' : 'задача|задачи|задач'
+  const tasks = countNoun(locale, targets.length, forms)
+  return {
+    title: t('board.deleteTitle'),
+    message: t('board.deleteMessage', { tasks, days: TRASH_TTL_DAYS }),
+  }
+}
+
+// For items that only the sidebar knows. Nothing there stands on the board.
+export function deleteConfirmTargetFromTree(
+  todayData: Pick<TodayData, 'notesByProject' | 'diagramsByProject'> | null,
+  id: string,
+): DeleteConfirmTarget | null {
+  if (!todayData) return null
+  const { notesByProject, diagramsByProject = {} } = todayData
+  const row = [notesByProject, diagramsByProject]
+    .flatMap(byProject => Object.values(byProject).flat())
+    .find(each => each.id === id)
+  return row ? { type: row.type, title: row.title, on_board: false } : null
+}

@@ -1,0 +1,45 @@
+import { FileCode, Folder, type LucideIcon, Network, StickyNote } from 'lucide-react'
+import type { MessageKey } from '../../shared/messages'
+import type { ItemBodyFormat } from '../../shared/records'
+import { cn } from '../ui'
+
+// How items and projects are marked everywhere.
+
+export const PAGE_FORMAT_SIGN: Record<ItemBodyFormat, { icon: LucideIcon; labelKey: MessageKey }> =
+  {
+    html: { icon: StickyNote, labelKey: 'format.document' },
+    text: { icon: FileCode, labelKey: 'format.plain' },
+  }
+
+export const PAGE_ICON = PAGE_FORMAT_SIGN.html.icon
+
+// The rows of the sidebar.
+export const ICONS = {
+  'note-text': PAGE_FORMAT_SIGN.text.icon,
+  'note-doc': PAGE_FORMAT_SIGN.html.icon,
+  diagram: Network,
+  folder: Folder,
+} satisfies Record<string, LucideIcon>
+
+// Names as the columns' settings hold them.
+export const FALLBACK_ICONS = {
+  archived: 'Archive',
+  first: 'ListTodo',
+  middle: 'LoaderCircle',
+  last: 'CircleCheck',
+  unknown: 'CircleDot',
+} as const
+
+export function pageFormatOfViewMode(viewMode: string): ItemBodyFormat {
+  return viewMode === 'code' ? 'text' : 'html'
+}
+
+export function ProjectBullet({ color, className }: { color?: string | null; className?: string }) {
+  return (
+    <span
+      aria-hidden="true"
+      className={cn('inline-block size-[7px] shrink-0 rounded-full bg-subtle', className)}
+      style={color ? { backgroundColor: color } : undefined}
+    />
+  )
+}

@@ -1,0 +1,72 @@
+import { create } from 'zustand'
+import { applyBoardReorderToItems, type BoardReorderUpdate } from '../../../shared/board-reorder'
+import type { Item } from '../../../shared/records'
+import { workspace } from '../../shell'
+import { publishItemBody } from './item-body-cache'
+import { adoptList, type ItemList, itemById, removeRow, replaceRows, setRow } from './item-list'
+
+interface ItemsStore {
+  // In the backend's order, then the rows of open tabs that its list lacks.
+  items: ItemList
+  loading: boolean
+  loadFailed: boolean
+  loadedOnce: boolean
+  // Grows with every list that was stored.
+  listVersion: number
+  setItems(items: readonly Item[]): void
+  setLoading(loading: boolean): void
+  setLoadFailed(loadFailed: boolean): void
+  // Replaces the item's row, or adds it at the end.
+  updateLocal(item: Item): void
+  // Replaces the rows that are there; adds none.
+  updateLocalMany(items: readonly Item[]): void
+  removeLocal(id: string): void
+  reorderBoardLocal(updates: readonly BoardReorderUpdate[]): void
+  // Takes over what the backend answered to a write of several items.
+  mergeItems(items: readonly Item[]): void
+}
+
+export const useItemsStore = create<ItemsStore>((set, get) => {
+  // A list that didn't change notifies nobody.
+  const setList = (items: ItemList) => {
+    if (items !== get().items) set({ items })
+  }
+  const replaceAll = (items: readonly Item[]) => {
+    items.forEach(publishLoadedBody)
+    setList(replaceRows(get().items, items))
+  }
+  return {
+    items: [],
+    loading: false,
+    loadFailed: false,
+    loadedOnce: false,
+    listVersion: 0,
+    setItems: items =>
+      set(state => ({
+        items: adoptList(state.items, items, workspace().openTabIds()),
+        loadFailed: false,
+        loadedOnce: true,
+        listVersion: state.listVersion + 1,
+      })),
+    setLoading: loading => set({ loading }),
+    setLoadFailed: loadFailed => set({ loadFailed }),
+    updateLocal(item) {
+      publishLoadedBody(item)
+      setList(setRow(get().items, item))
+    },
+    updateLocalMany: replaceAll,
+    removeLocal: id => setList(removeRow(get().items, id)),
+    reorderBoardLocal: updates => setList(applyBoardReorderToItems(get().items, updates)),
+    mergeItems: replaceAll,
+  }
+})
+
+// An answer that was read before the item's last change.
+export function isOutdatedItem(item: Pick<Item, 'id' | 'updated_at'>): boolean {
+  const row = itemById(useItemsStore.getState().items, item.id)
+  return row !== undefined && item.updated_at < row.updated_at
+}
+
+function publishLoadedBody(item: Item): void {
+  if (item.body !== undefined) publishItemBody(item)
+}

@@ -1,0 +1,175 @@
+import type { AppChannels } from '../../shared/channels'
+import type { PayloadOf } from '../../shared/channels/channel'
+import type { Item } from '../../shared/records'
+import { errorMessage, useAppStore } from '../shell'
+import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { useEditorStore } from '../workspace'
+import { invalidateItemBodyCache } from './store/item-body-cache'
+import { itemById } from './store/item-list'
+import { beginItemsFetch } from './store/items-refresh'
+import { useItemsStore } from './store/items-store'
+import { type DeleteConfirmTarget, deleteTargetKind } from './trash'
+
+type ItemPayload<Name extends `items:${string}` & keyof AppChannels> = PayloadOf<AppChannels[Name]>
+
+// The store changes only by the backend's answers: a failed request leaves nothing to
+// put back. What the open side panel holds is written first where a later write could
+// otherwise arrive before it.
+export const itemOperations = {
+  async fetchItems(): Promise<void> {
+    const fetch = beginItemsFetch()
+    const { setItems, setLoading, setLoadFailed } = useItemsStore.getState()
+    setLoading(true)
+    invalidateItemBodyCache()
+    try {
+      const projectId = useAppStore.getState().currentProjectId
+      const items = await invoke('items:list', projectId ? { projectId } : undefined)
+      if (fetch.isNewest()) setItems(items)
+    } catch (error) {
+      if (fetch.isNewest()) setLoadFailed(true)
+      throw error
+    } finally {
+      if (fetch.isNewest()) setLoading(false)
+    }
+  },
+
+  async createItem(input: ItemPayload<'items:create'>): Promise<Item> {
+    return stored(await invoke('items:create', input))
+  },
+
+  async updateItem(id: string, patch: Omit<ItemPayload<'items:update'>, 'id'>): Promise<Item> {
+    await flushOpenPanel()
+    return stored(await invoke('items:update', { ...patch, id }))
+  },
+
+  async updateItemsBulk(updates: ItemPayload<'items:update-many'>['updates']): Promise<Item[]> {
+    return merged(await invoke('items:update-many', { updates }))
+  },
+
+  async completeItemsBulk(ids: readonly string[]): Promise<Item[]> {
+    return merged(await invoke('items:complete-many', { ids: [...ids] }))
+  },
+
+  flushOpenPanel,
+
+  async moveItem(id: string, status: string): Promise<Item> {
+    await flushOpenPanel()
+    return stored(await invoke('items:move', { id, status }))
+  },
+
+  async reorderBoardItems(input: ItemPayload<'items:reorder'>): Promise<void> {
+    await flushOpenPanel()
+    merged(await invoke('items:reorder', input))
+  },
+
+  async reorderSidebarItems(input: ItemPayload<'items:reorder-sidebar'>): Promise<void> {
+    await flushOpenPanel()
+    merged(await invoke('items:reorder-sidebar', input))
+  },
+
+  async moveItemToFolder(input: ItemPayload<'items:move-to-folder'>): Promise<Item> {
+    await flushOpenPanel()
+    const before = itemById(useItemsStore.getState().items, input.item_id)
+    let item: Item
+    try {
+      item = await fileItem(input)
+    } catch (error) {
+      toast(localizeIpcError(error, t('item.moveFailed')), 'warn')
+      throw error
+    }
+    if (before && isElsewhere(before, item)) offerMoveBack(before, item)
+    return item
+  },
+
+  async deleteItem(id: string, target: DeleteConfirmTarget): Promise<void> {
+    const wasInFront = useEditorStore.getState().activeTabId === id
+    const { undoId } = await invoke('items:delete', { id })
+    useItemsStore.getState().removeLocal(id)
+    if (undoId) offerRestore(undoId, target, wasInFront)
+  },
+
+  async completeItem(id: string): Promise<Item> {
+    await flushOpenPanel()
+    return stored(await invoke('items:complete', { id }))
+  },
+
+  async setItemOnBoard(
+    id: string,
+    onBoard: boolean,
+    options: { clearSchedule?: boolean } = {},
+  ): Promise<Item> {
+    await flushOpenPanel()
+    try {
+      return stored(await invoke('items:set-board', { id, onBoard, ...options }))
+    } catch (error) {
+      toast(errorMessage(error, t('item.boardUpdateFailed')), 'error')
+      throw error
+    }
+  },
+}
+
+// The operations never change, so that effects can depend on them.
+export function useItems() {
+  return itemOperations
+}
+
+const DELETE_UNDO_MS = 8_000
+
+const toast = useToastStore.getState().push
+
+async function flushOpenPanel(): Promise<void> {
+  await useAppStore.getState().flushItemPanelSave?.()
+}
+
+function stored(item: Item): Item {
+  useItemsStore.getState().updateLocal(item)
+  return item
+}
+
+function merged(items: Item[]): Item[] {
+  useItemsStore.getState().mergeItems(items)
+  return items
+}
+
+async function fileItem(input: ItemPayload<'items:move-to-folder'>): Promise<Item> {
+  const item = stored(await invoke('items:move-to-folder', input))
+  useEditorStore.getState().setTabProjectId(item.id, item.project_id)
+  return item
+}
+
+type Place = Pick<Item, 'project_id' | 'sidebar_folder_id'>
+
+function isElsewhere(before: Place, after: Place): boolean {
+  const isOtherFolder = (before.sidebar_folder_id ?? null) !== (after.sidebar_folder_id ?? null)
+  return isOtherFolder || before.project_id !== after.project_id
+}
+
+function offerMoveBack(before: Item, moved: Item): void {
+  const moveBack = async () => {
+    try {
+      await fileItem({
+        item_id: moved.id,
+        folder_id: before.sidebar_folder_id ?? null,
+        ...(before.project_id !== moved.project_id && { project_id: before.project_id }),
+      })
+    } catch {
+      toast(t('item.undoMoveFailed'), 'warn')
+    }
+  }
+  toast(t('item.moved'), 'info', { actions: [{ label: t('item.undo'), onClick: moveBack }] })
+}
+
+function offerRestore(undoId: string, target: DeleteConfirmTarget, wasInFront: boolean): void {
+  const kind = deleteTargetKind(target)
+  const title = target.title.trim()
+  const restore = async () => {
+    const item = await invoke('items:restore-deleted', { undoId }).catch(() => null)
+    if (!item) toast(t(`item.restoreFailed${kind}`), 'warn')
+    else if (wasInFront) useAppStore.getState().openItem(stored(item).id)
+    else stored(item)
+  }
+  toast(title ? t('item.deleted', { title }) : t(`item.deleted${kind}Fallback`), 'info', {
+    durationMs: DELETE_UNDO_MS,
+    actions: [{ label: t('item.undo'), onClick: restore }],
+  })
+}

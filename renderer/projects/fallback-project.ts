@@ -1,0 +1,54 @@
+import type { Project } from '../../shared/records'
+import { fallbackProjects, fallbackSlotKey, resolveCreateProjectFolderId } from '../items'
+import { type Invoke, useAppStore } from '../shell'
+import { useProjectsStore } from './projects-store'
+
+// A space without a project gets one when the first item is made there, the same that a
+// new store begins with.
+const FALLBACK_PROJECT = {
+  name: 'Новый проект',
+  goal: 'Переименуйте под свою задачу или заведите свой',
+}
+
+// `created` is true for the one caller whose request made the project.
+export async function ensureFallbackProject(
+  invoke: Invoke,
+): Promise<{ project: Project; created: boolean }> {
+  const spaceFolderId = resolveCreateProjectFolderId(useAppStore.getState().activeSpaceId)
+  const slot = fallbackSlotKey(spaceFolderId)
+  const { creating } = fallbackProjects
+  const running = creating.get(slot)
+  if (running) return { project: await running, created: false }
+  const reusable = reusableFallbackProject(spaceFolderId)
+  if (reusable) return { project: reusable, created: false }
+
+  const creation = createFallbackProject(invoke, spaceFolderId)
+  creating.set(slot, creation)
+  try {
+    return { project: await creation, created: true }
+  } finally {
+    if (creating.get(slot) === creation) creating.delete(slot)
+  }
+}
+
+// The last one made for the space, unless it was archived, deleted or moved away since.
+export function reusableFallbackProject(spaceFolderId: string | null): Project | null {
+  const id = fallbackProjects.lastCreated.get(fallbackSlotKey(spaceFolderId))
+  const project = useProjectsStore.getState().projects.find(each => each.id === id)
+  const isStillThere = project?.status === 'active' && (project.folder_id ?? null) === spaceFolderId
+  return isStillThere ? project : null
+}
+
+async function createFallbackProject(
+  invoke: Invoke,
+  spaceFolderId: string | null,
+): Promise<Project> {
+  const project = await invoke('projects:create', { ...FALLBACK_PROJECT, folder_id: spaceFolderId })
+  const { projects } = useProjectsStore.getState()
+  if (!projects.some(each => each.id === project.id)) {
+    // Not a whole list from the backend, so not `setProjects`.
+    useProjectsStore.setState({ projects: [...projects, project] })
+  }
+  fallbackProjects.lastCreated.set(fallbackSlotKey(spaceFolderId), project.id)
+  return project
+}

@@ -1,0 +1,69 @@
+import type { ProjectFolder } from '../../../shared/records'
+import { DEFAULT_SPACE_ID } from '../../../shared/spaces'
+import { useAppStore } from '../../shell'
+import { invoke, translateCached as t, useToastStore } from '../../ui'
+import { useProjectsStore } from '../projects-store'
+import { applySpaceSelection } from './space-selection'
+
+// Each tells of its own failure. Once the backend has answered, the change is made: a list
+// that can't be read afterwards is no reason to tell otherwise, or to let the user repeat it.
+export const spaceOperations = {
+  // Null: the user was told why.
+  async createSpace(name: string): Promise<ProjectFolder | null> {
+    try {
+      const folder = await invoke('folders:create', { name })
+      await refresh()
+      await selectSpace(folder.id)
+      return folder
+    } catch {
+      toast(t('spaces.createFailed'), 'error')
+      return null
+    }
+  },
+
+  async renameSpace(id: string, name: string): Promise<void> {
+    try {
+      if (id === DEFAULT_SPACE_ID) {
+        await invoke('settings:save', { defaultSpaceName: name })
+        useAppStore.getState().setDefaultSpaceName(name)
+      } else {
+        await invoke('folders:update', { id, name })
+      }
+      await refresh()
+    } catch {
+      toast(t('spaces.renameFailed'), 'error')
+    }
+  },
+
+  async deleteSpace(spaceId: string, transferToSpaceId: string): Promise<void> {
+    try {
+      await invoke('spaces:delete', { spaceId, transferToSpaceId })
+      if (useAppStore.getState().activeSpaceId === spaceId) await selectSpace(transferToSpaceId)
+      await refresh()
+    } catch (error) {
+      toast((error instanceof Error && error.message) || t('spaces.deleteFailed'), 'error')
+    }
+  },
+}
+
+// The operations never change, so that effects can depend on them.
+export function useSpaces() {
+  return spaceOperations
+}
+
+const toast = useToastStore.getState().push
+
+// The window itself shows that it could not read everything.
+async function refresh(): Promise<void> {
+  await useAppStore
+    .getState()
+    .refreshData?.()
+    .catch(() => {})
+}
+
+async function selectSpace(spaceId: string): Promise<void> {
+  // The lists on the page may not know the space yet.
+  const folders = await invoke('folders:list').catch(() => [])
+  const { projects } = useProjectsStore.getState()
+  await applySpaceSelection(spaceId, { invoke, projects, folders })
+}

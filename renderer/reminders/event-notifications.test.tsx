@@ -1,0 +1,55 @@
+// @vitest-environment jsdom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, it, vi } from 'vitest'
+import { connectPage } from '../shell/testing'
+import { useToastStore } from '../ui'
+import { useEventNotifications } from './event-notifications'
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+
+const onOpenItem = vi.fn()
+
+function Probe() {
+  useEventNotifications({ onOpenItem, onOpenCalendar() {} })
+  return null
+}
+
+it('shows a due reminder once, and puts it off', async () => {
+  const single = {
+    title: 'Созвон',
+    projectName: 'Работа',
+    itemId: 't_1',
+    projectId: 'p',
+    type: 'task',
+  }
+  const answers: Record<string, unknown> = {
+    'notifications:claim-pending': { count: 1, single, snoozeTicket: 'ticket' },
+    'notifications:snooze': { ok: true, until: new Date(2026, 2, 6, 9, 0).toISOString() },
+  }
+  const page = connectPage(channel => answers[channel])
+  const toast = () => useToastStore.getState().toasts[0]
+  const labels = () => toast()?.actions?.map(action => action.label)
+  const root = createRoot(document.createElement('div'))
+  await act(async () => root.render(<Probe />))
+  // Another trigger while the first claim runs.
+  page.sent.length = 0
+  await act(async () => {
+    window.dispatchEvent(new Event('focus'))
+    page.listeners.get('notifications:due')?.(undefined as never)
+  })
+  expect(page.sent).toHaveLength(1)
+  expect(useToastStore.getState().toasts).toHaveLength(1)
+  expect(toast()?.message).toBe('Созвон · Работа')
+  toast()?.actions?.[0]?.onClick()
+  expect(onOpenItem).toHaveBeenCalledWith({ itemId: 't_1', projectId: 'p', type: 'task' })
+
+  toast()?.actions?.[1]?.onClick()
+  expect(labels()).toEqual(['10 минут', '1 час', 'Завтра'])
+  toast()?.actions?.[2]?.onClick()
+  await vi.waitFor(() =>
+    expect(useToastStore.getState().toasts.at(-1)?.message).toBe('Напомню завтра в 09:00'),
+  )
+  expect(page.sent.at(-1)?.payload).toEqual({ ticket: 'ticket', preset: 'tomorrow' })
+  await act(async () => root.unmount())
+})

@@ -1,0 +1,146 @@
+import { type RefObject, useCallback, useEffect, useRef } from 'react'
+import type { ClaimedReminders, SnoozePreset } from '../../shared/channels/notifications'
+import type { ItemType } from '../../shared/records'
+import type { Locale } from '../../shared/settings-record'
+import { countNoun, type Translate } from '../../shared/translate'
+import type { Invoke } from '../shell'
+import { invoke, on, pageBridge, type ToastAction, useLocaleTag, useT, useToastStore } from '../ui'
+import {
+  formatSnoozeTime,
+  PRESET_LABEL,
+  REMINDER_TOAST_MS,
+  SNOOZE_PRESETS,
+  snoozeUntil,
+} from './reminders'
+
+export interface ReminderNavigation {
+  onOpenItem(reminder: { itemId: string; projectId: string; type: ItemType }): void
+  onOpenCalendar(): void
+}
+
+// The backend keeps due reminders until a page claims them: at once when it says so,
+// otherwise when the user comes back to the window.
+export function useEventNotifications(nav: ReminderNavigation) {
+  const t = useT()
+  const locale = useLocaleTag()
+  const latest = useRef({ nav, t, locale })
+  useEffect(() => {
+    latest.current = { nav, t, locale }
+  })
+
+  const isClaiming = useRef(false)
+  // While one claim runs others are dropped: its answer holds all that is due.
+  const claim = useCallback(async () => {
+    if (isClaiming.current || !pageBridge()) return
+    isClaiming.current = true
+    try {
+      const claimed = await invoke('notifications:claim-pending')
+      if (claimed.count > 0) showReminders(claimed, latest)
+    } catch (error) {
+      // Tried again soon. A toast for each try would bury the window.
+      console.error('claim-pending failed', error)
+    } finally {
+      isClaiming.current = false
+    }
+  }, [])
+
+  useEffect(() => {
+    if (!pageBridge()) return
+    const claimWhenVisible = () => {
+      if (document.visibilityState === 'visible') claim()
+    }
+    claimWhenVisible()
+    const stopListening = on('notifications:due', claim)
+    window.addEventListener('focus', claimWhenVisible)
+    document.addEventListener('visibilitychange', claimWhenVisible)
+    return () => {
+      stopListening()
+      window.removeEventListener('focus', claimWhenVisible)
+      document.removeEventListener('visibilitychange', claimWhenVisible)
+    }
+  }, [claim])
+
+  return { claim }
+}
+
+// Turns the reminder's toast into the choice of times.
+export function showSnoozePresets(
+  invoke: Invoke,
+  t: Translate,
+  message: string,
+  group: string,
+  ticket: string,
+): void {
+  const tomorrow = formatSnoozeTime(snoozeUntil(new Date()))
+  toast(message, 'info', {
+    group,
+    durationMs: REMINDER_TOAST_MS,
+    actions: SNOOZE_PRESETS.map(preset => ({
+      label: t(PRESET_LABEL[preset]),
+      ...(preset === 'tomorrow' && {
+        title: t('notifications.snoozeTomorrowTip', { time: tomorrow }),
+      }),
+      onClick: () => snooze(invoke, t, ticket, preset),
+    })),
+  })
+}
+
+const toast = useToastStore.getState().push
+
+function showReminders(
+  { count, single, snoozeTicket }: ClaimedReminders,
+  latest: RefObject<{ nav: ReminderNavigation; t: Translate; locale: Locale }>,
+): void {
+  const { t, locale } = latest.current
+  const isSingle = count === 1 && single !== undefined
+  const message = isSingle
+    ? `${single.title} · ${single.projectName}`
+    : t('notifications.missedSummary', {
+        events: countNoun(locale, count, t('notifications.eventForms')),
+      })
+  const open: ToastAction = isSingle
+    ? {
+        label: t('notifications.open'),
+        onClick: () =>
+          latest.current.nav.onOpenItem({
+            itemId: single.itemId,
+            projectId: single.projectId,
+            type: single.type,
+          }),
+      }
+    : { label: t('notifications.openCalendar'), onClick: () => latest.current.nav.onOpenCalendar() }
+  if (!snoozeTicket) {
+    toast(message, 'info', { durationMs: REMINDER_TOAST_MS, actions: [open] })
+    return
+  }
+  // Each later toast of the same reminders takes the place of this one.
+  const group = `reminder:${snoozeTicket}`
+  const later: ToastAction = {
+    label: t(isSingle ? 'notifications.snooze' : 'notifications.snoozeAll'),
+    keepOpen: true,
+    onClick: () => showSnoozePresets(invoke, t, message, group, snoozeTicket),
+  }
+  toast(message, 'info', { group, durationMs: REMINDER_TOAST_MS, actions: [open, later] })
+}
+
+async function snooze(
+  invoke: Invoke,
+  t: Translate,
+  ticket: string,
+  preset: SnoozePreset,
+): Promise<void> {
+  try {
+    const answer = await invoke('notifications:snooze', { ticket, preset })
+    if (answer.ok) {
+      const key =
+        preset === 'tomorrow' ? 'notifications.snoozedTomorrow' : 'notifications.snoozedAt'
+      const time = formatSnoozeTime(new Date(answer.until))
+      toast(t(key, { time }), 'info', { variant: 'subtle' })
+    } else {
+      const isLocked = answer.reason === 'locked'
+      toast(t(isLocked ? 'notifications.snoozeFailed' : 'notifications.snoozeExpired'), 'error')
+    }
+  } catch {
+    toast(t('notifications.snoozeFailed'), 'error')
+  }
+}

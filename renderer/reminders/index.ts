@@ -1,0 +1,1 @@
+export { useEventNotifications } from './event-notifications'

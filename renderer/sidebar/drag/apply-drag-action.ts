@@ -1,0 +1,95 @@
+import type { RootHandlers } from '../../app'
+import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
+import { revealItemFolderPath, revealWorkspacePath } from '../sidebar-store'
+import type { SidebarDragAction } from '../sidebar-types'
+import { entriesIn, type SidebarDragSnapshot } from './drop-rules'
+
+// Carries out a drop and opens the place where it went. Rejects with the first failure, which
+// the user has been told by then; nothing after it is done.
+export async function applySidebarDragAction(
+  action: SidebarDragAction,
+  // As it was drawn under the pointer.
+  snapshot: SidebarDragSnapshot,
+  handlers: RootHandlers,
+): Promise<void> {
+  switch (action.kind) {
+    case 'noop':
+      return
+    case 'move-item':
+      return action.itemId === undefined
+        ? moveItemFolder(action, handlers)
+        : moveEntry(action, snapshot, handlers)
+    case 'reorder-item': {
+      const { payload } = action
+      if (payload) {
+        const write = () => told(handlers.reorderSidebarItems(payload))
+        return handlers.placeSidebarItems(payload, write)
+      }
+      const { projectId: project_id, folder_ids } = action
+      return told(handlers.reorderItemFolders({ project_id, folder_ids }))
+    }
+    case 'reorder-workspace':
+      return told(handlers.reorderFolders({ folder_ids: action.folder_ids }))
+    case 'reorder-projects':
+      return told(handlers.reorderProjects({ updates: action.updates }))
+    case 'move-project':
+      await handlers.moveProject(action.projectId, action.folderId)
+      if (action.folderId) revealWorkspacePath(action.folderId)
+      return
+    case 'move-workspace':
+      await handlers.moveFolder(action.folderId, action.parentId, action.index)
+      if (action.parentId) revealWorkspacePath(action.parentId)
+      return
+    default:
+      action satisfies never
+  }
+}
+
+type MoveAction = Extract<SidebarDragAction, { kind: 'move-item' }>
+
+// Two requests: into the folder, where it comes last, then to its place among the others.
+async function moveEntry(
+  action: Extract<MoveAction, { itemId: string }>,
+  snapshot: SidebarDragSnapshot,
+  handlers: RootHandlers,
+): Promise<void> {
+  const { itemId, projectId, folderId, destIndex, crossProject } = action
+  const item_ids = entriesIn(snapshot, projectId, folderId).map(({ id }) => id)
+  item_ids.splice(destIndex, 0, itemId)
+  const order = { project_id: projectId, folder_id: folderId, item_ids }
+  await handlers.placeSidebarItems(order, async () => {
+    await handlers.moveItemToFolder({
+      item_id: itemId,
+      folder_id: folderId,
+      ...(crossProject && { project_id: projectId }),
+    })
+    revealItemFolderPath(projectId, folderId)
+    await told(handlers.reorderSidebarItems(order))
+  })
+}
+
+async function moveItemFolder(
+  action: Exclude<MoveAction, { itemId: string }>,
+  handlers: RootHandlers,
+): Promise<void> {
+  const { projectId, sourceProjectId, folderId, parentId, index } = action
+  await handlers.moveItemFolder({
+    project_id: sourceProjectId ?? projectId,
+    ...(sourceProjectId && { target_project_id: projectId }),
+    id: folderId,
+    parent_id: parentId,
+    index,
+  })
+  // Opened itself where nothing around it shows that it has come.
+  const isOpened = sourceProjectId !== undefined || parentId === null
+  revealItemFolderPath(projectId, isOpened ? folderId : parentId)
+}
+
+async function told(request: Promise<unknown>): Promise<void> {
+  try {
+    await request
+  } catch (error) {
+    useToastStore.getState().push(localizeIpcError(error, t('item.moveFailed')), 'warn')
+    throw error
+  }
+}

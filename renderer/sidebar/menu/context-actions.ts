@@ -1,0 +1,214 @@
+import type { RootHandlers } from '../../app'
+import { itemById, useItemsStore } from '../../items'
+import { areaOf } from '../../shell'
+import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
+import {
+  hideLockedTab,
+  openEntry,
+  openItemInBackgroundTab,
+  openUnknownEntry,
+  saveTab,
+  useItemLockStore,
+} from '../../workspace'
+import { sidebarParts } from '../sidebar-parts'
+import {
+  revealItemFolderPath,
+  startCreateItemFolder,
+  startRename,
+  toggleProjectItemFolder,
+  useSidebarStore,
+} from '../sidebar-store'
+import type { SidebarContextMenuState, SidebarEntry, SidebarRenameTarget } from '../sidebar-types'
+import {
+  resolveSidebarFolderCreateAction,
+  resolveSidebarFolderMoveAction,
+  type SidebarContextActionId,
+} from './context-menu-items'
+
+// What the rows of the context menu do. An action works with the menu as it was: meanwhile
+// the user may open another one.
+
+interface ActionSurroundings {
+  handlers: RootHandlers
+  // Among the active projects.
+  findEntry(id: string): SidebarEntry | undefined
+  // The folder of projects that a project lies in.
+  folderIdOfProject(projectId: string): string | null
+}
+
+// Which commands this window has. The others have no row.
+export function isActionOffered(id: SidebarContextActionId): boolean {
+  switch (id) {
+    case 'duplicate':
+      return sidebarParts.duplicateItem !== undefined
+    case 'move-to-board':
+      return sidebarParts.moveToBoard !== undefined && areaOf('board') !== undefined
+    // It takes a password, which is chosen there.
+    case 'lock-item':
+      return areaOf('settings') !== undefined
+    case 'move-dialog':
+      return sidebarParts.MoveTargetDialogHost !== undefined
+    default:
+      return true
+  }
+}
+
+export async function runContextAction(
+  menu: SidebarContextMenuState,
+  actionId: SidebarContextActionId,
+  parentId: string | undefined,
+  { handlers, findEntry, folderIdOfProject }: ActionSurroundings,
+): Promise<void> {
+  const { target, entityId } = menu
+  switch (actionId) {
+    case 'rename':
+      return startRename(renameTargetOf(menu))
+
+    case 'create-item-folder':
+    case 'create-subfolder': {
+      const create = resolveSidebarFolderCreateAction(actionId, target, entityId)
+      if (create) startCreateItemFolder(create.projectId, create.parentId)
+      return
+    }
+    case 'move-folder': {
+      const move = resolveSidebarFolderMoveAction(actionId, target, entityId, parentId)
+      if (move) await moveItemFolderInside(handlers, move.projectId, move.folderId, move.parentId)
+      return
+    }
+    case 'move-folder-dialog':
+      if (target.kind !== 'project-item-folder') return
+      useSidebarStore.setState({
+        folderMoveDialog: { projectId: target.projectId, folderId: entityId },
+      })
+      return
+    case 'expand-branch':
+    case 'collapse-branch':
+      if (target.kind === 'project-item-folder') {
+        toggleProjectItemFolder(target.projectId, entityId, true)
+      }
+      return
+
+    case 'move-dialog':
+      return openMoveDialog(menu, folderIdOfProject)
+    case 'delete':
+      return requestDelete(menu, handlers)
+    case 'edit':
+      return handlers.editProject(entityId)
+    case 'archive':
+      return handlers.archiveProject(entityId)
+    case 'unarchive':
+      return handlers.unarchiveProject(entityId)
+
+    case 'open': {
+      const entry = findEntry(entityId)
+      if (entry) openEntry(entry, entry.project_id)
+      else if (target.kind === 'note') openUnknownEntry(target.entryType, entityId)
+      return
+    }
+    case 'open-background':
+      if (target.kind === 'note') await openItemInBackgroundTab(entityId, target.entryType)
+      return
+    case 'duplicate':
+      await sidebarParts.duplicateItem?.(entityId)
+      return
+    case 'move-to-board': {
+      const { items } = useItemsStore.getState()
+      const item = itemById(items, entityId) ?? (await invoke('items:get', { id: entityId }))
+      if (item) await sidebarParts.moveToBoard?.(item)
+      return
+    }
+    case 'lock-item':
+      return lockPage(entityId)
+    case 'unlock-item': {
+      const title = findEntry(entityId)?.title ?? t('sidebar.pageFallback')
+      useItemLockStore.getState().requestUnlock({ id: entityId, title, mode: 'permanent' })
+      return
+    }
+    default:
+      actionId satisfies never
+  }
+}
+
+// Opens where the folder goes, then moves it. Its failure has been told when this rejects.
+export async function moveItemFolderInside(
+  handlers: RootHandlers,
+  projectId: string,
+  folderId: string,
+  parentId: string | null,
+): Promise<void> {
+  revealItemFolderPath(projectId, parentId)
+  await handlers.moveItemFolder({ project_id: projectId, id: folderId, parent_id: parentId })
+}
+
+const toast = useToastStore.getState().push
+
+function renameTargetOf({ target, entityId: id }: SidebarContextMenuState): SidebarRenameTarget {
+  return target.kind === 'project-item-folder'
+    ? { kind: target.kind, id, projectId: target.projectId }
+    : { kind: target.kind, id }
+}
+
+function requestDelete(
+  { target, entityId }: SidebarContextMenuState,
+  handlers: RootHandlers,
+): void | Promise<void> {
+  switch (target.kind) {
+    case 'folder':
+      return handlers.requestFolderDelete(entityId)
+    case 'project-item-folder':
+      return handlers.requestItemFolderDelete(target.projectId, entityId)
+    case 'note':
+      return handlers.requestItemDelete(entityId)
+    case 'project':
+      return handlers.requestProjectDelete(entityId)
+    default:
+      return target satisfies never
+  }
+}
+
+function openMoveDialog(
+  { target, entityId, projectId }: SidebarContextMenuState,
+  folderIdOfProject: ActionSurroundings['folderIdOfProject'],
+): void {
+  if (target.kind === 'project') {
+    useSidebarStore.setState({
+      moveDialog: {
+        kind: 'project',
+        projectId: entityId,
+        currentFolderId: folderIdOfProject(entityId),
+      },
+    })
+  } else if (target.kind === 'note' && projectId) {
+    useSidebarStore.setState({
+      moveDialog: {
+        kind: 'item',
+        itemId: entityId,
+        entryType: target.entryType,
+        projectId,
+        currentFolderId: target.currentItemFolderId,
+      },
+    })
+  } else if (target.kind === 'project-item-folder') {
+    useSidebarStore.setState({
+      moveDialog: { kind: target.kind, folderId: entityId, projectId: target.projectId },
+    })
+  }
+}
+
+// Never over unsaved text: behind the lock it could not be stored any more.
+async function lockPage(id: string): Promise<void> {
+  if (!(await saveTab(id).catch(() => false))) {
+    toast(t('sidebar.lockBlockedUnsaved'), 'error')
+    return
+  }
+  try {
+    await invoke('items:lock', { id })
+  } catch (error) {
+    toast(localizeIpcError(error, t('sidebar.lockFailed')), 'error')
+    return
+  }
+  useItemLockStore.getState().forget(id)
+  // Somebody may have typed on meanwhile.
+  hideLockedTab(id)
+  toast(t('sidebar.pageLocked'), 'info')
+}

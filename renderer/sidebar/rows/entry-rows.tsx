@@ -1,0 +1,238 @@
+import { Lock } from 'lucide-react'
+import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent } from 'react'
+import type { ProjectItemFolder } from '../../../shared/records'
+import { type DropZoneId, openItemSidebarAttrs, useDraggable } from '../../dnd'
+import { ICONS } from '../../items'
+import { offerDragOut } from '../../transfer'
+import {
+  DOM_TIP_ATTR,
+  ICON_SM,
+  InlineRename,
+  LIST_RENDER_CAP,
+  ShowMoreRow,
+  useListRenderCap,
+  useT,
+} from '../../ui'
+import { openEntry, openItemInBackgroundTab, useEditorStore } from '../../workspace'
+import { SidebarDropZoneList, useDragSourceRowDimming } from '../drag/drop-zones'
+import { useSidebarHandlers, useSidebarLocation } from '../sidebar-context'
+import { entryListDroppableId } from '../sidebar-ids'
+import {
+  cancelRename,
+  isRenaming,
+  openContextMenu,
+  startRename,
+  useSidebarStore,
+} from '../sidebar-store'
+import type { SidebarEntry, SidebarRenameTarget } from '../sidebar-types'
+import { isDiagramSidebarEntry } from '../tree/tree-model'
+import { commitRename, tellFailure } from './row-commands'
+import { DRAG_ROW_OWNER, SIDEBAR_DIAGRAM_ROW_ATTR } from './row-marks'
+import { middleClickProps, PRIMARY_BUTTON, useFocusAfterRename } from './row-parts'
+
+export interface EntryListProps {
+  projectId: string
+  // Null: the project's root.
+  folderId: string | null
+  // In their order.
+  entries: readonly SidebarEntry[]
+  itemFolders: readonly ProjectItemFolder[]
+}
+
+// The pages and diagrams of one place. An empty list still takes a drop.
+export function EntryList({ projectId, folderId, entries, itemFolders }: EntryListProps) {
+  const zoneId = entryListDroppableId(projectId, folderId)
+  const { itemId } = useSidebarLocation()
+  const isBehind = useEditorStore(state => state.editorMinimized)
+  const { visible, nextChunk, showMore } = useListRenderCap(entries, LIST_RENDER_CAP, zoneId)
+  const rowCount = visible.length + (nextChunk > 0 ? 1 : 0)
+  const emptyHeight = folderId === null && entries.length === 0 ? 'min-h-6' : 'min-h-1.5'
+
+  return (
+    <SidebarDropZoneList
+      zoneId={zoneId}
+      className={`sidebar-entries flex flex-col gap-1 ${emptyHeight}`}
+      style={{ containIntrinsicHeight: `auto ${rowCount * ROW_PITCH_PX - ROW_GAP_PX}px` }}
+    >
+      {visible.map((entry, index) => (
+        <EntryRow
+          key={entry.id}
+          entry={entry}
+          zoneId={zoneId}
+          index={index}
+          projectId={projectId}
+          itemFolders={itemFolders}
+          highlight={sidebarEntryHighlight(entry.id, itemId, isBehind)}
+        />
+      ))}
+      {nextChunk > 0 && (
+        <li className="pl-[18px]">
+          <ShowMoreRow count={nextChunk} onClick={showMore} />
+        </li>
+      )}
+    </SidebarDropZoneList>
+  )
+}
+
+const ROW_GAP_PX = 4
+const ROW_PITCH_PX = 24 + ROW_GAP_PX
+
+type Highlight = 'shown' | 'behind' | undefined
+
+export function sidebarEntryHighlight(
+  itemId: string,
+  highlightedItemId: string | null,
+  editorMinimized: boolean,
+): Highlight {
+  if (itemId !== highlightedItemId) return undefined
+  return editorMinimized ? 'behind' : 'shown'
+}
+
+interface EntryRowProps {
+  entry: SidebarEntry
+  // Of its list.
+  zoneId: DropZoneId
+  index: number
+  projectId: string
+  itemFolders: readonly ProjectItemFolder[]
+  highlight: Highlight
+}
+
+const EntryRow = memo(function EntryRow(props: EntryRowProps) {
+  const { entry, zoneId, index, projectId, itemFolders, highlight } = props
+  const { id, title, entryType } = entry
+  const handlers = useSidebarHandlers()
+  const renameTarget: SidebarRenameTarget = { kind: 'note', id }
+  const renamed = useSidebarStore(state =>
+    isRenaming(state.renameTarget, { kind: 'note', id }) ? state.renameTarget : null,
+  )
+  const isDiagram = isDiagramSidebarEntry(entry)
+  const button = useFocusAfterRename<HTMLButtonElement>(renamed !== null)
+  const kind = isDiagram ? 'diagram-root' : 'note'
+  const { draggableProps, dragHandleProps } = useDraggable({
+    kind,
+    id,
+    zoneId,
+    index,
+    disabled: renamed !== null,
+    label: title,
+    rowPreview: { icon: entryIcon(entry) },
+  })
+  const dimming = useDragSourceRowDimming(kind, id)
+
+  function onContextMenu(event: MouseEvent) {
+    const target = {
+      kind: 'note' as const,
+      entryType,
+      itemFolders,
+      currentItemFolderId: itemFolders.some(folder => folder.id === entry.sidebar_folder_id)
+        ? entry.sidebar_folder_id
+        : null,
+      locked: Boolean(entry.locked),
+    }
+    openContextMenu(event, isDiagram ? { ...target, canMoveToFolder: true } : target, id, {
+      projectId,
+    })
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key === 'F2') startRename(renameTarget)
+    else if (event.key === 'Delete') handlers.requestItemDelete(id)
+    else if (event.key === 'Enter' && isDiagram) openEntry(entry, projectId, { fullscreen: true })
+    else return
+    event.preventDefault()
+  }
+
+  function onPointerDown(event: PointerEvent<HTMLElement>) {
+    if (event.button === PRIMARY_BUTTON && event.ctrlKey && !isDiagram && !renamed) {
+      offerDragOut(event.currentTarget, { kind: 'item', itemId: id })
+    } else dragHandleProps.onPointerDown(event)
+  }
+
+  const content = (
+    <>
+      <EntrySign entry={entry} />
+      <InlineRename
+        value={title}
+        editing={renamed !== null}
+        onStartEdit={() => startRename(renameTarget)}
+        onCommit={name => renamed && commitRename(handlers, renamed, name)}
+        onCancel={cancelRename}
+      />
+      {entry.locked && !isDiagram && <LockSign />}
+    </>
+  )
+
+  return (
+    <li
+      className="sidebar-entry"
+      {...dimming}
+      {...draggableProps}
+      onPointerDown={onPointerDown}
+      {...DRAG_ROW_OWNER}
+    >
+      {renamed ? (
+        // No button: a field inside one can't take a space.
+        <div className="sidebar-row" data-highlight={highlight}>
+          {content}
+        </div>
+      ) : (
+        <button
+          ref={button}
+          type="button"
+          className="sidebar-row"
+          data-highlight={highlight}
+          aria-current={highlight ? true : undefined}
+          {...openItemSidebarAttrs({ id, projectId, title, itemType: entryType })}
+          {...(isDiagram && { [SIDEBAR_DIAGRAM_ROW_ATTR]: id })}
+          {...middleClickProps(() => {
+            openItemInBackgroundTab(id, entryType).catch(tellFailure)
+          })}
+          onClick={event => openEntry(entry, projectId, { beside: event.ctrlKey || event.metaKey })}
+          onDoubleClick={event => {
+            event.preventDefault()
+            startRename(renameTarget)
+          }}
+          onKeyDown={onKeyDown}
+          onContextMenu={onContextMenu}
+        >
+          {content}
+        </button>
+      )}
+    </li>
+  )
+})
+
+function entryIcon(entry: SidebarEntry) {
+  if (isDiagramSidebarEntry(entry)) return 'diagram'
+  return entry.body_format === 'text' ? 'note-text' : 'note-doc'
+}
+
+function EntrySign({ entry }: { entry: SidebarEntry }) {
+  const t = useT()
+  const icon = entryIcon(entry)
+  const Icon = ICONS[icon]
+  if (icon === 'diagram') {
+    return (
+      <span className="sidebar-glyph">
+        <Icon aria-hidden size={11} />
+      </span>
+    )
+  }
+  const label = t(icon === 'note-text' ? 'format.tabPlain' : 'format.tabDocument')
+  return (
+    // The shared tooltip of the page: a list may have hundreds of these.
+    <span role="img" aria-label={label} className="sidebar-glyph" {...{ [DOM_TIP_ATTR]: label }}>
+      <Icon aria-hidden size={11} />
+    </span>
+  )
+}
+
+function LockSign() {
+  const t = useT()
+  return (
+    <span role="img" aria-label={t('projectTree.pageLocked')} className="ml-1.5 text-subtle">
+      <Lock aria-hidden size={ICON_SM} />
+    </span>
+  )
+}

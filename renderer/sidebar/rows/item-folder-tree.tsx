@@ -1,0 +1,245 @@
+import { Folder } from 'lucide-react'
+import { memo, type ReactNode, useMemo } from 'react'
+import type { ProjectItemFolder } from '../../../shared/records'
+import { type DropZoneId, useDraggable } from '../../dnd'
+import { cn, InlineRename, useT } from '../../ui'
+import { useSidebarSurfaceMode } from '../../workspace'
+import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from '../drag/drop-zones'
+import { useSidebarHandlers, useSidebarLocation } from '../sidebar-context'
+import {
+  itemFolderDroppableId,
+  itemFolderRowTargetDroppableId,
+  itemFolderUiKey,
+} from '../sidebar-ids'
+import {
+  cancelRename,
+  endCreateItemFolder,
+  isRenaming,
+  openContextMenu,
+  selectItemFolder,
+  startRename,
+  toggleProjectItemFolder,
+  useIsDragging,
+  useSidebarStore,
+} from '../sidebar-store'
+import type { SidebarEntry, SidebarRenameTarget } from '../sidebar-types'
+import { itemFolderRowEmphasis } from '../tree/highlight'
+import {
+  filterEntriesByItemFolder,
+  type ItemFolderNode,
+  shouldMountItemFolderLevel,
+  shouldShowInlineItemFolderCreate,
+} from '../tree/tree-model'
+import { EntryList } from './entry-rows'
+import { SidebarRowActions } from './row-actions'
+import { commitRename, createItemFolder, renameOnF2 } from './row-commands'
+import {
+  DRAG_ROW_OWNER,
+  dropBlockMarks,
+  osDropMarks,
+  rowZoneMarks,
+  SIDEBAR_ITEM_FOLDER_ROW_ATTR,
+} from './row-marks'
+import { LocationMarker, RowChevron, SrOnlyCount, useFocusAfterRename } from './row-parts'
+
+// What all levels of one project's tree share.
+export interface ProjectTree {
+  projectId: string
+  itemFolders: readonly ProjectItemFolder[]
+  folderIds: ReadonlySet<string>
+  entries: readonly SidebarEntry[]
+  // By folder, with all that lies below it.
+  documentCounts: Readonly<Record<string, number>>
+}
+
+interface LevelProps {
+  tree: ProjectTree
+  // Null: the project's root.
+  parentId: string | null
+  nodes: readonly ItemFolderNode[]
+}
+
+export function ItemFolderTreeLevel({ tree, parentId, nodes }: LevelProps) {
+  const { projectId } = tree
+  const mode = useSidebarSurfaceMode()
+  const { folderId: activeLocationFolderId } = useSidebarLocation()
+  const hasCreateRow = useSidebarStore(({ creatingItemFolder: creating }) =>
+    shouldShowInlineItemFolderCreate(
+      parentId,
+      creating?.projectId === projectId,
+      creating?.parentId,
+    ),
+  )
+  const isDraggingFolder = useIsDragging('item-folder')
+  if (!shouldMountItemFolderLevel(nodes.length, hasCreateRow, isDraggingFolder)) return null
+
+  const zoneId = itemFolderDroppableId(projectId, parentId)
+  return (
+    <SidebarDropZoneDiv zoneId={zoneId} className="flex min-h-1.5 flex-col gap-1">
+      {nodes.map((folder, index) => (
+        <ItemFolderBlock
+          key={folder.id}
+          tree={tree}
+          folder={folder}
+          zoneId={zoneId}
+          index={index}
+          hasMarker={
+            itemFolderRowEmphasis({ mode, activeLocationFolderId, folderId: folder.id }) ===
+            'marker'
+          }
+        />
+      ))}
+      {hasCreateRow && <InlineCreateFolderRow projectId={projectId} parentId={parentId} />}
+    </SidebarDropZoneDiv>
+  )
+}
+
+interface BlockProps {
+  tree: ProjectTree
+  folder: ItemFolderNode
+  // Of its list.
+  zoneId: DropZoneId
+  index: number
+  hasMarker: boolean
+}
+
+const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
+  const { tree, folder, zoneId, index, hasMarker } = props
+  const { projectId, itemFolders, entries, folderIds } = tree
+  const t = useT()
+  const handlers = useSidebarHandlers()
+  const key = itemFolderUiKey(projectId, folder.id)
+  const isExpanded = useSidebarStore(state => state.ui.expandedProjectItemFolders.includes(key))
+  const isSelected = useSidebarStore(
+    state => state.ui.selectedItemFolderByProject[projectId] === folder.id,
+  )
+  const target: SidebarRenameTarget = { kind: 'project-item-folder', id: folder.id, projectId }
+  const renamed = useSidebarStore(state =>
+    isRenaming(state.renameTarget, target) ? state.renameTarget : null,
+  )
+  const ownEntries = useMemo(
+    () => (isExpanded ? filterEntriesByItemFolder(entries, folder.id, folderIds) : []),
+    [isExpanded, entries, folder.id, folderIds],
+  )
+  const row = useFocusAfterRename<HTMLDivElement>(renamed !== null)
+  const rowZoneId = itemFolderRowTargetDroppableId(projectId, folder.id)
+  const { draggableProps, dragHandleProps } = useDraggable({
+    kind: 'item-folder',
+    id: folder.id,
+    zoneId,
+    index,
+    label: folder.name,
+    rowPreview: { icon: 'folder' },
+  })
+  const dimming = useDragSourceRowDimming('item-folder', folder.id)
+  const count = isExpanded ? 0 : (tree.documentCounts[folder.id] ?? 0)
+
+  return (
+    <div className={cn('relative', !isExpanded && 'sidebar-closed')} {...dropBlockMarks(rowZoneId)}>
+      <RowDropFeedback zoneId={rowZoneId} />
+      <div {...rowZoneMarks(rowZoneId)}>
+        {/* biome-ignore lint/a11y/useSemanticElements: it holds buttons of its own */}
+        <div
+          ref={row}
+          role="button"
+          tabIndex={0}
+          aria-pressed={isSelected}
+          className="sidebar-row"
+          {...dimming}
+          {...draggableProps}
+          {...dragHandleProps}
+          {...DRAG_ROW_OWNER}
+          {...{ [SIDEBAR_ITEM_FOLDER_ROW_ATTR]: key }}
+          {...osDropMarks(projectId, folder.name, folder.id)}
+          onClick={() => selectItemFolder(projectId, isSelected ? null : folder.id)}
+          onDoubleClick={event => {
+            event.preventDefault()
+            startRename(target)
+          }}
+          onKeyDown={event => renameOnF2(event, target)}
+          onContextMenu={event =>
+            openContextMenu(
+              event,
+              {
+                kind: 'project-item-folder',
+                projectId,
+                itemFolders,
+                folderId: folder.id,
+                expanded: isExpanded,
+              },
+              folder.id,
+              { projectId },
+            )
+          }
+        >
+          {hasMarker && <LocationMarker />}
+          <RowChevron
+            expanded={isExpanded}
+            label={t(isExpanded ? 'ctxMenu.collapseBranch' : 'ctxMenu.expandBranch')}
+            onToggle={deep => toggleProjectItemFolder(projectId, folder.id, deep)}
+          />
+          <FolderName>
+            <InlineRename
+              value={folder.name}
+              editing={renamed !== null}
+              onStartEdit={() => startRename(target)}
+              onCommit={name => renamed && commitRename(handlers, renamed, name)}
+              onCancel={cancelRename}
+            />
+            {count > 0 && (
+              <>
+                <span aria-hidden className="sidebar-count">
+                  ({count})
+                </span>
+                <SrOnlyCount text={t('projectTree.folderItemCount', { count })} />
+              </>
+            )}
+          </FolderName>
+          {!renamed && <SidebarRowActions projectId={projectId} folderId={folder.id} />}
+        </div>
+      </div>
+      {isExpanded && (
+        <div className="flex flex-col gap-1 pt-1 pl-[14px]">
+          <EntryList
+            projectId={projectId}
+            folderId={folder.id}
+            entries={ownEntries}
+            itemFolders={itemFolders}
+          />
+          <ItemFolderTreeLevel tree={tree} parentId={folder.id} nodes={folder.children} />
+        </div>
+      )}
+    </div>
+  )
+})
+
+function FolderName({ children }: { children: ReactNode }) {
+  return (
+    <span className="sidebar-name">
+      <span className="sidebar-glyph">
+        <Folder aria-hidden size={13} />
+      </span>
+      {children}
+    </span>
+  )
+}
+
+function InlineCreateFolderRow(props: { projectId: string; parentId: string | null }) {
+  const { projectId, parentId } = props
+  const t = useT()
+  const handlers = useSidebarHandlers()
+  return (
+    <div className="flex pl-4">
+      <FolderName>
+        <InlineRename
+          value=""
+          editing
+          placeholder={t('projectTree.newNoteFolder')}
+          ariaLabel={t('projectTree.folderName')}
+          onCommit={name => createItemFolder(handlers, { projectId, parentId }, name)}
+          onCancel={endCreateItemFolder}
+        />
+      </FolderName>
+    </div>
+  )
+}

@@ -1,0 +1,113 @@
+import { formatDistanceToNow, isValid, parseISO } from 'date-fns'
+import { enUS, ru } from 'date-fns/locale'
+import { ChevronDown, ChevronRight, Clock, ListTodo, type LucideIcon } from 'lucide-react'
+import { useState } from 'react'
+import type { RecentItem } from '../../../shared/channel-payloads'
+import type { ItemType } from '../../../shared/records'
+import type { Locale } from '../../../shared/settings-record'
+import { ICONS } from '../../items'
+import { useAppStore } from '../../shell'
+import { cn, ICON_SM, Tip, useLocaleTag, useT } from '../../ui'
+
+// What was changed last. Off until the user switches it on in the settings.
+export function RecentSection({ items }: { items: readonly RecentItem[] }) {
+  const t = useT()
+  const isWanted = useAppStore(state => state.recentSettings.visible)
+  const [isCollapsed, setIsCollapsed] = useState(readCollapsed)
+  if (!isWanted || items.length === 0) return null
+
+  const Chevron = isCollapsed ? ChevronRight : ChevronDown
+  return (
+    <section className="mb-1 border-surface-border border-b pb-2">
+      <button
+        type="button"
+        aria-expanded={!isCollapsed}
+        className="sidebar-row h-6 gap-1.5 px-2 text-muted"
+        onClick={() => {
+          setIsCollapsed(!isCollapsed)
+          saveCollapsed(!isCollapsed)
+        }}
+      >
+        <Clock aria-hidden size={ICON_SM} />
+        <span className="flex-1 truncate">{t('recent.title')}</span>
+        <Chevron aria-hidden size={ICON_SM} className="text-subtle" />
+      </button>
+      {!isCollapsed && (
+        <ul className="mt-1 flex flex-col gap-1">
+          {items.map(item => (
+            <RecentRow key={item.id} item={item} />
+          ))}
+        </ul>
+      )}
+    </section>
+  )
+}
+
+function RecentRow({ item }: { item: RecentItem }) {
+  const t = useT()
+  const when = formatRelativeToNow(item.updated_at, useLocaleTag())
+  const title = item.title?.trim() || t('recent.untitled')
+  const Icon = TYPE_SIGNS[item.type]
+
+  function open() {
+    const { openItem, setCurrentProjectId } = useAppStore.getState()
+    setCurrentProjectId(item.project_id)
+    openItem(item.id)
+  }
+
+  return (
+    <li>
+      <Tip side="right" content={t('recent.itemTip', { title, project: item.project_name, when })}>
+        <button type="button" className="sidebar-row h-6 gap-1.5 px-2 text-muted" onClick={open}>
+          <Icon
+            aria-hidden
+            size={ICON_SM}
+            className="opacity-65"
+            style={{ color: item.project_color }}
+          />
+          <span
+            className={cn(
+              'max-w-3/5 shrink-0 truncate',
+              item.status === 'done' && 'text-subtle line-through',
+            )}
+          >
+            {title}
+          </span>
+          <span className="ml-auto min-w-0 truncate text-chrome-xs text-subtle tabular-nums">
+            {when}
+          </span>
+        </button>
+      </Tip>
+    </li>
+  )
+}
+
+const TYPE_SIGNS: Record<ItemType, LucideIcon> = {
+  note: ICONS['note-doc'],
+  task: ListTodo,
+  diagram: ICONS.diagram,
+}
+
+export function formatRelativeToNow(value: string | null | undefined, locale: Locale): string {
+  const date = value ? parseISO(value) : null
+  if (!date || !isValid(date)) return ''
+  return formatDistanceToNow(date, { addSuffix: true, locale: locale === 'ru' ? ru : enUS })
+}
+
+const COLLAPSE_KEY = 'zelkora.recent.collapsed'
+
+function readCollapsed(): boolean {
+  try {
+    return localStorage.getItem(COLLAPSE_KEY) === '1'
+  } catch {
+    return false
+  }
+}
+
+function saveCollapsed(isCollapsed: boolean): void {
+  try {
+    localStorage.setItem(COLLAPSE_KEY, isCollapsed ? '1' : '0')
+  } catch {
+    // Without storage the list is open again at the next start.
+  }
+}

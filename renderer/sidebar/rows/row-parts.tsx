@@ -1,0 +1,91 @@
+import { ChevronDown, ChevronRight, LayoutGrid } from 'lucide-react'
+import { type MouseEvent, type RefObject, useEffect, useRef } from 'react'
+import { cn } from '../../ui'
+import { SIDEBAR_ROW_MARKER_ATTR } from './row-marks'
+
+// Small parts that the rows of the tree share.
+
+export const SIDEBAR_CHEVRON_GLYPH_SIZE = 10
+export const SIDEBAR_BOARD_COUNT_SLOT_PX = 32
+
+export function RowChevron(props: {
+  expanded: boolean
+  label?: string
+  onToggle(deep: boolean): void
+}) {
+  const Icon = props.expanded ? ChevronDown : ChevronRight
+  return (
+    <button
+      type="button"
+      className="sidebar-chevron"
+      aria-expanded={props.expanded}
+      aria-label={props.label}
+      onClick={event => {
+        // Folding chooses nothing.
+        event.stopPropagation()
+        props.onToggle(event.altKey)
+      }}
+      onDoubleClick={event => event.stopPropagation()}
+    >
+      <Icon aria-hidden size={SIDEBAR_CHEVRON_GLYPH_SIZE} />
+    </button>
+  )
+}
+
+export function LocationMarker() {
+  return <span {...{ [SIDEBAR_ROW_MARKER_ATTR]: '' }} aria-hidden className="sidebar-marker" />
+}
+
+// Whoever has renamed a row by the keyboard goes on with it there. The field took the focus
+// with it when it went.
+export function useFocusAfterRename<E extends HTMLElement>(
+  isRenaming: boolean,
+): RefObject<E | null> {
+  const row = useRef<E>(null)
+  const wasRenaming = useRef(false)
+  useEffect(() => {
+    const hasEnded = wasRenaming.current && !isRenaming
+    wasRenaming.current = isRenaming
+    const isFocusLost = !document.activeElement || document.activeElement === document.body
+    if (hasEnded && isFocusLost) row.current?.focus({ preventScroll: true })
+  }, [isRenaming])
+  return row
+}
+
+// What a row shows as a bare number, in words for those who hear it.
+export function SrOnlyCount({ text }: { text: string }) {
+  return <span className="sr-only"> {text}</span>
+}
+
+export function BoardCountBadge(props: { count: number; className?: string; slot?: boolean }) {
+  return (
+    <span
+      aria-hidden
+      className={cn(
+        'ml-auto flex shrink-0 items-center justify-end gap-[3px] text-[10px]/[14px] text-subtle tabular-nums',
+        props.className,
+      )}
+      style={props.slot ? { minWidth: SIDEBAR_BOARD_COUNT_SLOT_PX } : undefined}
+    >
+      <LayoutGrid size={11} />
+      {props.count}
+    </span>
+  )
+}
+
+export const PRIMARY_BUTTON = 0
+const MIDDLE_BUTTON = 1
+
+export function middleClickProps(onMiddleClick: () => void) {
+  return {
+    // The browser would begin to scroll by itself.
+    onMouseDown(event: MouseEvent) {
+      if (event.button === MIDDLE_BUTTON) event.preventDefault()
+    },
+    onAuxClick(event: MouseEvent) {
+      if (event.button !== MIDDLE_BUTTON) return
+      event.preventDefault()
+      onMiddleClick()
+    },
+  }
+}

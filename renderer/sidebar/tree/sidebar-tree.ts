@@ -1,0 +1,100 @@
+import { useMemo } from 'react'
+import type { TodayData, TodayItem } from '../../../shared/channel-payloads'
+import type { Project, ProjectFolder, ProjectItemFolder } from '../../../shared/records'
+import { filterFoldersBySpace, filterProjectsBySpace } from '../../../shared/spaces'
+import { useShell } from '../../app'
+import { activeProjects } from '../../items'
+import { useProjectsStore } from '../../projects'
+import type { SidebarEntry } from '../sidebar-types'
+import { groupProjectsByFolder, sortSidebarEntries } from './tree-model'
+import {
+  buildWorkspaceFolderTree,
+  mergeWorkspaceFolders,
+  type WorkspaceFolderNode,
+} from './workspace-folders'
+
+// The lists that the sidebar draws, made from what the root has read.
+export interface SidebarTree {
+  // Folders of projects, of every space.
+  folders: readonly ProjectFolder[]
+  // Of every space.
+  activeProjects: readonly Project[]
+  archivedProjects: readonly Project[]
+  // Of the active space, by the folder that lists them. Null: those in none.
+  grouped: ReadonlyMap<string | null, readonly Project[]>
+  folderTree: readonly WorkspaceFolderNode[]
+  itemFoldersByProject: Readonly<Record<string, readonly ProjectItemFolder[]>>
+  boardCountsByProject: Readonly<Record<string, number>>
+  // On the boards of the active space together.
+  boardTotal: number
+  // Pages and diagrams in their order. The same list as long as nothing in it changed.
+  projectAllEntries(projectId: string): readonly SidebarEntry[]
+}
+
+export function useSidebarTree(): SidebarTree {
+  const { today, space } = useShell()
+  const projects = useProjectsStore(state => state.projects)
+  return useMemo(() => buildSidebarTree(today, projects, space.id), [today, projects, space.id])
+}
+
+export function buildSidebarTree(
+  today: TodayData | null,
+  projects: readonly Project[],
+  spaceId: string,
+): SidebarTree {
+  const loadedFolders = today?.folders ?? []
+  const active = activeProjectsOf(projects, today)
+  // By the loaded folders: a project whose folder is missing belongs to the default space.
+  const spaceProjects = filterProjectsBySpace(active, loadedFolders, spaceId)
+  const spaceFolders = filterFoldersBySpace(loadedFolders, spaceId)
+  const boardCountsByProject = today?.boardCountsByProject ?? {}
+  return {
+    folders: mergeWorkspaceFolders(loadedFolders, projects),
+    activeProjects: active,
+    archivedProjects: today?.archived ?? [],
+    grouped: groupProjectsByFolder(spaceProjects, spaceFolders),
+    folderTree: buildWorkspaceFolderTree(spaceFolders),
+    itemFoldersByProject: today?.itemFoldersByProject ?? {},
+    boardCountsByProject,
+    boardTotal: spaceProjects.reduce((sum, { id }) => sum + (boardCountsByProject[id] ?? 0), 0),
+    projectAllEntries: projectId => projectEntries(today, projectId),
+  }
+}
+
+export function activeProjectsOf(
+  projects: readonly Project[],
+  today: TodayData | null,
+): readonly Project[] {
+  const active = activeProjects(projects)
+  return active.length > 0 ? active : (today?.projects ?? [])
+}
+
+export function projectEntries(
+  today: TodayData | null,
+  projectId: string,
+): readonly SidebarEntry[] {
+  const notes = today?.notesByProject[projectId]
+  const diagrams = today?.diagramsByProject?.[projectId]
+  const key = notes ?? diagrams
+  if (!key) return NO_ENTRIES
+  const known = sortedEntries.get(key)
+  if (known && known.diagrams === diagrams) return known.entries
+  const entries = sortSidebarEntries([
+    ...(notes ?? []).map(row => toEntry(row, 'note')),
+    ...(diagrams ?? []).map(row => toEntry(row, 'diagram')),
+  ])
+  sortedEntries.set(key, { diagrams, entries })
+  return entries
+}
+
+const NO_ENTRIES: readonly SidebarEntry[] = []
+
+// By the list of rows: a refresh keeps the lists in which nothing changed.
+const sortedEntries = new WeakMap<
+  readonly TodayItem[],
+  { diagrams: readonly TodayItem[] | undefined; entries: readonly SidebarEntry[] }
+>()
+
+function toEntry(row: TodayItem, entryType: SidebarEntry['entryType']): SidebarEntry {
+  return { ...row, entryType, sidebar_folder_id: row.sidebar_folder_id ?? null }
+}

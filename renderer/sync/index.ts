@@ -1,0 +1,1 @@
+export { SyncStatusPill } from './sync-pill'

@@ -1,0 +1,175 @@
+import {
+  type KeyboardEvent,
+  type PointerEvent as ReactPointerEvent,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { cn } from './cn'
+import { Input } from './controls'
+import { setDomTip } from './dom-tips'
+import { ESC_OWNER_ATTR } from './escape-stack'
+import { FLOATING_POPOVER_ATTR } from './popover-position'
+import { type RenameResult, renameErrorText, validateRenameWithMaxLength } from './rename-rules'
+import { useT } from './texts/translate'
+
+export interface InlineRenameProps {
+  value: string
+  // Shown in place of the value while it isn't edited.
+  displayValue?: string
+  editing: boolean
+  onStartEdit?(): void
+  // With the trimmed name. When its promise rejects, the field can be used again.
+  onCommit(name: string): unknown
+  onCancel(): void
+  placeholder?: string
+  className?: string
+  inputClassName?: string
+  ariaLabel?: string
+  disabled?: boolean
+  maxLength?: number
+}
+
+// A name that becomes a field where it stands. The owner ends the editing when it is told of
+// the new name, or that there is none.
+export function InlineRename(props: InlineRenameProps) {
+  const { value, displayValue = value, editing, onStartEdit, className, disabled = false } = props
+  if (editing) return <RenameField {...props} />
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: F2 on the row does the same
+    <span
+      className={cn('min-w-0 truncate', className)}
+      onPointerEnter={event => tellCutText(event, displayValue)}
+      onDoubleClick={event => {
+        if (disabled) return
+        event.stopPropagation()
+        onStartEdit?.()
+      }}
+    >
+      {displayValue}
+    </span>
+  )
+}
+
+function tellCutText({ currentTarget: element }: ReactPointerEvent, text: string): void {
+  setDomTip(element, element.scrollWidth > element.clientWidth ? text : null)
+}
+
+function RenameField(props: InlineRenameProps) {
+  const { value, onCommit, onCancel, maxLength, disabled, placeholder } = props
+  const t = useT()
+  const errorId = useId()
+  const input = useRef<HTMLInputElement>(null)
+  const [draft, setDraft] = useState(value)
+  const [startValue, setStartValue] = useState(value)
+  const [error, setError] = useState<Extract<RenameResult, { ok: false }> | null>(null)
+  // Only the first end counts: a press outside is followed by the loss of the focus.
+  const isFinished = useRef(false)
+
+  // Renamed elsewhere meanwhile: what was typed here stays.
+  if (startValue !== value) {
+    setStartValue(value)
+    if (draft === startValue) setDraft(value)
+  }
+
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => input.current?.select())
+    return () => cancelAnimationFrame(frame)
+  }, [])
+
+  function commit(name: string) {
+    isFinished.current = true
+    Promise.resolve(onCommit(name)).catch(() => {
+      isFinished.current = false
+    })
+  }
+
+  function newName(): string | null {
+    const result = validateRenameWithMaxLength(draft, maxLength)
+    return result.ok && result.value !== value.trim() ? result.value : null
+  }
+
+  function leave() {
+    if (isFinished.current) return
+    const name = newName()
+    if (name !== null) return commit(name)
+    isFinished.current = true
+    onCancel()
+  }
+  const onPressOutside = useEffectEvent(leave)
+  const commitOnRemoval = useEffectEvent(() => {
+    const name = isFinished.current ? null : newName()
+    if (name !== null) commit(name)
+  })
+
+  useEffect(() => {
+    const press = ({ target }: PointerEvent) => {
+      const field = input.current
+      const panel = target instanceof Element && target.closest(`[${FLOATING_POPOVER_ATTR}]`)
+      // The field's own menu leaves it the focus. What takes the focus ends the editing too.
+      const isInMenu = panel && !panel.contains(field)
+      if (target !== field && !isInMenu) onPressOutside()
+    }
+    // Before the field loses the focus, and before what was pressed reacts.
+    document.addEventListener('pointerdown', press, true)
+    return () => document.removeEventListener('pointerdown', press, true)
+  }, [])
+  useLayoutEffect(() => () => commitOnRemoval(), [])
+
+  function onKeyDown(event: KeyboardEvent) {
+    // Of an input method: its Enter and Escape are not ours.
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') {
+      event.preventDefault()
+      event.stopPropagation()
+      isFinished.current = true
+      onCancel()
+    } else if (event.key === 'Enter') {
+      event.preventDefault()
+      event.stopPropagation()
+      if (isFinished.current) return
+      const result = validateRenameWithMaxLength(draft, maxLength)
+      if (!result.ok) return setError(result)
+      leave()
+    }
+  }
+
+  return (
+    <span className="flex min-w-0 flex-1 flex-col">
+      <Input
+        ref={input}
+        inputSize="xs"
+        className={cn(
+          '-mx-1 h-[22px] w-auto px-[3px] font-text text-chrome-sm',
+          props.inputClassName,
+        )}
+        {...{ [ESC_OWNER_ATTR]: '' }}
+        value={draft}
+        maxLength={maxLength}
+        disabled={disabled}
+        placeholder={placeholder}
+        aria-label={props.ariaLabel ?? t('rename.aria')}
+        aria-invalid={error !== null || undefined}
+        aria-describedby={error ? errorId : undefined}
+        onChange={event => {
+          setDraft(event.target.value)
+          setError(null)
+        }}
+        onKeyDown={onKeyDown}
+        onBlur={leave}
+        // The row would be dragged, opened or chosen.
+        onPointerDown={event => event.stopPropagation()}
+        onClick={event => event.stopPropagation()}
+        onDoubleClick={event => event.stopPropagation()}
+      />
+      {error && (
+        <span id={errorId} role="alert" className="text-[11px]/[14px] text-danger">
+          {renameErrorText(error, t)}
+        </span>
+      )}
+    </span>
+  )
+}

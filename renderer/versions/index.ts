@@ -1,0 +1,2 @@
+export { VersionCreateDialog } from './version-save-dialog'
+export { VersionsPopover } from './versions-popover'

@@ -1,0 +1,210 @@
+import { History, Tag } from 'lucide-react'
+import { useEffect, useId, useRef, useState } from 'react'
+import type { HistoryBundle } from '../../shared/channels/history'
+import type { ItemVersion } from '../../shared/records'
+import { resolveHeadVersion } from '../../shared/version-order'
+import {
+  Button,
+  Checkbox,
+  cn,
+  ICON_MD,
+  invoke,
+  localizeIpcError,
+  MENU_ITEM_CLASS,
+  MenuSeparator,
+  Popover,
+  useLocaleTag,
+  useT,
+} from '../ui'
+import { filterVisibleVersions, formatVersionWhen, versionRowTitle } from './version-rules'
+import { VersionCreateDialog } from './version-save-dialog'
+
+export interface VersionsPopoverProps {
+  itemId: string
+  // Shows the whole history, compared with the version. Without it the list only informs.
+  onOpenHistory?: (compareVersionId?: string) => void
+}
+
+// The versions of the page that matter at a glance.
+export function VersionsPopover({ itemId, onOpenHistory }: VersionsPopoverProps) {
+  const [showAll, setShowAll] = useState(false)
+  return (
+    // Another page: whatever is open closes, only the wish to see all stays.
+    <VersionsOfItem key={itemId} {...{ itemId, onOpenHistory, showAll, setShowAll }} />
+  )
+}
+
+interface VersionsOfItemProps extends VersionsPopoverProps {
+  showAll: boolean
+  setShowAll(showAll: boolean): void
+}
+
+function VersionsOfItem({ itemId, onOpenHistory, showAll, setShowAll }: VersionsOfItemProps) {
+  const t = useT()
+  const [isOpen, setOpen] = useState(false)
+  const [isCreating, setCreating] = useState(false)
+  const showAllId = useId()
+  const trigger = useRef<HTMLButtonElement>(null)
+
+  function leave(next: () => void) {
+    setOpen(false)
+    next()
+  }
+
+  return (
+    <>
+      <Popover
+        open={isOpen}
+        onOpenChange={setOpen}
+        align="right"
+        label={t('workspacePane.versions')}
+        contentClassName="w-[288px] overflow-hidden"
+        trigger={
+          <Button ref={trigger} size="sm">
+            <History aria-hidden size={ICON_MD} />
+          </Button>
+        }
+      >
+        <div className="flex max-h-[min(60vh,420px)] flex-col">
+          <button
+            type="button"
+            className={MENU_ITEM_CLASS}
+            onClick={() => leave(() => setCreating(true))}
+          >
+            {t('history.saveVersion')}
+          </button>
+          <label htmlFor={showAllId} className={MENU_ITEM_CLASS}>
+            <Checkbox
+              id={showAllId}
+              checked={showAll}
+              onChange={event => setShowAll(event.target.checked)}
+            />
+            {t('history.showAllSaves')}
+          </label>
+          <MenuSeparator />
+          <div className="min-h-0 overflow-y-auto">
+            <VersionList
+              itemId={itemId}
+              showAll={showAll}
+              onPick={onOpenHistory && (id => leave(() => onOpenHistory(id)))}
+            />
+          </div>
+          {onOpenHistory && (
+            <>
+              <MenuSeparator />
+              <button
+                type="button"
+                className={MENU_ITEM_CLASS}
+                onClick={() => leave(() => onOpenHistory())}
+              >
+                {t('history.allVersions')}
+              </button>
+            </>
+          )}
+        </div>
+      </Popover>
+      {isCreating && (
+        <VersionCreateDialog
+          itemId={itemId}
+          onClose={() => {
+            setCreating(false)
+            trigger.current?.focus()
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+type Load =
+  | { kind: 'loading' }
+  | { kind: 'failed'; message: string }
+  | { kind: 'loaded'; history: HistoryBundle }
+
+// Lives as long as the popover is open: each opening reads the versions anew.
+function VersionList(props: {
+  itemId: string
+  showAll: boolean
+  onPick: ((versionId: string) => void) | undefined
+}) {
+  const { itemId, showAll, onPick } = props
+  const t = useT()
+  const [load, setLoad] = useState<Load>({ kind: 'loading' })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another language reads nothing again
+  useEffect(() => {
+    let isCurrent = true
+    invoke('history:load', { itemId }).then(
+      history => isCurrent && setLoad({ kind: 'loaded', history }),
+      error => {
+        const message = localizeIpcError(error, t('history.loadFailed'))
+        if (isCurrent) setLoad({ kind: 'failed', message })
+      },
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [itemId])
+
+  if (load.kind === 'loading') return <Note>{t('history.loading')}</Note>
+  if (load.kind === 'failed') return <Note>{load.message}</Note>
+  const { activeVersionId, versions } = load.history
+  const visible = filterVisibleVersions(versions, { activeVersionId, showAllAutosaves: showAll })
+  if (visible.length === 0) {
+    return <Note>{t(showAll ? 'history.emptyAll' : 'history.emptyNamed')}</Note>
+  }
+  const headVersionId = resolveHeadVersion(versions)?.id ?? null
+  return visible.map(version => (
+    <VersionRow
+      key={version.id}
+      version={version}
+      title={versionRowTitle(version, { headVersionId }, t)}
+      isActive={version.id === activeVersionId}
+      onPick={onPick}
+    />
+  ))
+}
+
+function VersionRow(props: {
+  version: ItemVersion
+  title: string
+  isActive: boolean
+  onPick: ((versionId: string) => void) | undefined
+}) {
+  const { version, title, isActive, onPick } = props
+  const t = useT()
+  const locale = useLocaleTag()
+  const content = (
+    <>
+      <span className="min-w-0 flex-1">
+        <span className="flex items-center gap-1.5">
+          {version.kind === 'named' && <Tag aria-hidden size={12} className="text-subtle" />}
+          <span className={cn('truncate text-fg', isActive && 'font-current')}>{title}</span>
+          {isActive && (
+            <span className="shrink-0 rounded-sm bg-selected px-1 text-accent text-compact">
+              {t('versionCheckout.current')}
+            </span>
+          )}
+        </span>
+        <span className="block truncate text-subtle">
+          {formatVersionWhen(version.created_at, locale)} · {t('history.thisDevice')}
+        </span>
+      </span>
+      {onPick && <span className="shrink-0 text-subtle">{t('history.compare')}</span>}
+    </>
+  )
+  const look = 'flex w-full items-center gap-2 rounded-sm px-2 py-1 text-left text-chrome-xs'
+  if (!onPick) return <div className={look}>{content}</div>
+  return (
+    <button
+      type="button"
+      className={cn(look, 'hover:bg-hover focus-visible:-outline-offset-2')}
+      onClick={() => onPick(version.id)}
+    >
+      {content}
+    </button>
+  )
+}
+
+function Note({ children }: { children: string }) {
+  return <p className="px-2 py-2 text-chrome-xs text-subtle">{children}</p>
+}
