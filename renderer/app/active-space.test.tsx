@@ -5,12 +5,14 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import type { Item, ProjectFolder } from '../../shared/records'
 import { DEFAULT_SPACE_ID } from '../../shared/spaces'
-import { useAppStore } from '../shell'
+import { type ActiveSpace, selectSpace, useActiveSpace, useTodayStore } from '../projects'
+import { refreshWorkspace, useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
 import { useEditorStore } from '../workspace'
-import { type ActiveSpace, selectSpace, useActiveSpace } from './active-space'
-import { useShellStore } from './shell-store'
-import { refreshWorkspace } from './workspace-refresh'
+import { useSpaceInStep } from './active-space'
+
+import '../items/area'
+import '../projects/area'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
@@ -24,6 +26,7 @@ let atWork: Item
 
 function Probe() {
   space = useActiveSpace()
+  useSpaceInStep()
   return null
 }
 
@@ -35,8 +38,12 @@ const open = (item: Item) => act(async () => editor().addNoteTab(item))
 beforeEach(async () => {
   backend = startTestBackend()
   connectPage((channel, payload) => backend.request(channel, payload))
-  useAppStore.setState({ activeSpaceId: null, activeSpaceProjectIds: null })
-  useShellStore.setState({ today: null, spaceSeeded: false })
+  useAppStore.setState({
+    activeSpaceId: null,
+    activeSpaceProjectIds: null,
+    settingsSeeded: false,
+  })
+  useTodayStore.setState({ today: null })
   editor().closeAllTabs()
   work = backend.invoke('folders:create', { name: 'Работа' })
   const project = backend.invoke('projects:create', { name: 'Склад', folder_id: work.id })

@@ -1,89 +1,27 @@
-import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
-import type { Item, Project, ProjectFolder } from '../../shared/records'
-import {
-  filterFoldersBySpace,
-  filterProjectsBySpace,
-  listWorkspaceSpaces,
-  normalizeActiveSpaceId,
-  resolveKanbanForSpace,
-  spaceIdOfProject,
-  type WorkspaceSpace,
-} from '../../shared/spaces'
+import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { resolveKanbanForSpace, spaceIdOfProject } from '../../shared/spaces'
 import { itemById, useItemsStore } from '../items'
-import { applySpaceSelection, localizedDefaultSpaceName, useProjectsStore } from '../projects'
+import {
+  type ActiveSpace,
+  selectSpace,
+  useActiveSpace,
+  useProjectsStore,
+  useTodayStore,
+} from '../projects'
 import { isSessionRestorePending, subscribeSessionRestore, useAppStore } from '../shell'
-import { invoke, useT } from '../ui'
 import { resolveSpaceTabAction, switchTabsToSpace, tabOf, useEditorStore } from '../workspace'
-import { useShellStore } from './shell-store'
 
-// The window shows one space at a time. Here it is decided which one, and what belongs
-// to it.
-
-export interface ActiveSpace {
-  id: string
-  spaces: readonly WorkspaceSpace[]
-  // The projects of the space, archived ones as well.
-  projects: readonly Project[]
-  activeProjects: readonly Project[]
-  // Its folders but its own one.
-  folders: readonly ProjectFolder[]
-  // The folders of all spaces.
-  workspaceFolders: readonly ProjectFolder[]
-}
-
-export function activeSpaceOf(input: {
-  folders: readonly ProjectFolder[]
-  projects: readonly Project[]
-  savedId: string | null
-  defaultName: string
-}): ActiveSpace {
-  const { folders, projects } = input
-  const spaces = listWorkspaceSpaces(folders, projects, input.defaultName)
-  const id = normalizeActiveSpaceId(input.savedId, spaces)
-  const spaceProjects = filterProjectsBySpace(projects, folders, id)
-  return {
-    id,
-    spaces,
-    projects: spaceProjects,
-    activeProjects: spaceProjects.filter(project => project.status === 'active'),
-    folders: filterFoldersBySpace(folders, id),
-    workspaceFolders: folders,
-  }
-}
-
-export async function selectSpace(spaceId: string): Promise<void> {
-  await applySpaceSelection(spaceId, {
-    invoke,
-    projects: useProjectsStore.getState().projects,
-    folders: useShellStore.getState().today?.folders ?? NO_FOLDERS,
-  })
-}
-
-// The loaded items of the space, for the screens that show them.
-export function useSpaceItems(space: ActiveSpace): readonly Item[] {
-  const items = useItemsStore(state => state.items)
-  return useMemo(() => {
-    const ids = new Set(space.projects.map(project => project.id))
-    return items.filter(item => ids.has(item.project_id))
-  }, [items, space.projects])
-}
-
-export function useActiveSpace(): ActiveSpace {
-  const t = useT()
-  const folders = useShellStore(state => state.today?.folders ?? NO_FOLDERS)
-  const projects = useProjectsStore(state => state.projects)
+// Keeps what belongs to a space in step with the one that the window shows: its columns, its
+// projects and its tabs.
+export function useSpaceInStep(): void {
+  const space = useActiveSpace()
   const savedId = useAppStore(state => state.activeSpaceId)
-  const savedName = useAppStore(state => state.defaultSpaceName)
-  const defaultName = localizedDefaultSpaceName(savedName, t)
-  const space = useMemo(
-    () => activeSpaceOf({ folders, projects, savedId, defaultName }),
-    [folders, projects, savedId, defaultName],
-  )
 
   // A space that is gone gives way to one that is there, also in the settings. Who never
   // chose one has nothing to be saved.
   // The folders come after the settings: before them every space but the first seems gone.
-  const isSeeded = useShellStore(state => state.spaceSeeded && state.today !== null)
+  const hasFolders = useTodayStore(state => state.today !== null)
+  const isSeeded = useAppStore(state => state.settingsSeeded) && hasFolders
   useEffect(() => {
     if (!isSeeded || savedId === space.id) return
     if (savedId === null) useAppStore.getState().setActiveSpaceId(space.id)
@@ -93,10 +31,7 @@ export function useActiveSpace(): ActiveSpace {
   useSpaceColumns(space)
   const boundary = useSpaceBoundary(space, savedId)
   useSpaceTabs(space, boundary)
-  return space
 }
-
-const NO_FOLDERS: readonly ProjectFolder[] = []
 
 function useSpaceColumns({ id, spaces, workspaceFolders }: ActiveSpace): void {
   const kanbanBySpace = useAppStore(state => state.kanbanBySpace)
@@ -114,7 +49,7 @@ function useSpaceBoundary(
   { projects }: ActiveSpace,
   savedId: string | null,
 ): ReadonlySet<string> | null {
-  const isReady = useShellStore(state => state.today !== null)
+  const isReady = useTodayStore(state => state.today !== null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another saved space empties it
   useEffect(() => {
     const before = useAppStore.getState().activeSpaceProjectIds

@@ -1,8 +1,7 @@
 import { useEffect } from 'react'
-import { useAppStore } from '../shell'
+import { useProjectDialogs } from '../projects'
+import { refreshSoon, useAppStore } from '../shell'
 import { useEditorStore } from '../workspace'
-import { useShellStore } from './shell-store'
-import { refreshRecent, refreshSoon } from './workspace-refresh'
 
 // What was changed in a panel or a dialog shows everywhere once it is closed.
 
@@ -26,18 +25,13 @@ export function shouldRefreshAfterPanelClose(prev: PanelSnapshot, next: PanelSna
 export function useRefreshAfterPanelClose(): void {
   useEffect(() => {
     let shown = panelSnapshot()
-    let { recentSettings } = useAppStore.getState()
     const compare = () => {
       const next = panelSnapshot()
       const isClosed = shouldRefreshAfterPanelClose(shown, next)
       shown = next
       if (isClosed) refreshSoon()
-
-      const before = recentSettings
-      recentSettings = useAppStore.getState().recentSettings
-      if (recentSettings !== before) void refreshRecent()
     }
-    const stops = [useAppStore, useEditorStore, useShellStore].map(store =>
+    const stops = [useAppStore, useEditorStore, useProjectDialogs].map(store =>
       store.subscribe(compare),
     )
     return () => {
@@ -49,7 +43,7 @@ export function useRefreshAfterPanelClose(): void {
 function panelSnapshot(): PanelSnapshot {
   const { itemPanelOpen, itemPanelFullscreen, searchOpen, settingsOpen } = useAppStore.getState()
   const { tabs, workspaceOpen } = useEditorStore.getState()
-  const { isCreatingProject, editedProject } = useShellStore.getState()
+  const { isCreating, edited } = useProjectDialogs.getState()
   return {
     itemPanelOpen,
     itemPanelFullscreen,
@@ -57,7 +51,7 @@ function panelSnapshot(): PanelSnapshot {
     workspaceOpen,
     searchOpen,
     settingsOpen,
-    isCreatingProject,
-    isEditingProject: editedProject !== null,
+    isCreatingProject: isCreating,
+    isEditingProject: edited !== null,
   }
 }

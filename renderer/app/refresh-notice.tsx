@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
+import { checkStorage, useAppStore } from '../shell'
 import { Button, useT } from '../ui'
-import { useShellStore } from './shell-store'
-import { checkStorage } from './workspace-refresh'
 
 // A connection that is back at once is not worth a word.
 const PATIENCE_MS = 1000
@@ -9,7 +8,7 @@ const PATIENCE_MS = 1000
 // Says that what the window shows isn't up to date, or isn't there at all, and why.
 export function RefreshNotice() {
   const t = useT()
-  const failure = useShellStore(state => state.refreshFailure)
+  const failure = useAppStore(state => state.refreshFailure)
   const isFailing = failure !== null
   const [isShown, setIsShown] = useState(false)
   useEffect(() => {

@@ -2,18 +2,17 @@ import { SquareCheck } from 'lucide-react'
 import { useMemo } from 'react'
 import { Virtuoso } from 'react-virtuoso'
 import type { Item, Project } from '../../shared/records'
-import { ICONS, ProjectBullet, useItemsStore } from '../items'
+import { ICONS, useItemsStore, useSpaceItems } from '../items'
+import { ProjectBullet, useActiveSpace } from '../projects'
 import { useAppStore } from '../shell'
 import { ICON_SM } from '../ui'
-import { useSpaceItems } from './active-space'
-import { areas } from './areas'
-import { useShell } from './shell'
+import { EditorHome } from '../workspace'
 
 type Row = { kind: 'project'; project: Project } | { kind: 'item'; item: Item }
 
 // The active space, project by project. Shown where neither board nor editor is.
 export function StoreOverview() {
-  const { space } = useShell()
+  const space = useActiveSpace()
   const currentProjectId = useAppStore(state => state.currentProjectId)
   const items = useSpaceItems(space)
   const isLoaded = useItemsStore(state => state.loadedOnce)
@@ -24,8 +23,7 @@ export function StoreOverview() {
     return rowsOf(projects, items)
   }, [space.activeProjects, currentProjectId, items])
 
-  const { EditorHome } = areas
-  if (EditorHome && isLoaded && !rows.some(row => row.kind === 'item')) return <EditorHome />
+  if (isLoaded && !rows.some(row => row.kind === 'item')) return <EditorHome />
   return (
     <div className="h-full overflow-hidden bg-surface px-6 [scrollbar-gutter:stable]">
       <div className="mx-auto h-full max-w-[800px] border-surface-border border-x bg-editor-bg">

@@ -1,6 +1,5 @@
 import type { ChatHistory } from '../../shared/channels/chat'
 import { type Invoke, request } from '../shell'
-import { translateCached, useToastStore } from '../ui'
 import { useChatStore } from './chat-store'
 
 // Early versions kept the conversations in the page.
@@ -38,18 +37,6 @@ export async function hydrateChatHistory(invoke: Invoke): Promise<void> {
     console.error('Chat history hydration failed:', error)
   } finally {
     endHistoryRead()
-  }
-}
-
-// Pages were once written to files as well. Tells once how many no longer are.
-export async function takeMirrorRemovalNotice(invoke: Invoke): Promise<void> {
-  try {
-    const notice = await invoke('files:takeMirrorRemovalNotice')
-    if (!notice) return
-    const message = translateCached('mirrorRemoval.unboundNotice', { count: notice.unbound })
-    useToastStore.getState().push(message, 'info', { durationMs: 15_000 })
-  } catch (error) {
-    console.error('Не удалось получить уведомление о снятии авто-зеркала:', error)
   }
 }
 

@@ -1,10 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { ProjectItemFolder } from '../../shared/records'
-import {
-  buildItemFolderPath,
-  collapseItemFolderPath,
-  resolveBreadcrumbRoot,
-} from './breadcrumb-fit'
+import { buildItemFolderPath } from '../projects'
+import { collapseItemFolderPath, resolveBreadcrumbRoot } from './breadcrumb-fit'
 
 const folder = (id: string, parent_id: string | null = null): ProjectItemFolder => ({
   id,

@@ -1,29 +1,6 @@
 import type { Scope } from '../../shared/channel-payloads'
-import type { ProjectItemFolder } from '../../shared/records'
+import type { Crumb } from '../projects'
 import type { SurfaceMode } from '../workspace'
-
-export interface Crumb {
-  id: string
-  name: string
-}
-
-// From the project's root down to the folder.
-export function buildItemFolderPath(
-  folderId: string | null | undefined,
-  folders: readonly ProjectItemFolder[],
-): Crumb[] {
-  const byId = new Map(folders.map(folder => [folder.id, folder]))
-  const path: Crumb[] = []
-  for (let id = folderId; id; ) {
-    const folder = byId.get(id)
-    if (!folder) break
-    path.unshift({ id, name: folder.name })
-    // Synced data may hold a circle of parents: no folder is passed twice.
-    byId.delete(id)
-    id = folder.parent_id
-  }
-  return path
-}
 
 // How much room each part of the row is given, in pixels. Not measured: the number of
 // folders on show must not depend on their names.

@@ -1,8 +1,8 @@
 import { ChevronRight } from 'lucide-react'
 import { type FocusEvent, Fragment, type ReactNode, useLayoutEffect, useRef } from 'react'
 import type { ProjectItemFolder } from '../../shared/records'
-import { itemById, ProjectBullet, useItemsStore } from '../items'
-import { useProjectsStore } from '../projects'
+import { itemById, useItemsStore } from '../items'
+import { buildItemFolderPath, ProjectBullet, useProjectsStore, useTodayStore } from '../projects'
 import {
   areaOf,
   type RevealTarget,
@@ -10,14 +10,9 @@ import {
   useScopeStore,
   useSidebarRevealStore,
 } from '../shell'
-import { cn, ICON_SM, Tip, useT } from '../ui'
+import { cn, ICON_SM, NO_DRAG_CLASS, Tip, useT } from '../ui'
 import { type SurfaceMode, tabOf, useEditorStore } from '../workspace'
-import {
-  buildItemFolderPath,
-  collapseItemFolderPath,
-  resolveBreadcrumbRoot,
-} from './breadcrumb-fit'
-import { NO_DRAG_CLASS } from './drag-region'
+import { collapseItemFolderPath, resolveBreadcrumbRoot } from './breadcrumb-fit'
 
 export type ItemFoldersByProject = Readonly<Record<string, readonly ProjectItemFolder[]>>
 
@@ -94,7 +89,6 @@ export function ItemLocationBreadcrumb({
 export interface ActiveTabBreadcrumbProps {
   mode: SurfaceMode
   scopePillVisible: boolean
-  itemFoldersByProject?: ItemFoldersByProject | undefined
   availableWidthPx: number
 }
 
@@ -102,12 +96,12 @@ export interface ActiveTabBreadcrumbProps {
 export function ActiveTabBreadcrumb({
   mode,
   scopePillVisible,
-  itemFoldersByProject,
   availableWidthPx,
 }: ActiveTabBreadcrumbProps) {
   const itemId = useEditorStore(state => tabOf(state, state.activeTabId)?.itemId)
   const tabProjectId = useEditorStore(state => tabOf(state, state.activeTabId)?.projectId)
   const item = useItemsStore(state => itemById(state.items, itemId ?? null))
+  const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
   const scope = useScopeStore(state => state.scope)
   const projectId = item?.project_id ?? tabProjectId
   if (!itemId || !projectId) return null

@@ -1,13 +1,6 @@
 import { Keyboard } from 'lucide-react'
 import type { MessageKey } from '../../shared/messages'
-import {
-  type AreaId,
-  areaOf,
-  HOTKEY_GROUPS,
-  type HotkeyEntry,
-  type HotkeyGroup,
-  useAppStore,
-} from '../shell'
+import { allAreas, HOTKEY_GROUPS, type HotkeyEntry, type HotkeyGroup, useAppStore } from '../shell'
 import { cn, formatHotkey, ICON_MD, Kbd, ModalShell, SectionLabel, uiPlatform, useT } from '../ui'
 
 // With any modifier.
@@ -96,42 +89,19 @@ export function KbdChip({ combo }: { combo: string }) {
 
 // Only keys that do something are listed.
 function availableGroups(): HotkeyGroup[] {
+  const areas = allAreas()
+  const hotkeys = areas.flatMap(area => area.hotkeys ?? [])
+  const offered = hotkeys.filter(hotkey => hotkey.isOffered?.() !== false)
+  const actions = new Set(offered.map(hotkey => hotkey.action))
+  const ownGroups = new Set(areas.map(area => area.keyGroup))
   return HOTKEY_GROUPS.map(group => ({
     ...group,
-    entries: group.entries.filter(({ actionKey }) => {
-      const area = AREA_OF_GROUP[group.id] ?? AREA_OF_ACTION[actionKey]
-      return !area || areaOf(area)
-    }),
+    entries: group.entries.filter(
+      ({ actionKey }) =>
+        ownGroups.has(group.id) || actions.has(actionKey) || ALWAYS.includes(actionKey),
+    ),
   })).filter(group => group.entries.length > 0)
 }
 
-const AREA_OF_GROUP: Partial<Record<string, AreaId>> = {
-  editor: 'editor',
-  code: 'code',
-  diagram: 'diagram',
-  calendar: 'calendar',
-  search: 'search',
-}
-
-// Of the keys that hold everywhere. Those that aren't here belong to the window itself.
-const AREA_OF_ACTION: Partial<Record<MessageKey, AreaId>> = {
-  'hotkeys.global.search': 'search',
-  'hotkeys.global.newPage': 'editor',
-  'hotkeys.global.newDiagram': 'diagram',
-  'hotkeys.global.newCodePage': 'editor',
-  'hotkeys.global.fromFile': 'import',
-  'hotkeys.global.sidebar': 'sidebar',
-  'hotkeys.global.assistant': 'assistant',
-  'hotkeys.global.expandPage': 'editor',
-  'hotkeys.global.outline': 'editor',
-  'hotkeys.global.splitTab': 'editor',
-  'hotkeys.global.splitOrientation': 'editor',
-  'hotkeys.global.focusPane': 'editor',
-  'hotkeys.global.closeTab': 'editor',
-  'hotkeys.global.reopenTab': 'editor',
-  'hotkeys.global.cycleTab': 'editor',
-  'hotkeys.global.gotoTab': 'editor',
-  'hotkeys.global.navHistory': 'editor',
-  'hotkeys.global.quickCapture': 'capture',
-  'hotkeys.global.printPage': 'print',
-}
+// Bound by no area alone.
+const ALWAYS: readonly MessageKey[] = ['hotkeys.global.escLadder']

@@ -1,7 +1,3 @@
-export { buildItemFolderPath } from './breadcrumb-fit'
-export { NO_DRAG_CLASS } from './drag-region'
-export { HotkeyCheatSheet, matchesCheatSheetHotkey } from './hotkey-cheat-sheet'
 export { MacTitleBand, useMacTitleRow } from './mac-title-row'
-export { OnboardingWelcome, resolveFirstRunStage } from './onboarding-welcome'
 export { Topbar } from './topbar'
 export { ViewRail } from './view-rail'

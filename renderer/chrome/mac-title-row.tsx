@@ -1,6 +1,5 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
-import { cn, pageBridge } from '../ui'
-import { DRAG_CLASS } from './drag-region'
+import { cn, DRAG_CLASS, pageBridge } from '../ui'
 import { useUiZoomFactor } from './use-ui-zoom'
 
 // On macOS the system may draw its three window buttons over the page's top left corner.

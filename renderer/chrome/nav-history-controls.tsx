@@ -8,8 +8,8 @@ import {
 } from 'lucide-react'
 import { type MouseEvent, useEffect, useRef, useState } from 'react'
 import type { Translate } from '../../shared/translate'
-import { ICONS, PAGE_ICON, ProjectBullet } from '../items'
-import { useProjectsStore } from '../projects'
+import { ICONS, PAGE_ICON } from '../items'
+import { ProjectBullet, useProjectsStore } from '../projects'
 import {
   Button,
   cn,

@@ -8,7 +8,7 @@ import { ConfirmDialog, ESC_OWNER_ATTR, Popover, useToastStore } from '../ui'
 import { OnboardingWelcome } from './onboarding-welcome'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-registerArea({ id: 'import' })
+registerArea({ id: 'transfer' })
 
 const app = useAppStore.getState
 let root: Root

@@ -1,7 +1,7 @@
 import { Eye, FilePlus2, FolderInput, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import type { AppSettings } from '../../shared/settings-record'
+import { hasDemoCorpus, useProjectsStore } from '../projects'
 import { areaOf, useAppStore, useBuildInfoStore } from '../shell'
 import {
   Button,
@@ -14,11 +14,13 @@ import {
   useT,
   useToastStore,
 } from '../ui'
+import { seedDemo } from './seed-demo'
 
-export function resolveFirstRunStage(
-  settings: Pick<AppSettings, 'onboardingComplete'>,
-): 'welcome' | null {
-  return settings.onboardingComplete === true ? null : 'welcome'
+// Shown while the first start asks for it, or the user.
+export function Welcome() {
+  const isWelcoming = useAppStore(state => state.onboardingStage === 'welcome')
+  const hasDemo = useProjectsStore(state => hasDemoCorpus(state.projects.map(({ id }) => id)))
+  return isWelcoming && <OnboardingWelcome onSeedDemo={seedDemo} demoPresent={hasDemo} />
 }
 
 export interface OnboardingWelcomeProps {
@@ -95,7 +97,7 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
             {t('onboarding.betaBody')}
           </p>
           <div className="mt-5 flex gap-2 empty:hidden">
-            {areaOf('import') && (
+            {areaOf('transfer') && (
               <Button
                 variant="outline"
                 className="h-control-lg flex-1 px-3 text-chrome-sm"

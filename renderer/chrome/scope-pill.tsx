@@ -1,10 +1,15 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useState } from 'react'
 import { SCOPE_ALL, type Scope } from '../../shared/channel-payloads'
-import type { Project, ProjectFolder } from '../../shared/records'
-import type { WorkspaceSpace } from '../../shared/spaces'
-import { ProjectBullet } from '../items'
-import { describeScope, useProjectsStore } from '../projects'
+import type { Project } from '../../shared/records'
+import {
+  describeScope,
+  ProjectBullet,
+  projectActions,
+  selectSpace,
+  useActiveSpace,
+  useProjectsStore,
+} from '../projects'
 import { areaOf, useAppStore, useScopeStore } from '../shell'
 import {
   Button,
@@ -14,29 +19,18 @@ import {
   MENU_ITEM_CLASS,
   MENU_SELECTED_CLASS,
   MenuSeparator,
+  NO_DRAG_CLASS,
   PANEL_AUTOFOCUS_ATTR,
   Popover,
   SectionLabel,
   Tip,
   useT,
 } from '../ui'
-import { NO_DRAG_CLASS } from './drag-region'
 import { moveMenuFocus } from './menu-focus'
 
-export interface ScopePillProps {
-  // Of the active space, archived ones as well.
-  projects: readonly Project[]
-  folders: readonly ProjectFolder[]
-  spaces: readonly WorkspaceSpace[]
-  activeSpaceId: string
-  onSelectSpace(spaceId: string): void
-  onAddProject?: (() => void) | undefined
-  onEditProject?: ((projectId: string) => void) | undefined
-}
-
 // Names what the window is narrowed to, and changes it, while no sidebar does.
-export function ScopePill(props: ScopePillProps) {
-  const { projects, folders, spaces, activeSpaceId } = props
+export function ScopePill() {
+  const { projects, folders, spaces, id: activeSpaceId } = useActiveSpace()
   const t = useT()
   const scope = useScopeStore(state => state.scope)
   const [isOpen, setIsOpen] = useState(false)
@@ -72,33 +66,22 @@ export function ScopePill(props: ScopePillProps) {
         </Button>
       }
     >
-      <ScopeMenu {...props} scope={scope} close={() => setIsOpen(false)} isFocused={isByKeyboard} />
+      <ScopeMenu scope={scope} close={() => setIsOpen(false)} isFocused={isByKeyboard} />
     </Popover>
   )
 }
 
-interface ScopeMenuProps extends ScopePillProps {
+interface ScopeMenuProps {
   scope: Scope
   close(): void
   isFocused: boolean
 }
 
-function ScopeMenu({
-  projects,
-  folders,
-  spaces,
-  activeSpaceId,
-  onSelectSpace,
-  onAddProject,
-  onEditProject,
-  scope,
-  close,
-  isFocused,
-}: ScopeMenuProps) {
+function ScopeMenu({ scope, close, isFocused }: ScopeMenuProps) {
+  const { activeProjects, folders, spaces, id: activeSpaceId } = useActiveSpace()
   const t = useT()
   const { openSettings, setActiveScope } = useAppStore.getState()
   const hasSpaces = spaces.length > 1
-  const activeProjects = projects.filter(({ status }) => status === 'active')
   const choose = (next: Scope) => () => {
     setActiveScope(next)
     close()
@@ -128,7 +111,7 @@ function ScopeMenu({
                 className={MENU_ITEM_CLASS}
                 onClick={() => {
                   close()
-                  if (id !== activeSpaceId) onSelectSpace(id)
+                  if (id !== activeSpaceId) void selectSpace(id)
                 }}
               >
                 <GalleryVerticalEnd aria-hidden size={ICON_SM} />
@@ -176,29 +159,22 @@ function ScopeMenu({
           project={project}
           isChosen={scope.kind === 'project' && scope.projectId === project.id}
           onChoose={choose({ kind: 'project', projectId: project.id })}
-          onEdit={
-            onEditProject &&
-            (() => {
-              close()
-              onEditProject(project.id)
-            })
-          }
+          onEdit={() => {
+            close()
+            projectActions.editProject(project.id)
+          }}
         />
       ))}
-      {onAddProject && (
-        <>
-          <MenuSeparator />
-          <MenuRow
-            className="text-accent hover:text-accent"
-            onClick={() => {
-              close()
-              onAddProject()
-            }}
-          >
-            Новый проект
-          </MenuRow>
-        </>
-      )}
+      <MenuSeparator />
+      <MenuRow
+        className="text-accent hover:text-accent"
+        onClick={() => {
+          close()
+          projectActions.openCreateProject()
+        }}
+      >
+        Новый проект
+      </MenuRow>
     </div>
   )
 }
@@ -231,7 +207,7 @@ function ProjectRow(props: {
   project: Project
   isChosen: boolean
   onChoose(): void
-  onEdit?: (() => void) | undefined
+  onEdit(): void
 }) {
   const { project, isChosen, onChoose, onEdit } = props
   const t = useT()
@@ -239,27 +215,25 @@ function ProjectRow(props: {
     <div className="group relative">
       <MenuRow
         isChosen={isChosen}
-        className={cn('group-hover:text-fg', !isChosen && 'group-hover:bg-hover', onEdit && 'pr-9')}
+        className={cn('pr-9 group-hover:text-fg', !isChosen && 'group-hover:bg-hover')}
         onClick={onChoose}
       >
         <ProjectBullet color={project.color} />
         <span className="truncate">{project.name}</span>
       </MenuRow>
-      {onEdit && (
-        <Tip content={t('scopePill.editProject')}>
-          <Button
-            size="xs"
-            aria-label={t('scopePill.editProjectAria', { name: project.name })}
-            className="absolute top-0.5 right-0.5 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
-            onClick={(event: MouseEvent) => {
-              event.stopPropagation()
-              onEdit()
-            }}
-          >
-            <Pencil aria-hidden size={ICON_SM} />
-          </Button>
-        </Tip>
-      )}
+      <Tip content={t('scopePill.editProject')}>
+        <Button
+          size="xs"
+          aria-label={t('scopePill.editProjectAria', { name: project.name })}
+          className="absolute top-0.5 right-0.5 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
+          onClick={(event: MouseEvent) => {
+            event.stopPropagation()
+            onEdit()
+          }}
+        >
+          <Pencil aria-hidden size={ICON_SM} />
+        </Button>
+      </Tip>
     </div>
   )
 }

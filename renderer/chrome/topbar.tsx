@@ -1,19 +1,14 @@
-import { MessageCircle, PanelLeftClose, PanelLeftOpen, Search } from 'lucide-react'
-import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
-import type { Project, ProjectFolder } from '../../shared/records'
-import type { WorkspaceSpace } from '../../shared/spaces'
-import { useChatStore } from '../assistant'
-import { areaOf, type ChromeAreas, useAppStore } from '../shell'
-import { SyncStatusPill } from '../sync'
-import { Button, cn, ICON_MD, Tip, useT } from '../ui'
+import { PanelLeftClose, PanelLeftOpen } from 'lucide-react'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { areaOf, useAppStore } from '../shell'
+import { cn, DRAG_CLASS, ICON_MD, NO_DRAG_CLASS, TbIconButton, useT } from '../ui'
 import {
   type SurfaceMode,
   useLayoutChromeLocked,
   useSidebarSurfaceMode,
   useSidebarVisible,
 } from '../workspace'
-import { ActiveTabBreadcrumb, type ItemFoldersByProject } from './breadcrumbs'
-import { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'
+import { ActiveTabBreadcrumb } from './breadcrumbs'
 import type { MacTitleRow } from './mac-title-row'
 import { NavHistoryControls } from './nav-history-controls'
 import { ScopePill, SurfaceScopeLabel } from './scope-pill'
@@ -21,29 +16,11 @@ import { UiZoomPill } from './ui-zoom-pill'
 import { VIEW_RAIL_WIDTH_PX } from './view-rail'
 import { requestWindow, WindowControls } from './window-controls'
 
-export interface TopbarProps {
-  macTitleRow: MacTitleRow
-  projects: readonly Project[]
-  folders?: readonly ProjectFolder[]
-  spaces: readonly WorkspaceSpace[]
-  activeSpaceId: string
-  onSelectSpace(spaceId: string): void
-  onAddProject?: (() => void) | undefined
-  onEditProject?: ((projectId: string) => void) | undefined
-  itemFoldersByProject?: ItemFoldersByProject | undefined
-}
-
 // The row above the work area: what is shown, and what belongs to the whole window.
-export function Topbar({
-  macTitleRow,
-  itemFoldersByProject,
-  folders = NO_FOLDERS,
-  ...scopePill
-}: TopbarProps) {
+export function Topbar({ macTitleRow }: { macTitleRow: MacTitleRow }) {
   const isSidebarVisible = useSidebarVisible()
   const sidebarWidth = useAppStore(state => (isSidebarVisible ? state.sidebarWidth : 0))
   const hasNavControls = useAppStore(state => state.navControlsVisible)
-  const assistant = areaOf('assistant')
   const coveredPx = macTitleRow.reserveLeft - VIEW_RAIL_WIDTH_PX - sidebarWidth
 
   return (
@@ -63,24 +40,22 @@ export function Topbar({
       >
         {areaOf('sidebar') && <SidebarToggle />}
         {hasNavControls && areaOf('editor') && <NavHistoryControls />}
-        {!isSidebarVisible && <ScopePill {...scopePill} folders={folders} />}
+        {!isSidebarVisible && <ScopePill />}
       </div>
-      <AddressZone
-        scopePillVisible={!isSidebarVisible}
-        itemFoldersByProject={itemFoldersByProject}
-      />
+      <AddressZone scopePillVisible={!isSidebarVisible} />
       <div className={cn('mr-3 flex shrink-0 items-center', NO_DRAG_CLASS)}>
         <UiZoomPill />
-        {areaOf('sync') && <SyncStatusPill />}
-        {areaOf('search') && <SearchButton />}
-        {assistant && <AssistantButton useScopeKey={assistant.useScopeKey} />}
+        {TOPBAR_BUTTONS.map(id => {
+          const AreaButton = areaOf(id)?.topbarButton
+          return AreaButton && <AreaButton key={id} />
+        })}
       </div>
       <WindowControls />
     </header>
   )
 }
 
-const NO_FOLDERS: readonly ProjectFolder[] = []
+const TOPBAR_BUTTONS = ['sync', 'search', 'assistant'] as const
 
 export function resolveTopbarAddress(input: {
   mode: SurfaceMode
@@ -91,10 +66,7 @@ export function resolveTopbarAddress(input: {
   return input.sidebarOpen && !input.chromeLocked ? 'surface-scope' : 'none'
 }
 
-function AddressZone(props: {
-  scopePillVisible: boolean
-  itemFoldersByProject: ItemFoldersByProject | undefined
-}) {
+function AddressZone(props: { scopePillVisible: boolean }) {
   const zone = useRef<HTMLDivElement>(null)
   const availableWidthPx = useContentWidth(zone)
   const mode = useSidebarSurfaceMode()
@@ -147,70 +119,5 @@ function SidebarToggle() {
     >
       <Icon aria-hidden size={ICON_MD} />
     </TbIconButton>
-  )
-}
-
-function SearchButton() {
-  const t = useT()
-  const toggleSearchOpen = useAppStore(state => state.toggleSearchOpen)
-  return (
-    <TbIconButton label={t('topbar.search')} tip={t('topbar.searchTip')} onClick={toggleSearchOpen}>
-      <Search aria-hidden size={ICON_MD} />
-    </TbIconButton>
-  )
-}
-
-function AssistantButton({ useScopeKey }: ChromeAreas['assistant']) {
-  const t = useT()
-  const isOpen = useAppStore(state => state.chatOpen)
-  const toggleChat = useAppStore(state => state.toggleChat)
-  const key = useScopeKey()
-  const isProposalWaiting = useChatStore(
-    state => state.messagesByProject[key]?.some(each => each.pendingActions?.length) ?? false,
-  )
-  return (
-    <TbIconButton
-      label={t(isOpen ? 'topbar.assistantClose' : 'topbar.assistant')}
-      tip={t(isProposalWaiting ? 'topbar.assistantTipPending' : 'topbar.assistantTip')}
-      active={isOpen}
-      badge={isProposalWaiting}
-      onClick={toggleChat}
-    >
-      <MessageCircle aria-hidden size={ICON_MD} />
-    </TbIconButton>
-  )
-}
-
-export interface TbIconButtonProps {
-  label: string
-  tip: string
-  className?: string
-  // Absent: the button switches nothing.
-  active?: boolean
-  badge?: boolean
-  onClick(): void
-  children: ReactNode
-}
-
-export function TbIconButton(props: TbIconButtonProps) {
-  const { label, tip, className, active, badge = false, onClick, children } = props
-  return (
-    <Tip content={tip}>
-      <Button
-        size="sm"
-        aria-label={label}
-        aria-pressed={active}
-        className={cn('relative', className)}
-        onClick={onClick}
-      >
-        {children}
-        {badge && (
-          <span
-            aria-hidden="true"
-            className="absolute top-0.5 right-0.5 size-1.5 rounded-full bg-accent"
-          />
-        )}
-      </Button>
-    </Tip>
   )
 }

@@ -1,6 +1,5 @@
 import { Scaling } from 'lucide-react'
-import { Button, cn, ICON_SM, Tip, useT } from '../ui'
-import { NO_DRAG_CLASS } from './drag-region'
+import { Button, cn, ICON_SM, NO_DRAG_CLASS, Tip, useT } from '../ui'
 import { useUiZoom } from './use-ui-zoom'
 
 // Shows that the window is zoomed; a click ends it.

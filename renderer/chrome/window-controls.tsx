@@ -1,7 +1,6 @@
 import { Minus, Square, X } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import { cn, ICON_MD, ICON_SM, invoke, on, pageBridge, Tip, useT } from '../ui'
-import { NO_DRAG_CLASS } from './drag-region'
+import { cn, ICON_MD, ICON_SM, invoke, NO_DRAG_CLASS, on, pageBridge, Tip, useT } from '../ui'
 
 type WindowRequest = 'window:minimize' | 'window:toggle-maximize' | 'window:close'
 

@@ -1,5 +1,6 @@
 import { countNoun } from '../../shared/translate'
-import { ICONS, ProjectBullet } from '../items'
+import { ICONS } from '../items'
+import { ProjectBullet } from '../projects'
 import { useAppStore } from '../shell'
 import { cn, useLocaleTag, useT } from '../ui'
 import { selectedCardCount } from './cross-surface'

@@ -1,6 +1,5 @@
 export { type DragContextValue, useDragContext } from './drag-engine'
 export { useDraggable } from './drag-hooks'
-export { DragOverlay } from './drag-overlay'
 export {
   type DragCommitBase,
   registerDragAutoExpand,

@@ -15,9 +15,6 @@ export {
   type PreviewMode,
   type PreviewOptions,
 } from './preview-document'
-export {
-  prettyPrintJson,
-  prettyPrintStructured,
-  prettyPrintXml,
-  type TextTransformResult,
-} from './structured-text'
+export { prettyPrintStructured } from './structured-text'
+export { prettyPrintJson, type TextTransformResult } from './structured-text/json'
+export { prettyPrintXml } from './structured-text/xml'

@@ -1,7 +1,6 @@
 import { FileCode, Folder, type LucideIcon, Network, StickyNote } from 'lucide-react'
 import type { MessageKey } from '../../shared/messages'
 import type { ItemBodyFormat } from '../../shared/records'
-import { cn } from '../ui'
 
 // How items and projects are marked everywhere.
 
@@ -32,14 +31,4 @@ export const FALLBACK_ICONS = {
 
 export function pageFormatOfViewMode(viewMode: string): ItemBodyFormat {
   return viewMode === 'code' ? 'text' : 'html'
-}
-
-export function ProjectBullet({ color, className }: { color?: string | null; className?: string }) {
-  return (
-    <span
-      aria-hidden="true"
-      className={cn('inline-block size-[7px] shrink-0 rounded-full bg-subtle', className)}
-      style={color ? { backgroundColor: color } : undefined}
-    />
-  )
 }

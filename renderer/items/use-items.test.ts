@@ -2,8 +2,9 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import type { Item } from '../../shared/records'
-import { projectOperations, useProjectsStore } from '../projects'
-import { useAppStore } from '../shell'
+import { useProjectsStore } from '../projects'
+import { projectOperations } from '../projects/use-projects'
+import { connectWorkspacePorts, useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
 import { useToastStore } from '../ui'
 import { itemById } from './store/item-list'
@@ -24,7 +25,8 @@ beforeEach(async () => {
   backend = startTestBackend()
   page = connectPage((channel, payload) => backend.request(channel, payload))
   useToastStore.setState({ toasts: [] })
-  useAppStore.setState({ currentProjectId: null, flushItemPanelSave: undefined })
+  useAppStore.setState({ currentProjectId: null })
+  connectWorkspacePorts({ flushItemPanelSave: async () => {} })
   const fields = { type: 'note', title: ' Отчёт ', project_id: backend.projectId } as const
   item = backend.invoke('items:create', fields)
   await fetchItems()
@@ -83,7 +85,7 @@ describe('moving', () => {
 })
 
 it('writes what the side panel holds before a change that could overtake it', async () => {
-  useAppStore.setState({
+  connectWorkspacePorts({
     flushItemPanelSave: async () => backend.invoke('items:update', { id: item.id, body: 'текст' }),
   })
   await updateItem(item.id, { title: 'Новый' })

@@ -1,9 +1,8 @@
 import type { AppChannels } from '../../shared/channels'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { Item } from '../../shared/records'
-import { errorMessage, useAppStore } from '../shell'
+import { useAppStore, workspacePorts } from '../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
-import { useEditorStore } from '../workspace'
 import { invalidateItemBodyCache } from './store/item-body-cache'
 import { itemById } from './store/item-list'
 import { beginItemsFetch } from './store/items-refresh'
@@ -82,7 +81,7 @@ export const itemOperations = {
   },
 
   async deleteItem(id: string, target: DeleteConfirmTarget): Promise<void> {
-    const wasInFront = useEditorStore.getState().activeTabId === id
+    const wasInFront = workspacePorts.activeTabId() === id
     const { undoId } = await invoke('items:delete', { id })
     useItemsStore.getState().removeLocal(id)
     if (undoId) offerRestore(undoId, target, wasInFront)
@@ -102,7 +101,7 @@ export const itemOperations = {
     try {
       return stored(await invoke('items:set-board', { id, onBoard, ...options }))
     } catch (error) {
-      toast(errorMessage(error, t('item.boardUpdateFailed')), 'error')
+      toast(localizeIpcError(error, t('item.boardUpdateFailed')), 'error')
       throw error
     }
   },
@@ -118,7 +117,7 @@ const DELETE_UNDO_MS = 8_000
 const toast = useToastStore.getState().push
 
 async function flushOpenPanel(): Promise<void> {
-  await useAppStore.getState().flushItemPanelSave?.()
+  await workspacePorts.flushItemPanelSave()
 }
 
 function stored(item: Item): Item {
@@ -133,7 +132,7 @@ function merged(items: Item[]): Item[] {
 
 async function fileItem(input: ItemPayload<'items:move-to-folder'>): Promise<Item> {
   const item = stored(await invoke('items:move-to-folder', input))
-  useEditorStore.getState().setTabProjectId(item.id, item.project_id)
+  workspacePorts.moveTabToProject(item.id, item.project_id)
   return item
 }
 

@@ -1,7 +1,7 @@
 import type { Project } from '../../shared/records'
-import { fallbackProjects, fallbackSlotKey, resolveCreateProjectFolderId } from '../items'
 import { type Invoke, useAppStore } from '../shell'
 import { useProjectsStore } from './projects-store'
+import { resolveCreateProjectFolderId } from './spaces/default-space'
 
 // A space without a project gets one when the first item is made there, the same that a
 // new store begins with.
@@ -51,4 +51,16 @@ async function createFallbackProject(
   }
   fallbackProjects.lastCreated.set(fallbackSlotKey(spaceFolderId), project.id)
   return project
+}
+
+// The project that is made when a space has none, by space: its creation while it runs,
+// which simultaneous requests share, and the id of the last one made.
+const fallbackProjects = {
+  creating: new Map<string, Promise<Project>>(),
+  lastCreated: new Map<string, string>(),
+}
+
+// No folder has such an id.
+function fallbackSlotKey(spaceFolderId: string | null): string {
+  return spaceFolderId ?? '\0root'
 }

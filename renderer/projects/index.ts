@@ -1,12 +1,8 @@
+export { folderActions } from './actions/folder-actions'
+export { projectActions, useProjectDialogs } from './actions/project-actions'
+export { warnOnFailure } from './actions/warn-on-failure'
 export { hasDemoCorpus } from './demo-projects'
-export {
-  CustomColorSwatch,
-  type CustomColorSwatchProps,
-  ProjectColorPicker,
-  type ProjectColorPickerProps,
-} from './dialogs/project-color-picker'
-export { ProjectDialogs } from './dialogs/project-dialogs'
-export { ProjectModal, type ProjectModalProps } from './dialogs/project-modal'
+export { ProjectModal } from './dialogs/project-modal'
 export { ensureFallbackProject } from './fallback-project'
 export {
   isValidLastItem,
@@ -17,15 +13,32 @@ export {
   useLastUsedStore,
 } from './last-used-store'
 export { usePickerStore } from './picker/picker-store'
-export { ProjectPickerHost, ProjectPickerList, ProjectPickerPanel } from './picker/project-picker'
-export { rememberActiveProject, useProjectsStore } from './projects-store'
-export { type RemapInput, remapConfirmPresentation, useRemapConfirm } from './remap-confirm'
+export { ProjectBullet } from './project-bullet'
+export { activeProjects, useProjectsStore } from './projects-store'
 export { describeCreateButton, describeScope } from './scope-labels'
-export { localizedDefaultSpaceName } from './spaces/default-space-name'
-export { DeleteSpaceDialog, type DeleteSpaceDialogProps } from './spaces/delete-space-dialog'
-export { applySpaceSelection } from './spaces/space-selection'
-export { spaceOperations, useSpaces } from './spaces/use-spaces'
-export { placeTodayItems, type SidebarOrder } from './tree/today-places'
-export { patchTodayItemTitle } from './tree/today-titles'
-export { folderOperations } from './use-folders'
-export { projectOperations } from './use-projects'
+export { type ActiveSpace, selectSpace, useActiveSpace } from './spaces/active-space'
+export { localizedDefaultSpaceName, spaceMemoryKey } from './spaces/default-space'
+export { DeleteSpaceDialog } from './spaces/delete-space-dialog'
+export { useSpaces } from './spaces/use-spaces'
+export {
+  buildFolderTree,
+  buildItemFolderPath,
+  buildItemFolderTree,
+  type Crumb,
+  collectFolderDescendantIds,
+  compareFolders,
+  compareNames,
+  type FolderMoveOption,
+  type FolderNode,
+  type FolderRecord,
+  folderChain,
+  folderCurrentParentId,
+  folderMoveMenuTargets,
+  type ItemFolderNode,
+  isInvalidFolderMoveParent,
+  itemFolderSiblingIds,
+  workspaceFolderSiblingIds,
+} from './tree/folder-tree'
+export type { SidebarEntry } from './tree/sidebar-entry'
+export type { SidebarOrder } from './tree/today-places'
+export { NO_FOLDERS, useTodayStore, workspaceFolders } from './tree/today-store'

@@ -22,6 +22,14 @@ export const useProjectsStore = create<ProjectsStore>(set => ({
 
 // Together with the project's space, so that each space offers its own last project.
 export function rememberActiveProject(projectId: string): void {
-  const project = useProjectsStore.getState().projects.find(each => each.id === projectId)
+  const project = findProject(projectId)
   useLastUsedStore.getState().rememberProject(projectId, project?.folder_id ?? null)
+}
+
+export function activeProjects<P extends Pick<Project, 'status'>>(projects: readonly P[]): P[] {
+  return projects.filter(project => project.status === 'active')
+}
+
+export function findProject(id: string | null | undefined): Project | undefined {
+  return useProjectsStore.getState().projects.find(project => project.id === id)
 }

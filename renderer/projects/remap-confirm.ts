@@ -1,10 +1,9 @@
-import { useMemo, useRef, useState } from 'react'
+import { create } from 'zustand'
 import type { AppChannels } from '../../shared/channels'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { RemapPreview } from '../../shared/channels/kanban'
 import type { Translate } from '../../shared/translate'
-import { errorMessage } from '../shell'
-import { invoke, translateCached, useToastStore } from '../ui'
+import { invoke, localizeIpcError, translateCached, useToastStore } from '../ui'
 
 // Changes of columns, or of a project's space, can send cards to another column or make
 // them count as done. The user is asked first, but only when a card is concerned.
@@ -16,38 +15,46 @@ export interface PendingRemap extends RemapPreview {
   run(): void
 }
 
-export function useRemapConfirm() {
-  const [pending, setPending] = useState<PendingRemap | null>(null)
-  // Read by `confirm`: a second click may come before the dialog is gone.
-  const latest = useRef<PendingRemap | null>(null)
-  const actions = useMemo(() => {
-    const show = (next: PendingRemap | null) => {
-      latest.current = next
-      setPending(next)
+interface RemapConfirm {
+  pending: PendingRemap | null
+  request(input: RemapInput, run: () => void): Promise<void>
+  confirm(): void
+  cancel(): void
+}
+
+export const useRemapConfirm = create<RemapConfirm>((set, get) => ({
+  pending: null,
+  async request(input, run) {
+    let preview: RemapPreview
+    try {
+      preview = await invoke('kanban:remap-preflight', input)
+    } catch (error) {
+      useToastStore
+        .getState()
+        .push(localizeIpcError(error, translateCached('item.boardUpdateFailed')), 'error')
+      return
     }
-    return {
-      async request(input: RemapInput, run: () => void): Promise<void> {
-        let preview: RemapPreview
-        try {
-          preview = await invoke('kanban:remap-preflight', input)
-        } catch (error) {
-          useToastStore
-            .getState()
-            .push(errorMessage(error, translateCached('item.boardUpdateFailed')), 'error')
-          return
-        }
-        if (preview.count === 0 && !preview.doneShift) run()
-        else show({ ...preview, run })
-      },
-      confirm() {
-        const confirmed = latest.current
-        show(null)
-        confirmed?.run()
-      },
-      cancel: () => show(null),
-    }
-  }, [])
-  return { pending, ...actions }
+    if (preview.count === 0 && !preview.doneShift) run()
+    else set({ pending: { ...preview, run } })
+  },
+  confirm() {
+    // A second click may come before the dialog is gone.
+    const { pending } = get()
+    set({ pending: null })
+    pending?.run()
+  },
+  cancel: () => set({ pending: null }),
+}))
+
+// The change runs now, or when the user has agreed to what it does to the cards. Whoever
+// asked hears of its failure as long as it is still waiting.
+export async function afterRemap(input: RemapInput, change: () => Promise<void>): Promise<void> {
+  let done = Promise.resolve()
+  await useRemapConfirm.getState().request(input, () => {
+    done = change()
+    done.catch(() => {})
+  })
+  await done
 }
 
 export function remapConfirmText(t: Translate, parts: RemapPreview): string {

@@ -1,8 +1,10 @@
 import type { Scope } from '../../shared/channel-payloads'
+import type { MessageKey } from '../../shared/messages'
 import { normalizeProjectColor } from '../../shared/project-colors'
 import type { ItemType, Project, ProjectFolder } from '../../shared/records'
 import type { Translate } from '../../shared/translate'
-import { formatHotkey, type Platform } from '../ui'
+import { hotkeyLabel } from '../shell'
+import type { Platform } from '../ui'
 
 export interface ScopeDescription {
   text: string
@@ -39,9 +41,9 @@ export function describeScope(
   }
 }
 
-export const CREATE_HOTKEYS: Partial<Record<ItemType, string>> = {
-  note: 'Mod+N',
-  diagram: 'Mod+Shift+N',
+export const CREATE_HOTKEYS: Partial<Record<ItemType, MessageKey>> = {
+  note: 'hotkeys.global.newPage',
+  diagram: 'hotkeys.global.newDiagram',
 }
 
 export function describeCreateButton(
@@ -59,5 +61,5 @@ export function describeCreateButton(
   }
   const create = t('scope.createDefault', { item })
   const hotkey = CREATE_HOTKEYS[type]
-  return { tooltip: hotkey ? `${create} (${formatHotkey(hotkey, platform)})` : create }
+  return { tooltip: hotkey ? `${create} (${hotkeyLabel(hotkey, platform)})` : create }
 }

@@ -1,36 +1,101 @@
-// Where rail, top bar and cheat sheet lead to. An area registers itself when its module
-// loads, before the first frame. What isn't registered has no button and no keys to show.
-export interface ChromeAreas {
-  sidebar: object
-  // Pages.
-  editor: object
-  code: object
-  diagram: object
-  board: object
-  calendar: object
-  search: object
-  // Tells which conversation the assistant shows: the key of its messages.
-  assistant: { useScopeKey(): string }
-  settings: object
-  sync: object
-  // The wizard for notes from elsewhere, and pages made from a file.
-  import: object
-  capture: object
-  print: object
+import type { LucideIcon } from 'lucide-react'
+import type { ComponentType } from 'react'
+import type { MessageKey } from '../../shared/messages'
+import type { Hotkey } from './hotkeys/hotkey'
+
+// The window is put together from areas, a folder each. An area joins by its `area.ts`, which
+// registers here once, before the first frame, and by a line in `app/areas.ts`. What isn't
+// registered has no button, no keys and no row in a menu.
+export interface Area {
+  id: AreaId
+  // Fills the work area ("board", "calendar", "editor"), or the place that the window keeps for
+  // this area beside or over it. Heavy ones by `lazy`.
+  view?: ComponentType
+  // The row above the work area.
+  strip?: ComponentType
+  // Leads to the area from the window's left edge.
+  rail?: RailEntry
+  // Its button in the top bar.
+  topbarButton?: ComponentType
+  // Its button beside the menu of an open page.
+  pageButton?: ComponentType<{ itemId: string }>
+  // Dialogs and other parts without a place in the layout, always mounted. They load early: what
+  // is heavy in them comes by `lazy`.
+  overlays?: readonly ComponentType[]
+  // Its own group in the list of keys: those that it binds itself, inside its view.
+  keyGroup?: string
+  // The keys of the whole window. The first that matches acts, in the order of registration.
+  hotkeys?: readonly Hotkey[]
+  // What others may ask of it, by a menu, a key or the palette.
+  commands?: Partial<Commands>
+  // Begins to listen, to the backend or the window. Answers how to stop.
+  listen?(): () => void
+  // What it reads when the store opens, and again when something in it changed.
+  readings?: readonly Reading[]
+  // What it reads once, when the store is open. Nothing waits for it.
+  whenOpen?(): void
+  // What must still arrive in a page before it is saved for the last time.
+  beforeExit?(): Promise<void>
 }
 
-export type AreaId = keyof ChromeAreas
+export type AreaId =
+  | 'window'
+  | 'projects'
+  | 'items'
+  | 'sidebar'
+  | 'editor'
+  | 'document'
+  | 'code'
+  | 'diagram'
+  | 'dragging'
+  | 'board'
+  | 'calendar'
+  | 'reminders'
+  | 'item-panel'
+  | 'search'
+  | 'versions'
+  | 'assistant'
+  | 'settings'
+  | 'sync'
+  | 'transfer'
+  | 'capture'
 
-const registered: Partial<ChromeAreas> = {}
-
-export function registerArea<Id extends AreaId>({
-  id,
-  ...area
-}: { id: Id } & ChromeAreas[Id]): void {
-  // The compiler can't follow that what is left of the entry is the area's own part.
-  registered[id] = area as unknown as ChromeAreas[Id]
+export interface RailEntry {
+  label: MessageKey
+  tip: MessageKey
+  icon: LucideIcon
+  // Absent: the button opens something, it is no surface.
+  useIsActive?(): boolean | undefined
+  open(): void
 }
 
-export function areaOf<Id extends AreaId>(id: Id): ChromeAreas[Id] | undefined {
-  return registered[id]
+export interface Reading {
+  // Long answers come after all short ones: with these the window has its first view.
+  isLong?: boolean
+  // `isOvertaken` is true once a later reading has begun: what is read then shows instead.
+  read(isOvertaken: () => boolean): Promise<void>
+}
+
+export interface Commands {
+  // Makes a page of a file that the user chooses; without a place, where he is.
+  createFromFile(place?: { projectId: string; folderId: string | null }): void
+}
+
+const registered = new Map<AreaId, Area>()
+
+export function registerArea(area: Area): void {
+  registered.set(area.id, area)
+}
+
+export function areaOf(id: AreaId): Area | undefined {
+  return registered.get(id)
+}
+
+// In the order of registration.
+export function allAreas(): readonly Area[] {
+  return [...registered.values()]
+}
+
+export function commandOf<Name extends keyof Commands>(name: Name): Commands[Name] | undefined {
+  return allAreas().find(area => area.commands?.[name])?.commands?.[name]
 }

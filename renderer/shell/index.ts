@@ -1,16 +1,26 @@
-export { isPageIdPrefix } from './app-store/app-state'
-export { type MainView, useAppStore } from './app-store/app-store'
-export { type AreaId, areaOf, type ChromeAreas, registerArea } from './areas'
+export { useAppStore } from './app-store/app-store'
+export type { MainView } from './app-store/slices/window'
+export { allAreas, areaOf, commandOf, type RailEntry, registerArea } from './areas'
 export { useBuildInfoStore } from './build-info-store'
-export { type ContainerImport, type ContainerSource, type Invoke, request } from './coming-channels'
+export {
+  type ContainerImport,
+  type ContainerSource,
+  type Invoke,
+  onComing,
+  request,
+} from './coming-channels'
 export { confirmAction, useConfirmStore } from './confirm-store'
 export { useConvertBusyStore } from './convert-busy-store'
-export { errorMessage } from './error-message'
-export { HOTKEY_GROUPS, type HotkeyEntry, type HotkeyGroup } from './hotkeys/hotkey-groups'
+export { listenForHotkeys } from './hotkeys/global-hotkeys'
+export type { Hotkey } from './hotkeys/hotkey'
+export {
+  HOTKEY_GROUPS,
+  type HotkeyEntry,
+  type HotkeyGroup,
+  hotkeyLabel,
+} from './hotkeys/hotkey-groups'
 export {
   hasMod,
-  isPrintHotkey,
-  isWorkspaceHotkey,
   type KeyPress,
   matchesChatHotkey,
   matchesCloseTabHotkey,
@@ -18,7 +28,6 @@ export {
   matchesFromFileHotkey,
   matchesOutlineHotkey,
   matchesReopenTabHotkey,
-  matchesSearchPaletteHotkey,
   matchesSidebarHotkey,
   matchesSplitOrientationHotkey,
   matchesSplitTabHotkey,
@@ -29,6 +38,8 @@ export {
 export { keepUnchanged } from './keep-unchanged'
 export { isWebLinkAnchor, openFileHref, openWebLink } from './open-links'
 export { flushPendingEditorSaves } from './pending-saves'
+export { checkStorage, refreshOnFocus, refreshSoon, refreshWorkspace, showLocked } from './refresh'
+export { runOnce } from './run-once'
 export { useScopeStore } from './scope-store'
 export {
   claimSessionRestore,
@@ -43,16 +54,15 @@ export {
 } from './settings-writer'
 export { type RevealTarget, useSidebarRevealStore } from './sidebar-reveal-store'
 export { loadSidebarUiState, type SidebarUiState, saveSidebarUiState } from './sidebar-ui-state'
-export { createSingleFlight } from './single-flight'
 export { claimStartupLanding, isStartupLandingClaimed } from './startup-landing'
 export { installRendererTelemetry, recordRendererEvent } from './telemetry'
 export { markUiReady } from './ui-ready'
-export { connectWorkspace, type OpenItemOptions, workspace } from './workspace-link'
 export {
   type CreatedItemOptions,
   connectWorkspacePorts,
   type EditorPlaceholder,
   type OpenEditorOptions,
+  type OpenItemOptions,
   type OpenPageOptions,
   workspacePorts,
 } from './workspace-ports'

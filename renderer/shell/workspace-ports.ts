@@ -1,18 +1,14 @@
 import type { Item, ItemBodyFormat, ItemType } from '../../shared/records'
-import { useAppStore } from './app-store/app-store'
 
-// What the other areas ask of the editor workspace: opening an item in a tab, saving
-// tabs, closing them. Call it through `workspacePorts`, at the moment it is needed and
-// never by a copy of the function:
+// What the areas below the editor workspace ask of it: opening an item in a tab, saving tabs,
+// closing them. Call it through `workspacePorts`, at the moment it is needed and never by a
+// copy of the function:
 //
 //   await workspacePorts.openNoteEditor(item.id, { fullscreen: false })
 //
-// The answers below are those of a window without an editor: no tab is open, so nothing
-// waits to be saved, and an opened item is shown by the side panel. The workspace puts
-// its own functions in their place with `connectWorkspacePorts` when it loads.
-//
-// What needs no editor stands elsewhere: `flushPendingEditorSaves` and
-// `flushedBeforeCreate` in renderer/stores, the tabs themselves in `useEditorStore`.
+// The answers below are those of a window without an editor: no tab is open, so nothing waits
+// to be saved. The workspace puts its own functions in their place with `connectWorkspacePorts`
+// when it loads, and so does the side panel with the one that is its own.
 
 export interface OpenEditorOptions {
   // Covers the window.
@@ -28,6 +24,12 @@ export interface OpenEditorOptions {
 export interface OpenPageOptions extends OpenEditorOptions {
   // Shown in place of the stored body.
   bodyOverride?: string
+}
+
+export interface OpenItemOptions extends Omit<OpenEditorOptions, 'skipPrepare'> {
+  // Shown once the page is open: an anchor inside it, or a text found in it.
+  revealAnchor?: string
+  revealQuery?: string
 }
 
 // Enough to draw a tab before its item is loaded.
@@ -46,6 +48,19 @@ export interface CreatedItemOptions {
 }
 
 export interface WorkspacePorts {
+  // What is open
+  activeTabId(): string | null
+  openTabIds(): readonly string[]
+  // Covers the window, side panels included.
+  isExpanded(): boolean
+  endExpansion(): void
+  // Puts the editor behind the board or the calendar.
+  park(): void
+  captureLocation(): void
+
+  // Opening
+  // False: the item has no editor, the side panel shows it.
+  openItem(itemId: string, options: OpenItemOptions): boolean
   // Resolves when the tab is open.
   openNoteEditor(itemId: string, options?: OpenPageOptions): Promise<unknown>
   openDiagramEditor(itemId: string, options?: OpenEditorOptions): Promise<unknown>
@@ -55,36 +70,52 @@ export interface WorkspacePorts {
   // Gives a new page or diagram its tab and makes its project the current one, in one
   // step, so that nothing is drawn in between.
   prepareCreatedItemEditor(item: Item, projectId: string, options?: CreatedItemOptions): void
-  // Copies what stands in the live editors into their tabs. Throws when one can't be read.
+  // Closed untouched, the item goes again.
+  markFreshDraft(itemId: string): void
+
+  // Saving and closing
+  // Copies what stands in the live editors into their tabs. Throws when one can't be read:
+  // what was to happen then doesn't.
   flushAllPanes(): void
+  flushEditorHistories(): void
   // True: the item has no tab, or all of it is stored.
   saveTab(itemId: string): Promise<boolean>
   // True: every tab is stored.
   flushAndSaveAll(): Promise<boolean>
+  // Writes what the side panel holds.
+  flushItemPanelSave(): Promise<unknown>
   // Saves the tab first, and asks before anything unsaved is lost.
   requestCloseTab(itemId: string): Promise<void>
+
+  // After a change elsewhere
+  moveTabToProject(itemId: string, projectId: string): void
+  // Closes all that shows something of a project that is gone.
+  leaveProject(projectId: string): void
 }
 
 export const workspacePorts: WorkspacePorts = {
-  openNoteEditor: showInSidePanel,
-  openDiagramEditor: showInSidePanel,
+  activeTabId: () => null,
+  openTabIds: () => [],
+  isExpanded: () => false,
+  endExpansion() {},
+  park() {},
+  captureLocation() {},
+  openItem: () => false,
+  openNoteEditor: async () => {},
+  openDiagramEditor: async () => {},
   prepareEditorOpen() {},
-  prepareCreatedItemEditor(item, projectId, { silent, switchScope } = {}) {
-    if (item.type === 'task') return
-    const { setActiveScope, setCurrentProjectId } = useAppStore.getState()
-    if (switchScope) setActiveScope({ kind: 'project', projectId })
-    else if (!silent) setCurrentProjectId(projectId)
-  },
+  prepareCreatedItemEditor() {},
+  markFreshDraft() {},
   flushAllPanes() {},
+  flushEditorHistories() {},
   saveTab: async () => true,
   flushAndSaveAll: async () => true,
+  flushItemPanelSave: async () => {},
   requestCloseTab: async () => {},
+  moveTabToProject() {},
+  leaveProject() {},
 }
 
 export function connectWorkspacePorts(ports: Partial<WorkspacePorts>): void {
   Object.assign(workspacePorts, ports)
-}
-
-async function showInSidePanel(itemId: string): Promise<void> {
-  useAppStore.getState().setSelectedItemId(itemId)
 }

@@ -1,14 +1,1 @@
-export { Sidebar } from './sidebar'
-export { SidebarOverlays } from './sidebar-overlays'
-export type {
-  FolderMoveOption,
-  SidebarDragAction,
-  SidebarDropResolution,
-  SidebarEntry,
-} from './sidebar-types'
-export {
-  compareFolders,
-  type FolderRecord,
-  folderCurrentParentId,
-  folderMoveMenuTargets,
-} from './tree/tree-model'
+export type { SidebarDragAction, SidebarDropResolution } from './sidebar-types'

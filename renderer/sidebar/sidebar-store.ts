@@ -1,9 +1,8 @@
 import type { MouseEvent } from 'react'
 import { create } from 'zustand'
 import type { ProjectFolder, ProjectItemFolder } from '../../shared/records'
-import { useShellStore } from '../app'
 import type { SidebarDragKind } from '../dnd'
-import { useProjectsStore } from '../projects'
+import { useProjectsStore, useTodayStore } from '../projects'
 import { loadSidebarUiState, type SidebarUiState, saveSidebarUiState } from '../shell'
 import { itemFolderUiKey } from './sidebar-ids'
 import type {
@@ -106,7 +105,7 @@ export function collapseAll(): void {
 export function restoreCollapsed(): void {
   const snapshot = peekCollapseSnapshot()
   if (!snapshot) return
-  const { today } = useShellStore.getState()
+  const { today } = useTodayStore.getState()
   const itemFolders = Object.values(today?.itemFoldersByProject ?? {}).flat()
   const live = {
     folderIds: idsOf(sidebarFolders()),
@@ -225,12 +224,12 @@ export function openContextMenu(
 
 // Of every space.
 export function sidebarFolders(): ProjectFolder[] {
-  const folders = useShellStore.getState().today?.folders ?? []
+  const folders = useTodayStore.getState().today?.folders ?? []
   return mergeWorkspaceFolders(folders, useProjectsStore.getState().projects)
 }
 
 function itemFoldersOf(projectId: string): readonly ProjectItemFolder[] {
-  return useShellStore.getState().today?.itemFoldersByProject?.[projectId] ?? []
+  return useTodayStore.getState().today?.itemFoldersByProject?.[projectId] ?? []
 }
 
 function idsOf(records: readonly { id: string }[]): Set<string> {

@@ -1,16 +1,9 @@
-import type { TodayItem } from '../../shared/channel-payloads'
 import type { AppChannels } from '../../shared/channels'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { ProjectFolder, ProjectItemFolder } from '../../shared/records'
+import type { SidebarEntry } from '../projects'
 
 // What the parts of the sidebar say to each other.
-
-// A page or a diagram in the tree.
-export interface SidebarEntry extends TodayItem {
-  entryType: 'note' | 'diagram'
-  // Null: the project's root.
-  sidebar_folder_id: string | null
-}
 
 // The row whose name is being edited. "folder" is a folder of projects, "note" serves
 // pages and diagrams.
@@ -67,12 +60,6 @@ export type SidebarMoveDialogRequest =
   | { kind: 'project'; projectId: string; currentFolderId: string | null }
   // To another project of the space.
   | { kind: 'project-item-folder'; folderId: string; projectId: string }
-
-export interface FolderMoveOption {
-  // Null: the root.
-  id: string | null
-  label: string
-}
 
 // What a drop in the tree asks for. An index is the place that the row takes once it has
 // left its old one. Two kinds have two shapes each: by `itemId` and by `payload` they tell

@@ -1,17 +1,7 @@
-import './sidebar.css'
-import {
-  Archive,
-  ChevronDown,
-  ChevronRight,
-  ChevronsDownUp,
-  ChevronsUpDown,
-  Layers,
-  Plus,
-} from 'lucide-react'
-import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
 import { SCOPE_ALL } from '../../shared/channel-payloads'
 import { spaceIdOfProject } from '../../shared/spaces'
-import { type Shell, useShell } from '../app'
+import { useRecentStore } from '../items'
+import { selectSpace, useActiveSpace, useTodayStore } from '../projects'
 import { useAppStore, useScopeStore } from '../shell'
 import {
   Button,
@@ -32,9 +22,9 @@ import { RecentSection } from './rows/recent-section'
 import { RowOverlays } from './rows/row-overlays'
 import { BoardCountBadge, SrOnlyCount } from './rows/row-parts'
 import { WorkspaceFolderTreeLevel } from './rows/workspace-folder-level'
-import { SidebarHandlersContext, SidebarLocationContext } from './sidebar-context'
-import { sidebarParts } from './sidebar-parts'
+import { SidebarLocationContext } from './sidebar-context'
 import { collapseAll, restoreCollapsed, useIsDragging, useSidebarStore } from './sidebar-store'
+import { SpaceSwitcher } from './space-switcher'
 import { peekCollapseSnapshot } from './tree/expansion'
 import {
   isAllProjectsRowActive,
@@ -44,15 +34,29 @@ import {
 } from './tree/highlight'
 import { type SidebarTree, useSidebarTree } from './tree/sidebar-tree'
 import { useSidebarFollowing } from './tree/use-sidebar-following'
+import { treeHandlers } from './tree-handlers'
+import './sidebar.css'
+import {
+  Archive,
+  ChevronDown,
+  ChevronRight,
+  ChevronsDownUp,
+  ChevronsUpDown,
+  Layers,
+  Plus,
+} from 'lucide-react'
+import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
 
 // The left column: the active space as a tree.
 export function Sidebar() {
-  const shell = useShell()
   const tree = useSidebarTree()
   const location = useActiveItemLocation()
   const isHidden = useLayoutChromeLocked()
   // A tree may have a thousand rows: while they are made, the window still answers.
-  const isDrawn = useDeferredValue(shell.today !== null, false)
+  const isDrawn = useDeferredValue(
+    useTodayStore(state => state.today !== null),
+    false,
+  )
   useSidebarFollowing(tree, location, isDrawn)
   useSidebarDrag(tree)
   const width = useAppStore(state => state.sidebarWidth)
@@ -65,27 +69,24 @@ export function Sidebar() {
   })
 
   return (
-    <SidebarHandlersContext value={shell.handlers}>
-      <SidebarLocationContext value={location}>
-        <aside
-          // Where text could be selected, the browser looks through all rows for it as soon as one
-          // is dragged.
-          className="relative flex min-h-0 select-none flex-col text-chrome-sm shadow-[inset_-1px_0_var(--color-surface-border)]"
-          style={{ width, display: isHidden ? 'none' : undefined }}
-        >
-          <SidebarContent shell={shell} tree={tree} isDrawn={isDrawn} />
-          <ResizeHandle side="right" {...resize} />
-        </aside>
-        <RowOverlays tree={tree} />
-      </SidebarLocationContext>
-    </SidebarHandlersContext>
+    <SidebarLocationContext value={location}>
+      <aside
+        // Where text could be selected, the browser looks through all rows for it as soon as one
+        // is dragged.
+        className="relative flex min-h-0 select-none flex-col text-chrome-sm shadow-[inset_-1px_0_var(--color-surface-border)]"
+        style={{ width, display: isHidden ? 'none' : undefined }}
+      >
+        <SidebarContent tree={tree} isDrawn={isDrawn} />
+        <ResizeHandle side="right" {...resize} />
+      </aside>
+      <RowOverlays tree={tree} />
+    </SidebarLocationContext>
   )
 }
 
-function SidebarContent(props: { shell: Shell; tree: SidebarTree; isDrawn: boolean }) {
-  const { shell, tree, isDrawn } = props
-  const { space, recent, selectSpace, handlers } = shell
-  const { SpaceSwitcher } = sidebarParts
+function SidebarContent({ tree, isDrawn }: { tree: SidebarTree; isDrawn: boolean }) {
+  const space = useActiveSpace()
+  const recent = useRecentStore(state => state.recent)
   const scrollArea = useDragAutoScroll()
 
   const spaceRecent = useMemo(() => {
@@ -98,17 +99,15 @@ function SidebarContent(props: { shell: Shell; tree: SidebarTree; isDrawn: boole
 
   return (
     <div ref={scrollArea} className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
-      {SpaceSwitcher && (
-        <SpaceSwitcher
-          spaces={space.spaces}
-          // Nameless until the spaces are known: another one's name would flash up.
-          activeSpaceId={isDrawn ? space.id : ''}
-          onSelect={selectSpace}
-        />
-      )}
+      <SpaceSwitcher
+        spaces={space.spaces}
+        // Nameless until the spaces are known: another one's name would flash up.
+        activeSpaceId={isDrawn ? space.id : ''}
+        onSelect={selectSpace}
+      />
       <RecentSection items={spaceRecent} />
-      <ProjectsHeader tree={tree} onAddProject={handlers.openCreateProject} />
-      {isDrawn && <Projects tree={tree} onAddProject={handlers.openCreateProject} />}
+      <ProjectsHeader tree={tree} onAddProject={treeHandlers.openCreateProject} />
+      {isDrawn && <Projects tree={tree} onAddProject={treeHandlers.openCreateProject} />}
       <ArchiveSection tree={tree} />
     </div>
   )

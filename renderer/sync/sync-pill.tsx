@@ -1,8 +1,16 @@
 import { Cloud, CloudOff, CloudUpload, type LucideIcon, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import type { MessageKey } from '../../shared/messages'
-import { NO_DRAG_CLASS } from '../chrome'
-import { Button, cn, ICON_SM, Tip, useT, useToastStore } from '../ui'
+import {
+  Button,
+  cn,
+  ICON_SM,
+  localizeIpcError,
+  NO_DRAG_CLASS,
+  Tip,
+  useT,
+  useToastStore,
+} from '../ui'
 import { runSync, type SyncHealth, syncHealth, useSyncStatus } from './sync-status'
 
 interface HealthStyle {
@@ -40,7 +48,7 @@ export function SyncStatusPill() {
     try {
       await runSync()
     } catch (error) {
-      const message = (error instanceof Error && error.message) || t('sync.errorToast')
+      const message = localizeIpcError(error, t('sync.errorToast'))
       useToastStore.getState().push(message, 'error')
     } finally {
       setIsBusy(false)

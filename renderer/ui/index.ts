@@ -26,6 +26,7 @@ export {
   Textarea,
 } from './controls'
 export { DOM_TIP_ATTR, installDomTips, type ResolvedTip, setDomTip } from './dom-tips'
+export { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'
 export {
   ESC_OWNER_ATTR,
   isAnyModalOpen,
@@ -34,7 +35,6 @@ export {
 } from './escape-stack'
 export { PANEL_AUTOFOCUS_ATTR, useFocusTrap } from './focus'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
-export { IconGroupSection, IconPicker, type IconPickerProps } from './icons/icon-picker'
 export { InlineRename } from './inline-rename'
 export { LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'
 export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './menu-rows'
@@ -81,3 +81,4 @@ export { Tip, TooltipProvider } from './tip'
 export { useToastAreaRef, useToastInsetRef } from './toasts/layout-store'
 export { ToastHost } from './toasts/toast-host'
 export { type ToastAction, useToastStore } from './toasts/toast-store'
+export { TbIconButton } from './topbar-button'

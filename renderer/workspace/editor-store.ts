@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import type { CodePageLanguage } from '../../shared/code-languages'
 import type { Item } from '../../shared/records'
 import { isOutdatedItem } from '../items'
-import { type EditorPlaceholder, useAppStore } from '../shell'
+import { type EditorPlaceholder, useAppStore, workspacePorts } from '../shell'
 import { pushClosedTab } from './closed-tabs'
 import { dropEditorHistory } from './editor-histories'
 import { captureLocation } from './nav-history'
@@ -209,7 +209,7 @@ export const useEditorStore = create<EditorStore>((set, get) => {
 // Writes the live editors into their tabs before the user leaves them. Throws when one
 // can't be read: what was to happen then doesn't.
 export function flushLiveEditorToActiveTab(): void {
-  useAppStore.getState().flushPanesOrRefuse?.()
+  workspacePorts.flushAllPanes()
 }
 
 export function spaceBoundary(): SpaceBoundary {

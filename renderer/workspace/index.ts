@@ -1,5 +1,4 @@
-export { popClosedTab } from './closed-tabs'
-export { spaceBoundary, useEditorStore } from './editor-store'
+export { useEditorStore } from './editor-store'
 export {
   type CodeHistoryState,
   clearEditorSessionHistory,
@@ -15,25 +14,19 @@ export {
   transformPastedImagesHtml,
 } from './images/pasted-images'
 export { hideLockedTab, useItemLockStore } from './item-lock-store'
-export {
-  captureLocation,
-  type NavLocation,
-  runWithoutCapture,
-  useNavHistoryStore,
-} from './nav-history'
+export { type NavLocation, runWithoutCapture, useNavHistoryStore } from './nav-history'
 export { openEntry, openUnknownEntry } from './open/open-entry'
+export { openInProject } from './open/open-from-outside'
 export { openItemInBackgroundTab } from './open/open-item'
 export { navigateToProjectHome } from './open/project-home'
 export { EDITOR_HISTORY_STATE_LIMIT, WRAP_MAX_LINE_CHARS } from './open/size-limits'
-export { syncOpenTabsFromRefetch } from './open-tabs-sync'
-export { isSplit, splitView } from './panes'
-export { awaitBeforeExit, runExitFlush } from './save/exit-flush'
+export { isSplit } from './panes'
 export { flushAllPanes } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'
-export { patchSidebarTitle, setSidebarTitlePatcher } from './save/tab-titles'
+export { patchSidebarTitle } from './save/tab-titles'
 export { enqueueTabWrite } from './save/write-queue'
-export { resolveSpaceTabAction, visibleSpaceTabs } from './space-tabs'
+export { resolveSpaceTabAction } from './space-tabs'
 export { tabOf } from './state'
 export {
   type SurfaceMode,
@@ -41,12 +34,9 @@ export {
   useSidebarSurfaceMode,
   useSidebarVisible,
 } from './surface'
-export type { WorkspaceTab } from './tab-record'
 export { EditorHome } from './ui/editor-home'
 export { textStats } from './ui/editor-stats'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './ui/editor-toolbar'
 export { type ItemEditorHandle, type ItemEditorProps, registerItemEditor } from './ui/item-editors'
-export { NoteEditorWorkspace } from './ui/note-editor-workspace'
-export { TitlebarTabStrip } from './ui/tabs/titlebar-tab-strip'
 export type { UndoCache } from './ui/undo-cache-of'
 export { useCompactMode } from './ui/use-compact-mode'

@@ -1,15 +1,12 @@
-import { editorKindFromId, type Item, isPage, isTextPage } from '../../shared/records'
-import { usePendingRevealStore } from '../items'
-import { isPageIdPrefix, type OpenItemOptions, workspacePorts } from '../shell'
+import { editorKindFromId, isPage, isTextPage } from '../../shared/records'
+import { itemById, useItemsStore, usePendingRevealStore } from '../items'
+import { type OpenItemOptions, workspacePorts } from '../shell'
 import { gateLockedOpen } from './item-lock-store'
 
 // Opens an item in its editor, wherever it was clicked. It may not be loaded: then its id
 // tells the editor. False: no editor shows such an item.
-export function openItemAnywhere(
-  id: string,
-  item: Item | undefined,
-  options: OpenItemOptions,
-): boolean {
+export function openItemAnywhere(id: string, options: OpenItemOptions): boolean {
+  const item = itemById(useItemsStore.getState().items, id)
   const { revealAnchor, revealQuery, fullscreen = false, beside, yieldToExternalNav } = options
   const isPageLike = item ? isPage(item) : isPageIdPrefix(id)
   const isDiagram = item ? item.type === 'diagram' : editorKindFromId(id) === 'diagram'
@@ -39,4 +36,9 @@ export function openItemAnywhere(
   // The workspace itself tells of an open that fails.
   open.catch(() => {})
   return true
+}
+
+// Pages by their id, where the item isn't loaded. "m_" are old meeting notes.
+function isPageIdPrefix(id: string): boolean {
+  return /^[ntm]_/.test(id)
 }

@@ -43,3 +43,16 @@ export function adoptOpenTabRows(items: readonly Item[]): void {
   for (const row of summaries) if (!itemById(rows, row.id)) updateLocal(row)
   updateLocalMany(summaries.filter(row => itemById(rows, row.id)))
 }
+
+const EXPANDED_SYNC_DELAY_MS = 400
+let timer: ReturnType<typeof setTimeout> | undefined
+
+// After each new list of items. In the expanded editor the user is writing: there it waits
+// for the last of several.
+export function syncOpenTabsSoon(): void {
+  clearTimeout(timer)
+  const { tabs, workspaceOpen } = useEditorStore.getState()
+  if (tabs.length === 0) return
+  if (workspaceOpen) timer = setTimeout(syncOpenTabsFromRefetch, EXPANDED_SYNC_DELAY_MS)
+  else void syncOpenTabsFromRefetch()
+}

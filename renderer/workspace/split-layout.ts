@@ -7,22 +7,28 @@ import { useEditorStore } from './editor-store'
 
 export const splitLayoutWriter = createDebouncedSettingsWriter(400)
 
-registerPendingSettingsFlush('editor-split-layout', splitLayoutWriter.flush)
-globalThis.addEventListener?.('beforeunload', () => {
-  splitLayoutWriter.flush().catch(() => {})
-})
-
-useEditorStore.subscribe((state, before) => {
-  const isTurned = state.splitOrientation !== before.splitOrientation
-  if ((!isTurned && state.splitRatio === before.splitRatio) || !pageBridge()) return
-  if (isTurned) {
-    splitLayoutWriter.cancel()
-    // The write has told of its failure itself.
-    splitLayoutWriter.write(persistSplitLayoutNow).catch(() => {})
-  } else {
-    splitLayoutWriter.arm(persistSplitLayoutNow)
+// Answers how to stop.
+export function followSplitLayout(): () => void {
+  const stopFlush = registerPendingSettingsFlush('editor-split-layout', splitLayoutWriter.flush)
+  const flushAtOnce = () => void splitLayoutWriter.flush().catch(() => {})
+  window.addEventListener('beforeunload', flushAtOnce)
+  const stopFollowing = useEditorStore.subscribe((state, before) => {
+    const isTurned = state.splitOrientation !== before.splitOrientation
+    if ((!isTurned && state.splitRatio === before.splitRatio) || !pageBridge()) return
+    if (isTurned) {
+      splitLayoutWriter.cancel()
+      // The write has told of its failure itself.
+      splitLayoutWriter.write(persistSplitLayoutNow).catch(() => {})
+    } else {
+      splitLayoutWriter.arm(persistSplitLayoutNow)
+    }
+  })
+  return () => {
+    stopFollowing()
+    stopFlush()
+    window.removeEventListener('beforeunload', flushAtOnce)
   }
-})
+}
 
 export async function persistSplitLayoutNow(): Promise<void> {
   if (!pageBridge()) return

@@ -8,6 +8,8 @@ import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
 import { useNavHistoryStore } from './nav-history'
 import { syncOpenTabsFromRefetch } from './open-tabs-sync'
+import { connectWorkspace } from './save/install'
+import { followSplitLayout } from './split-layout'
 
 const app = useAppStore.getState
 const editor = useEditorStore.getState
@@ -31,6 +33,7 @@ const openEditor = async (id: string) => {
 }
 
 beforeEach(() => {
+  connectWorkspace()
   connectWorkspacePorts({ openNoteEditor: openEditor, openDiagramEditor: openEditor })
   editor().closeAllTabs()
   useItemLockStore.getState().resetAll()
@@ -112,6 +115,7 @@ describe('after the item list changed', () => {
 
 it('stores the split when the divider rests, and a turn at once', async () => {
   vi.useFakeTimers()
+  const _stop = followSplitLayout()
   const saved: unknown[] = []
   window.api = {
     invoke: async (channel: string, payload: unknown) => saved.push([channel, payload]),
@@ -129,5 +133,6 @@ it('stores the split when the divider rests, and a turn at once', async () => {
   expect(saved.slice(1)).toEqual([
     ['settings:save', { splitRatio: 0.6, splitOrientation: 'horizontal' }],
   ])
+  stop()
   vi.useRealTimers()
 })

@@ -42,7 +42,7 @@ beforeEach(() => {
   useItemsStore.setState({ items: [] })
   useToastStore.setState({ toasts: [] })
   app().setActiveScope({ kind: 'all' })
-  useAppStore.setState({ selectedItemId: null, flushWorkspaceSaves: undefined })
+  useAppStore.setState({ selectedItemId: null })
   enterSpace(null)
 })
 afterEach(() => backend.close())
@@ -50,13 +50,11 @@ afterEach(() => backend.close())
 describe('creating in a project', () => {
   it('saves open edits first, and opens the page when it is known everywhere', async () => {
     const steps: string[] = []
-    useAppStore.setState({
-      flushWorkspaceSaves: async () => {
+    connectWorkspacePorts({
+      flushAndSaveAll: async () => {
         steps.push(`saved, ${created().length} items`)
         return true
       },
-    })
-    connectWorkspacePorts({
       prepareCreatedItemEditor: () => steps.push('tab'),
       openNoteEditor: async () => steps.push('open'),
     })
@@ -78,7 +76,7 @@ describe('creating in a project', () => {
     ['the text is too long', { text: 'я'.repeat(MAX_EDIT_TEXT_BYTES / 2 + 1) }, 'Вставка слишком'],
     ['the backend refuses', { target: 'gone' }, 'Проект не найден'],
   ])('creates nothing when %s', async (_case, { flush, text, target = projectId }, message) => {
-    useAppStore.setState({ flushWorkspaceSaves: flush })
+    if (flush) connectWorkspacePorts({ flushAndSaveAll: flush })
     const options = { bodyFormat: 'text', templateBody: text } as const
     expect(await createInProject('note', target, null, options)).toBeNull()
     expect(toasts()[0]?.message).toContain(message)

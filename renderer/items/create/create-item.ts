@@ -9,6 +9,7 @@ import {
 } from '../../../shared/records'
 import {
   ensureFallbackProject,
+  spaceMemoryKey,
   useLastUsedStore,
   usePickerStore,
   useProjectsStore,
@@ -16,7 +17,6 @@ import {
 import {
   type ContainerImport,
   type ContainerSource,
-  errorMessage,
   isStartupLandingClaimed,
   loadSidebarUiState,
   request,
@@ -24,8 +24,7 @@ import {
   useScopeStore,
   workspacePorts,
 } from '../../shell'
-import { invoke, translateCached as t, useToastStore } from '../../ui'
-import { useEditorStore } from '../../workspace'
+import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { refuseIfBodyOverCap } from '../body-cap'
 import { emitItemFilesChanged } from '../files/item-files'
 import { useMoveDialogStore } from '../move/move-dialog-store'
@@ -35,7 +34,6 @@ import {
   clampTargetToVisibleFolder,
   flushedBeforeCreate,
   requestEditorFocus,
-  spaceMemoryKey,
 } from './create-target'
 import {
   buildResolveTargetInput,
@@ -155,7 +153,7 @@ async function createInProject(
   try {
     item = await invoke('items:create', newItem(type, projectId, sidebarFolderId, options))
   } catch (error) {
-    toast(errorMessage(error, t('create.itemFailed')), 'error')
+    toast(localizeIpcError(error, t('create.itemFailed')), 'error')
     return null
   }
   useItemsStore.getState().updateLocal(item)
@@ -177,10 +175,7 @@ async function createInProject(
   }
   requestEditorFocus(item.id)
   workspacePorts.prepareCreatedItemEditor(item, projectId, { silent, switchScope })
-  // Closed untouched, it goes again.
-  if (!templateBody && !options.title?.trim()) {
-    useEditorStore.getState().markTabFreshDraft(item.id)
-  }
+  if (!templateBody && !options.title?.trim()) workspacePorts.markFreshDraft(item.id)
   await openPrepared(item, yieldToExternalNav)
   return item
 }
@@ -217,7 +212,7 @@ async function importContainerInProject(
   try {
     imported = await request(invoke, 'files:import-container', { projectId, folderId, source })
   } catch (error) {
-    toast(errorMessage(error, t('create.itemFailed')), 'error')
+    toast(localizeIpcError(error, t('create.itemFailed')), 'error')
     return null
   }
   const { item } = imported
@@ -238,7 +233,7 @@ async function resolveVisibleTarget(atProjectRoot = false): Promise<CreateTarget
       scope: useScopeStore.getState().scope,
       projects: useProjectsStore.getState().projects,
       items: useItemsStore.getState().items,
-      activeTabId: useEditorStore.getState().activeTabId,
+      activeTabId: workspacePorts.activeTabId(),
       selectedItemId: useAppStore.getState().selectedItemId,
       selectedItemFolderByProject: atProjectRoot
         ? {}
@@ -300,7 +295,7 @@ function newItem(
 
 // An expanded editor shows the prepared tab by itself.
 async function openPrepared(item: Item, yieldToExternalNav = false): Promise<void> {
-  if (useEditorStore.getState().workspaceOpen) return
+  if (workspacePorts.isExpanded()) return
   const options = { fullscreen: false, skipPrepare: true, yieldToExternalNav }
   if (item.type === 'diagram') await workspacePorts.openDiagramEditor(item.id, options)
   else await workspacePorts.openNoteEditor(item.id, options)
@@ -344,7 +339,7 @@ async function fallbackProjectOrToast() {
   try {
     return await ensureFallbackProject(invoke)
   } catch (error) {
-    toast(errorMessage(error, t('create.itemFailed')), 'error')
+    toast(localizeIpcError(error, t('create.itemFailed')), 'error')
     return null
   }
 }

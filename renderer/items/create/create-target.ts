@@ -1,6 +1,5 @@
 import type { Scope } from '../../../shared/channel-payloads'
 import type { Item, Project } from '../../../shared/records'
-import { DEFAULT_SPACE_ID } from '../../../shared/spaces'
 import { flushPendingEditorSaves } from '../../shell'
 import { type ItemList, itemById } from '../store/item-list'
 
@@ -25,10 +24,6 @@ export function projectIdFromItemHint(
   itemId: string | null | undefined,
 ): string | null {
   return itemById(items, itemId)?.project_id ?? null
-}
-
-export function activeProjects<P extends Pick<Project, 'status'>>(projects: readonly P[]): P[] {
-  return projects.filter(project => project.status === 'active')
 }
 
 export function folderIdForProject(
@@ -64,11 +59,6 @@ export function needsProjectPicker(): CreateTarget {
   return { kind: 'needs-picker', allowedProjectIds: null, folderId: null }
 }
 
-// The space folder of a new project. The default space has none.
-export function resolveCreateProjectFolderId(activeSpaceId: string | null): string | null {
-  return activeSpaceId === DEFAULT_SPACE_ID ? null : activeSpaceId
-}
-
 // The project of a card that is typed straight onto the board.
 export function pickSpaceQuickAddProjectId(
   currentProjectId: string | null,
@@ -87,11 +77,6 @@ export function clampTargetToVisibleFolder(
   return visibleFolderIds.includes(target.folderId) ? target : { ...target, folderId: null }
 }
 
-// Under which key the last used project of a space is remembered.
-export function spaceMemoryKey(activeSpaceId: string | null): string | null {
-  return resolveCreateProjectFolderId(activeSpaceId)
-}
-
 // Creating leaves what is open: it must be stored first.
 export async function flushedBeforeCreate(): Promise<boolean> {
   try {
@@ -99,18 +84,6 @@ export async function flushedBeforeCreate(): Promise<boolean> {
   } catch {
     return false
   }
-}
-
-// The project that is made when a space has none, by space: its creation while it runs,
-// which simultaneous requests share, and the id of the last one made.
-export const fallbackProjects = {
-  creating: new Map<string, Promise<Project>>(),
-  lastCreated: new Map<string, string>(),
-}
-
-// No folder has such an id.
-export function fallbackSlotKey(spaceFolderId: string | null): string {
-  return spaceFolderId ?? '\0root'
 }
 
 let editorFocusItemId: Item['id'] | null = null

@@ -1,9 +1,8 @@
 import type { Scope } from '../../../shared/channel-payloads'
 import type { Project } from '../../../shared/records'
-import { pickDefaultProject } from '../../projects'
+import { activeProjects, pickDefaultProject } from '../../projects'
 import type { ItemList } from '../store/item-list'
 import {
-  activeProjects,
   type CreateTarget,
   needsProjectPicker,
   projectIdFromItemHint,

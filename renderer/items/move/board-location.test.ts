@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { Item } from '../../../shared/records'
-import { projectOperations } from '../../projects'
+import { projectOperations } from '../../projects/use-projects'
 import { useAppStore } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
@@ -32,7 +32,7 @@ beforeEach(async () => {
   backend = startTestBackend()
   page = connectPage((channel, payload) => backend.request(channel, payload))
   useToastStore.setState({ toasts: [] })
-  useAppStore.setState({ currentProjectId: null, flushItemPanelSave: undefined })
+  useAppStore.setState({ currentProjectId: null })
   const project_id = backend.projectId
   backend.invoke('projects:update', { id: project_id, name: 'Запуск' })
   folderId = backend.invoke('item-folders:create', { project_id, name: 'Черновики' }).id

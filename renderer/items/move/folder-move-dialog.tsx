@@ -4,7 +4,7 @@ import {
   type FolderRecord,
   folderCurrentParentId,
   folderMoveMenuTargets,
-} from '../../sidebar'
+} from '../../projects'
 import {
   cn,
   LIST_RENDER_CAP,

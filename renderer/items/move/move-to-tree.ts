@@ -1,8 +1,6 @@
-import type { MessageKey } from '../../../shared/messages'
 import type { Item } from '../../../shared/records'
-import { useAppStore } from '../../shell'
-import { invoke, translateCached as t, useToastStore } from '../../ui'
-import { useEditorStore } from '../../workspace'
+import { workspacePorts } from '../../shell'
+import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { useItemsStore } from '../store/items-store'
 import { beginBoardLocationOp, boardLocationFeedback, endBoardLocationOp } from './board-location'
 
@@ -22,7 +20,7 @@ export async function moveToTree(input: MoveToTreeInput): Promise<boolean> {
   const { itemId, projectId, folderId = null, clearSchedule, requireNoRecurrence } = input
   if (!beginBoardLocationOp(itemId)) return false
   try {
-    await useAppStore.getState().flushItemPanelSave?.()
+    await workspacePorts.flushItemPanelSave()
     const { item, undoToken, effects } = await invoke('items:move-to-tree', {
       id: itemId,
       project_id: projectId,
@@ -44,7 +42,7 @@ export async function moveToTree(input: MoveToTreeInput): Promise<boolean> {
     toast(message, 'info', { actions: [{ label: t('item.undo'), onClick: undo }] })
     return true
   } catch (error) {
-    toast(messageOf(error, 'item.boardUpdateFailed'), 'error')
+    toast(localizeIpcError(error, t('item.boardUpdateFailed')), 'error')
     return false
   } finally {
     endBoardLocationOp(itemId)
@@ -65,15 +63,11 @@ async function undoMoveToTree(token: string): Promise<void> {
     showMoved(item)
     if (slugChanged) toast(t('location.undoSlugChanged'), 'info')
   } catch (error) {
-    toast(messageOf(error, 'location.undoFailed'), 'warn')
+    toast(localizeIpcError(error, t('location.undoFailed')), 'warn')
   }
 }
 
 function showMoved(item: Item): void {
   useItemsStore.getState().updateLocal(item)
-  useEditorStore.getState().setTabProjectId(item.id, item.project_id)
-}
-
-function messageOf(error: unknown, fallback: MessageKey): string {
-  return (error instanceof Error && error.message) || t(fallback)
+  workspacePorts.moveTabToProject(item.id, item.project_id)
 }

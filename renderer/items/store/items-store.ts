@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import { applyBoardReorderToItems, type BoardReorderUpdate } from '../../../shared/board-reorder'
 import type { Item } from '../../../shared/records'
-import { workspace } from '../../shell'
+import { workspacePorts } from '../../shell'
 import { publishItemBody } from './item-body-cache'
 import { adoptList, type ItemList, itemById, removeRow, replaceRows, setRow } from './item-list'
 
@@ -43,7 +43,7 @@ export const useItemsStore = create<ItemsStore>((set, get) => {
     listVersion: 0,
     setItems: items =>
       set(state => ({
-        items: adoptList(state.items, items, workspace().openTabIds()),
+        items: adoptList(state.items, items, workspacePorts.openTabIds()),
         loadFailed: false,
         loadedOnce: true,
         listVersion: state.listVersion + 1,

@@ -8,11 +8,11 @@ import {
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { hotkeyLabel } from '../../shell'
 import {
   cn,
   FLOATING_CLASS,
   FLOATING_POPOVER_ATTR,
-  formatHotkey,
   ICON_SM,
   isAnyModalOpen,
   isInsideFloatingPopover,
@@ -22,7 +22,6 @@ import {
   PointMenu,
   SectionLabel,
   setDomTip,
-  uiPlatform,
   useT,
 } from '../../ui'
 import { hasOutline } from './outline-panes'
@@ -220,7 +219,7 @@ function OutlinePanel({ entries, activeIndex, open, onJump, onCopyLink }: Outlin
     >
       <div className="flex items-center justify-between px-2 py-1">
         <SectionLabel density="menu">{t('outline.panelTitle')}</SectionLabel>
-        <Kbd>{formatHotkey('Mod+Shift+O', uiPlatform())}</Kbd>
+        <Kbd>{hotkeyLabel('hotkeys.global.outline')}</Kbd>
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys of the rows in it */}
       <div ref={list} className="min-h-0 overflow-y-auto" onKeyDown={onKeyDown}>

@@ -3,7 +3,6 @@ import { type FormEvent, useId, useState } from 'react'
 import { normalizeProjectColor, pickAutoProjectColor } from '../../../shared/project-colors'
 import type { Project, ProjectFolder } from '../../../shared/records'
 import { DEFAULT_SPACE_ID, filterProjectsBySpace } from '../../../shared/spaces'
-import { activeProjects, ProjectBullet } from '../../items'
 import { useAppStore } from '../../shell'
 import {
   Button,
@@ -11,12 +10,14 @@ import {
   DIALOG_BUTTON_CLASS,
   ICON_SM,
   Input,
+  localizeIpcError,
   ModalShell,
   Select,
   Textarea,
   useT,
 } from '../../ui'
-import { useProjectsStore } from '../projects-store'
+import { ProjectBullet } from '../project-bullet'
+import { activeProjects, useProjectsStore } from '../projects-store'
 import { ProjectColorPicker } from './project-color-picker'
 
 export interface NewProject {
@@ -86,7 +87,7 @@ function ProjectDialog({
       await request()
       onClose()
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || fallback)
+      setError(localizeIpcError(failure, fallback))
     }
     setIsSaving(false)
   }

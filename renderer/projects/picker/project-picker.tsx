@@ -2,7 +2,6 @@ import { Plus } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { MessageKey } from '../../../shared/messages'
 import type { ItemType, ProjectFolder } from '../../../shared/records'
-import { ProjectBullet } from '../../items'
 import { useAppStore } from '../../shell'
 import {
   cn,
@@ -17,7 +16,10 @@ import {
   useScreenOverlayEntry,
   useT,
 } from '../../ui'
+import { projectActions } from '../actions/project-actions'
+import { ProjectBullet } from '../project-bullet'
 import { useProjectsStore } from '../projects-store'
+import { NO_FOLDERS, useTodayStore } from '../tree/today-store'
 import { type PickerRequest, usePickerStore } from './picker-store'
 import {
   buildPickerProjects,
@@ -26,27 +28,20 @@ import {
   type PickerProjectRow,
 } from './project-picker-rows'
 
-interface ProjectPickerProps {
-  // Of all spaces.
-  folders?: readonly ProjectFolder[]
-  // Makes a project instead.
-  onAddProject?: (() => void) | undefined
-}
-
 // Where the question appears: near the top, over whatever is open.
-export function ProjectPickerHost(props: ProjectPickerProps) {
+export function ProjectPickerHost() {
   const isOpen = usePickerStore(state => state.open)
   return (
     isOpen && (
       <div className="fixed top-9 left-1/2 z-300 w-72 -translate-x-1/2">
-        <ProjectPickerPanel {...props} />
+        <ProjectPickerPanel />
       </div>
     )
   )
 }
 
 // Asks which project a new item belongs to. Who asked waits for the answer.
-export function ProjectPickerPanel({ folders = NO_FOLDERS, onAddProject }: ProjectPickerProps) {
+function ProjectPickerPanel() {
   const request = usePickerStore(state => state.request)
   const isOpen = request !== null
   const panel = useFocusTrap<HTMLDivElement>(isOpen)
@@ -76,14 +71,11 @@ export function ProjectPickerPanel({ folders = NO_FOLDERS, onAddProject }: Proje
         // Another question starts with an empty search.
         key={JSON.stringify([itemType, allowedProjectIds, workspaceFolderId])}
         request={request}
-        folders={folders}
-        onAddProject={onAddProject}
       />
     </div>
   )
 }
 
-const NO_FOLDERS: readonly ProjectFolder[] = []
 const LIST_ID = 'project-picker-list'
 
 const TYPE_WORDS: Record<ItemType, MessageKey> = {
@@ -92,13 +84,9 @@ const TYPE_WORDS: Record<ItemType, MessageKey> = {
   task: 'projectPicker.typeTask',
 }
 
-function Question({
-  request,
-  folders,
-  onAddProject,
-}: Required<Pick<ProjectPickerProps, 'folders'>> &
-  Pick<ProjectPickerProps, 'onAddProject'> & { request: PickerRequest }) {
+function Question({ request }: { request: PickerRequest }) {
   const t = useT()
+  const folders = useTodayStore(state => state.today?.folders ?? NO_FOLDERS)
   const { closePicker, pick } = usePickerStore.getState()
   const [query, setQuery] = useState('')
   const [selectedIndex, setSelectedIndex] = useState(-1)
@@ -150,13 +138,10 @@ function Question({
         rows={rows}
         selectedIndex={selectedIndex}
         onSelect={id => pick(id)}
-        onAddProject={
-          onAddProject &&
-          (() => {
-            closePicker()
-            onAddProject()
-          })
-        }
+        onAddProject={() => {
+          closePicker()
+          projectActions.openCreateProject()
+        }}
       />
     </>
   )
@@ -180,7 +165,7 @@ export interface ProjectPickerListProps {
   // Counted through all groups. -1: none.
   selectedIndex: number
   onSelect(projectId: string): void
-  onAddProject?: (() => void) | undefined
+  onAddProject(): void
   listboxId?: string
 }
 
@@ -198,7 +183,7 @@ export function ProjectPickerList({
     if (selectedId) document.getElementById(selectedId)?.scrollIntoView({ block: 'nearest' })
   }, [selectedId])
 
-  const addButton = onAddProject && (
+  const addButton = (
     <button
       type="button"
       className={MENU_ITEM_CLASS}

@@ -3,7 +3,7 @@ import type { RemapPreview } from '../../../shared/channels/kanban'
 import { DEFAULT_SPACE_ID, filterFoldersBySpace, type WorkspaceSpace } from '../../../shared/spaces'
 import { useAppStore } from '../../shell'
 import { ConfirmDialog, invoke, Select, useT } from '../../ui'
-import { localizedDefaultSpaceName } from './default-space-name'
+import { localizedDefaultSpaceName } from './default-space'
 import { useSpaces } from './use-spaces'
 
 export interface DeleteSpaceDialogProps {

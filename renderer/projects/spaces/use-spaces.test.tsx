@@ -8,7 +8,6 @@ import { useAppStore } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { SpaceSwitcher } from '../../sidebar/space-switcher'
 import { TooltipProvider, useToastStore } from '../../ui'
-import { projectOperations } from '../use-projects'
 import { spaceOperations } from './use-spaces'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -36,7 +35,6 @@ beforeEach(() => {
   useAppStore.setState({
     activeSpaceId: DEFAULT_SPACE_ID,
     defaultSpaceName: null,
-    refreshData: projectOperations.fetchProjects,
   })
   root = createRoot(document.body.appendChild(document.createElement('div')))
 })

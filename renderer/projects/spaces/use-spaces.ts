@@ -1,7 +1,7 @@
 import type { ProjectFolder } from '../../../shared/records'
 import { DEFAULT_SPACE_ID } from '../../../shared/spaces'
-import { useAppStore } from '../../shell'
-import { invoke, translateCached as t, useToastStore } from '../../ui'
+import { refreshWorkspace, useAppStore } from '../../shell'
+import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { useProjectsStore } from '../projects-store'
 import { applySpaceSelection } from './space-selection'
 
@@ -41,7 +41,7 @@ export const spaceOperations = {
       if (useAppStore.getState().activeSpaceId === spaceId) await selectSpace(transferToSpaceId)
       await refresh()
     } catch (error) {
-      toast((error instanceof Error && error.message) || t('spaces.deleteFailed'), 'error')
+      toast(localizeIpcError(error, t('spaces.deleteFailed')), 'error')
     }
   },
 }
@@ -55,10 +55,7 @@ const toast = useToastStore.getState().push
 
 // The window itself shows that it could not read everything.
 async function refresh(): Promise<void> {
-  await useAppStore
-    .getState()
-    .refreshData?.()
-    .catch(() => {})
+  await refreshWorkspace().catch(() => {})
 }
 
 async function selectSpace(spaceId: string): Promise<void> {

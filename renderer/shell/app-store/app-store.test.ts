@@ -2,8 +2,10 @@
 import { describe, expect, it } from 'vitest'
 import { usePickerStore } from '../../projects'
 import { useConfirmStore } from '../confirm-store'
-import { decideSidebarForWidth, migrateLayout, pushConnectionsFocus } from './app-state'
 import { useAppStore } from './app-store'
+import { migrateLayout } from './layout'
+import { pushConnectionsFocus } from './slices/connections'
+import { decideSidebarForWidth } from './slices/sidebar'
 
 const app = useAppStore.getState
 const stored = () => JSON.parse(localStorage.getItem('zelkora-layout')!)

@@ -1,4 +1,5 @@
 import type { MessageKey } from '../../../shared/messages'
+import { formatHotkey, uiPlatform } from '../../ui'
 
 // The cheat sheet's table. It only names the keys for the user: the editors, the canvas,
 // the calendar and the root bind them. "Mod" and "Alt" read as the platform calls them.
@@ -121,3 +122,10 @@ export const HOTKEY_GROUPS: readonly HotkeyGroup[] = [
     ],
   },
 ]
+
+// The keys of an action, for menus and tooltips, as the platform calls them.
+export function hotkeyLabel(action: MessageKey, platform = uiPlatform()): string {
+  const entries = HOTKEY_GROUPS.flatMap(group => group.entries)
+  const keys = entries.find(entry => entry.actionKey === action)?.keys[0] ?? ''
+  return formatHotkey(keys, platform)
+}

@@ -2,23 +2,26 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import { DEFAULT_SPACE_ID } from '../../../shared/spaces'
-import { useShellStore } from '../../app'
-import { createRootHandlers } from '../../app/root-handlers'
-import { refreshWorkspace } from '../../app/workspace-refresh'
 import type { DragSource } from '../../dnd'
-import { useProjectsStore } from '../../projects'
-import { useAppStore } from '../../shell'
+import {
+  collectFolderDescendantIds,
+  useProjectsStore,
+  useTodayStore,
+  workspaceFolderSiblingIds,
+} from '../../projects'
+import { refreshWorkspace, useAppStore } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
 import { entryListDroppableId, itemFolderDroppableId, projectListDroppableId } from '../sidebar-ids'
 import { resetSidebar, useSidebarStore } from '../sidebar-store'
 import { buildSidebarTree } from '../tree/sidebar-tree'
-import { collectFolderDescendantIds, workspaceFolderSiblingIds } from '../tree/tree-model'
 import { applySidebarDragAction } from './apply-drag-action'
 import { resolveSidebarDropOutcome } from './drag-action'
 import { entriesIn, type SidebarDragSnapshot } from './drop-rules'
 
-const handlers = createRootHandlers(async (_input, run) => run())
+import '../../items/area'
+import '../../projects/area'
+
 let backend: TestBackend
 let page: ReturnType<typeof connectPage>
 
@@ -26,7 +29,7 @@ beforeEach(async () => {
   backend = startTestBackend()
   page = connectPage((channel, payload) => backend.request(channel, payload))
   useToastStore.setState({ toasts: [] })
-  useAppStore.setState({ currentProjectId: null, flushItemPanelSave: undefined })
+  useAppStore.setState({ currentProjectId: null })
   resetSidebar()
 })
 afterEach(() => backend.close())
@@ -57,7 +60,7 @@ it('puts a row where the line was, a hundred times', async () => {
     }
     const drop = `${step}: ${source.kind} ${id} from ${zoneId} to ${target} at ${insertIndex}`
 
-    const isWritten = applySidebarDragAction(action, tree, handlers)
+    const isWritten = applySidebarDragAction(action, tree)
     // A page doesn't go back to its old place while the new one is being written.
     if (prefix === 'entries') expect(listsOf(drawnTree())[target], drop).toEqual(lists[target])
     await isWritten
@@ -84,7 +87,7 @@ it('stops at a failure and tells it once', async () => {
   const source: DragSource = { kind: 'note', id, zoneId: zoneId ?? '', index: 0 }
   const drop = (hoveredZoneId = '', insertIndex = 0) => {
     const hover = { source, hoveredZoneId, insertIndex, band: null, snapshot: tree }
-    return applySidebarDragAction(resolveSidebarDropOutcome(hover), tree, handlers)
+    return applySidebarDragAction(resolveSidebarDropOutcome(hover), tree)
   }
   const warnings = () => useToastStore.getState().toasts.filter(({ level }) => level === 'warn')
   page.sent.length = 0
@@ -109,7 +112,7 @@ const KINDS: Record<string, DragSource['kind']> = {
 }
 
 function drawnTree(): SidebarDragSnapshot {
-  const { today } = useShellStore.getState()
+  const { today } = useTodayStore.getState()
   const tree = buildSidebarTree(today, useProjectsStore.getState().projects, DEFAULT_SPACE_ID)
   return { ...tree, activeSpaceRootId: null }
 }

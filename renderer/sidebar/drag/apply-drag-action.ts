@@ -1,7 +1,7 @@
-import type { RootHandlers } from '../../app'
 import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { revealItemFolderPath, revealWorkspacePath } from '../sidebar-store'
 import type { SidebarDragAction } from '../sidebar-types'
+import { treeHandlers } from '../tree-handlers'
 import { entriesIn, type SidebarDragSnapshot } from './drop-rules'
 
 // Carries out a drop and opens the place where it went. Rejects with the first failure, which
@@ -10,34 +10,31 @@ export async function applySidebarDragAction(
   action: SidebarDragAction,
   // As it was drawn under the pointer.
   snapshot: SidebarDragSnapshot,
-  handlers: RootHandlers,
 ): Promise<void> {
   switch (action.kind) {
     case 'noop':
       return
     case 'move-item':
-      return action.itemId === undefined
-        ? moveItemFolder(action, handlers)
-        : moveEntry(action, snapshot, handlers)
+      return action.itemId === undefined ? moveItemFolder(action) : moveEntry(action, snapshot)
     case 'reorder-item': {
       const { payload } = action
       if (payload) {
-        const write = () => told(handlers.reorderSidebarItems(payload))
-        return handlers.placeSidebarItems(payload, write)
+        const write = () => told(treeHandlers.reorderSidebarItems(payload))
+        return treeHandlers.placeSidebarItems(payload, write)
       }
       const { projectId: project_id, folder_ids } = action
-      return told(handlers.reorderItemFolders({ project_id, folder_ids }))
+      return told(treeHandlers.reorderItemFolders({ project_id, folder_ids }))
     }
     case 'reorder-workspace':
-      return told(handlers.reorderFolders({ folder_ids: action.folder_ids }))
+      return told(treeHandlers.reorderFolders({ folder_ids: action.folder_ids }))
     case 'reorder-projects':
-      return told(handlers.reorderProjects({ updates: action.updates }))
+      return told(treeHandlers.reorderProjects({ updates: action.updates }))
     case 'move-project':
-      await handlers.moveProject(action.projectId, action.folderId)
+      await treeHandlers.moveProject(action.projectId, action.folderId)
       if (action.folderId) revealWorkspacePath(action.folderId)
       return
     case 'move-workspace':
-      await handlers.moveFolder(action.folderId, action.parentId, action.index)
+      await treeHandlers.moveFolder(action.folderId, action.parentId, action.index)
       if (action.parentId) revealWorkspacePath(action.parentId)
       return
     default:
@@ -51,29 +48,25 @@ type MoveAction = Extract<SidebarDragAction, { kind: 'move-item' }>
 async function moveEntry(
   action: Extract<MoveAction, { itemId: string }>,
   snapshot: SidebarDragSnapshot,
-  handlers: RootHandlers,
 ): Promise<void> {
   const { itemId, projectId, folderId, destIndex, crossProject } = action
   const item_ids = entriesIn(snapshot, projectId, folderId).map(({ id }) => id)
   item_ids.splice(destIndex, 0, itemId)
   const order = { project_id: projectId, folder_id: folderId, item_ids }
-  await handlers.placeSidebarItems(order, async () => {
-    await handlers.moveItemToFolder({
+  await treeHandlers.placeSidebarItems(order, async () => {
+    await treeHandlers.moveItemToFolder({
       item_id: itemId,
       folder_id: folderId,
       ...(crossProject && { project_id: projectId }),
     })
     revealItemFolderPath(projectId, folderId)
-    await told(handlers.reorderSidebarItems(order))
+    await told(treeHandlers.reorderSidebarItems(order))
   })
 }
 
-async function moveItemFolder(
-  action: Exclude<MoveAction, { itemId: string }>,
-  handlers: RootHandlers,
-): Promise<void> {
+async function moveItemFolder(action: Exclude<MoveAction, { itemId: string }>): Promise<void> {
   const { projectId, sourceProjectId, folderId, parentId, index } = action
-  await handlers.moveItemFolder({
+  await treeHandlers.moveItemFolder({
     project_id: sourceProjectId ?? projectId,
     ...(sourceProjectId && { target_project_id: projectId }),
     id: folderId,

@@ -1,7 +1,7 @@
 import { reorderList } from '../../../shared/board-reorder'
 import { type DropZoneDescriptor, parseZoneId } from '../../dnd'
+import { itemFolderSiblingIds } from '../../projects'
 import type { SidebarDragAction } from '../sidebar-types'
-import { itemFolderSiblingIds } from '../tree/tree-model'
 import {
   entriesIn,
   entryPlace,

@@ -1,11 +1,11 @@
 import { type DropZoneDescriptor, isRowZone, parseZoneId } from '../../dnd'
+import { folderCurrentParentId } from '../../projects'
 import {
   itemFolderDroppableId,
   projectListDroppableId,
   workspaceFolderSiblingDroppableId,
 } from '../sidebar-ids'
 import type { SidebarDragAction, SidebarDropFeedback } from '../sidebar-types'
-import { folderCurrentParentId } from '../tree/tree-model'
 import { entriesIn, projectListOf, type SidebarDropInput } from './drop-rules'
 
 // Where the tree shows what a drop would do: a line between rows, or the row or list that

@@ -1,13 +1,13 @@
 import { type DragSource, type DropZoneDescriptor, parseZoneId, type RowBand } from '../../dnd'
-import type { SidebarEntry } from '../sidebar-types'
-import type { SidebarTree } from '../tree/sidebar-tree'
 import {
   type FolderRecord,
-  filterEntriesByItemFolder,
   folderCurrentParentId,
   isInvalidFolderMoveParent,
+  type SidebarEntry,
   workspaceFolderSiblingIds,
-} from '../tree/tree-model'
+} from '../../projects'
+import type { SidebarTree } from '../tree/sidebar-tree'
+import { filterEntriesByItemFolder } from '../tree/tree-model'
 
 // Where a row of the tree may go. Each rule names the place that the row would take, or null
 // when it can't go there. An index is its place once it has left the old one.

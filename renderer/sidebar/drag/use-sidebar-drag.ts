@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import { DEFAULT_SPACE_ID } from '../../../shared/spaces'
-import { useShell } from '../../app'
 import {
   createEdgeAutoScroll,
   type DragCommitBase,
@@ -21,6 +20,7 @@ import {
   useDragContext,
 } from '../../dnd'
 import { moveToTree } from '../../items'
+import { useActiveSpace } from '../../projects'
 import { itemFolderUiKey } from '../sidebar-ids'
 import {
   pauseProjectToggles,
@@ -36,7 +36,7 @@ import { resolveSidebarDropFeedback } from './drop-feedback'
 // The sidebar's part in the drags of the window: it judges, shows and carries out drops on its
 // rows, opens those that the pointer rests on, and scrolls. It also does while it is hidden.
 export function useSidebarDrag(tree: SidebarTree): void {
-  const { space, handlers } = useShell()
+  const space = useActiveSpace()
   const activeSpaceRootId = space.id === DEFAULT_SPACE_ID ? null : space.id
 
   useEffect(() => {
@@ -54,14 +54,14 @@ export function useSidebarDrag(tree: SidebarTree): void {
     registerSidebarDropResolver(resolve)
     registerSidebarDragCommit(async base => {
       // The user has been told of a failure.
-      await applySidebarDragAction(resolve(base).action, snapshot, handlers).catch(() => {})
+      await applySidebarDragAction(resolve(base).action, snapshot).catch(() => {})
     })
     return () => {
       registerSidebarDropValidator(null)
       registerSidebarDropResolver(null)
       registerSidebarDragCommit(null)
     }
-  }, [tree, activeSpaceRootId, handlers])
+  }, [tree, activeSpaceRootId])
 
   useEffect(() => {
     const itemFolder = (projectId: string, folderId: string) =>

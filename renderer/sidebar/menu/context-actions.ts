@@ -1,5 +1,5 @@
-import type { RootHandlers } from '../../app'
-import { itemById, useItemsStore } from '../../items'
+import { boardLocation, duplicateItem, itemById, useItemsStore } from '../../items'
+import type { SidebarEntry } from '../../projects'
 import { areaOf } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import {
@@ -10,7 +10,6 @@ import {
   saveTab,
   useItemLockStore,
 } from '../../workspace'
-import { sidebarParts } from '../sidebar-parts'
 import {
   revealItemFolderPath,
   startCreateItemFolder,
@@ -18,7 +17,8 @@ import {
   toggleProjectItemFolder,
   useSidebarStore,
 } from '../sidebar-store'
-import type { SidebarContextMenuState, SidebarEntry, SidebarRenameTarget } from '../sidebar-types'
+import type { SidebarContextMenuState, SidebarRenameTarget } from '../sidebar-types'
+import { treeHandlers } from '../tree-handlers'
 import {
   resolveSidebarFolderCreateAction,
   resolveSidebarFolderMoveAction,
@@ -29,7 +29,6 @@ import {
 // the user may open another one.
 
 interface ActionSurroundings {
-  handlers: RootHandlers
   // Among the active projects.
   findEntry(id: string): SidebarEntry | undefined
   // The folder of projects that a project lies in.
@@ -39,15 +38,11 @@ interface ActionSurroundings {
 // Which commands this window has. The others have no row.
 export function isActionOffered(id: SidebarContextActionId): boolean {
   switch (id) {
-    case 'duplicate':
-      return sidebarParts.duplicateItem !== undefined
     case 'move-to-board':
-      return sidebarParts.moveToBoard !== undefined && areaOf('board') !== undefined
+      return areaOf('board') !== undefined
     // It takes a password, which is chosen there.
     case 'lock-item':
       return areaOf('settings') !== undefined
-    case 'move-dialog':
-      return sidebarParts.MoveTargetDialogHost !== undefined
     default:
       return true
   }
@@ -57,7 +52,7 @@ export async function runContextAction(
   menu: SidebarContextMenuState,
   actionId: SidebarContextActionId,
   parentId: string | undefined,
-  { handlers, findEntry, folderIdOfProject }: ActionSurroundings,
+  { findEntry, folderIdOfProject }: ActionSurroundings,
 ): Promise<void> {
   const { target, entityId } = menu
   switch (actionId) {
@@ -72,7 +67,7 @@ export async function runContextAction(
     }
     case 'move-folder': {
       const move = resolveSidebarFolderMoveAction(actionId, target, entityId, parentId)
-      if (move) await moveItemFolderInside(handlers, move.projectId, move.folderId, move.parentId)
+      if (move) await moveItemFolderInside(move.projectId, move.folderId, move.parentId)
       return
     }
     case 'move-folder-dialog':
@@ -91,13 +86,13 @@ export async function runContextAction(
     case 'move-dialog':
       return openMoveDialog(menu, folderIdOfProject)
     case 'delete':
-      return requestDelete(menu, handlers)
+      return requestDelete(menu)
     case 'edit':
-      return handlers.editProject(entityId)
+      return treeHandlers.editProject(entityId)
     case 'archive':
-      return handlers.archiveProject(entityId)
+      return treeHandlers.archiveProject(entityId)
     case 'unarchive':
-      return handlers.unarchiveProject(entityId)
+      return treeHandlers.unarchiveProject(entityId)
 
     case 'open': {
       const entry = findEntry(entityId)
@@ -109,12 +104,12 @@ export async function runContextAction(
       if (target.kind === 'note') await openItemInBackgroundTab(entityId, target.entryType)
       return
     case 'duplicate':
-      await sidebarParts.duplicateItem?.(entityId)
+      await duplicateItem(entityId)
       return
     case 'move-to-board': {
       const { items } = useItemsStore.getState()
       const item = itemById(items, entityId) ?? (await invoke('items:get', { id: entityId }))
-      if (item) await sidebarParts.moveToBoard?.(item)
+      if (item) await boardLocation.moveToBoard(item)
       return
     }
     case 'lock-item':
@@ -131,13 +126,12 @@ export async function runContextAction(
 
 // Opens where the folder goes, then moves it. Its failure has been told when this rejects.
 export async function moveItemFolderInside(
-  handlers: RootHandlers,
   projectId: string,
   folderId: string,
   parentId: string | null,
 ): Promise<void> {
   revealItemFolderPath(projectId, parentId)
-  await handlers.moveItemFolder({ project_id: projectId, id: folderId, parent_id: parentId })
+  await treeHandlers.moveItemFolder({ project_id: projectId, id: folderId, parent_id: parentId })
 }
 
 const toast = useToastStore.getState().push
@@ -148,19 +142,16 @@ function renameTargetOf({ target, entityId: id }: SidebarContextMenuState): Side
     : { kind: target.kind, id }
 }
 
-function requestDelete(
-  { target, entityId }: SidebarContextMenuState,
-  handlers: RootHandlers,
-): void | Promise<void> {
+function requestDelete({ target, entityId }: SidebarContextMenuState): void | Promise<void> {
   switch (target.kind) {
     case 'folder':
-      return handlers.requestFolderDelete(entityId)
+      return treeHandlers.requestFolderDelete(entityId)
     case 'project-item-folder':
-      return handlers.requestItemFolderDelete(target.projectId, entityId)
+      return treeHandlers.requestItemFolderDelete(target.projectId, entityId)
     case 'note':
-      return handlers.requestItemDelete(entityId)
+      return treeHandlers.requestItemDelete(entityId)
     case 'project':
-      return handlers.requestProjectDelete(entityId)
+      return treeHandlers.requestProjectDelete(entityId)
     default:
       return target satisfies never
   }

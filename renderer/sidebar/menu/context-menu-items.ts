@@ -1,12 +1,13 @@
 import type { Translate } from '../../../shared/translate'
-import { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from '../../ui'
-import type { FolderMoveOption, SidebarContextTarget } from '../sidebar-types'
 import {
   collectFolderDescendantIds,
+  type FolderMoveOption,
   folderCurrentParentId,
   folderMoveMenuTargets,
   isInvalidFolderMoveParent,
-} from '../tree/tree-model'
+} from '../../projects'
+import { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from '../../ui'
+import type { SidebarContextTarget } from '../sidebar-types'
 
 export type SidebarContextActionId =
   | 'create-subfolder'

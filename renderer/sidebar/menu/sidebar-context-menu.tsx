@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { createPortal } from 'react-dom'
+import type { FolderMoveOption } from '../../projects'
 import {
   type ContextMenuEntry,
   cn,
@@ -10,7 +11,7 @@ import {
   SectionLabel,
   useT,
 } from '../../ui'
-import type { FolderMoveOption, SidebarContextTarget } from '../sidebar-types'
+import type { SidebarContextTarget } from '../sidebar-types'
 import {
   buildContextMenuItems,
   itemFolderMoveTargets,

@@ -1,6 +1,5 @@
 import { useMemo } from 'react'
 import type { MessageKey } from '../../../shared/messages'
-import { useShell } from '../../app'
 import {
   buildItemFolderMoveTargetOptions,
   buildItemMoveTargetOptions,
@@ -8,12 +7,12 @@ import {
   MoveTargetDialog,
   type MoveTargetOption,
   resolveItemMovePayload,
+  usePlaces,
 } from '../../items'
-import { localizedDefaultSpaceName, useProjectsStore } from '../../projects'
-import { useAppStore } from '../../shell'
 import { useT } from '../../ui'
 import { revealItemFolderPath, revealWorkspacePath, useSidebarStore } from '../sidebar-store'
 import type { SidebarMoveDialogRequest } from '../sidebar-types'
+import { treeHandlers } from '../tree-handlers'
 
 // Moves the row for which the tree's menu asked.
 export function SidebarMoveDialog() {
@@ -23,7 +22,6 @@ export function SidebarMoveDialog() {
 
 function RequestDialog({ request }: { request: SidebarMoveDialogRequest }) {
   const t = useT()
-  const { handlers } = useShell()
   const options = useMoveTargets(request)
   const [title, currentTip] = textKeys(request)
 
@@ -31,13 +29,13 @@ function RequestDialog({ request }: { request: SidebarMoveDialogRequest }) {
     // Each tells the user when it fails.
     if (request.kind === 'project') {
       if (option.folderId) revealWorkspacePath(option.folderId)
-      handlers.moveProject(request.projectId, option.folderId).catch(() => {})
+      treeHandlers.moveProject(request.projectId, option.folderId).catch(() => {})
       return
     }
     if (request.kind === 'project-item-folder') {
       const { projectId = request.projectId, folderId: parent_id } = option
       revealItemFolderPath(projectId, parent_id)
-      handlers
+      treeHandlers
         .moveItemFolder({
           project_id: request.projectId,
           target_project_id: projectId,
@@ -53,7 +51,7 @@ function RequestDialog({ request }: { request: SidebarMoveDialogRequest }) {
       option,
     )
     revealItemFolderPath(projectId ?? request.projectId, folderId)
-    handlers
+    treeHandlers
       .moveItemToFolder({
         item_id: itemId,
         folder_id: folderId,
@@ -75,29 +73,17 @@ function RequestDialog({ request }: { request: SidebarMoveDialogRequest }) {
 }
 
 function useMoveTargets(request: SidebarMoveDialogRequest): MoveTargetOption[] {
-  const t = useT()
-  const { space, today } = useShell()
-  const projects = useProjectsStore(state => state.projects)
-  const savedName = useAppStore(state => state.defaultSpaceName)
-  const defaultSpaceName = localizedDefaultSpaceName(savedName, t)
-  const folders = space.workspaceFolders
-  const itemFoldersByProject = today?.itemFoldersByProject
+  const places = usePlaces()
   return useMemo(() => {
     if (request.kind === 'project') {
       const { currentFolderId } = request
-      return buildProjectMoveTargetOptions({ folders, currentFolderId, defaultSpaceName })
+      return buildProjectMoveTargetOptions({ ...places, currentFolderId })
     }
-    const places = {
-      projects,
-      folders,
-      itemFoldersByProject: itemFoldersByProject ?? {},
-      currentProjectId: request.projectId,
-      defaultSpaceName,
-    }
+    const from = { ...places, currentProjectId: request.projectId }
     return request.kind === 'project-item-folder'
-      ? buildItemFolderMoveTargetOptions(places)
-      : buildItemMoveTargetOptions({ ...places, currentFolderId: request.currentFolderId })
-  }, [request, projects, folders, itemFoldersByProject, defaultSpaceName])
+      ? buildItemFolderMoveTargetOptions(from)
+      : buildItemMoveTargetOptions({ ...from, currentFolderId: request.currentFolderId })
+  }, [request, places])
 }
 
 function textKeys(request: SidebarMoveDialogRequest): [title: MessageKey, currentTip?: MessageKey] {

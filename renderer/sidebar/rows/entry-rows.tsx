@@ -3,6 +3,7 @@ import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent } from 're
 import type { ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, openItemSidebarAttrs, useDraggable } from '../../dnd'
 import { ICONS } from '../../items'
+import type { SidebarEntry } from '../../projects'
 import { offerDragOut } from '../../transfer'
 import {
   DOM_TIP_ATTR,
@@ -15,7 +16,7 @@ import {
 } from '../../ui'
 import { openEntry, openItemInBackgroundTab, useEditorStore } from '../../workspace'
 import { SidebarDropZoneList, useDragSourceRowDimming } from '../drag/drop-zones'
-import { useSidebarHandlers, useSidebarLocation } from '../sidebar-context'
+import { useSidebarLocation } from '../sidebar-context'
 import { entryListDroppableId } from '../sidebar-ids'
 import {
   cancelRename,
@@ -24,8 +25,9 @@ import {
   startRename,
   useSidebarStore,
 } from '../sidebar-store'
-import type { SidebarEntry, SidebarRenameTarget } from '../sidebar-types'
+import type { SidebarRenameTarget } from '../sidebar-types'
 import { isDiagramSidebarEntry } from '../tree/tree-model'
+import { treeHandlers } from '../tree-handlers'
 import { commitRename, tellFailure } from './row-commands'
 import { DRAG_ROW_OWNER, SIDEBAR_DIAGRAM_ROW_ATTR } from './row-marks'
 import { middleClickProps, PRIMARY_BUTTON, useFocusAfterRename } from './row-parts'
@@ -101,7 +103,6 @@ interface EntryRowProps {
 const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   const { entry, zoneId, index, projectId, itemFolders, highlight } = props
   const { id, title, entryType } = entry
-  const handlers = useSidebarHandlers()
   const renameTarget: SidebarRenameTarget = { kind: 'note', id }
   const renamed = useSidebarStore(state =>
     isRenaming(state.renameTarget, { kind: 'note', id }) ? state.renameTarget : null,
@@ -137,7 +138,7 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.key === 'F2') startRename(renameTarget)
-    else if (event.key === 'Delete') handlers.requestItemDelete(id)
+    else if (event.key === 'Delete') treeHandlers.requestItemDelete(id)
     else if (event.key === 'Enter' && isDiagram) openEntry(entry, projectId, { fullscreen: true })
     else return
     event.preventDefault()
@@ -156,7 +157,7 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
         value={title}
         editing={renamed !== null}
         onStartEdit={() => startRename(renameTarget)}
-        onCommit={name => renamed && commitRename(handlers, renamed, name)}
+        onCommit={name => renamed && commitRename(renamed, name)}
         onCancel={cancelRename}
       />
       {entry.locked && !isDiagram && <LockSign />}

@@ -2,10 +2,11 @@ import { Folder } from 'lucide-react'
 import { memo, type ReactNode, useMemo } from 'react'
 import type { ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
+import type { ItemFolderNode, SidebarEntry } from '../../projects'
 import { cn, InlineRename, useT } from '../../ui'
 import { useSidebarSurfaceMode } from '../../workspace'
 import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from '../drag/drop-zones'
-import { useSidebarHandlers, useSidebarLocation } from '../sidebar-context'
+import { useSidebarLocation } from '../sidebar-context'
 import {
   itemFolderDroppableId,
   itemFolderRowTargetDroppableId,
@@ -22,11 +23,10 @@ import {
   useIsDragging,
   useSidebarStore,
 } from '../sidebar-store'
-import type { SidebarEntry, SidebarRenameTarget } from '../sidebar-types'
+import type { SidebarRenameTarget } from '../sidebar-types'
 import { itemFolderRowEmphasis } from '../tree/highlight'
 import {
   filterEntriesByItemFolder,
-  type ItemFolderNode,
   shouldMountItemFolderLevel,
   shouldShowInlineItemFolderCreate,
 } from '../tree/tree-model'
@@ -107,7 +107,6 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
   const { tree, folder, zoneId, index, hasMarker } = props
   const { projectId, itemFolders, entries, folderIds } = tree
   const t = useT()
-  const handlers = useSidebarHandlers()
   const key = itemFolderUiKey(projectId, folder.id)
   const isExpanded = useSidebarStore(state => state.ui.expandedProjectItemFolders.includes(key))
   const isSelected = useSidebarStore(
@@ -183,7 +182,7 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
               value={folder.name}
               editing={renamed !== null}
               onStartEdit={() => startRename(target)}
-              onCommit={name => renamed && commitRename(handlers, renamed, name)}
+              onCommit={name => renamed && commitRename(renamed, name)}
               onCancel={cancelRename}
             />
             {count > 0 && (
@@ -227,7 +226,6 @@ function FolderName({ children }: { children: ReactNode }) {
 function InlineCreateFolderRow(props: { projectId: string; parentId: string | null }) {
   const { projectId, parentId } = props
   const t = useT()
-  const handlers = useSidebarHandlers()
   return (
     <div className="flex pl-4">
       <FolderName>
@@ -236,7 +234,7 @@ function InlineCreateFolderRow(props: { projectId: string; parentId: string | nu
           editing
           placeholder={t('projectTree.newNoteFolder')}
           ariaLabel={t('projectTree.folderName')}
-          onCommit={name => createItemFolder(handlers, { projectId, parentId }, name)}
+          onCommit={name => createItemFolder({ projectId, parentId }, name)}
           onCancel={endCreateItemFolder}
         />
       </FolderName>

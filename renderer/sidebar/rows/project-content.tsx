@@ -1,13 +1,11 @@
 import { memo, useMemo } from 'react'
 import type { ProjectItemFolder } from '../../../shared/records'
+import { buildItemFolderTree, type SidebarEntry } from '../../projects'
 import { Button, useT } from '../../ui'
 import { SidebarDropZoneDiv } from '../drag/drop-zones'
-import { useSidebarHandlers } from '../sidebar-context'
 import { entryListDroppableId } from '../sidebar-ids'
-import type { SidebarEntry } from '../sidebar-types'
 import {
   buildItemFolderDocumentCounts,
-  buildItemFolderTree,
   filterEntriesByItemFolder,
   shouldShowCreateFirstPageCta,
   shouldShowUncategorizedDropLists,
@@ -29,7 +27,6 @@ export const ProjectSidebarContent = memo(function ProjectSidebarContent({
   allEntries,
 }: ProjectSidebarContentProps) {
   const t = useT()
-  const handlers = useSidebarHandlers()
   const nodes = useMemo(() => buildItemFolderTree(itemFolders), [itemFolders])
   const tree = useMemo<ProjectTree>(
     () => ({
@@ -62,7 +59,7 @@ export const ProjectSidebarContent = memo(function ProjectSidebarContent({
             variant="outline"
             size="xs"
             className="w-full min-w-0 border-dashed px-2 font-text text-chrome-xs text-muted"
-            onClick={() => createEntry(handlers, 'note', { projectId, folderId: null })}
+            onClick={() => createEntry('note', { projectId, folderId: null })}
           >
             <span className="truncate">{t('projectTree.createFirstNote')}</span>
           </Button>

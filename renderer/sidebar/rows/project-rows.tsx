@@ -1,12 +1,12 @@
 import { memo, type ReactNode } from 'react'
 import type { Project, ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
-import { ProjectBullet } from '../../items'
+import { ProjectBullet, type SidebarEntry } from '../../projects'
 import { useAppStore } from '../../shell'
 import { cn, InlineRename, useT } from '../../ui'
 import { useSidebarSurfaceMode } from '../../workspace'
 import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from '../drag/drop-zones'
-import { useSidebarHandlers, useSidebarLocation } from '../sidebar-context'
+import { useSidebarLocation } from '../sidebar-context'
 import { projectListDroppableId, projectRowDroppableId } from '../sidebar-ids'
 import {
   cancelRename,
@@ -17,7 +17,6 @@ import {
   toggleProject,
   useSidebarStore,
 } from '../sidebar-store'
-import type { SidebarEntry } from '../sidebar-types'
 import { projectRowEmphasis, type RowEmphasis, useBoardModeActive } from '../tree/highlight'
 import type { SidebarTree } from '../tree/sidebar-tree'
 import { ProjectSidebarContent } from './project-content'
@@ -205,7 +204,6 @@ interface ProjectNameProps {
 
 function ProjectName({ project, isSelected, className, children }: ProjectNameProps) {
   const { id, name, color } = project
-  const handlers = useSidebarHandlers()
   const renamed = useSidebarStore(({ renameTarget }) =>
     isRenaming(renameTarget, { kind: 'project', id }) ? renameTarget : null,
   )
@@ -220,7 +218,7 @@ function ProjectName({ project, isSelected, className, children }: ProjectNamePr
         value={name}
         editing={renamed !== null}
         onStartEdit={rename}
-        onCommit={newName => renamed && commitRename(handlers, renamed, newName)}
+        onCommit={newName => renamed && commitRename(renamed, newName)}
         onCancel={cancelRename}
       />
       {children}

@@ -1,7 +1,7 @@
 import { ChevronDown, FolderOpen, type LucideIcon, Plus } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { ICONS, PAGE_FORMAT_SIGN } from '../../items'
-import { areaOf } from '../../shell'
+import { areaOf, commandOf } from '../../shell'
 import {
   DOM_TIP_ATTR,
   ICON_SM,
@@ -10,8 +10,6 @@ import {
   Popover,
   useT,
 } from '../../ui'
-import { useSidebarHandlers } from '../sidebar-context'
-import { sidebarParts } from '../sidebar-parts'
 import { createEntry } from './row-commands'
 
 export interface SidebarRowActionsProps {
@@ -27,7 +25,6 @@ export interface SidebarRowActionsProps {
 // ones, and what belongs to the menu comes with its first opening.
 export function SidebarRowActions({ insetRight = 0, ...place }: SidebarRowActionsProps) {
   const t = useT()
-  const handlers = useSidebarHandlers()
   // Null: never opened yet.
   const [isOpen, setIsOpen] = useState<boolean | null>(null)
   const newPage = t('rowActions.newPage')
@@ -50,7 +47,7 @@ export function SidebarRowActions({ insetRight = 0, ...place }: SidebarRowAction
         type="button"
         aria-label={newPage}
         {...{ [DOM_TIP_ATTR]: newPage }}
-        onClick={() => createEntry(handlers, 'note', place)}
+        onClick={() => createEntry('note', place)}
       >
         <Plus aria-hidden size={ICON_SM} />
       </button>
@@ -78,10 +75,9 @@ interface CreateMenuProps extends Omit<SidebarRowActionsProps, 'insetRight'> {
 
 function CreateMenu({ projectId, folderId, isOpen, onOpenChange }: CreateMenuProps) {
   const t = useT()
-  const handlers = useSidebarHandlers()
-  const { createFromFile } = sidebarParts
+  const createFromFile = commandOf('createFromFile')
   const onCreate = (type: 'note' | 'diagram', options?: { bodyFormat: 'text' }) =>
-    createEntry(handlers, type, { projectId, folderId }, options)
+    createEntry(type, { projectId, folderId }, options)
   const choose = (create: () => void) => () => {
     onOpenChange(false)
     create()
@@ -94,7 +90,7 @@ function CreateMenu({ projectId, folderId, isOpen, onOpenChange }: CreateMenuPro
     options.push([ICONS.diagram, t('createMenu.diagram'), () => onCreate('diagram')])
   }
   if (createFromFile) {
-    const pickFile = () => void createFromFile(projectId, folderId)
+    const pickFile = () => void createFromFile({ projectId, folderId })
     options.push([FolderOpen, t('createMenu.fromFile'), pickFile])
   }
 

@@ -1,10 +1,9 @@
 import type { KeyboardEvent } from 'react'
-import type { RootHandlers } from '../../app'
-import { useAppStore } from '../../shell'
 import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
-import { sidebarParts } from '../sidebar-parts'
+import { navigateToProjectHome } from '../../workspace'
 import { endCreateItemFolder, startRename, useSidebarStore } from '../sidebar-store'
 import type { SidebarRenameTarget } from '../sidebar-types'
+import { treeHandlers } from '../tree-handlers'
 
 // What rows ask for themselves, without a menu.
 
@@ -15,18 +14,12 @@ export function renameOnF2(event: KeyboardEvent, target: SidebarRenameTarget): v
 }
 
 export function openProject(projectId: string): void {
-  const { openProjectHome } = sidebarParts
-  if (openProjectHome) openProjectHome(projectId).catch(tellFailure)
-  else useAppStore.getState().setCurrentProjectId(projectId)
+  navigateToProjectHome(projectId).catch(tellFailure)
 }
 
 // Another row may be renamed by the time that this one is stored.
-export async function commitRename(
-  handlers: RootHandlers,
-  target: SidebarRenameTarget,
-  name: string,
-): Promise<void> {
-  await told(rename(handlers, target, name))
+export async function commitRename(target: SidebarRenameTarget, name: string): Promise<void> {
+  await told(rename(target, name))
   if (useSidebarStore.getState().renameTarget === target) {
     useSidebarStore.setState({ renameTarget: null })
   }
@@ -34,21 +27,19 @@ export async function commitRename(
 
 // A page, a text page or a diagram. Null: the project's root.
 export function createEntry(
-  handlers: RootHandlers,
   type: 'note' | 'diagram',
   place: { projectId: string; folderId: string | null },
   options: { bodyFormat?: 'text' } = {},
 ): void {
   const { projectId, folderId } = place
-  handlers.createInProject(type, projectId, { ...options, folderId }).catch(tellFailure)
+  treeHandlers.createInProject(type, projectId, { ...options, folderId }).catch(tellFailure)
 }
 
 export async function createItemFolder(
-  handlers: RootHandlers,
   place: { projectId: string; parentId: string | null },
   name: string,
 ): Promise<void> {
-  await told(handlers.createItemFolder(place.projectId, name, place.parentId))
+  await told(treeHandlers.createItemFolder(place.projectId, name, place.parentId))
   endCreateItemFolder()
 }
 
@@ -67,20 +58,16 @@ async function told(request: Promise<unknown>): Promise<void> {
   }
 }
 
-function rename(
-  handlers: RootHandlers,
-  target: SidebarRenameTarget,
-  name: string,
-): Promise<unknown> {
+function rename(target: SidebarRenameTarget, name: string): Promise<unknown> {
   switch (target.kind) {
     case 'folder':
-      return handlers.renameFolder(target.id, name)
+      return treeHandlers.renameFolder(target.id, name)
     case 'project':
-      return handlers.renameProject(target.id, name)
+      return treeHandlers.renameProject(target.id, name)
     case 'note':
-      return handlers.renameItem(target.id, name)
+      return treeHandlers.renameItem(target.id, name)
     case 'project-item-folder':
-      return handlers.renameItemFolder(target.projectId, target.id, name)
+      return treeHandlers.renameItemFolder(target.projectId, target.id, name)
     default:
       return target satisfies never
   }

@@ -1,10 +1,10 @@
+import { FolderMoveDialog } from '../../items'
 import { useT } from '../../ui'
 import { useEditorStore } from '../../workspace'
 import { isActionOffered, moveItemFolderInside, runContextAction } from '../menu/context-actions'
 import type { SidebarContextActionId } from '../menu/context-menu-items'
 import { SidebarContextMenu } from '../menu/sidebar-context-menu'
-import { useSidebarHandlers } from '../sidebar-context'
-import { sidebarParts } from '../sidebar-parts'
+import { SidebarMoveDialog } from '../menu/sidebar-move-dialog'
 import { useSidebarStore } from '../sidebar-store'
 import type { SidebarTree } from '../tree/sidebar-tree'
 import { tellFailure } from './row-commands'
@@ -12,24 +12,21 @@ import { tellFailure } from './row-commands'
 // What opens from the rows: their menu, and the dialogs that it leads to.
 export function RowOverlays({ tree }: { tree: SidebarTree }) {
   const isMoving = useSidebarStore(state => state.moveDialog !== null)
-  const { MoveTargetDialogHost } = sidebarParts
   return (
     <>
       <RowMenu tree={tree} />
       <MoveItemFolder tree={tree} />
-      {isMoving && MoveTargetDialogHost && <MoveTargetDialogHost />}
+      {isMoving && <SidebarMoveDialog />}
     </>
   )
 }
 
 function RowMenu({ tree }: { tree: SidebarTree }) {
   const menu = useSidebarStore(state => state.contextMenu)
-  const handlers = useSidebarHandlers()
   const hasTab = useEditorStore(({ tabs }) => tabs.some(tab => tab.itemId === menu?.entityId))
   if (!menu) return null
 
   const surroundings = {
-    handlers,
     findEntry: (id: string) => {
       for (const project of tree.activeProjects) {
         const entry = tree.projectAllEntries(project.id).find(each => each.id === id)
@@ -67,9 +64,7 @@ function RowMenu({ tree }: { tree: SidebarTree }) {
 function MoveItemFolder({ tree }: { tree: SidebarTree }) {
   const t = useT()
   const request = useSidebarStore(state => state.folderMoveDialog)
-  const handlers = useSidebarHandlers()
-  const { FolderMoveDialog } = sidebarParts
-  if (!request || !FolderMoveDialog) return null
+  if (!request) return null
   const { projectId, folderId } = request
   return (
     <FolderMoveDialog
@@ -81,7 +76,7 @@ function MoveItemFolder({ tree }: { tree: SidebarTree }) {
       onClose={() => useSidebarStore.setState({ folderMoveDialog: null })}
       onConfirm={parentId => {
         // Its failure has been told.
-        moveItemFolderInside(handlers, projectId, folderId, parentId).catch(() => {})
+        moveItemFolderInside(projectId, folderId, parentId).catch(() => {})
       }}
     />
   )

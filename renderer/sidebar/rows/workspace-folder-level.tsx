@@ -4,7 +4,6 @@ import { type DropZoneId, useDraggable } from '../../dnd'
 import { useAppStore } from '../../shell'
 import { cn, InlineRename, useT } from '../../ui'
 import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from '../drag/drop-zones'
-import { useSidebarHandlers } from '../sidebar-context'
 import { folderRowTargetDroppableId, workspaceFolderSiblingDroppableId } from '../sidebar-ids'
 import {
   cancelRename,
@@ -75,7 +74,6 @@ interface BlockProps {
 function WorkspaceFolderBlock({ tree, folder, zoneId, index, isCollapsed }: BlockProps) {
   const { id, name, children } = folder
   const t = useT()
-  const handlers = useSidebarHandlers()
   const hasBoardCounts = useBoardModeActive()
   const isSelected = useAppStore(
     ({ sidebarChatSelection: selection }) =>
@@ -146,7 +144,7 @@ function WorkspaceFolderBlock({ tree, folder, zoneId, index, isCollapsed }: Bloc
               value={name}
               editing={renamed !== null}
               onStartEdit={() => startRename(target)}
-              onCommit={newName => renamed && commitRename(handlers, renamed, newName)}
+              onCommit={newName => renamed && commitRename(renamed, newName)}
               onCancel={cancelRename}
             />
             {projectTotal > 0 && (

@@ -1,6 +1,6 @@
+import { collectFolderDescendantIds, type FolderRecord } from '../../projects'
 import type { SidebarUiState } from '../../shell'
 import { itemFolderUiKey } from '../sidebar-ids'
-import { collectFolderDescendantIds, type FolderRecord } from './tree-model'
 
 // What is unfolded in the tree. All changes pass `applySidebarUiWrite`: it decides how long
 // the view before "fold everything" can be brought back.

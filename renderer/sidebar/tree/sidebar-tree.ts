@@ -2,10 +2,13 @@ import { useMemo } from 'react'
 import type { TodayData, TodayItem } from '../../../shared/channel-payloads'
 import type { Project, ProjectFolder, ProjectItemFolder } from '../../../shared/records'
 import { filterFoldersBySpace, filterProjectsBySpace } from '../../../shared/spaces'
-import { useShell } from '../../app'
-import { activeProjects } from '../../items'
-import { useProjectsStore } from '../../projects'
-import type { SidebarEntry } from '../sidebar-types'
+import {
+  activeProjects,
+  type SidebarEntry,
+  useActiveSpace,
+  useProjectsStore,
+  useTodayStore,
+} from '../../projects'
 import { groupProjectsByFolder, sortSidebarEntries } from './tree-model'
 import {
   buildWorkspaceFolderTree,
@@ -13,7 +16,7 @@ import {
   type WorkspaceFolderNode,
 } from './workspace-folders'
 
-// The lists that the sidebar draws, made from what the root has read.
+// The lists that the sidebar draws, made from what was read.
 export interface SidebarTree {
   // Folders of projects, of every space.
   folders: readonly ProjectFolder[]
@@ -32,7 +35,8 @@ export interface SidebarTree {
 }
 
 export function useSidebarTree(): SidebarTree {
-  const { today, space } = useShell()
+  const today = useTodayStore(state => state.today)
+  const space = useActiveSpace()
   const projects = useProjectsStore(state => state.projects)
   return useMemo(() => buildSidebarTree(today, projects, space.id), [today, projects, space.id])
 }

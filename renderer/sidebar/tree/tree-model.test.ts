@@ -1,13 +1,15 @@
 import { describe, expect, it } from 'vitest'
 import type { ProjectItemFolder } from '../../../shared/records'
-import type { SidebarEntry } from '../sidebar-types'
+import {
+  buildItemFolderTree,
+  folderMoveMenuTargets,
+  isInvalidFolderMoveParent,
+  type SidebarEntry,
+} from '../../projects'
 import {
   buildItemFolderDocumentCounts,
-  buildItemFolderTree,
   filterEntriesByItemFolder,
-  folderMoveMenuTargets,
   groupProjectsByFolder,
-  isInvalidFolderMoveParent,
   itemFolderRevealKeys,
   sortSidebarEntries,
 } from './tree-model'

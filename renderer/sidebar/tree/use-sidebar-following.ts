@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { useShell } from '../../app'
 import { ATTR_DRAG_ID, ATTR_DROP_BLOCK } from '../../dnd'
+import { useTodayStore } from '../../projects'
 import { type RevealTarget, useAppStore, useSidebarRevealStore } from '../../shell'
 import { flashAnchorTarget } from '../../ui'
 import { useEditorStore } from '../../workspace'
@@ -57,7 +57,7 @@ function useRevealRequests({ activeProjects }: SidebarTree, isDrawn: boolean): v
 // While a page fills the window the tree is hidden: it opens the way to it for later.
 function useExpandedPage({ itemId, projectId, folderId }: SidebarLocation): void {
   const isExpanded = useEditorStore(state => state.workspaceOpen)
-  const diagrams = useShell().today?.diagramsByProject
+  const diagrams = useTodayStore(state => state.today?.diagramsByProject)
   useEffect(() => {
     if (!isExpanded || !itemId) return
     const diagramProjectId = Object.keys(diagrams ?? {}).find(id =>

@@ -1,5 +1,5 @@
 import type { Project, ProjectFolder } from '../../../shared/records'
-import { buildFolderTree, compareFolders, type FolderNode, folderChain } from './tree-model'
+import { buildFolderTree, compareFolders, type FolderNode, folderChain } from '../../projects'
 
 // Folders of projects. Today each is a space of its own and none nests; only older stores
 // still hold some below others, and those the tree draws.

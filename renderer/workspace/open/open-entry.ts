@@ -1,5 +1,5 @@
 import { isTextPage } from '../../../shared/records'
-import type { SidebarEntry } from '../../sidebar'
+import type { SidebarEntry } from '../../projects'
 import { gateLockedOpen } from '../item-lock-store'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from './open-item'
 

@@ -5,6 +5,7 @@ import { useLastUsedStore } from '../../projects'
 import { useAppStore } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useEditorStore } from '../editor-store'
+import { connectWorkspace } from '../save/install'
 import { navigateToProjectHome } from './project-home'
 
 let backend: TestBackend
@@ -15,6 +16,7 @@ const editor = useEditorStore.getState
 const app = useAppStore.getState
 
 beforeEach(() => {
+  connectWorkspace()
   backend = startTestBackend()
   connectPage(async (channel, payload) => backend.request(channel, payload))
   const makeProject = (name: string) => {

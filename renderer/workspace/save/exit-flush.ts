@@ -1,14 +1,7 @@
-import { flushPendingEditorSaves, flushPendingSettingsWrites } from '../../shell'
+import { allAreas, flushPendingEditorSaves, flushPendingSettingsWrites } from '../../shell'
+import { invoke, on } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
-
-const arrivals = new Set<() => Promise<void>>()
-
-// For what is still on its way into a page, such as a picture that was just pasted: the
-// last save waits for it.
-export function awaitBeforeExit(arrive: () => Promise<void>): void {
-  arrivals.add(arrive)
-}
 
 // Before the program ends, or the window closes for good, the backend asks for everything
 // that still waits here. It keeps the window open when the answer is no.
@@ -47,10 +40,21 @@ const LEGS: readonly (readonly [name: string, flush: () => Promise<boolean>])[] 
 // The user may type on while the tabs are being saved. Ends with the first round that
 // leaves nothing, or that can't save all.
 async function savePersistently(): Promise<boolean> {
-  await Promise.allSettled([...arrivals].map(arrive => arrive()))
+  await Promise.allSettled(allAreas().map(area => area.beforeExit?.()))
   for (let round = 0; round < 5; round++) {
     if (!(await flushPendingEditorSaves())) return false
     if (!useEditorStore.getState().tabs.some(tab => tab.dirty)) break
   }
   return true
+}
+
+// The window closes only after this answer, or after a long wait for it.
+export function answerExitRequests(): () => void {
+  return on('app:flush-saves', ({ id }) => {
+    void runExitFlush(ok => {
+      invoke('app:flush-complete', { id, ok }).catch(error =>
+        console.error('app:flush-complete failed:', error),
+      )
+    })
+  })
 }

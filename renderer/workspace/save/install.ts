@@ -1,28 +1,58 @@
-import { connectWorkspacePorts } from '../../shell'
+import { itemById, useItemsStore } from '../../items'
+import { connectWorkspacePorts, useAppStore } from '../../shell'
+import { flushEditorHistories } from '../editor-histories'
+import { useEditorStore } from '../editor-store'
+import { captureLocation } from '../nav-history'
 import { prepareCreatedItemEditor } from '../open/created-item'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../open/open-item'
+import { openItemAnywhere } from '../open-item-anywhere'
 import { installSessionTabsWriter } from '../session/session-writer'
+import { followSplitLayout } from '../split-layout'
 import { startAutosave } from './autosave'
 import { requestCloseTab } from './close-tabs'
 import { flushAndSaveAll } from './save-all'
 import { flushPanesOrRefuse, saveTab } from './tab-save'
 
+const editor = useEditorStore.getState
+
 // Puts the editor workspace to work: from now on items open in tabs, and tabs are saved.
 // To be called once, before the first render of a window that shows the editor. Answers
 // how to stop.
 export function installEditorWorkspace(): () => void {
+  connectWorkspace()
+  const stops = [startAutosave(), installSessionTabsWriter(), followSplitLayout()]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+export function connectWorkspace(): void {
   connectWorkspacePorts({
+    activeTabId: () => editor().activeTabId,
+    openTabIds: () => editor().tabs.map(tab => tab.itemId),
+    isExpanded: () => editor().workspaceOpen,
+    endExpansion: () => editor().setWorkspaceOpen(false),
+    park: () => editor().minimizeEditor(),
+    captureLocation,
+    openItem: openItemAnywhere,
     openNoteEditor,
     openDiagramEditor,
     prepareEditorOpen,
     prepareCreatedItemEditor,
+    markFreshDraft: itemId => editor().markTabFreshDraft(itemId),
     flushAllPanes: flushPanesOrRefuse,
+    flushEditorHistories,
     saveTab,
     flushAndSaveAll,
     requestCloseTab,
+    moveTabToProject: (itemId, projectId) => editor().setTabProjectId(itemId, projectId),
+    leaveProject,
   })
-  const stops = [startAutosave(), installSessionTabsWriter()]
-  return () => {
-    for (const stop of stops) stop()
-  }
+}
+
+function leaveProject(projectId: string): void {
+  editor().closeTabsForProject(projectId)
+  const { closeItem, selectedItemId } = useAppStore.getState()
+  const selected = itemById(useItemsStore.getState().items, selectedItemId)
+  if (selected?.project_id === projectId) closeItem()
 }

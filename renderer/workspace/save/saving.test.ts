@@ -3,7 +3,6 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
-import { useAppStore } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
 import { popClosedTab } from '../closed-tabs'
@@ -17,7 +16,6 @@ import { installEditorWorkspace } from './install'
 import { registerPaneApi } from './pane-registry'
 import { flushAndSaveAll } from './save-all'
 import { switchToTab } from './switch-tabs'
-import { flushPanesOrRefuse } from './tab-save'
 
 const editor = useEditorStore.getState
 const tab = (id: string) => editor().tabs.find(each => each.itemId === id)
@@ -47,7 +45,6 @@ beforeEach(() => {
   useItemsStore.setState({ items: [] })
   useToastStore.setState({ toasts: [] })
   stop = installEditorWorkspace()
-  useAppStore.setState({ flushPanesOrRefuse, flushWorkspaceSaves: flushAndSaveAll })
 })
 afterEach(() => {
   registerPaneApi('primary', null)

@@ -1,16 +1,9 @@
+import { useTodayStore } from '../../projects'
 import { useEditorStore } from '../editor-store'
 
-type PatchTitle = (itemId: string, title: string) => void
-
-// The sidebar shows titles of its own. Whoever holds them registers here.
-let patchTitle: PatchTitle | null = null
-
-export function setSidebarTitlePatcher(patch: PatchTitle | null): void {
-  patchTitle = patch
-}
-
+// The lists of places show titles of their own.
 export function patchSidebarTitle(itemId: string, title: string): void {
-  patchTitle?.(itemId, title)
+  useTodayStore.getState().patchTitle(itemId, title)
 }
 
 // Stored with the tab's next save.

@@ -2,7 +2,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import { itemById, itemOperations, useItemsStore } from '../../items'
-import { useAppStore } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useEditorStore } from '../editor-store'
 import { isLockGated } from '../item-lock-store'
@@ -13,11 +12,9 @@ import type { WorkspaceTab } from '../tab-record'
 import { useWorkspaceChromeStore } from './chrome-store'
 import { cancelPendingClose, requestCloseTab, requestCloseTabs } from './close-tabs'
 import { runExitFlush } from './exit-flush'
-import { installEditorWorkspace } from './install'
+import { connectWorkspace, installEditorWorkspace } from './install'
 import { registerPaneApi } from './pane-registry'
-import { flushAndSaveAll } from './save-all'
 import { switchToTab } from './switch-tabs'
-import { flushPanesOrRefuse } from './tab-save'
 import { changeTabTitle } from './tab-titles'
 
 // Somebody types without a pause into several pages, while everything around fails at
@@ -38,7 +35,7 @@ beforeEach(() => {
   backend = startTestBackend()
   useItemsStore.setState({ items: [] })
   stops = []
-  useAppStore.setState({ flushPanesOrRefuse, flushWorkspaceSaves: flushAndSaveAll })
+  connectWorkspace()
 })
 afterEach(() => {
   editor().closeAllTabs()

@@ -1,11 +1,10 @@
 import { FolderOpen, Lock, type LucideIcon, Plus } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
 import { type Item, isPage, isTextPage } from '../../../shared/records'
-import { PAGE_FORMAT_SIGN, ProjectBullet, useCreateItem, useItemsStore } from '../../items'
-import { useProjectsStore } from '../../projects'
-import { areaOf, useAppStore } from '../../shell'
+import { PAGE_FORMAT_SIGN, useCreateItem, useItemsStore } from '../../items'
+import { ProjectBullet, useProjectsStore } from '../../projects'
+import { areaOf, commandOf, useAppStore } from '../../shell'
 import { Button, cn, ICON_MD, ICON_SM, SectionLabel, useT } from '../../ui'
-import { fileCreator } from './tabs/create-from-file'
 
 export const RECENT_LIMIT = 8
 
@@ -23,7 +22,7 @@ export function EditorHome() {
     [items, projectId],
   )
   const { createInProject, requestCreate } = useCreateItem()
-  const createFromFile = fileCreator()
+  const createFromFile = commandOf('createFromFile')
   const create = (type: Item['type']) => () =>
     void (projectId ? createInProject(type, projectId, null) : requestCreate(type))
 
@@ -43,7 +42,11 @@ export function EditorHome() {
             <HomeAction label={t('home.newDiagram')} onClick={create('diagram')} />
           )}
           {createFromFile && (
-            <HomeAction label={t('home.openFile')} icon={FolderOpen} onClick={createFromFile} />
+            <HomeAction
+              label={t('home.openFile')}
+              icon={FolderOpen}
+              onClick={() => createFromFile()}
+            />
           )}
         </div>
         {recent.length > 0 && (

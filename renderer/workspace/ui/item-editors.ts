@@ -1,14 +1,11 @@
 import type { ComponentType, ReactNode } from 'react'
 import type { CodePageLanguage } from '../../../shared/code-languages'
 import type { ItemLayoutWidth } from '../../../shared/records'
-import { ReadOnlyDiagram } from '../../diagrams'
-import { TextEditor } from '../../text-editor'
 import type { ViewMode } from '../tab-record'
 import type { EditorStats } from './editor-stats'
 import type { UndoCache } from './undo-cache-of'
 
-// Which editor shows an item in a pane: one for each kind of item. Documents are written in
-// an area of their own, which registers its editor here; whoever registers last has the place.
+// Which editor shows an item in a pane: one for each kind of item, registered by its area.
 // An editor is mounted when its item is loaded and not hidden by a lock, anew for each item (a
 // diagram also for each new scene from outside).
 
@@ -68,7 +65,4 @@ export function itemEditorOf(kind: ViewMode): ItemEditor['component'] | undefine
   return editors[kind]
 }
 
-const editors: Partial<Record<ViewMode, ItemEditor['component']>> = {
-  code: TextEditor,
-  diagram: ReadOnlyDiagram,
-}
+const editors: Partial<Record<ViewMode, ItemEditor['component']>> = {}

@@ -5,6 +5,7 @@ import type { itemChannels } from '../../../shared/channels/items'
 import { type Item, isTextPage } from '../../../shared/records'
 import { itemById, itemOperations, useItemsStore, usePageActionsStore } from '../../items'
 import { useProjectsStore } from '../../projects'
+import { allAreas } from '../../shell'
 import {
   Button,
   cn,
@@ -19,7 +20,6 @@ import {
   useT,
   useToastStore,
 } from '../../ui'
-import { VersionsPopover } from '../../versions'
 import { useEditorStore } from '../editor-store'
 import { copyTabLink } from '../save/copy-tab-link'
 import { flushAllPanes } from '../save/pane-registry'
@@ -57,7 +57,9 @@ export function QuickActions({ item }: { item: Item }) {
           onClick={() => void copyTabLink(item.id)}
         />
       )}
-      <VersionsPopover itemId={item.id} />
+      {allAreas().map(
+        ({ id, pageButton: PageButton }) => PageButton && <PageButton key={id} itemId={item.id} />,
+      )}
     </div>
   )
 }

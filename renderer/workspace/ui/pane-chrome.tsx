@@ -1,5 +1,5 @@
 import type { Item } from '../../../shared/records'
-import { useShell } from '../../app'
+import { useActiveSpace, useTodayStore } from '../../projects'
 import { useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { requestCloseTab, requestCloseTabs } from '../save/close-tabs'
@@ -50,7 +50,8 @@ export interface PaneHeaderProps extends WorkspacePaneProps {
 export function PaneHeader(props: PaneHeaderProps) {
   const { paneId, tabs, activeTabId, tab, item, split } = props
   const t = useT()
-  const { space, today } = useShell()
+  const space = useActiveSpace()
+  const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
   const editor = useEditorStore.getState()
   const newTabKind = resolveWorkspaceNewTabKind(getActiveTabViewMode(tabs, activeTabId))
   const { ref, compact } = useCompactMode(COMPACT_BELOW_PX)
@@ -79,7 +80,7 @@ export function PaneHeader(props: PaneHeaderProps) {
         reorderableTabs
         onReorderTab={editor.reorderTab}
         folders={space.workspaceFolders}
-        itemFoldersByProject={today?.itemFoldersByProject}
+        itemFoldersByProject={itemFoldersByProject}
         afterTabs={
           <TitlebarCreateMenu projects={space.activeProjects} folders={space.workspaceFolders} />
         }

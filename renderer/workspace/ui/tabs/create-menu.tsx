@@ -4,11 +4,10 @@ import type { PageTemplate } from '../../../../shared/channels/templates'
 import type { Project, ProjectFolder } from '../../../../shared/records'
 import { createOperations, PAGE_FORMAT_SIGN, type RequestOptions } from '../../../items'
 import { describeCreateButton } from '../../../projects'
-import { areaOf, useScopeStore } from '../../../shell'
+import { areaOf, commandOf, hotkeyLabel, useScopeStore } from '../../../shell'
 import {
   Button,
   cn,
-  formatHotkey,
   ICON_SM,
   invoke,
   MenuSeparator,
@@ -18,7 +17,6 @@ import {
   uiPlatform,
   useT,
 } from '../../../ui'
-import { fileCreator } from './create-from-file'
 import { ManageTemplatesDialog } from './manage-templates-dialog'
 import { MenuItem } from './menu-item'
 import { tabTypeIcon } from './tab-signs'
@@ -44,8 +42,7 @@ export function TitlebarCreateMenu({ projects, folders }: TitlebarCreateMenuProp
   }
   const createPage = (options?: RequestOptions) =>
     close(() => void createOperations.requestCreate('note', options))
-  const hotkey = (keys: string) => formatHotkey(keys, uiPlatform())
-  const fromFile = fileCreator()
+  const createFromFile = commandOf('createFromFile')
 
   return (
     <div className="flex items-center">
@@ -77,14 +74,14 @@ export function TitlebarCreateMenu({ projects, folders }: TitlebarCreateMenuProp
         <MenuItem
           emphasis
           label={t(PAGE_FORMAT_SIGN.html.labelKey)}
-          hotkey={hotkey('Mod+N')}
+          hotkey={hotkeyLabel('hotkeys.global.newPage')}
           icon={PAGE_FORMAT_SIGN.html.icon}
           onSelect={createPage()}
         />
         <MenuItem
           label={t(PAGE_FORMAT_SIGN.text.labelKey)}
           subtitle={t('createMenu.plainTextPageHint')}
-          hotkey={hotkey('Mod+Alt+N')}
+          hotkey={hotkeyLabel('hotkeys.global.newCodePage')}
           icon={PAGE_FORMAT_SIGN.text.icon}
           onSelect={createPage({ bodyFormat: 'text' })}
         />
@@ -93,20 +90,20 @@ export function TitlebarCreateMenu({ projects, folders }: TitlebarCreateMenuProp
             <MenuSeparator />
             <MenuItem
               label={t('createMenu.diagram')}
-              hotkey={hotkey('Mod+Shift+N')}
+              hotkey={hotkeyLabel('hotkeys.global.newDiagram')}
               icon={tabTypeIcon('diagram')}
               onSelect={close(() => void createOperations.requestCreate('diagram'))}
             />
           </>
         )}
-        {fromFile && (
+        {createFromFile && (
           <>
             <MenuSeparator />
             <MenuItem
               label={t('createMenu.fromFile')}
-              hotkey={hotkey('Mod+O')}
+              hotkey={hotkeyLabel('hotkeys.global.fromFile')}
               icon={FolderOpen}
-              onSelect={close(fromFile)}
+              onSelect={close(() => createFromFile())}
             />
           </>
         )}

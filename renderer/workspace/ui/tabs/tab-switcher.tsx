@@ -1,7 +1,6 @@
 import { Check } from 'lucide-react'
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react'
-import { ProjectBullet } from '../../../items'
-import { useProjectsStore } from '../../../projects'
+import { ProjectBullet, useProjectsStore } from '../../../projects'
 import {
   DOM_TIP_ATTR,
   ICON_SM,

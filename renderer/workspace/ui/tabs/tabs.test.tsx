@@ -3,8 +3,6 @@ import { act, type ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../../backend/testing'
-import type { Shell } from '../../../app'
-import { ShellContext } from '../../../app/shell'
 import { useItemsStore, usePageActionsStore } from '../../../items'
 import { useProjectsStore } from '../../../projects'
 import { useAppStore } from '../../../shell'
@@ -87,15 +85,7 @@ function openPages(...titles: string[]) {
 }
 
 async function draw(bar: ReactNode = <TitlebarTabStrip />) {
-  const space = { activeProjects: [], workspaceFolders: [] }
-  const shell = { space, today: null } as unknown as Shell
-  await act(async () =>
-    root.render(
-      <ShellContext value={shell}>
-        <TooltipProvider>{bar}</TooltipProvider>
-      </ShellContext>,
-    ),
-  )
+  await act(async () => root.render(<TooltipProvider>{bar}</TooltipProvider>))
 }
 
 function DoubleClicks({ hand }: { hand(create: () => Promise<void>): void }) {

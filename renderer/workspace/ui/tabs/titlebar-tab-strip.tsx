@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { useShell } from '../../../app'
 import { createOperations } from '../../../items'
+import { useActiveSpace, useTodayStore } from '../../../projects'
 import { useAppStore } from '../../../shell'
 import { useT } from '../../../ui'
 import { useEditorStore } from '../../editor-store'
@@ -21,7 +21,7 @@ import { tabPlaceholderKey } from './tab-signs'
 // The row above the work area. While the panes are split they have the tabs: only the
 // create menu is left here.
 export function TitlebarTabStrip() {
-  const { space } = useShell()
+  const space = useActiveSpace()
   const isSplitView = useEditorStore(isSplit)
   const createMenu = (
     <TitlebarCreateMenu projects={space.activeProjects} folders={space.workspaceFolders} />
@@ -32,7 +32,8 @@ export function TitlebarTabStrip() {
 
 function TabsOfSpace({ createMenu }: { createMenu: ReactNode }) {
   const t = useT()
-  const { space, today } = useShell()
+  const space = useActiveSpace()
+  const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
   const boundary = useAppStore(state => state.activeSpaceProjectIds)
   const activeTabId = useEditorStore(state => state.activeTabId)
   const isParked = useEditorStore(state => state.editorMinimized)
@@ -66,7 +67,7 @@ function TabsOfSpace({ createMenu }: { createMenu: ReactNode }) {
       onTogglePin={toggleTabPin}
       afterTabs={createMenu}
       folders={space.workspaceFolders}
-      itemFoldersByProject={today?.itemFoldersByProject}
+      itemFoldersByProject={itemFoldersByProject}
     />
   )
 }

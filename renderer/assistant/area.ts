@@ -1,0 +1,38 @@
+import { matchesChatHotkey, onComing, registerArea, useAppStore } from '../shell'
+import { invoke, on } from '../ui'
+import { AssistantButton } from './assistant-button'
+import { hydrateChatHistory } from './chat-hydration'
+import { useChatStore } from './chat-store'
+
+registerArea({
+  id: 'assistant',
+  topbarButton: AssistantButton,
+  hotkeys: [
+    {
+      action: 'hotkeys.global.assistant',
+      matches: matchesChatHotkey,
+      run: () => useAppStore.getState().toggleChat(),
+    },
+  ],
+  whenOpen: () => void hydrateChatHistory(invoke),
+  listen: withdrawShownHistory,
+})
+
+// What must not be shown any longer once the store is locked or replaced, or once other
+// answers are hidden.
+function withdrawShownHistory(): () => void {
+  const withdraw = () => useChatStore.getState().revokeShownHistory()
+  const readAgain = () => {
+    withdraw()
+    void hydrateChatHistory(invoke)
+  }
+  const stops = [
+    on('chat:masking-changed', readAgain),
+    on('storage:locked', withdraw),
+    onComing('data:cleared', withdraw),
+    onComing('data:restored', readAgain),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

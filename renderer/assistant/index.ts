@@ -1,2 +1,0 @@
-export { hydrateChatHistory, takeMirrorRemovalNotice } from './chat-hydration'
-export { useChatStore } from './chat-store'

@@ -1,1 +1,0 @@
-export { ReadOnlyDiagram } from './read-only-diagram'

@@ -1,0 +1,4 @@
+import { registerArea } from '../shell'
+import { DragOverlay } from './drag-overlay'
+
+registerArea({ id: 'dragging', overlays: [DragOverlay] })

@@ -1,0 +1,96 @@
+import type { Item, ItemType } from '../../../shared/records'
+import { DEFAULT_SPACE_ID, filterProjectsBySpace } from '../../../shared/spaces'
+import {
+  activeProjects,
+  type SidebarOrder,
+  useProjectsStore,
+  useTodayStore,
+  workspaceFolders,
+} from '../../projects'
+import { refreshSoon, refreshWorkspace, useAppStore } from '../../shell'
+import { type CreateOptions, createOperations } from '../create/create-item'
+import { pickSpaceQuickAddProjectId } from '../create/create-target'
+import { deleteConfirmTargetFromTree } from '../delete-texts'
+import { usePageActionsStore } from '../page-actions-store'
+import { itemById } from '../store/item-list'
+import { useItemsStore } from '../store/items-store'
+import { itemOperations } from '../use-items'
+
+// What tree, board and calendar do with the items that they show. What isn't caught here is
+// told by the caller.
+export const itemPlaceActions = {
+  async renameItem(id: string, title: string): Promise<void> {
+    await itemOperations.updateItem(id, { title })
+    await refreshWorkspace()
+  },
+
+  reorderSidebarItems: itemOperations.reorderSidebarItems,
+  moveItemToFolder: itemOperations.moveItemToFolder,
+
+  // What is dropped stays where it was dropped while `write` brings it there.
+  async placeSidebarItems(order: SidebarOrder, write: () => Promise<void>): Promise<void> {
+    useTodayStore.getState().placeItems(order)
+    try {
+      await write()
+    } catch (error) {
+      refreshSoon()
+      throw error
+    }
+  },
+
+  requestItemDelete(id: string): void {
+    const target =
+      itemById(useItemsStore.getState().items, id) ??
+      deleteConfirmTargetFromTree(useTodayStore.getState().today, id)
+    const { type, title, on_board } = target ?? {}
+    usePageActionsStore.getState().requestDelete(target ? { id, type, title, on_board } : { id })
+  },
+
+  async createInProject(
+    type: ItemType,
+    projectId: string,
+    options: CreateOptions & { folderId?: string | null } = {},
+  ): Promise<Item | null> {
+    const { folderId, ...rest } = options
+    const folders = useTodayStore.getState().today?.itemFoldersByProject?.[projectId] ?? []
+    // The folder may have been deleted since its menu was opened.
+    const folder = folders.find(each => each.id === folderId)
+    const item = await createOperations.createInProject(type, projectId, folder?.id ?? null, {
+      silent: true,
+      ...rest,
+    })
+    if (item) await refreshWorkspace()
+    return item
+  },
+
+  // A task typed onto the board or into the calendar, where the user goes on working.
+  async quickAddTask(
+    options: Pick<
+      CreateOptions,
+      | 'title'
+      | 'columnId'
+      | 'due_date'
+      | 'due_end_date'
+      | 'scheduled_at'
+      | 'scheduled_end_at'
+      | 'all_day'
+    >,
+  ): Promise<Item | null> {
+    const { activeSpaceId, currentProjectId } = useAppStore.getState()
+    const spaceProjects = filterProjectsBySpace(
+      activeProjects(useProjectsStore.getState().projects),
+      workspaceFolders(),
+      activeSpaceId ?? DEFAULT_SPACE_ID,
+    )
+    const projectId = pickSpaceQuickAddProjectId(
+      currentProjectId,
+      spaceProjects.map(project => project.id),
+    )
+    const silent = { ...options, silent: true }
+    const item = await (projectId
+      ? createOperations.createInProject('task', projectId, null, silent)
+      : createOperations.requestCreate('task', silent))
+    await refreshWorkspace()
+    return item
+  },
+}

@@ -1,0 +1,31 @@
+import { onComing, registerArea, useAppStore } from '../shell'
+import { createHotkeys } from './create/create-hotkeys'
+import { takeMirrorRemovalNotice } from './files/mirror-removal-notice'
+import { ItemFolderQuestion } from './item-folder-question'
+import { MoveToTreeDialogHost } from './move/move-to-tree-host'
+import { followRecentSettings, readRecent } from './store/recent-store'
+import { followStoredChanges } from './store/stored-changes'
+import { itemOperations } from './use-items'
+
+registerArea({
+  id: 'items',
+  readings: [{ read: readRecent }, { read: itemOperations.fetchItems, isLong: true }],
+  overlays: [ItemFolderQuestion, MoveToTreeDialogHost],
+  hotkeys: createHotkeys,
+  whenOpen: () => void takeMirrorRemovalNotice(),
+  listen() {
+    const stops = [
+      onComing('data:restored', () => void takeMirrorRemovalNotice()),
+      followStoredChanges(),
+      followRecentSettings(),
+      // Its answer replaces the list of the project that was current before.
+      useAppStore.subscribe(({ currentProjectId }, before) => {
+        if (currentProjectId === before.currentProjectId) return
+        itemOperations.fetchItems().catch(error => console.error('items:list failed:', error))
+      }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  },
+})

@@ -1,0 +1,36 @@
+import { useMemo } from 'react'
+import type { Project, ProjectFolder, ProjectItemFolder } from '../../../shared/records'
+import {
+  localizedDefaultSpaceName,
+  NO_FOLDERS,
+  useProjectsStore,
+  useTodayStore,
+} from '../../projects'
+import { useAppStore } from '../../shell'
+import { useT } from '../../ui'
+
+// All that something can be moved into, in every space.
+export interface Places {
+  projects: readonly Project[]
+  folders: readonly ProjectFolder[]
+  itemFoldersByProject: Readonly<Record<string, readonly ProjectItemFolder[]>>
+  defaultSpaceName: string
+}
+
+export function usePlaces(): Places {
+  const t = useT()
+  const projects = useProjectsStore(state => state.projects)
+  const folders = useTodayStore(state => state.today?.folders ?? NO_FOLDERS)
+  const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
+  const savedName = useAppStore(state => state.defaultSpaceName)
+  const defaultSpaceName = localizedDefaultSpaceName(savedName, t)
+  return useMemo(
+    () => ({
+      projects,
+      folders,
+      itemFoldersByProject: itemFoldersByProject ?? {},
+      defaultSpaceName,
+    }),
+    [projects, folders, itemFoldersByProject, defaultSpaceName],
+  )
+}

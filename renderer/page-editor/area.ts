@@ -1,0 +1,22 @@
+import { matchesOutlineHotkey, registerArea } from '../shell'
+import { registerItemEditor, useEditorStore } from '../workspace'
+import { picturesArrived } from './images/arriving-pictures'
+import { toggleOutline } from './navigation/outline-panes'
+import { RichPage } from './page/rich-page'
+
+registerItemEditor({ kind: 'rich', component: RichPage })
+registerArea({
+  id: 'document',
+  keyGroup: 'editor',
+  hotkeys: [
+    {
+      action: 'hotkeys.global.outline',
+      matches: matchesOutlineHotkey,
+      run() {
+        const { editorMinimized, focusedPane } = useEditorStore.getState()
+        if (!editorMinimized) toggleOutline(focusedPane)
+      },
+    },
+  ],
+  beforeExit: picturesArrived,
+})

@@ -1,3 +1,0 @@
-export { picturesArrived } from './images/arriving-pictures'
-export { toggleOutline } from './navigation/outline-panes'
-export { RichPage } from './page/rich-page'

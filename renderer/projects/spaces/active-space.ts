@@ -1,0 +1,78 @@
+import type { Project, ProjectFolder } from '../../../shared/records'
+import {
+  filterFoldersBySpace,
+  filterProjectsBySpace,
+  listWorkspaceSpaces,
+  normalizeActiveSpaceId,
+  type WorkspaceSpace,
+} from '../../../shared/spaces'
+import { useAppStore } from '../../shell'
+import { invoke, useT } from '../../ui'
+import { activeProjects, useProjectsStore } from '../projects-store'
+import { NO_FOLDERS, useTodayStore, workspaceFolders } from '../tree/today-store'
+import { localizedDefaultSpaceName } from './default-space'
+import { applySpaceSelection } from './space-selection'
+
+// The window shows one space at a time.
+export interface ActiveSpace {
+  id: string
+  spaces: readonly WorkspaceSpace[]
+  // The projects of the space, archived ones as well.
+  projects: readonly Project[]
+  activeProjects: readonly Project[]
+  // Its folders but its own one.
+  folders: readonly ProjectFolder[]
+  // The folders of all spaces.
+  workspaceFolders: readonly ProjectFolder[]
+}
+
+// The same object for everyone, as long as nothing in it changed.
+export function useActiveSpace(): ActiveSpace {
+  const t = useT()
+  const folders = useTodayStore(state => state.today?.folders ?? NO_FOLDERS)
+  const projects = useProjectsStore(state => state.projects)
+  const savedId = useAppStore(state => state.activeSpaceId)
+  const savedName = useAppStore(state => state.defaultSpaceName)
+  const defaultName = localizedDefaultSpaceName(savedName, t)
+  const isSame =
+    last?.folders === folders &&
+    last.projects === projects &&
+    last.savedId === savedId &&
+    last.defaultName === defaultName
+  if (!isSame) {
+    const input = { folders, projects, savedId, defaultName }
+    last = { ...input, space: activeSpaceOf(input) }
+  }
+  return last!.space
+}
+
+interface SpaceInput {
+  folders: readonly ProjectFolder[]
+  projects: readonly Project[]
+  savedId: string | null
+  defaultName: string
+}
+
+let last: (SpaceInput & { space: ActiveSpace }) | null = null
+
+function activeSpaceOf({ folders, projects, savedId, defaultName }: SpaceInput): ActiveSpace {
+  const spaces = listWorkspaceSpaces(folders, projects, defaultName)
+  const id = normalizeActiveSpaceId(savedId, spaces)
+  const spaceProjects = filterProjectsBySpace(projects, folders, id)
+  return {
+    id,
+    spaces,
+    projects: spaceProjects,
+    activeProjects: activeProjects(spaceProjects),
+    folders: filterFoldersBySpace(folders, id),
+    workspaceFolders: folders,
+  }
+}
+
+export async function selectSpace(spaceId: string): Promise<void> {
+  await applySpaceSelection(spaceId, {
+    invoke,
+    projects: useProjectsStore.getState().projects,
+    folders: workspaceFolders(),
+  })
+}

@@ -1,0 +1,36 @@
+import { create } from 'zustand'
+import type { TodayData } from '../../../shared/channel-payloads'
+import type { ProjectFolder } from '../../../shared/records'
+import { keepUnchanged } from '../../shell'
+import { invoke } from '../../ui'
+import { placeTodayItems, type SidebarOrder } from './today-places'
+import { patchTodayItemTitle } from './today-titles'
+
+interface TodayStore {
+  // Spaces, projects and their folders with what lies in them. Null until it was read.
+  today: TodayData | null
+  // A title that is being typed shows in the lists before they are read again.
+  patchTitle(itemId: string, title: string): void
+  placeItems(order: SidebarOrder): void
+}
+
+// The tree of the whole store, as every list of places shows it.
+export const useTodayStore = create<TodayStore>(set => ({
+  today: null,
+  patchTitle: (itemId, title) =>
+    set(({ today }) => ({ today: today && patchTodayItemTitle(today, itemId, title) })),
+  placeItems: order => set(({ today }) => ({ today: today && placeTodayItems(today, order) })),
+}))
+
+export async function readToday(isOvertaken: () => boolean): Promise<void> {
+  const today = await invoke('sidebar:today')
+  if (isOvertaken()) return
+  useTodayStore.setState(state => ({ today: keepUnchanged(state.today, today) }))
+}
+
+// The folders of all spaces. Each root folder is a space.
+export function workspaceFolders(): readonly ProjectFolder[] {
+  return useTodayStore.getState().today?.folders ?? NO_FOLDERS
+}
+
+export const NO_FOLDERS: readonly ProjectFolder[] = []

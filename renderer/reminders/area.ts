@@ -1,0 +1,16 @@
+import { registerArea, useAppStore } from '../shell'
+import { openInProject } from '../workspace'
+import { useEventNotifications } from './event-notifications'
+
+registerArea({ id: 'reminders', overlays: [Reminders] })
+
+const navigation: Parameters<typeof useEventNotifications>[0] = {
+  onOpenItem: ({ itemId, ...item }) => openInProject({ id: itemId, ...item }),
+  onOpenCalendar: () => useAppStore.getState().setCurrentView('calendar'),
+}
+
+// Shows nothing itself: its reminders are toasts.
+function Reminders() {
+  useEventNotifications(navigation)
+  return null
+}

@@ -1,1 +1,0 @@
-export { useEventNotifications } from './event-notifications'

@@ -1,0 +1,33 @@
+import { PANEL_WIDTH } from '../../ui'
+import type { AppState } from './app-store'
+import { persistedSidebarOpen } from './slices/sidebar'
+
+// The part of the app store that is kept over restarts.
+type PersistedLayout = Pick<
+  AppState,
+  'sidebarOpen' | 'sidebarWidth' | 'chatWidth' | 'itemPanelWidth' | 'taskPropertiesRailOpen'
+>
+
+export const persistedLayout = {
+  name: 'zelkora-layout',
+  version: 1,
+  partialize: (state: AppState): PersistedLayout => ({
+    sidebarOpen: persistedSidebarOpen(state),
+    sidebarWidth: state.sidebarWidth,
+    chatWidth: state.chatWidth,
+    itemPanelWidth: state.itemPanelWidth,
+    taskPropertiesRailOpen: state.taskPropertiesRailOpen,
+  }),
+  // What the stored layout lacks keeps its initial value.
+  migrate: (stored: unknown, version: number) => migrateLayout(stored, version) as PersistedLayout,
+}
+
+export function migrateLayout(stored: unknown, version: number): Partial<PersistedLayout> {
+  const layout: Partial<PersistedLayout> =
+    typeof stored === 'object' && stored !== null ? { ...stored } : {}
+  // 360 was the default once; any other width was chosen.
+  if (version < 1 && layout.itemPanelWidth === 360) {
+    layout.itemPanelWidth = PANEL_WIDTH.item.default
+  }
+  return layout
+}

@@ -1,0 +1,70 @@
+import type { AppSettings } from '../../../../shared/settings-record'
+import { workspacePorts } from '../../workspace-ports'
+import type { SettingsSeed, Slice } from '../slice'
+
+export type MainView = 'board' | 'calendar'
+
+// What belongs to the window as a whole.
+export interface WindowSlice {
+  currentView: MainView
+  navControlsVisible: boolean
+  cheatSheetOpen: boolean
+  storageLocked: boolean
+  // It can be read. While neither is true it isn't known yet.
+  storageOpen: boolean
+  // Why the last refresh failed. Null when it didn't; "" when there are no words for it.
+  refreshFailure: string | null
+  // The fields that begin with a setting have it: from now on another choice is saved.
+  settingsSeeded: boolean
+  onboardingStage: 'welcome' | null
+  // Opened again by the user.
+  onboardingReentry: boolean
+  onboardedThisSession: boolean
+  // The version whose news are seen is still to be written down.
+  changelogStampPending: boolean
+
+  setCurrentView(view: MainView): void
+  setNavControlsVisible(visible: boolean): void
+  setCheatSheetOpen(open: boolean): void
+  setOnboardingStage(stage: 'welcome' | null, reentry?: boolean): void
+  markOnboardedThisSession(stampPending: boolean): void
+  clearChangelogStampPending(): void
+}
+
+export const windowSlice: Slice<WindowSlice> = set => ({
+  currentView: 'board',
+  navControlsVisible: true,
+  cheatSheetOpen: false,
+  storageLocked: false,
+  storageOpen: false,
+  refreshFailure: null,
+  settingsSeeded: false,
+  onboardingStage: null,
+  onboardingReentry: false,
+  onboardedThisSession: false,
+  changelogStampPending: false,
+
+  setCurrentView(currentView) {
+    workspacePorts.park()
+    set({ currentView })
+    workspacePorts.captureLocation()
+  },
+  setNavControlsVisible: navControlsVisible => set({ navControlsVisible }),
+  setCheatSheetOpen: cheatSheetOpen => set({ cheatSheetOpen }),
+  setOnboardingStage: (onboardingStage, onboardingReentry = false) =>
+    set({ onboardingStage, onboardingReentry }),
+  markOnboardedThisSession: changelogStampPending =>
+    set({ onboardedThisSession: true, changelogStampPending }),
+  clearChangelogStampPending: () => set({ changelogStampPending: false }),
+})
+
+export const seedOnboarding: SettingsSeed = settings => {
+  const onboardingStage = resolveFirstRunStage(settings)
+  return onboardingStage ? { onboardingStage, onboardingReentry: false } : {}
+}
+
+export function resolveFirstRunStage(
+  settings: Pick<AppSettings, 'onboardingComplete'>,
+): 'welcome' | null {
+  return settings.onboardingComplete === true ? null : 'welcome'
+}

@@ -1,0 +1,25 @@
+import { isAnyModalOpen } from '../../ui'
+import { allAreas } from '../areas'
+import { isWorkspaceHotkey } from './hotkey-rules'
+
+// The keys of the whole window. They act inside texts too, unless the focused part keeps the
+// key to itself.
+export function listenForHotkeys(): () => void {
+  window.addEventListener('keydown', onKeyDown)
+  return () => window.removeEventListener('keydown', onKeyDown)
+}
+
+export function onKeyDown(event: KeyboardEvent): void {
+  if (isAnyModalOpen()) {
+    if (isWorkspaceHotkey(event)) event.preventDefault()
+    return
+  }
+  for (const { hotkeys } of allAreas()) {
+    const hotkey = hotkeys?.find(each => each.matches(event))
+    if (!hotkey) continue
+    if (hotkey.isFree?.() === false) return
+    event.preventDefault()
+    if (hotkey.isOffered?.() !== false) hotkey.run(event)
+    return
+  }
+}

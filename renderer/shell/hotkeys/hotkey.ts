@@ -1,0 +1,13 @@
+import type { MessageKey } from '../../../shared/messages'
+import type { KeyPress } from './hotkey-rules'
+
+export interface Hotkey {
+  // Its row in the cheat sheet.
+  action: MessageKey
+  matches(press: KeyPress): boolean
+  // False: the key belongs to whatever has the focus.
+  isFree?(): boolean
+  // False: it does nothing yet and isn't listed. The browser doesn't get it either.
+  isOffered?(): boolean
+  run(event: KeyboardEvent): void
+}

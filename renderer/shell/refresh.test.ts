@@ -1,0 +1,146 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { startTestBackend, type TestBackend } from '../../backend/testing'
+import { useItemsStore, useRecentStore } from '../items'
+import {
+  cancelDeferredItemsRefresh,
+  refreshItemsOrDefer,
+  suppressItemsRefresh,
+} from '../items/store/items-refresh'
+import { useProjectsStore, useTodayStore } from '../projects'
+import { useAppStore } from './app-store/app-store'
+import { checkStorage, refreshSoon, refreshWorkspace } from './refresh'
+import { connectPage } from './testing'
+
+import '../items/area'
+import '../projects/area'
+
+let backend: TestBackend
+let page: ReturnType<typeof connectPage>
+// Answers that are kept back until the test lets them go.
+let held: Map<string, Promise<void>>
+
+const app = useAppStore.getState
+const today = () => useTodayStore.getState().today
+const noteTitles = () => Object.values(today()?.notesByProject ?? {}).flat()
+const refreshes = () => page.sent.filter(({ channel }) => channel === 'projects:list').length
+const quiet = () => new Promise(resolve => setTimeout(resolve, 200))
+
+beforeEach(() => {
+  backend = startTestBackend()
+  held = new Map()
+  page = connectPage(async (channel, payload) => {
+    const wait = held.get(channel)
+    held.delete(channel)
+    // Read now, told later: as an answer that is slow on its way.
+    const answer = backend.request(channel, payload)
+    await wait
+    return answer
+  })
+  useTodayStore.setState({ today: null })
+  useAppStore.setState({
+    activeSpaceId: null,
+    currentProjectId: null,
+    refreshFailure: null,
+    settingsSeeded: false,
+  })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(async () => {
+  cancelDeferredItemsRefresh()
+  await quiet()
+  backend.close()
+  vi.restoreAllMocks()
+})
+
+const addPage = (title: string) =>
+  backend.invoke('items:create', { type: 'note', title, project_id: backend.projectId })
+
+it('drops an older answer that arrives after a newer one', async () => {
+  let release = () => {}
+  held.set('sidebar:today', new Promise(resolve => (release = resolve)))
+  const older = refreshWorkspace()
+  await vi.waitFor(() => expect(held.size).toBe(0))
+  addPage('Новая')
+  await refreshWorkspace()
+  release()
+  await older
+  expect(noteTitles()).toMatchObject([{ title: 'Новая' }])
+  // The steps that happen once were left to the refresh that was not overtaken.
+  expect(app().settingsSeeded).toBe(true)
+})
+
+it('lets nobody go on before the refresh that took over has read everything', async () => {
+  addPage('Новая')
+  const older = refreshWorkspace()
+  void refreshWorkspace()
+  await older
+  expect(noteTitles()).toMatchObject([{ title: 'Новая' }])
+})
+
+it('reads once for a burst of changes, and again for one that came meanwhile', async () => {
+  for (let event = 0; event < 20; event++) refreshSoon()
+  await vi.waitFor(() => expect(today()).not.toBeNull())
+  expect(refreshes()).toBe(1)
+
+  let release = () => {}
+  held.set('items:recent', new Promise(resolve => (release = resolve)))
+  refreshSoon()
+  await vi.waitFor(() => expect(held.size).toBe(0))
+  addPage('Между делом')
+  refreshSoon()
+  refreshSoon()
+  release()
+  await vi.waitFor(() => expect(noteTitles()).toMatchObject([{ title: 'Между делом' }]))
+  await quiet()
+  expect(refreshes()).toBe(3)
+})
+
+it('waits while a board move is being written, then reads once', async () => {
+  suppressItemsRefresh(150)
+  for (let event = 0; event < 3; event++) refreshItemsOrDefer(refreshSoon)
+  await new Promise(resolve => setTimeout(resolve, 100))
+  expect(refreshes()).toBe(0)
+  await quiet()
+  expect(refreshes()).toBe(1)
+})
+
+it.each([
+  'storage:status',
+  'projects:list',
+  'items:list',
+  'sidebar:today',
+  'settings:get',
+  'items:recent',
+])('starts without an answer of %s and recovers', async channel => {
+  addPage('Старая')
+  page.failing.add(channel)
+  await checkStorage()
+  await quiet()
+  const isFatal = channel !== 'storage:status'
+  expect(app().refreshFailure).toBe(isFatal ? 'Связь прервалась' : null)
+  expect(app().storageLocked).toBe(false)
+
+  page.failing.clear()
+  refreshSoon()
+  await vi.waitFor(() => expect(app().refreshFailure).toBeNull())
+  expect(useItemsStore.getState().items).toMatchObject([{ title: 'Старая' }])
+  expect(useProjectsStore.getState().projects).toHaveLength(1)
+})
+
+it('changes nothing on screen when nothing changed in the store', async () => {
+  addPage('Страница')
+  await refreshWorkspace()
+  const before = {
+    today: today(),
+    recent: useRecentStore.getState().recent,
+    app: useAppStore.getState(),
+  }
+  await refreshWorkspace()
+  expect(today()).toBe(before.today)
+  expect(useRecentStore.getState().recent).toBe(before.recent)
+  const after = useAppStore.getState()
+  for (const key of ['kanbanBySpace', 'priorities', 'recentSettings'] as const) {
+    expect(after[key]).toBe(before.app[key])
+  }
+})

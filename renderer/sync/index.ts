@@ -1,1 +1,0 @@
-export { SyncStatusPill } from './sync-pill'

@@ -1,2 +1,0 @@
-export { VersionCreateDialog } from './version-save-dialog'
-export { VersionsPopover } from './versions-popover'

@@ -1,0 +1,61 @@
+import { FileText } from 'lucide-react'
+import { useItemsStore } from '../items'
+import { onComing, refreshSoon, registerArea, useAppStore } from '../shell'
+import { on } from '../ui'
+import { useEditorStore } from './editor-store'
+import { useItemLockStore } from './item-lock-store'
+import { captureLocation } from './nav-history'
+import { followNavigation } from './open/open-from-outside'
+import { syncOpenTabsSoon } from './open-tabs-sync'
+import { answerExitRequests } from './save/exit-flush'
+import { installEditorWorkspace } from './save/install'
+import { useSidebarSurfaceMode } from './surface'
+import { listenForSideButtons, tabHotkeys } from './tab-hotkeys'
+import { DeleteQuestion } from './ui/delete-question'
+import { NoteEditorWorkspace } from './ui/note-editor-workspace'
+import { TitlebarTabStrip } from './ui/tabs/titlebar-tab-strip'
+
+installEditorWorkspace()
+
+registerArea({
+  id: 'editor',
+  view: NoteEditorWorkspace,
+  strip: TitlebarTabStrip,
+  rail: {
+    label: 'viewRail.documents',
+    tip: 'viewRail.documentsTip',
+    icon: FileText,
+    useIsActive: () => useSidebarSurfaceMode() === 'documents',
+    open() {
+      useEditorStore.getState().restoreEditor()
+      captureLocation()
+    },
+  },
+  overlays: [DeleteQuestion],
+  hotkeys: tabHotkeys,
+  listen() {
+    const stops = [
+      followNavigation(),
+      answerExitRequests(),
+      listenForSideButtons(),
+      useItemsStore.subscribe(({ listVersion }, before) => {
+        if (listVersion !== before.listVersion) syncOpenTabsSoon()
+      }),
+      on('storage:locked', useItemLockStore.getState().resetAll),
+      onComing('data:cleared', leaveOldData),
+      onComing('data:restored', leaveOldData),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  },
+})
+
+// Nothing that is open belongs to the store any more.
+function leaveOldData(): void {
+  const { closeItem, setCurrentProjectId } = useAppStore.getState()
+  setCurrentProjectId(null)
+  closeItem()
+  useEditorStore.getState().closeAllTabs()
+  refreshSoon()
+}

@@ -1,0 +1,146 @@
+import { itemById, useItemsStore } from '../items'
+import {
+  flushPendingEditorSaves,
+  type Hotkey,
+  matchesCloseTabHotkey,
+  matchesCycleTabHotkey,
+  matchesReopenTabHotkey,
+  matchesSplitOrientationHotkey,
+  matchesSplitTabHotkey,
+  matchesWorkspaceFullscreenHotkey,
+  matchFocusPaneHotkey,
+  matchGotoTabHotkey,
+  useAppStore,
+  workspacePorts,
+} from '../shell'
+import { popClosedTab } from './closed-tabs'
+import { spaceBoundary, useEditorStore } from './editor-store'
+import { useNavHistoryStore } from './nav-history'
+import { isSplit, splitView } from './panes'
+import { visibleSpaceTabs } from './space-tabs'
+import { tabOf } from './state'
+import type { WorkspaceTab } from './tab-record'
+
+const app = useAppStore.getState
+const editor = useEditorStore.getState
+const history = useNavHistoryStore.getState
+
+// The keys over tabs and panes, wherever the focus is.
+export const tabHotkeys: readonly Hotkey[] = [
+  {
+    action: 'hotkeys.global.splitOrientation',
+    matches: matchesSplitOrientationHotkey,
+    run: () => isSplit(editor()) && editor().toggleSplitOrientation(),
+  },
+  { action: 'hotkeys.global.splitTab', matches: matchesSplitTabHotkey, run: toggleSplit },
+  { action: 'hotkeys.global.closeTab', matches: matchesCloseTabHotkey, run: closeActiveTab },
+  { action: 'hotkeys.global.reopenTab', matches: matchesReopenTabHotkey, run: reopenTab },
+  {
+    action: 'hotkeys.global.focusPane',
+    matches: press => matchFocusPaneHotkey(press) !== null,
+    run: focusPane,
+  },
+  {
+    action: 'hotkeys.global.navHistory',
+    matches: press => press.altKey && press.key === 'ArrowLeft',
+    run: () => history().back(),
+  },
+  {
+    action: 'hotkeys.global.navHistory',
+    matches: press => press.altKey && press.key === 'ArrowRight',
+    run: () => history().forward(),
+  },
+  {
+    action: 'hotkeys.global.cycleTab',
+    matches: matchesCycleTabHotkey,
+    run: event => cycleWorkspaceTab(event.shiftKey ? -1 : 1),
+  },
+  {
+    action: 'hotkeys.global.gotoTab',
+    matches: press => matchGotoTabHotkey(press) !== null,
+    run: event => gotoWorkspaceTab(matchGotoTabHotkey(event) ?? 0),
+  },
+  {
+    action: 'hotkeys.global.expandPage',
+    matches: matchesWorkspaceFullscreenHotkey,
+    run: () => void handleWorkspaceFullscreenHotkey(),
+  },
+]
+
+// The side buttons of a mouse.
+export function listenForSideButtons(): () => void {
+  const onSideButton = (event: MouseEvent) => {
+    if (event.button !== 3 && event.button !== 4) return
+    event.preventDefault()
+    if (event.button === 3) history().back()
+    else history().forward()
+  }
+  window.addEventListener('auxclick', onSideButton)
+  return () => window.removeEventListener('auxclick', onSideButton)
+}
+
+// What the tab bar of the focused pane shows.
+function focusedPaneTabs(): WorkspaceTab[] {
+  const state = editor()
+  const { tabs, activeTabId } = splitView(state)[state.focusedPane]
+  return visibleSpaceTabs(tabs, spaceBoundary(), activeTabId)
+}
+
+export function cycleWorkspaceTab(delta: 1 | -1): void {
+  const { activeTabId, editorMinimized, setActiveTab } = editor()
+  const tabs = focusedPaneTabs()
+  if (editorMinimized || tabs.length < 2) return
+  const place = tabs.findIndex(tab => tab.itemId === activeTabId)
+  const next = tabs[(place + delta + tabs.length) % tabs.length]
+  if (next) setActiveTab(next.itemId)
+}
+
+export function gotoWorkspaceTab(index: number): void {
+  const tab = focusedPaneTabs()[index]
+  if (tab && !editor().editorMinimized) editor().setActiveTab(tab.itemId)
+}
+
+function toggleSplit(): void {
+  if (isSplit(editor())) editor().unsplit()
+  else if (focusedPaneTabs().length >= 2) editor().splitFocusedTabToSide()
+}
+
+function closeActiveTab(): void {
+  const tab = tabOf(editor(), editor().activeTabId)
+  if (tab && !tab.pinned && !editor().editorMinimized) {
+    void workspacePorts.requestCloseTab(tab.itemId)
+  }
+}
+
+function reopenTab(): void {
+  const itemId = popClosedTab()
+  if (itemId) app().openItem(itemId)
+}
+
+function focusPane(event: KeyboardEvent): void {
+  const pane = matchFocusPaneHotkey(event)
+  if (pane && isSplit(editor())) editor().focusPane(pane)
+}
+
+export function toggleWorkspaceExpanded(): void {
+  const { editorMinimized, restoreEditor, setWorkspaceOpen, tabs, workspaceOpen } = editor()
+  if (tabs.length === 0) return
+  if (editorMinimized) restoreEditor()
+  setWorkspaceOpen(!workspaceOpen)
+}
+
+// Without a tab the item of the side panel is shown large.
+export async function handleWorkspaceFullscreenHotkey(): Promise<void> {
+  if (editor().tabs.length > 0) {
+    toggleWorkspaceExpanded()
+    return
+  }
+  const { selectedItemId } = app()
+  if (!selectedItemId) return
+  await flushPendingEditorSaves()
+  const item = itemById(useItemsStore.getState().items, selectedItemId)
+  if (!item) return
+  const { openDiagramEditor, openNoteEditor } = workspacePorts
+  const open = item.type === 'diagram' ? openDiagramEditor : openNoteEditor
+  await open(item.id, { fullscreen: true })
+}

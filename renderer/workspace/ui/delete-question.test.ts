@@ -1,0 +1,109 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { startTestBackend, type TestBackend } from '../../../backend/testing'
+import type { Item } from '../../../shared/records'
+import { itemPlaceActions, usePageActionsStore } from '../../items'
+import { folderActions, projectActions, useProjectDialogs, useProjectsStore } from '../../projects'
+import { connectWorkspacePorts, refreshWorkspace, useAppStore } from '../../shell'
+import { connectPage } from '../../shell/testing'
+import { useToastStore } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { connectWorkspace } from '../save/install'
+import { confirmDelete } from './delete-question'
+
+import '../../items/area'
+import '../../projects/area'
+
+let backend: TestBackend
+let page: ReturnType<typeof connectPage>
+let items: Item[]
+
+const messages = () => useToastStore.getState().toasts.map(toast => toast.message)
+const stored = () => backend.invoke('items:list').map(item => item.title)
+const asked = () => usePageActionsStore.getState().deleteTarget
+
+beforeEach(async () => {
+  backend = startTestBackend()
+  page = connectPage((channel, payload) => backend.request(channel, payload))
+  useToastStore.setState({ toasts: [] })
+  connectWorkspace()
+  connectWorkspacePorts({ saveTab: async () => true, flushAndSaveAll: async () => true })
+  useEditorStore.getState().closeAllTabs()
+  items = ['Первая', 'Вторая'].map(title =>
+    backend.invoke('items:create', { type: 'note', title, project_id: backend.projectId }),
+  )
+  for (const item of items) useEditorStore.getState().addNoteTab(item)
+  await refreshWorkspace()
+})
+afterEach(() => backend.close())
+
+describe('deleting a page', () => {
+  const ask = (item: Item | undefined) => itemPlaceActions.requestItemDelete(item?.id ?? '')
+
+  it('closes its tab and goes on with the next one', async () => {
+    useAppStore.getState().selectItem(items[1]?.id ?? null)
+    ask(items[1])
+    await confirmDelete()
+    expect(stored()).toEqual(['Первая'])
+    expect(useEditorStore.getState().tabs).toHaveLength(1)
+    expect(useAppStore.getState().selectedItemId).toBe(items[0]?.id)
+    expect(asked()).toBeNull()
+  })
+
+  it('keeps a page whose text could not be stored', async () => {
+    connectWorkspacePorts({ saveTab: async () => false })
+    ask(items[0])
+    await confirmDelete()
+    expect(stored()).toHaveLength(2)
+    expect(messages()).toEqual(['Правки не сохранились — страница не удалена'])
+  })
+
+  it('does nothing for a question that was withdrawn while the text was being stored', async () => {
+    let finishSave = (_isSaved: boolean) => {}
+    connectWorkspacePorts({ saveTab: () => new Promise(resolve => (finishSave = resolve)) })
+    ask(items[0])
+    const deletion = confirmDelete()
+    ask(items[1])
+    finishSave(true)
+    await deletion
+    expect(stored()).toHaveLength(2)
+    expect(asked()?.id).toBe(items[1]?.id)
+  })
+})
+
+describe('deleting a project', () => {
+  it('leaves it for the next one of its space, with its tabs closed', async () => {
+    const foreign = backend.invoke('projects:create', { name: 'Из другого спейса' })
+    const other = backend.invoke('projects:create', { name: 'Другой' })
+    await refreshWorkspace()
+    useAppStore.setState({ activeSpaceProjectIds: new Set([backend.projectId, other.id]) })
+    useAppStore.getState().setCurrentProjectId(backend.projectId)
+    // A failed save doesn't keep the project: its pages can be taken out of the trash.
+    connectWorkspacePorts({ flushAndSaveAll: async () => false })
+    await projectActions.requestProjectDelete(backend.projectId)
+    expect(useProjectDialogs.getState().toDelete?.items).toBe(2)
+    await projectActions.deleteProject()
+    expect(useProjectsStore.getState().projects).toMatchObject([
+      { id: foreign.id },
+      { id: other.id },
+    ])
+    expect(useAppStore.getState().currentProjectId).toBe(other.id)
+    expect(useEditorStore.getState().tabs).toEqual([])
+    expect(messages()).toEqual(['Проект удалён — страницы в корзине'])
+  })
+
+  it('tells why it could not', async () => {
+    await projectActions.requestProjectDelete(backend.projectId)
+    page.failing.add('projects:delete')
+    await projectActions.deleteProject()
+    expect(messages()).toEqual(['Связь прервалась'])
+    expect(useProjectDialogs.getState().toDelete).toBeNull()
+    expect(useEditorStore.getState().tabs).toHaveLength(2)
+  })
+})
+
+it('refuses to put a space into another one', async () => {
+  await expect(folderActions.moveFolder('a', 'b', 0)).rejects.toThrow()
+  expect(messages()).toEqual(['Вложенные папки проектов больше не поддерживаются'])
+  expect(page.sent.map(({ channel }) => channel)).not.toContain('folders:move')
+})

@@ -1,0 +1,69 @@
+import {
+  type DeleteConfirmTarget,
+  type DeleteTarget,
+  deleteConfirmText,
+  deleteTargetKind,
+  itemOperations,
+  usePageActionsStore,
+} from '../../items'
+import { runOnce, useAppStore, workspacePorts } from '../../shell'
+import { ConfirmDialog, localizeIpcError, translateCached, useT, useToastStore } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { tabOf } from '../state'
+
+export function DeleteQuestion() {
+  const t = useT()
+  const target = usePageActionsStore(state => state.deleteTarget)
+  const clear = usePageActionsStore(state => state.clearDelete)
+  const { title, message } = deleteConfirmText(target && namedTarget(target), t)
+  return (
+    <ConfirmDialog
+      open={target !== null}
+      title={title}
+      message={message}
+      confirmLabel={t('workspace.deleteConfirm')}
+      destructive
+      onConfirm={() => runOnce(`item ${target?.requestId}`, confirmDelete)}
+      onCancel={clear}
+    />
+  )
+}
+
+export function namedTarget({ type, title, on_board }: DeleteTarget): DeleteConfirmTarget {
+  return { type: type ?? 'note', title: title ?? '', on_board: on_board ?? false }
+}
+
+// Nothing that was typed goes to the trash unsaved. The save may take long: by its end the
+// user can have cancelled, or asked for another item.
+export async function confirmDelete(): Promise<void> {
+  const { deleteTarget: target, clearDelete } = usePageActionsStore.getState()
+  if (!target) return
+  const named = namedTarget(target)
+  const kind = deleteTargetKind(named)
+  const isSaved = await workspacePorts.saveTab(target.id).catch(() => false)
+  if (usePageActionsStore.getState().deleteTarget?.requestId !== target.requestId) return
+
+  const fail = (message: string) => useToastStore.getState().push(message, 'error')
+  if (isSaved) {
+    try {
+      await itemOperations.deleteItem(target.id, named)
+      cleanupAfterEditorItemDelete(target.id)
+    } catch (error) {
+      fail(localizeIpcError(error, translateCached(`item.deleteFailed${kind}`)))
+    }
+  } else fail(translateCached(`item.deleteBlockedUnsaved${kind}`))
+  // Meanwhile the dialog may ask about another item.
+  if (usePageActionsStore.getState().deleteTarget?.requestId === target.requestId) clearDelete()
+}
+
+// Closes what still shows the item.
+export function cleanupAfterEditorItemDelete(itemId: string): void {
+  const isSelected = useAppStore.getState().selectedItemId === itemId
+  const editor = useEditorStore.getState()
+  if (tabOf(editor, itemId)) editor.closeTab(itemId)
+  if (!isSelected) return
+  const { activeTabId, tabs } = useEditorStore.getState()
+  const hadTab = tabOf(editor, itemId) !== undefined
+  if (hadTab && tabs.length > 0) useAppStore.getState().selectItem(activeTabId)
+  else useAppStore.getState().closeItem()
+}
