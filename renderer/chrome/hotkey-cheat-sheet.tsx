@@ -96,11 +96,25 @@ function availableGroups(): HotkeyGroup[] {
   const ownGroups = new Set(areas.map(area => area.keyGroup))
   return HOTKEY_GROUPS.map(group => ({
     ...group,
-    entries: group.entries.filter(
-      ({ actionKey }) =>
-        ownGroups.has(group.id) || actions.has(actionKey) || ALWAYS.includes(actionKey),
+    entries: joinRedo(
+      group.entries.filter(
+        ({ actionKey }) =>
+          ownGroups.has(group.id) || actions.has(actionKey) || ALWAYS.includes(actionKey),
+      ),
     ),
   })).filter(group => group.entries.length > 0)
+}
+
+// The second key for "redo" stands in the line that names the first one.
+function joinRedo(entries: readonly HotkeyEntry[]): HotkeyEntry[] {
+  const redo = entries.find(({ actionKey }) => actionKey === 'hotkeys.editor.redo')
+  return entries
+    .filter(entry => entry !== redo)
+    .map(entry =>
+      redo && entry.actionKey === 'hotkeys.editor.undoRedo'
+        ? { ...entry, keys: [...entry.keys, ...redo.keys] }
+        : entry,
+    )
 }
 
 // Bound by no area alone.

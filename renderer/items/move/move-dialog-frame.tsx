@@ -33,14 +33,16 @@ export function MoveDialogFrame(props: MoveDialogFrameProps) {
       className="flex max-h-[min(420px,70vh)] max-w-[320px] flex-col overflow-hidden"
       onClose={onClose}
     >
-      <div className="px-3 pt-3 pb-2">
-        {notice && <p className="mb-2 px-1 text-chrome-xs text-muted">{notice}</p>}
+      {/* The edges of field and rows lie in one line, and their words below the title. */}
+      <div className="px-2.5 pt-3 pb-2">
+        {notice && <p className="mb-2 px-2 text-chrome-xs text-muted">{notice}</p>}
         <Input
           type="search"
           autoFocus
           autoComplete="off"
           spellCheck={false}
           inputSize="sm"
+          className="px-[7px]"
           placeholder={search.placeholder}
           aria-label={search.placeholder}
           aria-controls={search.listId}
@@ -50,10 +52,13 @@ export function MoveDialogFrame(props: MoveDialogFrameProps) {
           onKeyDown={search.onKeyDown}
         />
       </div>
-      <div ref={keepHeight} className="min-h-0 flex-1 overflow-y-auto px-2 pb-2">
+      <div
+        ref={keepHeight}
+        className="list-fade min-h-0 flex-1 overflow-y-auto pb-2 pl-2.5 [scrollbar-gutter:stable]"
+      >
         {children}
       </div>
-      <div className="flex justify-end gap-2 border-surface-border border-t px-3 py-2.5">
+      <div className="flex justify-end gap-2 border-surface-border border-t px-2.5 py-2.5">
         <Button className={DIALOG_BUTTON_CLASS} onClick={onClose}>
           {t('moveDialog.cancel')}
         </Button>

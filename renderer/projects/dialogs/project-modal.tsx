@@ -207,11 +207,7 @@ function ProjectDialog({
           )}
           {project && changeArchive && (
             <Button
-              className={cn(
-                DIALOG_BUTTON_CLASS,
-                '-ml-3.5',
-                !isArchived && 'text-danger not-disabled:hover:text-danger',
-              )}
+              className={cn(DIALOG_BUTTON_CLASS, '-ml-3.5')}
               disabled={isSaving}
               onClick={() => void send(() => changeArchive(project.id), t('projectModal.error'))}
             >

@@ -115,7 +115,7 @@ function Question({ request }: { request: PickerRequest }) {
 
   return (
     <>
-      <h2 className="px-1 pt-0.5 pb-2 font-strong text-chrome-sm">
+      <h2 className="px-2 pt-0.5 pb-2 font-strong text-chrome-sm">
         {t('projectPicker.heading', { type: t(TYPE_WORDS[request.itemType]) })}
       </h2>
       <Input
@@ -209,7 +209,7 @@ export function ProjectPickerList({
         role="listbox"
         tabIndex={-1}
         aria-label={t('picker.ariaLabel')}
-        className="mt-1 max-h-64 overflow-y-auto outline-none"
+        className="list-fade mt-1 max-h-64 overflow-y-auto outline-none"
       >
         {groupPickerProjects(rows).map(({ group, rows: members }) => (
           // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a form's layout and legend
