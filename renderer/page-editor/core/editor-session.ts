@@ -44,6 +44,8 @@ import type { PageUndoCache } from './undo-cache-port'
 const NOTE_STATS_DEBOUNCE_MS = 200
 // From here on only the blocks near the window are laid out.
 const LONG_PAGE_BLOCKS = 300
+// So far down the find panel reaches over the page.
+const FIND_PANEL_PX = 96
 const SCROLL_MARGINS = {
   top: SCROLL_MARGIN_VERTICAL,
   bottom: SCROLL_MARGIN_VERTICAL,
@@ -236,7 +238,7 @@ export class EditorSession {
     if (!scroller) return
     const { top, bottom } = this.view.coordsAtPos(pos)
     const box = scroller.getBoundingClientRect()
-    const isInView = top >= box.top + SCROLL_MARGIN_VERTICAL && bottom <= box.bottom
+    const isInView = top >= box.top + FIND_PANEL_PX && bottom <= box.bottom
     // In the upper third one sees what stands around it.
     if (!isInView) scroller.scrollTop += top - box.top - box.height / 3
   }

@@ -160,7 +160,9 @@ function PageTools({ pageActions, ...props }: PageToolsProps) {
         <InsertMenu session={session} compact={level > 0} />
         <div className="ml-auto flex items-center">{pageActions}</div>
       </div>
-      <SearchBar session={session} search={search} />
+      <div className="relative z-10">
+        <SearchBar session={session} search={search} />
+      </div>
       <LinkOverlays session={session} popover={link} onPopover={setLink} />
     </>
   )

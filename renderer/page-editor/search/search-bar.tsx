@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronRight, ChevronUp, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { MessageKey } from '../../../shared/messages'
-import { Button, cn, Input, Tip, useT } from '../../ui'
+import { Button, cn, FLOATING_CLASS, Input, Tip, useT } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
 import { ToolButton } from '../toolbar/toolbar-parts'
 import { type NoteSearchFlags, SEARCH_COUNT_CAP } from './note-search'
@@ -13,7 +13,7 @@ const FLAGS: readonly [keyof NoteSearchFlags, string, MessageKey][] = [
   ['wholeWord', '“ab”', 'codeSearch.wholeWordTip'],
 ]
 
-// Finds and replaces in the page below it.
+// Finds and replaces in the page below it. Lies over the page, which stays where it is.
 export function SearchBar({ session, search }: { session: EditorSession; search: NoteSearch }) {
   const t = useT()
   const find = useRef<HTMLInputElement>(null)
@@ -70,7 +70,10 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
 
   return (
     <search
-      className="flex shrink-0 items-start gap-1 border-surface-border border-b bg-editor-bg px-3 py-1.5 text-chrome-xs"
+      className={cn(
+        FLOATING_CLASS,
+        'zelkora-fade-in absolute top-1.5 right-4 flex w-[32rem] max-w-[calc(100%-2rem)] items-start gap-1 p-1.5 text-chrome-xs',
+      )}
       onKeyDown={onKeyDown}
     >
       <Tip content={t(isReplacing ? 'docSearch.hideReplace' : 'docSearch.showReplace')}>
@@ -86,16 +89,19 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       </Tip>
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <div className="flex items-center gap-1">
-          <Input
-            ref={find}
-            autoFocus
-            inputSize="sm"
-            value={query}
-            className="w-72 min-w-24 shrink"
-            placeholder={t('noteBodySearch.findPlaceholder')}
-            aria-label={t('noteBodySearch.findAria')}
-            onChange={event => search.setQuery(event.target.value)}
-          />
+          <div className="relative min-w-0 flex-1">
+            <Input
+              ref={find}
+              autoFocus
+              inputSize="sm"
+              value={query}
+              className="pr-30"
+              placeholder={t('noteBodySearch.findPlaceholder')}
+              aria-label={t('noteBodySearch.findAria')}
+              onChange={event => search.setQuery(event.target.value)}
+            />
+            <SearchStatus search={search} />
+          </div>
           <ToolButton
             icon={ChevronUp}
             label={t('noteBodySearch.prevTip')}
@@ -122,7 +128,6 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
               </Button>
             </Tip>
           ))}
-          <SearchStatus search={search} />
         </div>
         {isReplacing && (
           <div className="flex items-center gap-1">
@@ -130,7 +135,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
               ref={replace}
               inputSize="sm"
               value={replacement}
-              className="w-72 min-w-24 shrink"
+              className="min-w-0 flex-1"
               placeholder={t('noteBodySearch.replacePlaceholder')}
               aria-label={t('noteBodySearch.replaceAria')}
               onChange={event => setReplacement(event.target.value)}
@@ -170,7 +175,7 @@ function SearchStatus({ search: { query, outcome, active } }: { search: NoteSear
   return (
     <span
       role="status"
-      className="whitespace-nowrap px-1 text-subtle tabular-nums"
+      className="absolute inset-y-0 right-2 flex items-center whitespace-nowrap text-subtle tabular-nums"
       title={capped ? t('codeSearch.cappedHint', { cap: SEARCH_COUNT_CAP }) : undefined}
     >
       {text}
