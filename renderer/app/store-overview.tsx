@@ -25,8 +25,8 @@ export function StoreOverview() {
 
   if (isLoaded && !rows.some(row => row.kind === 'item')) return <EditorHome />
   return (
-    <div className="h-full overflow-hidden bg-surface px-6 [scrollbar-gutter:stable]">
-      <div className="mx-auto h-full max-w-[800px] border-surface-border border-x bg-editor-bg">
+    <div className="h-full overflow-hidden bg-surface">
+      <div className="mx-auto h-full max-w-[var(--page-sheet)] border-surface-border border-x bg-editor-bg">
         {isLoaded && (
           <Virtuoso
             className="h-full"

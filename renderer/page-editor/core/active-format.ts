@@ -1,7 +1,8 @@
 import type { Attrs, MarkType, Node, ResolvedPos } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 
-export const NOTE_BASE_FONT_PX = 14
+// What the style sheet gives the text of a page (--text-page).
+export const NOTE_BASE_FONT_PX = 15
 
 export type BlockStyle = 'h1' | 'h2' | 'h3' | 'paragraph' | 'blockquote'
 

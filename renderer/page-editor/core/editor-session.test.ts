@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import * as commands from '../commands'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
+import { NOTE_BASE_FONT_PX } from './active-format'
 import { EditorSession } from './editor-session'
 
 const owner = { told: [] as string[] }
@@ -14,7 +15,7 @@ function open(value: string, cache = memoryCache()): EditorSession {
   session = new EditorSession(document.createElement('div'), {
     itemId: 'note-1',
     value,
-    baseFontPx: 14,
+    baseFontPx: NOTE_BASE_FONT_PX,
     undoCache: cache,
     events: { onChange: html => owner.told.push(html) },
     getScrollContainer: () => null,

@@ -30,6 +30,7 @@ import {
 } from '../navigation/scroll-plugins'
 import { type NoteSlashCommand, slashMenuPlugin } from '../navigation/slash-menu'
 import { searchMarksPlugin } from '../search/search-marks'
+import { showColumnsPlugin } from '../tables/show-columns'
 import { blankPlaceholderPlugin } from './blank-placeholder'
 import { replaceNodeSelectionWithCaret } from './document-rules'
 import { invariantsPlugin } from './invariants'
@@ -72,6 +73,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     tablePastePlugin(),
     // Otherwise a table that was selected to be deleted would only be emptied.
     tableEditing({ allowTableNodeSelection: true }),
+    showColumnsPlugin(),
     invariantsPlugin(),
     historyFlashPlugin(),
     scrollPlugin(getScrollContainer),

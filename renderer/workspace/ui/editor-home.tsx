@@ -28,7 +28,7 @@ export function EditorHome() {
 
   return (
     <Sheet>
-      <div className="mx-auto w-full max-w-[42rem] py-10">
+      <div className="py-10">
         {project && (
           <h1 className="mb-5 flex items-center gap-3 font-heading text-page-h1">
             <ProjectBullet color={project.color} className="size-2.5" />
@@ -67,10 +67,8 @@ export function EditorHome() {
 // Where a page is about to be, there is paper already.
 export function Sheet({ children }: { children?: ReactNode }) {
   return (
-    <div className="h-full overflow-y-auto bg-surface [scrollbar-gutter:stable]">
-      <div className="mx-auto flex min-h-full w-full max-w-[50rem] flex-col border-surface-border border-x bg-editor-bg px-8">
-        {children}
-      </div>
+    <div className="note-doc-desk h-full">
+      <div className="note-doc-column grow">{children}</div>
     </div>
   )
 }

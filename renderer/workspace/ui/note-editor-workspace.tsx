@@ -30,11 +30,13 @@ function Panes() {
   const state = useEditorStore()
   const boundary = useAppStore(app => app.activeSpaceProjectIds)
   const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
+  // The first page follows the first greeting.
+  const isGreeting = useAppStore(app => app.onboardingStage !== null && !app.onboardingReentry)
   const { activeTabId, otherPaneActiveTabId, tabs } = state
   const visibleCount = visibleSpaceTabs(tabs, boundary, activeTabId, otherPaneActiveTabId).length
   if (visibleCount === 0) {
     // With a page on its way the home screen would only flash.
-    return state.editorOpening || isRestoring ? <Sheet /> : <EditorHome />
+    return state.editorOpening || isRestoring || isGreeting ? <Sheet /> : <EditorHome />
   }
   if (isSplit(state)) return <SplitPanes canSplitTabs={visibleCount >= 2} />
   return (

@@ -1,6 +1,7 @@
 import { type MouseEvent, useRef, useState } from 'react'
 import { itemById, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
+import { cn } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'
 import type { PaneId } from '../panes'
@@ -64,13 +65,17 @@ export function WorkspacePane(props: WorkspacePaneProps) {
     <section
       data-workspace-pane={paneId}
       data-pane-focused={focused || undefined}
-      className="relative flex h-full min-w-0 flex-col"
+      className={cn(
+        'relative flex h-full min-w-0 flex-col',
+        // The header is lower than the row of tabs that it stands for: the page stays in place.
+        split && 'border-chrome border-t-4',
+      )}
       onPointerDownCapture={() => {
         if (!focused) useEditorStore.getState().focusPane(paneId)
       }}
     >
       {split && focused && (
-        <span aria-hidden="true" className="absolute inset-x-0 top-0 z-10 h-0.5 bg-accent" />
+        <span aria-hidden="true" className="absolute inset-x-0 -top-1 z-10 h-0.5 bg-accent" />
       )}
       {split && <PaneHeader {...props} split={split} tab={tab} item={shownItem} />}
       {tab && (
