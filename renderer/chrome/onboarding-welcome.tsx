@@ -77,88 +77,67 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
         aria-label={t('onboarding.dialogLabel')}
         data-testid="onboarding-welcome"
         className={cn(
-          'pointer-events-auto relative max-h-full w-full max-w-[32rem] rounded-xl',
+          'pointer-events-auto max-h-full w-full max-w-[32rem] overflow-y-auto p-7',
+          'rounded-xl bg-raised text-pretty text-chrome-md shadow-dialog',
           'transition-[scale,opacity] duration-240 ease-in starting:scale-95 starting:opacity-0',
           'motion-reduce:transition-none',
         )}
       >
-        <Glow />
-        <div className="relative max-h-[calc(100vh-3rem)] overflow-y-auto rounded-xl bg-raised p-7 text-pretty text-chrome-md ring-1 ring-accent">
-          <h2 className="font-heading text-page-title">Zelkora</h2>
-          <p className="mt-2 font-current text-chrome-lg">{t('onboarding.tagline')}</p>
-          <p className="mt-1 text-muted">{t('onboarding.taglineSub')}</p>
-          <p className="mt-3 text-muted">{t('onboarding.localFirst')}</p>
-          <p
-            data-testid="onboarding-beta"
-            className="mt-4 rounded-lg border border-border-strong px-3 py-2 text-chrome-sm text-muted"
-          >
-            <strong className="font-strong text-fg">{t('onboarding.betaLabel')}</strong>
-            {'. '}
-            {t('onboarding.betaBody')}
-          </p>
-          <div className="mt-5 flex gap-2 empty:hidden">
-            {areaOf('transfer') && (
-              <Button
-                variant="outline"
-                className="h-control-lg flex-1 px-3 text-chrome-sm"
-                onClick={() => {
-                  void complete()
-                  useAppStore.getState().setImportWizardOpen(true)
-                }}
-              >
-                <FolderInput aria-hidden size={ICON_MD} />
-                {t('onboarding.import')}
-              </Button>
-            )}
-            {!demoPresent && (
-              <Button
-                variant="outline"
-                className="h-control-lg flex-1 px-3 text-chrome-sm"
-                disabled={isSeeding}
-                onClick={() => void seedDemo()}
-              >
-                <Eye aria-hidden size={ICON_MD} />
-                {t(isSeeding ? 'onboarding.demoSeeding' : 'onboarding.demo')}
-              </Button>
-            )}
-          </div>
-          {!demoPresent && (
-            <p className="mt-2 text-chrome-xs text-muted">{t('onboarding.demoHint')}</p>
+        <h2 className="font-heading text-page-title">Zelkora</h2>
+        <p className="mt-2 font-current text-chrome-lg">{t('onboarding.tagline')}</p>
+        <p className="mt-1 text-muted">{t('onboarding.taglineSub')}</p>
+        <p className="mt-3 text-muted">{t('onboarding.localFirst')}</p>
+        <p
+          data-testid="onboarding-beta"
+          className="mt-4 rounded-lg border border-border-strong px-3 py-2 text-chrome-sm text-muted"
+        >
+          <strong className="font-strong text-fg">{t('onboarding.betaLabel')}</strong>
+          {'. '}
+          {t('onboarding.betaBody')}
+        </p>
+        <div className="mt-5 flex gap-2 empty:hidden">
+          {areaOf('transfer') && (
+            <Button
+              variant="outline"
+              className="h-control-lg flex-1 px-3 text-chrome-sm"
+              onClick={() => {
+                void complete()
+                useAppStore.getState().setImportWizardOpen(true)
+              }}
+            >
+              <FolderInput aria-hidden size={ICON_MD} />
+              {t('onboarding.import')}
+            </Button>
           )}
-          <Button
-            ref={primary}
-            variant="primary"
-            className="mt-5 h-9 w-full text-chrome-md"
-            disabled={isSeeding}
-            onClick={() => void complete()}
-          >
-            {closeOnly ? (
-              <X aria-hidden size={ICON_MD} />
-            ) : (
-              <FilePlus2 aria-hidden size={ICON_MD} />
-            )}
-            {t(closeOnly ? 'onboarding.close' : 'onboarding.blank')}
-          </Button>
-          <p className="mt-4 text-center text-chrome-xs text-subtle">{t('onboarding.footer')}</p>
+          {!demoPresent && (
+            <Button
+              variant="outline"
+              className="h-control-lg flex-1 px-3 text-chrome-sm"
+              disabled={isSeeding}
+              onClick={() => void seedDemo()}
+            >
+              <Eye aria-hidden size={ICON_MD} />
+              {t(isSeeding ? 'onboarding.demoSeeding' : 'onboarding.demo')}
+            </Button>
+          )}
         </div>
+        {!demoPresent && (
+          <p className="mt-2 text-chrome-xs text-muted">{t('onboarding.demoHint')}</p>
+        )}
+        <Button
+          ref={primary}
+          variant="primary"
+          className="mt-5 h-9 w-full text-chrome-md"
+          disabled={isSeeding}
+          onClick={() => void complete()}
+        >
+          {closeOnly ? <X aria-hidden size={ICON_MD} /> : <FilePlus2 aria-hidden size={ICON_MD} />}
+          {t(closeOnly ? 'onboarding.close' : 'onboarding.blank')}
+        </Button>
+        <p className="mt-4 text-center text-chrome-xs text-subtle">{t('onboarding.footer')}</p>
       </section>
     </div>,
     document.body,
-  )
-}
-
-// Flares up when the card appears and settles to a soft light around it. Only opacity and
-// scale move: the blur is painted once.
-function Glow() {
-  return (
-    <div
-      aria-hidden="true"
-      className={cn(
-        'absolute inset-0 rounded-xl bg-accent opacity-30 blur-[28px]',
-        'transition-[scale,opacity] duration-720 ease-in starting:scale-110 starting:opacity-80',
-        'motion-reduce:transition-none',
-      )}
-    />
   )
 }
 
