@@ -13,6 +13,11 @@ describe('t', () => {
       t('ru', 'scope.createInProject', { item: '{name}', toString: 'x' }),
       'Создать {name} — «{name}»',
     ],
+    [
+      'gives quotes inside of quotes the other form',
+      t('ru', 'spaces.deleteTitle', { name: 'Сайт «Лукошка»' }),
+      'Удалить спейс «Сайт „Лукошка“»?',
+    ],
     ['shows an unknown key', t('en', 'no.such' as MessageKey), 'no.such'],
   ])('%s', (_name, text, expected) => expect(text).toBe(expected))
 })

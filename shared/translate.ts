@@ -12,9 +12,21 @@ export type Translate = (key: MessageKey, params?: MessageParams) => string
 export function t(locale: Locale, key: MessageKey, params?: MessageParams): string {
   const template = MESSAGES[locale].get(key) ?? MESSAGES.ru.get(key) ?? key
   if (!params || !template.includes('{')) return template
-  return template.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-    Object.hasOwn(params, name) ? String(params[name]) : placeholder,
+  return template.replace(/([«“"]?)\{(\w+)\}/g, (placeholder, quote: string, name: string) =>
+    Object.hasOwn(params, name) ? quote + inQuotes(String(params[name]), quote) : placeholder,
   )
+}
+
+// A name that has quotes of its own takes the other kind inside of a text's quotes.
+const INNER_QUOTES: Record<string, Record<string, string>> = {
+  '«': { '«': '„', '»': '“' },
+  '“': { '“': '‘', '”': '’' },
+  '"': { '"': "'" },
+}
+
+function inQuotes(text: string, quote: string): string {
+  const inner = INNER_QUOTES[quote]
+  return inner ? text.replace(/[«»“”"]/g, sign => inner[sign] ?? sign) : text
 }
 
 // `forms` are the forms of one noun, separated by "|": "день|дня|дней", "day|days".

@@ -1,13 +1,14 @@
 import type { ScheduleSetPayload } from '../../shared/channel-payloads'
 import type { Item } from '../../shared/records'
+import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { reorderBoard, reorderSidebar } from './order'
 import { type ItemRow, readBody, readItem, requireItem } from './rows'
 import { insertItem } from './write'
 
-export function copyTitle(title: string): string {
-  return `${title} (копия)`
+export function copyTitle({ settings }: Context, title: string): string {
+  return t(settings.get().uiLocale, 'itemDuplicate.copyTitle', { title })
 }
 
 export function duplicateItem(context: Context, id: string, schedule?: ScheduleSetPayload): Item {
@@ -19,7 +20,7 @@ export function duplicateItem(context: Context, id: string, schedule?: ScheduleS
     const copy = insertItem(context, {
       ...copiedFields(original),
       ...(schedule ? scheduleFields(schedule) : ownSchedule(original)),
-      title: copyTitle(original.title),
+      title: copyTitle(context, original.title),
       body: readBody(context.store, id),
     })
     placeBehind(context, original, copy)

@@ -123,6 +123,6 @@ function createItem(context: Context, payload: Creation): Item {
 type Creation = ParsedPayloadOf<(typeof itemChannels)['items:create']>
 
 function dayText({ now, settings }: Context): string {
-  const locale = settings.get().uiLocale === 'en' ? 'en-US' : 'ru-RU'
+  const locale = settings.get().uiLocale === 'en' ? 'en-GB' : 'ru-RU'
   return now().toLocaleDateString(locale, { day: 'numeric', month: 'long', year: 'numeric' })
 }

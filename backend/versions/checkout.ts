@@ -44,7 +44,7 @@ export function restoreAsCopy(context: Context, id: string): Item {
   const copy = insertItem(context, {
     ...content,
     type: item.type,
-    title: copyTitle(version.title),
+    title: copyTitle(context, version.title),
     body: body ?? '',
     project_id: item.project_id,
     status: content.status ?? item.status,

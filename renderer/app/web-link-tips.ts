@@ -1,5 +1,5 @@
 import { isWebLinkAnchor } from '../shell'
-import { DOM_TIP_ATTR, type ResolvedTip } from '../ui'
+import { DOM_TIP_ATTR, type ResolvedTip, translateCached } from '../ui'
 
 // Over a link to the web its real address shows: its text can say anything.
 
@@ -13,7 +13,7 @@ export function resolveWebLinkTip(target: Element): ResolvedTip | null {
   const ownTip = normalizeOwnTip(anchor.getAttribute(DOM_TIP_ATTR))
   const { href, host, hasUserInfo } = address
   // "https://bank.example@evil.example/" leads to the name behind the sign.
-  const lines = hasUserInfo ? `${href}\n(хост: ${host})` : href
+  const lines = hasUserInfo ? `${href}\n${translateCached('app.linkHost', { host })}` : href
   if (ownTip) return { anchor, text: `${lines}\n${ownTip}` }
   const shown = anchor.textContent?.trim()
   if (!hasUserInfo && (shown === href || `${shown}/` === href)) return null

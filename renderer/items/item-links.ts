@@ -1,6 +1,6 @@
 import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../shared/item-uri'
 import type { Item, ItemType, Project } from '../../shared/records'
-import { useToastStore } from '../ui'
+import { translateCached, useToastStore } from '../ui'
 
 type LinkedItem = Pick<Item, 'type' | 'slug'>
 type LinkedProject = Pick<Project, 'id'>
@@ -40,8 +40,11 @@ export async function copyItemLink(
   try {
     if (!item || !project) throw new Error('The link of an unknown item')
     await navigator.clipboard.writeText(buildCopyLinkFormats({ item, project, anchor }).uri)
-    toast('Ссылка скопирована', 'info', { variant: 'subtle' })
+    toast(translateCached('linkCaretBar.copied'), 'info', { variant: 'subtle' })
   } catch {
-    toast('Не удалось скопировать', 'warn', { variant: 'subtle', durationMs: 2200 })
+    toast(translateCached('errorBoundary.copyFailed'), 'warn', {
+      variant: 'subtle',
+      durationMs: 2200,
+    })
   }
 }

@@ -59,7 +59,8 @@ export function versionRowTitle(
 export function formatVersionWhen(time: string, locale: Locale): string {
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return time
-  return date.toLocaleString(locale === 'en' ? 'en-US' : 'ru-RU', {
+  // The day comes first, as in the dates of the page itself.
+  return date.toLocaleString(locale === 'en' ? 'en-GB' : 'ru-RU', {
     day: '2-digit',
     month: 'short',
     hour: '2-digit',

@@ -35,6 +35,7 @@ export function ProjectColorPicker({ value, onChange, compact = false }: Project
         active={!isPreset}
         round
         sizeClass={sizeClass}
+        title={t('docActions.customCanvasBackground')}
       />
     </div>
   )
