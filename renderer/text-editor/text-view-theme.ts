@@ -1,5 +1,8 @@
 import { EditorView } from '@codemirror/view'
 
+// So far down the find panel reaches over the text.
+export const FIND_PANEL_PX = 112
+
 export const textViewTheme = EditorView.theme({
   '&': { height: '100%', backgroundColor: 'var(--color-editor-bg)', color: 'var(--color-fg)' },
   '&.cm-focused': { outline: 'none' },
@@ -10,6 +13,11 @@ export const textViewTheme = EditorView.theme({
     fontVariantLigatures: 'none',
   },
   '.cm-content': { padding: '12px 0 96px', caretColor: 'var(--color-fg)' },
+  // One can scroll up to what the panel covers.
+  '&:has(.cm-search) .cm-content': {
+    minHeight: `calc(100% + ${FIND_PANEL_PX}px)`,
+    paddingTop: `${FIND_PANEL_PX + 12}px`,
+  },
   '.cm-line': { padding: '0 24px 0 14px' },
   '.cm-cursor': { borderLeftColor: 'var(--color-fg)' },
   '.cm-gutters': {
@@ -26,37 +34,56 @@ export const textViewTheme = EditorView.theme({
   '.cm-searchMatch': { backgroundColor: 'var(--color-match)' },
   '.cm-searchMatch-selected': { backgroundColor: 'var(--color-selection-tint)' },
 
-  '.cm-panels': { backgroundColor: 'var(--color-editor-bg)', color: 'var(--color-muted)' },
-  '.cm-panels-top': { borderBottom: '1px solid var(--color-surface-border)' },
+  // The find panel lies over the text, which stays where it is.
+  '.cm-panels': {
+    left: 'auto',
+    right: '16px',
+    width: '32rem',
+    maxWidth: 'calc(100% - 2rem)',
+    borderRadius: 'var(--radius-lg)',
+    backgroundColor: 'var(--color-raised)',
+    boxShadow: 'var(--shadow-float)',
+    color: 'var(--color-muted)',
+  },
+  '.cm-panels-top': { position: 'absolute', top: '6px', borderBottom: 'none' },
   '.cm-panel.cm-search': {
     display: 'flex',
     flexWrap: 'wrap',
     alignItems: 'center',
-    gap: '6px 8px',
-    padding: '8px 40px 8px 18px',
+    gap: '2px 4px',
+    padding: '6px',
     fontFamily: 'var(--font-ui)',
     fontSize: 'var(--text-chrome-xs)',
-    '& br': { flexBasis: '100%', height: 0 },
+    // Three rows: to find, how to find, to replace. Two empty items end the first two.
+    '&::before, &::after': { content: '""', flexBasis: '100%' },
+    '&::before': { order: 1 },
+    '&::after': { order: 3 },
     '& label': {
+      order: 2,
       display: 'inline-flex',
       alignItems: 'center',
       gap: '6px',
-      margin: 0,
+      height: '24px',
+      margin: '0 8px 0 6px',
       fontSize: 'inherit',
     },
+    '& [name=replace], & [name=replaceAll]': { order: 4 },
     '& input[type=checkbox]': { margin: 0, accentColor: 'var(--color-accent-solid)' },
     // One caret is enough here.
-    '& [name=select]': { display: 'none' },
+    '& [name=select], & br': { display: 'none' },
     '& [name=close]': {
-      top: '10px',
-      right: '16px',
-      width: '24px',
-      height: '24px',
-      fontSize: '16px',
+      position: 'static',
+      width: '28px',
+      height: '28px',
+      borderRadius: 'var(--radius-md)',
+      color: 'inherit',
+      fontSize: '18px',
+      '&:hover': { backgroundColor: 'var(--color-hover)', color: 'var(--color-fg)' },
     },
   },
   '.cm-textfield': {
-    width: '15rem',
+    flex: '1 1 10rem',
+    minWidth: 0,
     height: '28px',
     margin: 0,
     padding: '0 8px',
@@ -64,7 +91,12 @@ export const textViewTheme = EditorView.theme({
     borderRadius: 'var(--radius-md)',
     backgroundColor: 'var(--color-surface)',
     fontSize: 'inherit',
-    '&:focus': { borderColor: 'var(--color-accent)', outline: 'none' },
+    '&:focus': {
+      outline: 'none',
+      borderColor: 'var(--color-accent)',
+      boxShadow: '0 0 0 1px var(--color-accent)',
+    },
+    '&::placeholder': { color: 'var(--color-subtle)' },
   },
   '.cm-button': {
     height: '28px',

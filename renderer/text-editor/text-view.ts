@@ -37,7 +37,7 @@ import {
 } from '@codemirror/view'
 import { type CodeHistoryState, type UndoCache, WRAP_MAX_LINE_CHARS } from '../workspace'
 import { changedRange, hasWindowsLineBreaks } from './text-change'
-import { textViewTheme } from './text-view-theme'
+import { FIND_PANEL_PX, textViewTheme } from './text-view-theme'
 
 // The editor of a text page, without React.
 
@@ -84,6 +84,12 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     hasEndlessLine(options.body) ? [] : EditorView.lineWrapping,
     keymap.of([...defaultKeymap, ...historyKeymap, ...searchKeymap, indentWithTab]),
     textViewTheme,
+    // The text stays where it is when room for the find panel comes above it, or goes.
+    EditorView.updateListener.of(({ startState, state, view }) => {
+      const isOpen = searchPanelOpen(state)
+      if (isOpen === searchPanelOpen(startState)) return
+      view.scrollDOM.scrollTop += isOpen ? FIND_PANEL_PX : -FIND_PANEL_PX
+    }),
     EditorView.updateListener.of(update => {
       if (!update.docChanged) return
       onHistory(historyDepth(update.state))

@@ -1,4 +1,6 @@
 import { fileExtensionOf } from '../../../shared/code-languages'
+import { DEFAULT_LOCALE } from '../../../shared/settings-record'
+import { readCachedLocale } from '../../ui'
 
 // The files that are attached to items.
 
@@ -35,10 +37,13 @@ export function imageMimeForName(name: string): string | null {
 const KIB = 1024
 const MIB = KIB * KIB
 
+const SIZE_UNITS = { ru: ['Б', 'КБ', 'МБ'], en: ['B', 'KB', 'MB'] } as const
+
 export function formatFileSize(bytes: number): string {
-  if (bytes < KIB) return `${bytes} Б`
-  if (bytes < MIB) return `${Math.round(bytes / KIB)} КБ`
-  return `${(bytes / MIB).toFixed(bytes < 10 * MIB ? 1 : 0)} МБ`
+  const [b, kb, mb] = SIZE_UNITS[readCachedLocale() ?? DEFAULT_LOCALE]
+  if (bytes < KIB) return `${bytes} ${b}`
+  if (bytes < MIB) return `${Math.round(bytes / KIB)} ${kb}`
+  return `${(bytes / MIB).toFixed(bytes < 10 * MIB ? 1 : 0)} ${mb}`
 }
 
 export interface FileGroup {

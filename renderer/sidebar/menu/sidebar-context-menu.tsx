@@ -93,6 +93,7 @@ export function FolderMoveSubmenu(props: {
   const t = useT()
   return (
     <>
+      <MenuSeparator />
       <SectionLabel density="menu" className="px-2">
         {t('ctxMenu.moveToFolder')}
       </SectionLabel>
