@@ -34,7 +34,7 @@ export function HotkeyCheatSheet() {
       <div
         // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys scroll what has the focus
         tabIndex={0}
-        className="min-h-0 overflow-y-auto px-[18px] py-4 focus-visible:-outline-offset-2"
+        className="list-fade min-h-0 overflow-y-auto px-[18px] py-4 focus-visible:-outline-offset-2"
       >
         <div className={cn('grid gap-x-8 gap-y-6', !isSingle && 'sm:grid-cols-2')}>
           {groups.map(group => (

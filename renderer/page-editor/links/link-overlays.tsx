@@ -215,7 +215,7 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
             />
           </div>
           {isPageQuery ? (
-            <div className="max-h-60 overflow-y-auto">
+            <div className="list-fade max-h-60 overflow-y-auto">
               <PageSuggestions itemId={session.itemId ?? ''} query={href.slice(1)} onPick={pick} />
             </div>
           ) : (

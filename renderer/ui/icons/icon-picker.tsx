@@ -65,7 +65,7 @@ export function IconPicker({
         value={query}
         onChange={event => setQuery(event.target.value)}
       />
-      <div className="-mx-1 mt-2 max-h-64 overflow-y-auto px-1">
+      <div className="list-fade -mx-1 mt-2 max-h-64 overflow-y-auto px-1">
         {allowClear && query.trim() === '' && (
           <button
             type="button"

@@ -90,7 +90,7 @@ function TemplateList() {
     return <p className="text-muted">{t('manageTemplates.empty')}</p>
   }
   return (
-    <ul className="-mx-2 max-h-[50vh] overflow-y-auto">
+    <ul className="list-fade -mx-2 max-h-[50vh] overflow-y-auto">
       {state.templates.map(template => (
         <li
           key={template.id}
