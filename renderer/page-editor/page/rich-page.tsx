@@ -2,8 +2,8 @@ import { Search } from 'lucide-react'
 import { useCallback, useLayoutEffect, useState } from 'react'
 import { registerNoteEditorEmbedTarget, registerNoteEditorSurface } from '../../dnd'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
-import { invoke, useT } from '../../ui'
-import type { ItemEditorProps } from '../../workspace'
+import { useT } from '../../ui'
+import { type ItemEditorProps, saveItemFields } from '../../workspace'
 import { insertDiagramEmbed } from '../commands'
 import { EMPTY_ACTIVE_FORMAT, NOTE_BASE_FONT_PX } from '../core/active-format'
 import type { EditorSession } from '../core/editor-session'
@@ -77,7 +77,7 @@ function WrittenPage(props: ItemEditorProps) {
     (px: number) => {
       setBaseFontPx(px)
       const kept = px === NOTE_BASE_FONT_PX ? null : px
-      invoke('items:update', { id: itemId, base_font_size_px: kept }).catch(() => {})
+      void saveItemFields(itemId, { base_font_size_px: kept })
     },
     [itemId],
   )
