@@ -1,8 +1,8 @@
-import type { Item } from '../../shared/records'
+import type { Item, ItemChange } from '../../shared/records'
 import type { Context } from '../context'
 import { boardsOf } from '../kanban/boards'
 import { readItem, requireItem, toItem } from './rows'
-import { changeItem, type ItemChange } from './write'
+import { changeItem } from './write'
 
 // Changes one item, tells the pages and answers it as it now stands.
 export function changeOne(context: Context, id: string, change: ItemChange): Item {

@@ -7,6 +7,7 @@ import { detectCodeLanguage } from '../../shared/code-detection'
 import type { CodePageLanguage } from '../../shared/code-languages'
 import { isNoteCodeLanguage } from '../../shared/code-languages'
 import type { MarkdownRenderContext } from '../../shared/editor'
+import type { ItemChange } from '../../shared/records'
 import { richToText, richToTextLosesData } from '../../shared/rich-to-text'
 import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
@@ -14,7 +15,7 @@ import { closeVersion } from '../versions/keep'
 import { isBlankPageBody } from './drafts'
 import { noteReader } from './inert-document'
 import { type ItemRow, isGated, readBody, readItem, requireItem } from './rows'
-import { changeItem, type ItemChange } from './write'
+import { changeItem } from './write'
 
 type Conversions = typeof itemConversionChannels
 type Conversion = AnswerOf<Conversions['items:convert-format']>

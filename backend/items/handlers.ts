@@ -9,12 +9,12 @@ import { boardsOf } from '../kanban/boards'
 import { changeMany, changeOne } from './changes'
 import { discardDraft } from './drafts'
 import { duplicateItem } from './duplicate'
+import { contentFields } from './fields'
 import { itemLinkRows, linkGraph } from './link-graph'
 import { listItems, recentItems } from './lists'
 import { lockItem, unlockItem } from './locks'
 import { moveToFolder, moveToTree, setBoard, undoMoveToTree } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
-
 import { resolveItemRef } from './refs'
 import { findItem, isGated, requireItem, toItem } from './rows'
 import {
@@ -39,7 +39,7 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
 
   'items:update': ({ id, ...change }, context) => {
     const item = requireItem(context.store, id)
-    if (isGated(context, item) && (change.body !== undefined || change.checklist !== undefined)) {
+    if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
       throw new UserError('Страница заблокирована — разблокируйте её')
     }
     if (change.body_format !== undefined && change.body === undefined) {

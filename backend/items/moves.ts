@@ -1,14 +1,15 @@
-import type { Item } from '../../shared/records'
+import type { Item, ItemChange } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { boardsOf } from '../kanban/boards'
 import { changeOne } from './changes'
+import { fromColumns } from './fields'
 import { lastBoardRank, lastSidebarRank } from './places'
 import { type ItemRow, readItem, requireItem } from './rows'
-import { changeItem, existingFolder, type ItemChange } from './write'
+import { changeItem, existingFolder } from './write'
 
-const noSchedule: ItemChange = {
+export const noSchedule: ItemChange = {
   due_date: null,
   due_end_date: null,
   scheduled_at: null,
@@ -124,20 +125,20 @@ function rememberPlace(context: Context, item: ItemRow): string {
     itemId: item.id,
     slug: item.slug,
     endsAt: now + UNDO_MS,
-    change: {
-      project_id: item.project_id,
-      sidebar_folder_id: item.sidebar_folder_id,
-      on_board: item.on_board === 1,
-      status: item.status,
-      board_rank: item.board_rank ?? undefined,
-      sidebar_rank: item.sidebar_rank,
-      due_date: item.due_date,
-      due_end_date: item.due_end_date,
-      scheduled_at: item.scheduled_at,
-      scheduled_end_at: item.scheduled_end_at,
-      all_day: item.all_day === 1,
-      recurrence: item.recurrence,
-    },
+    change: fromColumns(item, [
+      'project_id',
+      'sidebar_folder_id',
+      'on_board',
+      'status',
+      'board_rank',
+      'sidebar_rank',
+      'due_date',
+      'due_end_date',
+      'scheduled_at',
+      'scheduled_end_at',
+      'all_day',
+      'recurrence',
+    ]),
   })
   return token
 }

@@ -1,9 +1,9 @@
 import { assignBoardRanks } from '../../shared/order-keys'
-import type { Item } from '../../shared/records'
+import type { Item, ItemChange } from '../../shared/records'
 import type { Context } from '../context'
 import { emitChanges } from './changes'
 import { readItem } from './rows'
-import { changeItem, type ItemChange } from './write'
+import { changeItem } from './write'
 
 interface Placed {
   id: string
