@@ -208,10 +208,16 @@ export const SidebarReorderPayload = z.object({
   item_ids: itemOrder,
 })
 
+// Moves one item, in one step with the order of the place where it goes. With the place where
+// it stood, and the order from before the move, the same request takes the move back.
 export const MoveToFolderPayload = z.object({
   item_id: CappedItemId,
   folder_id: CappedFolderId.nullable(),
+  // Only for another project.
   project_id: CappedProjectId.optional(),
+  // All items of the target list in their new order, this one among them. Absent: it comes
+  // last. Items that meanwhile stand elsewhere are passed over.
+  item_ids: itemOrder.optional(),
 })
 
 export const MoveToTreePayload = z.object({

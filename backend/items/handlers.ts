@@ -49,9 +49,8 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
   },
 
   'items:update-many': ({ updates }, context) =>
-    changeMany(
-      context,
-      updates.map(({ id, patch }) => ({ id, change: patch })),
+    changeMany(context, () => updates.map(({ id, patch }) => [id, patch])).map(({ row }) =>
+      toItem(context, row),
     ),
 
   'items:move': ({ id, status }, context) => changeOne(context, id, { status }),
@@ -63,12 +62,9 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
 
   'items:complete-many': ({ ids }, context) => {
     const boards = boardsOf(context)
-    return changeMany(
-      context,
-      ids.map(id => {
-        const item = requireItem(context.store, id)
-        return { id, change: { status: boards.doneColumn(item.project_id) } }
-      }),
+    const doneColumn = (id: string) => boards.doneColumn(requireItem(context.store, id).project_id)
+    return changeMany(context, () => ids.map(id => [id, { status: doneColumn(id) }])).map(
+      ({ row }) => toItem(context, row),
     )
   },
 

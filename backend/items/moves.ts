@@ -1,10 +1,13 @@
+import type { ParsedPayloadOf } from '../../shared/channels/channel'
+import type { itemChannels } from '../../shared/channels/items'
 import type { Item, ItemChange } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { boardsOf } from '../kanban/boards'
-import { changeOne } from './changes'
+import { changeMany, changeOne } from './changes'
 import { fromColumns } from './fields'
+import { sidebarRanks } from './order'
 import { lastBoardRank, lastSidebarRank } from './places'
 import { type ItemRow, readItem, requireItem } from './rows'
 import { changeItem, existingFolder } from './write'
@@ -20,15 +23,22 @@ export const noSchedule: ItemChange = {
 
 export function moveToFolder(
   context: Context,
-  payload: { item_id: string; folder_id: string | null; project_id?: string | undefined },
+  {
+    item_id,
+    folder_id,
+    project_id,
+    item_ids = [],
+  }: ParsedPayloadOf<(typeof itemChannels)['items:move-to-folder']>,
 ): Item {
-  const item = requireItem(context.store, payload.item_id)
-  const projectId = payload.project_id ?? item.project_id
-  requireFolder(context, projectId, payload.folder_id)
-  return changeOne(context, item.id, {
-    project_id: projectId,
-    sidebar_folder_id: payload.folder_id,
+  const projectId = project_id ?? requireItem(context.store, item_id).project_id
+  requireFolder(context, projectId, folder_id)
+  changeMany(context, () => {
+    const order = { project_id: projectId, folder_id, item_ids }
+    const changes = new Map<string, ItemChange>(sidebarRanks(context, order, item_id))
+    const place = { project_id: projectId, sidebar_folder_id: folder_id }
+    return changes.set(item_id, { ...changes.get(item_id), ...place })
   })
+  return readItem(context, item_id)
 }
 
 export function setBoard(

@@ -36,15 +36,21 @@ export interface WriteOptions {
   slug?: string
 }
 
+export interface ItemWrite {
+  // As it now stands.
+  row: ItemRow
+  // What really changed. Nothing: nothing was written.
+  changed: ReadonlySet<ItemField>
+}
+
 // The one way by which an item changes: version, links and search text change with
-// it in the same transaction. Answers which fields really changed; none: nothing
-// was written.
+// it in the same transaction.
 export function changeItem(
   context: Context,
   id: string,
   change: ItemChange,
   options: WriteOptions = {},
-): ReadonlySet<ItemField> {
+): ItemWrite {
   const { store } = context
   return store.write(() => {
     const before = requireItem(store, id)
@@ -56,7 +62,7 @@ export function changeItem(
     const changed = new Set<ItemField>(itemColumns.filter(field => after[field] !== before[field]))
     const body = change.body === undefined ? undefined : (change.body ?? '')
     if (body !== undefined && !isStoredBody(store, id, body)) changed.add('body')
-    if (changed.size === 0) return changed
+    if (changed.size === 0) return { row: before, changed }
 
     if ([...changed].some(field => !treeOrder.has(field))) {
       after.updated_at = context.now().toISOString()
@@ -75,7 +81,7 @@ export function changeItem(
       storeSearchText(store, after, body)
     }
     if (keeps) keepVersion(context, after, openId)
-    return changed
+    return { row: after, changed }
   })
 }
 

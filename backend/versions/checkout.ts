@@ -1,7 +1,6 @@
 import type { Item, ItemChange, ItemVersionSnapshot, Label } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'
-import { emitChanges } from '../items/changes'
 import { copyTitle } from '../items/duplicate'
 import { isGated, readItem, requireItem } from '../items/rows'
 import { changeItem, insertItem } from '../items/write'
@@ -29,7 +28,7 @@ export function activateVersion(context: Context, id: string): Item {
     enterVersion(store, item.id, id)
     store.run('UPDATE items SET updated_at = ? WHERE id = ?', context.now().toISOString(), item.id)
   })
-  emitChanges(context, new Set([item.project_id]))
+  context.emit('items:changed', { projectId: item.project_id })
   return readItem(context, item.id)
 }
 
@@ -52,7 +51,7 @@ export function restoreAsCopy(context: Context, id: string): Item {
     on_board: item.on_board === 1,
     sidebar_folder_id: item.sidebar_folder_id,
   })
-  emitChanges(context, new Set([item.project_id]))
+  context.emit('items:changed', { projectId: item.project_id })
   return readItem(context, copy.id)
 }
 
