@@ -22,16 +22,14 @@ import {
 import {
   CappedChecklistItemSchema,
   CappedLabelSchema,
-  CodePageLanguageSchema,
   type Item,
   ItemBodyFormatSchema,
-  ItemLayoutWidthSchema,
+  ItemChangeSchema,
   type ItemType,
   ItemTypeSchema,
   type Project,
   type ProjectFolder,
   type ProjectItemFolder,
-  RecurrenceSchema,
 } from './records'
 import { SLUG_ID_RE } from './spaces'
 
@@ -182,35 +180,21 @@ const UpdatedLabelSchema = z.object({
   color: z.string().max(PAYLOAD_ID_MAX_CHARS, 'цвет метки длиннее допустимого'),
 })
 
-export const ItemUpdatePayload = z.object({
+// Only a lock is set by a request of its own.
+export const ItemUpdatePayload = ItemChangeSchema.omit({ locked: true }).extend({
   id: CappedItemId,
   title: CappedTitle.optional(),
   // Absent: leave it; null: empty it.
   body: CappedBody.nullable().optional(),
-  body_format: ItemBodyFormatSchema.optional(),
   project_id: CappedProjectId.optional(),
   status: CappedColumnId.optional(),
   priority: CappedPriorityId.optional(),
-  due_date: z.string().nullable().optional(),
-  due_end_date: z.string().nullable().optional(),
-  scheduled_at: z.string().nullable().optional(),
-  scheduled_end_at: z.string().nullable().optional(),
-  all_day: z.boolean().optional(),
-  recurrence: RecurrenceSchema,
-  on_board: z.boolean().optional(),
   labels: withPayloadCap(
     failFastArray(UpdatedLabelSchema),
     countOverflow(ITEM_LABELS_UPDATE_MAX, `меток у элемента больше ${ITEM_LABELS_UPDATE_MAX}`),
   ).optional(),
   checklist: checklist.optional(),
-  board_rank: z.string().optional(),
-  sidebar_rank: z.string().optional(),
-  sidebar_sort_order: z.number().optional(),
   sidebar_folder_id: CappedFolderId.nullable().optional(),
-  base_font_size_px: z.int().min(8).max(96).nullable().optional(),
-  layout_width: ItemLayoutWidthSchema.nullable().optional(),
-  language: CodePageLanguageSchema.nullable().optional(),
-  lang_pinned: z.boolean().optional(),
 })
 
 const itemOrder = withPayloadCap(
@@ -224,10 +208,16 @@ export const SidebarReorderPayload = z.object({
   item_ids: itemOrder,
 })
 
+// Moves one item, in one step with the order of the place where it goes. With the place where
+// it stood, and the order from before the move, the same request takes the move back.
 export const MoveToFolderPayload = z.object({
   item_id: CappedItemId,
   folder_id: CappedFolderId.nullable(),
+  // Only for another project.
   project_id: CappedProjectId.optional(),
+  // All items of the target list in their new order, this one among them. Absent: it comes
+  // last. Items that meanwhile stand elsewhere are passed over.
+  item_ids: itemOrder.optional(),
 })
 
 export const MoveToTreePayload = z.object({

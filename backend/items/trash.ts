@@ -2,7 +2,6 @@ import type { TrashEntry } from '../../shared/channels/items'
 import type { Item } from '../../shared/records'
 import type { Context } from '../context'
 import { randomId } from '../ids'
-import { emitChanges } from './changes'
 import { type ItemRow, readItem } from './rows'
 import { existingFolder } from './write'
 
@@ -87,7 +86,7 @@ export function forgetItem(context: Context, row: ItemRow): void {
     trashItem(context, row.id)
     purge(context.store, 'id = ?', row.id)
   })
-  emitChanges(context, new Set([row.project_id]))
+  context.emit('items:changed', { projectId: row.project_id })
 }
 
 // Only what lies in the trash can be purged. Bodies, versions, links and undo
