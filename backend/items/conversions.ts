@@ -15,7 +15,7 @@ import { closeVersion } from '../versions/keep'
 import { changeOne } from './changes'
 import { isBlankPageBody } from './drafts'
 import { noteReader } from './inert-document'
-import { type ItemRow, isGated, readBody, readItem, requireItem } from './rows'
+import { type ItemRow, isGated, PAGE_LOCKED, readBody, readItem, requireItem } from './rows'
 import { changeItem } from './write'
 
 type Conversions = typeof itemConversionChannels
@@ -169,6 +169,6 @@ function* portions(blocks: readonly string[]): Generator<string> {
 function requirePage(context: Context, id: string): ItemRow {
   const item = requireItem(context.store, id)
   if (item.type === 'diagram') throw new UserError('Формат есть только у страниц')
-  if (isGated(context, item)) throw new UserError('Страница заблокирована — разблокируйте её')
+  if (isGated(context, item)) throw new UserError(PAGE_LOCKED)
   return item
 }

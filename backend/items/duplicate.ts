@@ -1,4 +1,4 @@
-import type { ScheduleSetPayload } from '../../shared/channel-payloads'
+import type { ScheduleSetPayload } from '../../shared/channels/item-payloads'
 import type { Item } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'

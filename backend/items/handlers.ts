@@ -16,7 +16,7 @@ import { lockItem, unlockItem } from './locks'
 import { moveToFolder, moveToTree, setBoard, undoMoveToTree } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
 import { resolveItemRef } from './refs'
-import { findItem, isGated, requireItem, toItem } from './rows'
+import { findItem, isGated, PAGE_LOCKED, requireItem, toItem } from './rows'
 import {
   deleteItem,
   emptyTrash,
@@ -40,7 +40,7 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
   'items:update': ({ id, ...change }, context) => {
     const item = requireItem(context.store, id)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
-      throw new UserError('Страница заблокирована — разблокируйте её')
+      throw new UserError(PAGE_LOCKED)
     }
     if (change.body_format !== undefined && change.body === undefined) {
       throw new UserError('Формат страницы меняется только вместе с её текстом')

@@ -4,13 +4,15 @@ import type { Item, ItemChange } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
+import { existingFolder, requireItemFolder } from '../item-folders/store'
 import { boardsOf } from '../kanban/boards'
+import { requireProject } from '../projects/store'
 import { changeMany, changeOne } from './changes'
 import { fromColumns } from './fields'
 import { sidebarRanks } from './order'
 import { lastBoardRank, lastSidebarRank } from './places'
 import { type ItemRow, readItem, requireItem } from './rows'
-import { changeItem, existingFolder } from './write'
+import { changeItem } from './write'
 
 export const noSchedule: ItemChange = {
   due_date: null,
@@ -31,7 +33,7 @@ export function moveToFolder(
   }: ParsedPayloadOf<(typeof itemChannels)['items:move-to-folder']>,
 ): Item {
   const projectId = project_id ?? requireItem(context.store, item_id).project_id
-  requireFolder(context, projectId, folder_id)
+  requirePlace(context, projectId, folder_id)
   changeMany(context, () => {
     const order = { project_id: projectId, folder_id, item_ids }
     const changes = new Map<string, ItemChange>(sidebarRanks(context, order, item_id))
@@ -85,7 +87,7 @@ export function moveToTree(
   if (payload.require_no_recurrence && item.recurrence) {
     throw new UserError('Повторяющееся событие не переносится — сначала снимите повторение')
   }
-  requireFolder(context, payload.project_id, payload.folder_id)
+  requirePlace(context, payload.project_id, payload.folder_id)
   const undoToken = rememberPlace(context, item)
   const moved = changeOne(context, item.id, {
     on_board: false,
@@ -153,11 +155,7 @@ function rememberPlace(context: Context, item: ItemRow): string {
   return token
 }
 
-function requireFolder({ store }: Context, projectId: string, folderId: string | null): void {
-  if (!store.get('SELECT 1 FROM projects WHERE id = ?', projectId)) {
-    throw new UserError('Проект не найден')
-  }
-  if (folderId !== null && existingFolder(store, projectId, folderId) === null) {
-    throw new UserError('Папка не найдена')
-  }
+function requirePlace({ store }: Context, projectId: string, folderId: string | null): void {
+  requireProject(store, projectId)
+  if (folderId !== null) requireItemFolder(store, projectId, folderId)
 }

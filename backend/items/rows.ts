@@ -30,6 +30,8 @@ export function requireItem(store: Store, id: string): ItemRow {
   return row
 }
 
+export const PAGE_LOCKED = 'Страница заблокирована — разблокируйте её'
+
 // A page with a lock whose password was not given in this run: its content stays hidden.
 export function isGated(
   context: Pick<Context, 'unlockedItems'>,

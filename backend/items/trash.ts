@@ -1,11 +1,11 @@
 import type { TrashEntry } from '../../shared/channels/items'
+import { TRASH_TTL_DAYS } from '../../shared/limits'
 import type { Item } from '../../shared/records'
 import type { Context } from '../context'
 import { randomId } from '../ids'
+import { existingFolder } from '../item-folders/store'
+import { hasProject } from '../projects/store'
 import { type ItemRow, readItem } from './rows'
-import { existingFolder } from './write'
-
-export const TRASH_DAYS = 30
 
 export function deleteItem(context: Context, id: string): { undoId?: string } {
   const { store } = context
@@ -44,7 +44,7 @@ export function restoreFromTrash(context: Context, id: string): Item | null {
   const row = anyItem(context, id)
   if (!row) return null
   if (row.deleted_at === null) return readItem(context, id)
-  if (!store.get('SELECT 1 FROM projects WHERE id = ?', row.project_id)) return null
+  if (!hasProject(store, row.project_id)) return null
   store.write(() =>
     // The deletion keeps its name: undoing it twice finds the item both times.
     store.run(
@@ -76,7 +76,7 @@ export function emptyTrash({ store }: Context): void {
 }
 
 export function purgeExpired({ store, now }: Pick<Context, 'store' | 'now'>): void {
-  const oldest = new Date(now().getTime() - TRASH_DAYS * 24 * 60 * 60 * 1000)
+  const oldest = new Date(now().getTime() - TRASH_TTL_DAYS * 24 * 60 * 60 * 1000)
   store.write(() => purge(store, 'deleted_at < ?', oldest.toISOString()))
 }
 

@@ -1,9 +1,10 @@
 import type { Item, ItemChange, ItemField } from '../../shared/records'
 import { storeBlobRefs } from '../attachments/blob-refs'
 import type { Context } from '../context'
-import { UserError } from '../errors'
 import { randomId } from '../ids'
+import { existingFolder } from '../item-folders/store'
 import { type Boards, boardsOf } from '../kanban/boards'
+import { requireProject } from '../projects/store'
 import { foldLetters, searchText } from '../search/body-text'
 import type { Store } from '../store/store'
 import { keepVersion, openVersion } from '../versions/keep'
@@ -88,9 +89,7 @@ export function changeItem(
 export function insertItem(context: Context, item: NewItem): ItemRow {
   const { store } = context
   return store.write(() => {
-    if (!store.get('SELECT 1 FROM projects WHERE id = ?', item.project_id)) {
-      throw new UserError('Проект не найден')
-    }
+    requireProject(store, item.project_id)
     const id = `${item.type === 'diagram' ? 'd' : item.type === 'task' ? 't' : 'n'}_${randomId(16)}`
     const now = context.now().toISOString()
     const folderId = existingFolder(store, item.project_id, item.sidebar_folder_id ?? null)
@@ -135,21 +134,6 @@ export function insertItem(context: Context, item: NewItem): ItemRow {
   })
 }
 
-// The item folder, if it is one of this project.
-export function existingFolder(
-  store: Store,
-  projectId: string,
-  folderId: string | null,
-): string | null {
-  if (folderId === null) return null
-  const folder = store.get(
-    'SELECT 1 FROM item_folders WHERE id = ? AND project_id = ?',
-    folderId,
-    projectId,
-  )
-  return folder ? folderId : null
-}
-
 // Compared inside the database: it is quicker than reading megabytes out of it.
 function isStoredBody(store: Store, id: string, body: string): boolean {
   return (
@@ -166,9 +150,7 @@ function enterProject(
   options: WriteOptions,
 ): void {
   const { store } = context
-  if (!store.get('SELECT 1 FROM projects WHERE id = ?', after.project_id)) {
-    throw new UserError('Проект не найден')
-  }
+  requireProject(store, after.project_id)
   if (change.sidebar_folder_id === undefined) after.sidebar_folder_id = null
   if (change.status === undefined && before.status !== 'archived') {
     const boards = options.boards ?? boardsOf(context)

@@ -1,22 +1,6 @@
 import { z } from 'zod'
-import {
-  BoardReorderPayload,
-  BulkUpdatePayload,
-  CappedColumnId,
-  CappedItemId,
-  CappedProjectId,
-  ItemCreatePayload,
-  ItemIdsPayload,
-  type ItemLinkRow,
-  ItemUpdatePayload,
-  type LinkGraph,
-  MoveToFolderPayload,
-  MoveToTreePayload,
-  type RecentItem,
-  ScheduleSetPayload,
-  SidebarReorderPayload,
-} from '../channel-payloads'
-import { cappedText } from '../payload-caps'
+import type { ItemLinkRow, LinkGraph, RecentItem } from '../channel-payloads'
+import { CappedColumnId, CappedItemId, CappedProjectId, cappedText } from '../payload-caps'
 import {
   type Item,
   type ItemField,
@@ -25,6 +9,17 @@ import {
   ItemTypeSchema,
 } from '../records'
 import { request } from './channel'
+import {
+  BoardReorderPayload,
+  BulkUpdatePayload,
+  ItemCreatePayload,
+  ItemIdsPayload,
+  ItemUpdatePayload,
+  MoveToFolderPayload,
+  MoveToTreePayload,
+  ScheduleSetPayload,
+  SidebarReorderPayload,
+} from './item-payloads'
 
 const one = z.object({ id: CappedItemId })
 
