@@ -21,7 +21,7 @@ const ENTRIES = [
 // Built before what will use it. A line goes when its area comes.
 const WAITING = {
   'texts and code': ['renderer/document/', 'renderer/workspace/open/size-limits.ts', 'shared/xml-'],
-  files: ['renderer/items/files/', 'shared/attachments/names.ts', 'shared/sha256.ts'],
+  files: ['renderer/items/files/', 'shared/attachments/names.ts', 'shared/text/sha256.ts'],
   'board and calendar': [
     'renderer/dnd/',
     'renderer/items/item-actions.ts',
@@ -29,17 +29,17 @@ const WAITING = {
     'renderer/items/trash.ts',
     'renderer/projects/labels/',
     'renderer/ui/icons/',
-    'shared/board-reorder.ts',
-    'shared/done-display.ts',
-    'shared/kanban-columns.ts',
-    'shared/priorities.ts',
-    'shared/schedule.ts',
+    'shared/board/reorder.ts',
+    'shared/board/done-display.ts',
+    'shared/board/columns.ts',
+    'shared/board/priorities.ts',
+    'shared/schedule/schedule.ts',
   ],
-  diagrams: ['shared/diagram-body.ts'],
+  diagrams: ['shared/pages/diagram-body.ts'],
   search: ['renderer/search/'],
   versions: ['renderer/versions/'],
-  settings: ['shared/changelog', 'shared/settings-record.ts'],
-  assistant: ['renderer/assistant/', 'shared/assistant-schemas.ts'],
+  settings: ['shared/changelog', 'shared/settings/record.ts'],
+  assistant: ['renderer/assistant/', 'shared/assistant/schemas.ts'],
   sync: ['renderer/sync/'],
 }
 
