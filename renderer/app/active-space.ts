@@ -1,5 +1,4 @@
 import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
-import type { Item, Project, ProjectFolder } from '../../shared/records'
 import {
   filterFoldersBySpace,
   filterProjectsBySpace,
@@ -8,7 +7,8 @@ import {
   resolveKanbanForSpace,
   spaceIdOfProject,
   type WorkspaceSpace,
-} from '../../shared/spaces'
+} from '../../shared/projects/spaces'
+import type { Item, Project, ProjectFolder } from '../../shared/records'
 import { applySpaceSelection } from '../data'
 import {
   isSessionRestorePending,

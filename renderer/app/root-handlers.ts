@@ -1,7 +1,7 @@
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { AppChannels } from '../../shared/channels/index'
+import { DEFAULT_SPACE_ID, filterProjectsBySpace } from '../../shared/projects/spaces'
 import type { Item, ItemType, Project, ProjectItemFolder } from '../../shared/records'
-import { DEFAULT_SPACE_ID, filterProjectsBySpace } from '../../shared/spaces'
 import {
   type CreateOptions,
   createOperations,

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { RecentItem, TodayData } from '../../shared/channel-payloads'
+import type { RecentItem, TodayData } from '../../shared/items/lists'
 import type { Project } from '../../shared/records'
 import { patchTodayItemTitle, placeTodayItems, type SidebarOrder } from '../stores'
 

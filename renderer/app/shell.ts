@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react'
-import type { RecentItem, TodayData } from '../../shared/channel-payloads'
+import type { RecentItem, TodayData } from '../../shared/items/lists'
 import type { ActiveSpace } from './active-space'
 import type { RootHandlers } from './root-handlers'
 

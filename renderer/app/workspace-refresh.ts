@@ -1,7 +1,10 @@
-import type { RecentItem } from '../../shared/channel-payloads'
-import { resolveKanbanDoneDisplay, resolveKanbanDoneHideDays } from '../../shared/done-display'
-import { normalizePrioritySettings } from '../../shared/priorities'
-import type { AppSettings } from '../../shared/settings-record'
+import {
+  resolveKanbanDoneDisplay,
+  resolveKanbanDoneHideDays,
+} from '../../shared/board/done-display'
+import { normalizePrioritySettings } from '../../shared/board/priorities'
+import type { RecentItem } from '../../shared/items/lists'
+import type { AppSettings } from '../../shared/settings/record'
 import { resolveFirstRunStage } from '../chrome'
 import {
   hydrateChatHistory,

@@ -1,4 +1,4 @@
-import type { Scope } from '../../shared/channel-payloads'
+import type { Scope } from '../../shared/projects/scope'
 import type { ProjectItemFolder } from '../../shared/records'
 import type { SurfaceMode } from './surface'
 

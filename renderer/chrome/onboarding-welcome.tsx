@@ -1,7 +1,7 @@
 import { Eye, FilePlus2, FolderInput, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import type { AppSettings } from '../../shared/settings-record'
+import type { AppSettings } from '../../shared/settings/record'
 import { useBuildInfoStore } from '../app'
 import { useAppStore } from '../stores'
 import {

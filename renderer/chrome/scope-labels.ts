@@ -1,5 +1,5 @@
-import type { Scope } from '../../shared/channel-payloads'
-import { normalizeProjectColor } from '../../shared/project-colors'
+import { normalizeProjectColor } from '../../shared/projects/colors'
+import type { Scope } from '../../shared/projects/scope'
 import type { ItemType, Project, ProjectFolder } from '../../shared/records'
 import { formatHotkey, type Platform, type Translate } from '../ui'
 

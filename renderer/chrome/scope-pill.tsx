@@ -1,8 +1,8 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useState } from 'react'
-import { SCOPE_ALL, type Scope } from '../../shared/channel-payloads'
+import { SCOPE_ALL, type Scope } from '../../shared/projects/scope'
+import type { WorkspaceSpace } from '../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../shared/records'
-import type { WorkspaceSpace } from '../../shared/spaces'
 import { ProjectBullet, useAppStore, useProjectsStore, useScopeStore } from '../stores'
 import {
   Button,

@@ -1,7 +1,7 @@
 import { MessageCircle, PanelLeftClose, PanelLeftOpen, Search } from 'lucide-react'
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import type { WorkspaceSpace } from '../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../shared/records'
-import type { WorkspaceSpace } from '../../shared/spaces'
 import { useChatStore } from '../data'
 import { useAppStore } from '../stores'
 import { Button, cn, ICON_MD, Tip, useT } from '../ui'

@@ -1,4 +1,4 @@
-import type { TodayData } from '../../shared/channel-payloads'
+import type { TodayData } from '../../shared/items/lists'
 import { clampTitle, type DeleteConfirmTarget, deleteTargetKind, TRASH_TTL_DAYS } from '../stores'
 import { countNoun, type Locale, type Translate } from '../ui'
 

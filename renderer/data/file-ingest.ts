@@ -1,5 +1,5 @@
-import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code-languages'
-import { DIAGRAM_DROP_MAX_BYTES, isExcalidrawFileName } from '../../shared/diagram-body'
+import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code/languages'
+import { DIAGRAM_DROP_MAX_BYTES, isExcalidrawFileName } from '../../shared/pages/diagram-body'
 import { type FileGroup, IMAGE_FILE_EXTENSIONS, MAX_EDIT_TEXT_BYTES, toGroup } from '../stores'
 
 // What a file becomes that is dropped on the window or opened, and how it is taken in.

@@ -1,6 +1,6 @@
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { AppChannels } from '../../shared/channels/index'
-import { filterLabelFromPalette, normalizeLabelPalette } from '../../shared/label-palette'
+import { filterLabelFromPalette, normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Project } from '../../shared/records'
 import { useProjectsStore } from '../stores'
 import { invoke } from '../ui'

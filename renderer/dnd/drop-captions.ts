@@ -1,6 +1,6 @@
 import { format, parseISO } from 'date-fns'
 import { enUS, ru } from 'date-fns/locale'
-import { kanbanColumnLabel } from '../../shared/kanban-labels'
+import { kanbanColumnLabel } from '../../shared/board/column-labels'
 import type { SidebarDragAction, SidebarDropResolution } from '../sidebar'
 import { useAppStore, useProjectsStore } from '../stores'
 import type { Locale, MessageKey, Translate } from '../ui'

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
-import { DEFAULT_SPACE_ID } from '../../shared/spaces'
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import { useShellStore } from '../app'
 import { createRootHandlers } from '../app/root-handlers'
 import { refreshWorkspace } from '../app/workspace-refresh'

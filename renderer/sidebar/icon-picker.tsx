@@ -1,6 +1,6 @@
 import { CircleSlash } from 'lucide-react'
 import { useState } from 'react'
-import { formatIconLabel, type IconGroup, searchIcons } from '../../shared/icon-catalog'
+import { formatIconLabel, type IconGroup, searchIcons } from '../../shared/projects/icon-catalog'
 import {
   Button,
   cn,

@@ -1,4 +1,4 @@
-import { dedupLabels } from '../../shared/label-palette'
+import { dedupLabels } from '../../shared/projects/label-palette'
 import type { Item, Label } from '../../shared/records'
 import type { MessageKey, Translate } from '../../shared/translate'
 import { type ContextMenuEntry, joinMenuGroups } from './menu-rows'

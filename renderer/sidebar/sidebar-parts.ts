@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
+import type { WorkspaceSpace } from '../../shared/projects/spaces'
 import type { Item, ProjectItemFolder } from '../../shared/records'
-import type { WorkspaceSpace } from '../../shared/spaces'
 
 // Dialogs and commands that the sidebar offers when they are there. What is missing here has
 // no button and no row in a menu.

@@ -1,6 +1,6 @@
-import type { TodayItem } from '../../shared/channel-payloads'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { AppChannels } from '../../shared/channels/index'
+import type { TodayItem } from '../../shared/items/lists'
 import type { ProjectFolder, ProjectItemFolder } from '../../shared/records'
 
 // What the parts of the sidebar say to each other.

@@ -9,8 +9,8 @@ import {
   Plus,
 } from 'lucide-react'
 import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
-import { SCOPE_ALL } from '../../shared/channel-payloads'
-import { spaceIdOfProject } from '../../shared/spaces'
+import { SCOPE_ALL } from '../../shared/projects/scope'
+import { spaceIdOfProject } from '../../shared/projects/spaces'
 import { type Shell, useShell } from '../app'
 import { useLayoutChromeLocked, useSidebarSurfaceMode } from '../chrome'
 import { useAppStore, useScopeStore } from '../stores'

@@ -1,6 +1,6 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/spaces'
+import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/projects/spaces'
 import { areaOf } from '../chrome'
 import { useAppStore } from '../stores'
 import {

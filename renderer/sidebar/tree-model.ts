@@ -1,5 +1,5 @@
-import { compareUnits } from '../../shared/compare-units'
 import type { Project, ProjectItemFolder } from '../../shared/records'
+import { compareUnits } from '../../shared/text/compare-units'
 import { itemFolderUiKey } from './sidebar-ids'
 import type { FolderMoveOption, SidebarEntry } from './sidebar-types'
 

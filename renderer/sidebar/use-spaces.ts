@@ -1,5 +1,5 @@
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import type { ProjectFolder } from '../../shared/records'
-import { DEFAULT_SPACE_ID } from '../../shared/spaces'
 import { applySpaceSelection } from '../data'
 import { useAppStore, useProjectsStore } from '../stores'
 import { invoke, translateCached as t, useToastStore } from '../ui'

@@ -1,31 +1,31 @@
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
 import {
-  type LegacySelection,
-  legacySelectionFromScope,
-  SCOPE_ALL,
-  type Scope,
-} from '../../shared/channel-payloads'
+  DEFAULT_KANBAN_SETTINGS,
+  type KanbanSettings,
+  normalizeKanbanSettings,
+} from '../../shared/board/columns'
 import {
   DEFAULT_KANBAN_DONE_DISPLAY,
   DEFAULT_KANBAN_DONE_HIDE_DAYS,
   type KanbanDoneDisplay,
   resolveKanbanDoneDisplay,
   resolveKanbanDoneHideDays,
-} from '../../shared/done-display'
-import {
-  DEFAULT_KANBAN_SETTINGS,
-  type KanbanSettings,
-  normalizeKanbanSettings,
-} from '../../shared/kanban-columns'
+} from '../../shared/board/done-display'
 import {
   DEFAULT_PRIORITY_SETTINGS,
   normalizePrioritySettings,
   type PrioritySettings,
-} from '../../shared/priorities'
+} from '../../shared/board/priorities'
+import {
+  type LegacySelection,
+  legacySelectionFromScope,
+  SCOPE_ALL,
+  type Scope,
+} from '../../shared/projects/scope'
+import type { KanbanBySpace, KanbanColumnsByProject } from '../../shared/projects/spaces'
 import type { ItemLayoutWidth } from '../../shared/records'
-import { DEFAULT_RECENT_SETTINGS, type RecentSettings } from '../../shared/settings-record'
-import type { KanbanBySpace, KanbanColumnsByProject } from '../../shared/spaces'
+import { DEFAULT_RECENT_SETTINGS, type RecentSettings } from '../../shared/settings/record'
 import { PANEL_WIDTH } from '../ui'
 import {
   decideSidebarForWidth,

@@ -1,6 +1,6 @@
-import type { Scope } from '../../shared/channel-payloads'
+import type { Scope } from '../../shared/projects/scope'
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import type { Item, Project } from '../../shared/records'
-import { DEFAULT_SPACE_ID } from '../../shared/spaces'
 import { type ItemList, itemById } from './item-list'
 import { flushPendingEditorSaves } from './pending-saves'
 

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { CodePageLanguage } from '../../shared/code-languages'
+import type { CodePageLanguage } from '../../shared/code/languages'
 import type { Item } from '../../shared/records'
 import { isOutdatedItem, useAppStore } from '../stores'
 import { pushClosedTab } from './closed-tabs'

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { Scope } from '../../shared/channel-payloads'
+import type { Scope } from '../../shared/projects/scope'
 import { itemById, type MainView, useAppStore, useItemsStore, useScopeStore } from '../stores'
 import { useEditorStore } from './editor-store'
 import { workspacePorts } from './ports'

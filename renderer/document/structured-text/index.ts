@@ -1,4 +1,4 @@
-import type { StructuredLanguage } from '../../../shared/code-detection'
+import type { StructuredLanguage } from '../../../shared/code/detection'
 import { prettyPrintJson, type TextTransformResult } from './json'
 import { prettyPrintXml } from './xml'
 

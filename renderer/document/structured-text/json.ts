@@ -1,4 +1,4 @@
-import { normalizeJsonInput, parsesAsJson } from '../../../shared/content-sniffing'
+import { normalizeJsonInput, parsesAsJson } from '../../../shared/code/sniffing'
 
 export type TextTransformResult = { ok: true; text: string } | { ok: false; error: string }
 

@@ -4,7 +4,7 @@ import { EditorView as CodeView, drawSelection, keymap, lineNumbers } from '@cod
 import type { Node } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
 import type { EditorView, NodeView } from 'prosemirror-view'
-import { noteCodeLangLabel } from '../../../shared/code-detection'
+import { noteCodeLangLabel } from '../../../shared/code/detection'
 import { lineBesideBlockTr } from '../core/document-rules'
 import { textReplaceRange } from '../core/replace-range'
 import { NOTE_CODE_MIRROR_TR } from '../core/transaction-metas'

@@ -1,7 +1,7 @@
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { rasterDimensions } from '../../../shared/attachments/raster'
-import { sanitizeUiZoom, UI_ZOOM_DEFAULT } from '../../../shared/ui-zoom'
+import { sanitizeUiZoom, UI_ZOOM_DEFAULT } from '../../../shared/settings/ui-zoom'
 import { classifyIngest } from '../../data'
 import { formatFileSize, imageMimeForName } from '../../stores'
 import { invoke, pageBridge, translateCached, useToastStore } from '../../ui'

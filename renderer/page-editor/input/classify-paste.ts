@@ -1,4 +1,4 @@
-import { type ContentKind, detectContent, looksLikeMermaid } from '../../../shared/content-sniffing'
+import { type ContentKind, detectContent, looksLikeMermaid } from '../../../shared/code/sniffing'
 import type { MessageKey } from '../../ui'
 
 // What pasted text could become besides text.

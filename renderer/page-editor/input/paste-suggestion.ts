@@ -1,6 +1,6 @@
 import { Plugin, PluginKey, type Transaction } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
-import { detectContent } from '../../../shared/content-sniffing'
+import { detectContent } from '../../../shared/code/sniffing'
 import { zelkoraSchema } from '../../../shared/editor'
 import { confirmAction, itemById, refuseIfBodyOverCap, useItemsStore } from '../../stores'
 import { translateCached } from '../../ui'

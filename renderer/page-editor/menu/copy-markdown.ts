@@ -2,7 +2,7 @@ import { Fragment, type Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { docToMarkdown, zelkoraSchema } from '../../../shared/editor'
-import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/item-uri'
+import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/items/uri'
 import { itemById, useItemsStore, useProjectsStore } from '../../stores'
 import { translateCached as t, useToastStore } from '../../ui'
 

@@ -1,4 +1,4 @@
-export { DEFAULT_LOCALE, type Locale, type ThemeId } from '../../../shared/settings-record'
+export { DEFAULT_LOCALE, type Locale, type ThemeId } from '../../../shared/settings/record'
 export {
   countNoun,
   type MessageKey,

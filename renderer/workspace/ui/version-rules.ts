@@ -1,5 +1,5 @@
+import { resolveHeadVersion, sortByNewest } from '../../../shared/items/version-order'
 import type { ItemVersion } from '../../../shared/records'
-import { resolveHeadVersion, sortByNewest } from '../../../shared/version-order'
 import type { Locale, Translate } from '../../ui'
 
 // What every list of versions has in common: which one is shown, which ones are listed, and
