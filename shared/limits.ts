@@ -25,9 +25,34 @@ export const SCHEDULE_MOMENT_MAX_CHARS = 64
 export const INGRESS_EXTENSION_IDS_MAX = 16
 // Of the JSON text.
 export const EDITOR_HISTORY_STATE_LIMIT = 4 * 1024 * 1024
+export const NOTE_PERSIST_ENTRIES = 50
 
+const MIB = 1024 * 1024
+
+// Files
 // A picture, and any content that comes as bytes instead of from a file on disk.
-export const MAX_COPY_BYTES = 25 * 1024 * 1024
+export const MAX_COPY_BYTES = 25 * MIB
+// Larger files on disk are linked, never copied.
+export const LARGE_FILE_COPY_CEILING_BYTES = 1024 * MIB
+// From this size on the user is asked whether to copy or to link.
+export const DEFAULT_LARGE_FILE_PROMPT_MB = 100
+export const FOLDER_DROP_MAX_FILES = 500
+export const MAX_RASTER_SIDE_PX = 16_384
+export const MAX_RASTER_AREA_PX = 64_000_000
+// Of `MAX_COPY_BYTES`, and one group of four more.
+export const MAX_DATA_IMAGE_BASE64_LENGTH = Math.ceil(MAX_COPY_BYTES / 3) * 4 + 4
+
+// Texts
+// The largest text page, in UTF-8. Larger texts are attached as files.
+export const MAX_EDIT_TEXT_BYTES = 5 * MIB
+// A longer code block in a page has neither linting nor other heavy features.
+export const NOTE_CODE_BLOCK_ESCALATE_CHARS = 256 * 1024
+export const NOTE_CODE_UNWRAP_MAX_PARAGRAPHS = 5000
+export const MERMAID_RENDER_MAX_CHARS = 50_000
+export const PAGE_DOC_CONVERT_MAX_CHARS = 2 * MIB
+// From this length on a change of the page's format shows that it takes a while.
+export const PAGE_CONVERT_BUSY_CHARS = 256 * 1024
+export const WRAP_MAX_LINE_CHARS = 1_000_000
 // A longer web address is neither opened nor fetched.
 export const MAX_URL_CHARS = 2048
 

@@ -20,8 +20,13 @@ const ENTRIES = [
 
 // Built before what will use it. A line goes when its area comes.
 const WAITING = {
-  'texts and code': ['renderer/document/', 'renderer/workspace/open/size-limits.ts', 'shared/xml-'],
-  files: ['renderer/items/files/', 'shared/attachments/names.ts', 'shared/text/sha256.ts'],
+  'texts and code': ['renderer/document/', 'shared/code/xml-'],
+  files: [
+    'renderer/items/files/',
+    'renderer/workspace/images/raster-limits.ts',
+    'shared/attachments/names.ts',
+    'shared/text/sha256.ts',
+  ],
   'board and calendar': [
     'renderer/dnd/',
     'renderer/items/item-actions.ts',

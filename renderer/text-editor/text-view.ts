@@ -35,7 +35,8 @@ import {
   keymap,
   lineNumbers,
 } from '@codemirror/view'
-import { type CodeHistoryState, type UndoCache, WRAP_MAX_LINE_CHARS } from '../workspace'
+import { WRAP_MAX_LINE_CHARS } from '../../shared/limits'
+import type { CodeHistoryState, UndoCache } from '../workspace'
 import { changedRange, hasWindowsLineBreaks } from './text-change'
 import { textViewTheme } from './text-view-theme'
 

@@ -1,4 +1,4 @@
-import { MAX_REMOTE_IMAGE_URL_LENGTH } from '../open/size-limits'
+import { MAX_URL_CHARS } from '../../../shared/limits'
 import { isDataImageTooLarge, isDataImageUrl } from './data-image'
 
 // Where the picture behind a placeholder comes from. All of one paste share the operation.
@@ -89,8 +89,7 @@ function isStored(image: Element, src: string): boolean {
 export function vetRemoteImageUrl(
   address: string,
 ): { ok: true; url: URL } | { ok: false; refused: 'url' } {
-  const url =
-    address.length <= MAX_REMOTE_IMAGE_URL_LENGTH && URL.canParse(address) ? new URL(address) : null
+  const url = address.length <= MAX_URL_CHARS && URL.canParse(address) ? new URL(address) : null
   const isWeb = url?.protocol === 'http:' || url?.protocol === 'https:'
   return isWeb && !url.username && !url.password ? { ok: true, url } : { ok: false, refused: 'url' }
 }
