@@ -28,8 +28,11 @@ const WAITING = {
     'shared/text/sha256.ts',
   ],
   'board and calendar': [
+    'renderer/board/',
+    'renderer/calendar/',
     'renderer/dnd/',
     'renderer/items/item-actions.ts',
+    'renderer/items/item-marks.ts',
     'renderer/items/move/',
     'renderer/items/trash.ts',
     'renderer/projects/labels/',

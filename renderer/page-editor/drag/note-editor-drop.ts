@@ -1,5 +1,10 @@
-import { localizeIpcError, translateCached as t, useToastStore } from '../ui'
-import { buildZoneId, type DropZoneId } from './zone-ids'
+import {
+  buildZoneId,
+  type DragSurface,
+  type DropZoneId,
+  parseNoteEditorDropTarget,
+} from '../../dnd'
+import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 
 // A diagram from the tree that is dropped onto an open page becomes part of it. Each open page
 // says here what its element is, and takes the diagram unless it can only be read.
@@ -26,11 +31,19 @@ export function registerNoteEditorEmbedTarget(itemId: string, embed: NoteEditorE
   else embeds.delete(itemId)
 }
 
-export function isNoteEditorEmbedDropAllowed(itemId: string): boolean {
-  return embeds.has(itemId)
+export const pageSurface: DragSurface = {
+  hitTest({ kind }, { x, y }) {
+    const hoveredZoneId = kind === 'diagram-root' ? findNoteEditorZoneAtPoint(x, y) : null
+    return hoveredZoneId ? { hoveredZoneId, insertIndex: 0, band: null } : null
+  },
+  take({ source, hoveredZoneId, pointer }) {
+    const embed = embeds.get(parseNoteEditorDropTarget(hoveredZoneId) ?? '')
+    const payload = { diagramId: source.id, clientX: pointer.x, clientY: pointer.y }
+    return { commit: embed ? () => commitNoteEditorEmbedDrop(embed, payload) : null }
+  },
 }
 
-export function findNoteEditorZoneAtPoint(x: number, y: number): DropZoneId | null {
+function findNoteEditorZoneAtPoint(x: number, y: number): DropZoneId | null {
   // A page behind the board keeps its size, but isn't under the pointer.
   const top = document.elementFromPoint(x, y)
   if (!top) return null
@@ -46,12 +59,12 @@ export function findNoteEditorZoneAtPoint(x: number, y: number): DropZoneId | nu
 
 const PAGE_FRAME = '[data-workspace-pane], [data-note-workspace], [data-item-panel]'
 
-export async function commitNoteEditorEmbedDrop(
-  itemId: string,
+async function commitNoteEditorEmbedDrop(
+  embed: NoteEditorEmbed,
   payload: NoteEditorEmbedPayload,
 ): Promise<void> {
   try {
-    await embeds.get(itemId)?.(payload)
+    await embed(payload)
   } catch (error) {
     useToastStore.getState().push(localizeIpcError(error, t('item.moveFailed')), 'error')
   }
