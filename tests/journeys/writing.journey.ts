@@ -96,6 +96,28 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await expect(text(page)).toBeFocused()
 })
 
+test('what is sought shows at its place in code, and one goes on writing there', async ({
+  app,
+}) => {
+  const { page } = app
+  await newPage(page)
+  await page.keyboard.type('/код')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.insertText(`${'строка\n'.repeat(150)}кот спит${'\nстрока'.repeat(150)}`)
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('кот')
+  await page.keyboard.press('Enter')
+  const line = text(page).locator('.cm-line', { hasText: 'кот' })
+  await expect(line).toBeInViewport()
+  const marked = () =>
+    page.evaluate(() => [...(CSS.highlights.get('note-match-active') ?? [])].map(String))
+  expect(await marked()).toEqual(['кот'])
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('пёс')
+  await expect(text(page).locator('.cm-line', { hasText: 'пёс спит' })).toBeInViewport()
+})
+
 test('a key pressed while the window is busy acts where the caret is', async ({ app }) => {
   const { page } = app
   const { keyboard } = page

@@ -23,6 +23,15 @@ const theme = CodeView.theme({
     { background: 'var(--color-selection-tint)' },
 })
 
+export function codeEditorAt(view: EditorView, pos: number): CodeView | null {
+  const dom = view.nodeDOM(pos)
+  const editor = dom instanceof Element ? dom.querySelector<HTMLElement>('.cm-editor') : null
+  return editor && CodeView.findFromDOM(editor)
+}
+
+// Only the lines in sight are drawn. Bubbles when they become others.
+export const CODE_DRAWN_EVENT = 'zelkora-code-drawn'
+
 // A block of code holds an editor of its own. What is typed there goes into the page with
 // every key, and an undo of the page comes back here.
 export class CodeBlockView implements NodeView {
@@ -65,7 +74,12 @@ export class CodeBlockView implements NodeView {
           theme,
           CodeView.contentAttributes.of({ spellcheck: 'false' }),
           EditorState.lineSeparator.of('\n'),
-          CodeView.updateListener.of(update => update.docChanged && this.mirror()),
+          CodeView.updateListener.of(({ docChanged, viewportChanged }) => {
+            if (docChanged) this.mirror()
+            if (viewportChanged) {
+              this.dom.dispatchEvent(new Event(CODE_DRAWN_EVENT, { bubbles: true }))
+            }
+          }),
         ],
       }),
     })
