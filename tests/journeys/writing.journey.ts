@@ -203,6 +203,26 @@ test('one writes on below a picture, in a new page and in a cell', async ({ app 
   await expect(text(page).locator('td').first().locator('figure + p')).toHaveText('Двор')
 })
 
+test('a picture chosen below the last line in sight comes into view', async ({ app }) => {
+  const { page } = app
+  await newPage(page)
+  for (let line = 0; line < 30; line++) await page.keyboard.press('Enter')
+  await text(page).locator('> p').nth(12).click()
+  const picture = await page.evaluate(() => {
+    const canvas = document.createElement('canvas')
+    canvas.width = canvas.height = 500
+    return canvas.toDataURL().replace(/.*,/, '')
+  })
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Картинка' }).click()
+  const buffer = Buffer.from(picture, 'base64')
+  await (await choosing).setFiles({ name: 'вид.png', mimeType: 'image/png', buffer })
+  const shown = text(page).locator('figure img')
+  // Set when it has loaded.
+  await expect(shown).toHaveAttribute('height', '500')
+  await expect(shown).toBeInViewport({ ratio: 1 })
+})
+
 test('the outline of a long page leads to a heading that was never in view', async ({ app }) => {
   const { page } = app
   await newPage(page)
