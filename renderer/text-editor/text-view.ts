@@ -35,6 +35,7 @@ import {
   keymap,
   lineNumbers,
 } from '@codemirror/view'
+import { registerCodeSurface } from '../ui'
 import { type CodeHistoryState, type UndoCache, WRAP_MAX_LINE_CHARS } from '../workspace'
 import { changedRange, hasWindowsLineBreaks } from './text-change'
 import { textViewTheme } from './text-view-theme'
@@ -111,6 +112,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   onHistory(historyDepth(view.state))
   if (!hasHistory()) void takePersistedHistory()
   const stopFlushing = undoCache.onFlush(keepHistory)
+  const leaveContextMenu = registerCodeSurface(view, () => openSearchPanel(view))
 
   function restored(saved: CodeHistoryState | undefined): EditorState | null {
     // Of another text it would undo into nonsense.
@@ -204,6 +206,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       clearTimeout(restTimer)
       keepHistory()
       stopFlushing()
+      leaveContextMenu()
       view.destroy()
     },
   }

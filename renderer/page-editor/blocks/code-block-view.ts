@@ -5,6 +5,7 @@ import type { Node } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
 import type { EditorView, NodeView } from 'prosemirror-view'
 import { noteCodeLangLabel } from '../../../shared/code-detection/labels'
+import { registerCodeSurface } from '../../ui'
 import { lineBesideBlockTr } from '../core/document-rules'
 import { textReplaceRange } from '../core/replace-range'
 import { NOTE_CODE_MIRROR_TR } from '../core/transaction-metas'
@@ -40,6 +41,7 @@ export class CodeBlockView implements NodeView {
   private readonly code: CodeView
   // The text comes from the page: telling the page again would be an echo.
   private isUpdating = false
+  private readonly leaveContextMenu: () => void
 
   constructor(
     private node: Node,
@@ -83,6 +85,7 @@ export class CodeBlockView implements NodeView {
         ],
       }),
     })
+    this.leaveContextMenu = registerCodeSurface(this.code)
     this.showLanguage()
   }
 
@@ -118,6 +121,7 @@ export class CodeBlockView implements NodeView {
   }
 
   destroy(): void {
+    this.leaveContextMenu()
     this.code.destroy()
   }
 
