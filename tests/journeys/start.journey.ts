@@ -13,6 +13,7 @@ async function closeTab(page: Page): Promise<void> {
 }
 
 test('a start without tabs shows the page that one wrote last', async ({ app }) => {
+  await expect(app.page.getByTestId('onboarding-welcome')).toContainText(`локально в ${app.home},`)
   await leaveWelcome(app.page)
   // The blank page of the first start comes back with its tab, and is written only then.
   await expect(text(app.page)).toBeFocused()
