@@ -1,13 +1,6 @@
 import { z } from 'zod'
-import {
-  CHAT_PINNED_MAX,
-  CHAT_REQUEST_MAX_CHARS,
-  cappedText,
-  failFastArray,
-  orderedIdsOverflow,
-  PAYLOAD_ID_MAX_CHARS,
-  withPayloadCap,
-} from './payload-caps'
+import { CHAT_PINNED_MAX, CHAT_REQUEST_MAX_CHARS, PAYLOAD_ID_MAX_CHARS } from './limits'
+import { cappedText, failFastArray, orderedIdsOverflow, withPayloadCap } from './payload-caps'
 import {
   ItemBodyFormatSchema,
   ItemStatusSchema,

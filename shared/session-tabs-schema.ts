@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { countOverflow, PAYLOAD_ID_MAX_CHARS, withPayloadCap } from './payload-caps'
+import { PAYLOAD_ID_MAX_CHARS } from './limits'
+import { countOverflow, withPayloadCap } from './payload-caps'
 
 // The layout of the editor's tabs over reloads and restarts: ids only, no
 // titles and no texts.

@@ -2,12 +2,8 @@ import { z } from 'zod'
 import { SemverSchema } from './changelog'
 import { KanbanDoneDisplaySchema, resolveKanbanDoneDisplay } from './done-display'
 import { KanbanSettingsSchema } from './kanban-columns'
-import {
-  countOverflow,
-  failFastArray,
-  INGRESS_EXTENSION_IDS_MAX,
-  withPayloadCap,
-} from './payload-caps'
+import { INGRESS_EXTENSION_IDS_MAX } from './limits'
+import { countOverflow, failFastArray, withPayloadCap } from './payload-caps'
 import { PrioritySettingsSchema } from './priorities'
 import { ItemTypeSchema, normalizeItemType } from './records'
 import { KanbanBySpaceSchema, KanbanColumnsByProjectSchema } from './spaces'

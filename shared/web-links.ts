@@ -1,6 +1,8 @@
-// Links that pages hold beside those to items: web addresses and files of this machine.
+import { MAX_URL_CHARS } from './limits'
 
-export const MAX_URL_CHARS = 2048
+export { MAX_URL_CHARS } from './limits'
+
+// Links that pages hold beside those to items: web addresses and files of this machine.
 
 export function isWebHref(href: string): boolean {
   return /^\s*https?:\/\//i.test(href)

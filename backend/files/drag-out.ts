@@ -16,7 +16,7 @@ import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import type { Home } from '../home'
 import { randomId } from '../ids'
-import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
+import { type ItemRow, isGated, PAGE_LOCKED, readBody, requireItem } from '../items/rows'
 import { standalonePage } from './standalone-page'
 
 type DragOut = (typeof fileChannels)['files:drag-out']
@@ -33,7 +33,7 @@ export async function dragOut(
   const { home, host, store } = context
   if (request.kind === 'file') return UNABLE
   const item = requireItem(store, request.itemId)
-  if (isGated(context, item)) return refusal('Страница заблокирована — разблокируйте её')
+  if (isGated(context, item)) return refusal(PAGE_LOCKED)
   const folder = join(home.dragged, randomId(16))
   const path = join(folder, fileNameOf(context, item))
 
