@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { PAGE_CODE_LANGUAGES } from './code-languages'
+import { PAGE_CODE_LANGUAGES } from './code/languages'
 import { ITEM_CHECKLIST_TEXT_MAX_CHARS, LABEL_NAME_MAX_CHARS, PAYLOAD_ID_MAX_CHARS } from './limits'
 
 // The records of the workspace as they are stored and answered. They carry no caps:

@@ -1,5 +1,5 @@
 import { MESSAGES, type MessageKey } from './messages'
-import type { Locale } from './settings-record'
+import type { Locale } from './settings/record'
 
 export type { MessageKey } from './messages'
 export type MessageParams = Readonly<Record<string, string | number>>

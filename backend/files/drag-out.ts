@@ -3,15 +3,15 @@ import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { fileChannels } from '../../shared/channels/files'
-import { detectCodeLanguage } from '../../shared/code-detection'
+import { detectCodeLanguage } from '../../shared/code/detection'
 import {
   fileExtensionOf,
   isNoteCodeLanguage,
   LANG_FILE_EXT,
   TEXT_FILE_EXTENSIONS,
-} from '../../shared/code-languages'
-import { EXCALIDRAW_FILE_EXTENSION, parseDiagramItemBody } from '../../shared/diagram-body'
-import { sanitizeFileName } from '../../shared/file-names'
+} from '../../shared/code/languages'
+import { EXCALIDRAW_FILE_EXTENSION, parseDiagramItemBody } from '../../shared/pages/diagram-body'
+import { sanitizeFileName } from '../../shared/text/file-names'
 import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import type { Home } from '../home'

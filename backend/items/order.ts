@@ -1,4 +1,4 @@
-import { assignBoardRanks } from '../../shared/order-keys'
+import { assignBoardRanks } from '../../shared/board/order-keys'
 import type { Item, ItemChange } from '../../shared/records'
 import type { Context } from '../context'
 import { changeMany } from './changes'

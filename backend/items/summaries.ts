@@ -1,4 +1,4 @@
-import { compareUnits } from '../../shared/compare-units'
+import { compareUnits } from '../../shared/text/compare-units'
 import type { Context } from '../context'
 import { type ItemColumn, itemColumns, itemFields } from './fields'
 import { type ItemRow, isGated } from './rows'

@@ -1,12 +1,12 @@
-import { getFirstColumnId, getLastColumnId, type KanbanSettings } from '../../shared/kanban-columns'
-import type { ProjectFolder } from '../../shared/records'
+import { getFirstColumnId, getLastColumnId, type KanbanSettings } from '../../shared/board/columns'
 import {
   applySelectedColumns,
   type KanbanBySpace,
   type KanbanColumnsByProject,
   resolveKanbanForSpace,
   spaceIdOfFolder,
-} from '../../shared/spaces'
+} from '../../shared/projects/spaces'
+import type { ProjectFolder } from '../../shared/records'
 import type { Context } from '../context'
 import { listFolders } from '../folders/store'
 

@@ -1,6 +1,6 @@
 import type { projectChannels } from '../../shared/channels/projects'
-import { normalizeLabelPalette } from '../../shared/label-palette'
-import { normalizeProjectColor, pickAutoProjectColor } from '../../shared/project-colors'
+import { normalizeProjectColor, pickAutoProjectColor } from '../../shared/projects/colors'
+import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label, Project } from '../../shared/records'
 import type { Context, HandlersOf } from '../context'
 import { requireFolder } from '../folders/store'

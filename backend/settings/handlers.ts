@@ -1,6 +1,6 @@
 import type { SettingsPatch, settingsChannels } from '../../shared/channels/settings'
-import type { AppSettings, LlmSettings } from '../../shared/settings-record'
-import { sanitizeUiZoom } from '../../shared/ui-zoom'
+import type { AppSettings, LlmSettings } from '../../shared/settings/record'
+import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
 import type { Context, HandlersOf } from '../context'
 import { readLayout } from '../kanban/boards'
 import { moveLostCards } from '../kanban/remap'

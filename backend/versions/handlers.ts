@@ -1,5 +1,5 @@
 import type { versionChannels } from '../../shared/channels/versions'
-import { resolveHeadVersion } from '../../shared/version-order'
+import { resolveHeadVersion } from '../../shared/items/version-order'
 import type { HandlersOf } from '../context'
 import { isGated, requireItem } from '../items/rows'
 import { requireName } from '../projects/store'

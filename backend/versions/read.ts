@@ -1,5 +1,5 @@
+import { sortByNewest } from '../../shared/items/version-order'
 import type { ItemVersion, ItemVersionSnapshot } from '../../shared/records'
-import { sortByNewest } from '../../shared/version-order'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { fieldsWith } from '../items/fields'

@@ -1,4 +1,4 @@
-import { getBoardColumnIds } from '../../shared/kanban-columns'
+import { getBoardColumnIds } from '../../shared/board/columns'
 import { itemById, useItemsStore } from '../items'
 import { useProjectsStore } from '../projects'
 import { useAppStore } from '../shell'

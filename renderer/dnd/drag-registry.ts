@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react'
-import type { KanbanColumn } from '../../shared/kanban-columns'
+import type { KanbanColumn } from '../../shared/board/columns'
 import type { Item } from '../../shared/records'
 import type { SidebarDropResolution } from '../sidebar'
 import type { DragHover } from './drag-state'

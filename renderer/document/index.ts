@@ -1,4 +1,4 @@
-export * from '../../shared/preview-messages'
+export * from '../../shared/pages/preview-messages'
 export {
   buildLossConfirmMessage,
   type ConversionLossReport,

@@ -1,4 +1,4 @@
-import { utf8ByteLength } from '../../shared/utf8'
+import { utf8ByteLength } from '../../shared/text/utf8'
 import { translateCached, useToastStore } from '../ui'
 
 // The largest text page, in UTF-8. Larger texts are attached as files.

@@ -1,5 +1,5 @@
-import type { TodayData } from '../../shared/channel-payloads'
-import type { Locale } from '../../shared/settings-record'
+import type { TodayData } from '../../shared/items/lists'
+import type { Locale } from '../../shared/settings/record'
 import { countNoun, type Translate } from '../../shared/translate'
 import { clampTitle, type DeleteConfirmTarget, deleteTargetKind, TRASH_TTL_DAYS } from './trash'
 

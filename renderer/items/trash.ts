@@ -1,4 +1,4 @@
-import type { CalendarEvent } from '../../shared/channel-payloads'
+import type { CalendarEvent } from '../../shared/items/lists'
 import { type Item, ItemTypeSchema } from '../../shared/records'
 
 // How long a deleted item can be brought back.

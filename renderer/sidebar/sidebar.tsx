@@ -1,5 +1,5 @@
-import { SCOPE_ALL } from '../../shared/channel-payloads'
-import { spaceIdOfProject } from '../../shared/spaces'
+import { SCOPE_ALL } from '../../shared/projects/scope'
+import { spaceIdOfProject } from '../../shared/projects/spaces'
 import { useRecentStore } from '../items'
 import { selectSpace, useActiveSpace, useTodayStore } from '../projects'
 import { useAppStore, useScopeStore } from '../shell'

@@ -1,6 +1,6 @@
-import { detectCodeLanguage, extensionFromTitle } from '../../shared/code-detection/page-language'
-import type { CodePageLanguage } from '../../shared/code-languages'
-import { CONTENT_DETECT_SCAN_CHARS } from '../../shared/content-sniffing/scan-limit'
+import { detectCodeLanguage, extensionFromTitle } from '../../shared/code/detection/page-language'
+import type { CodePageLanguage } from '../../shared/code/languages'
+import { CONTENT_DETECT_SCAN_CHARS } from '../../shared/code/sniffing/scan-limit'
 
 // The language of a page, told by its title and its text.
 

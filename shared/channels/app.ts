@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import type { BuildInfo } from '../build-info'
-import type { SYNC_BACKEND_TYPES } from '../settings-record'
+import type { BuildInfo } from '../app/build-info'
+import type { SYNC_BACKEND_TYPES } from '../settings/record'
 import { request } from './channel'
 
 // Goes into a report that leaves the machine: no titles, paths, addresses or keys.

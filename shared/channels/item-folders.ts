@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { CappedFolderId, CappedProjectId } from '../payload-caps'
+import { SLUG_ID_RE } from '../projects/spaces'
 import type { ProjectItemFolder } from '../records'
-import { SLUG_ID_RE } from '../spaces'
 import { request } from './channel'
 import { folderOrder, position } from './folders'
 

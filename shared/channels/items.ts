@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { ItemLinkRow, LinkGraph, RecentItem } from '../channel-payloads'
+import type { ItemLinkRow, LinkGraph, RecentItem } from '../items/lists'
 import { CappedColumnId, CappedItemId, CappedProjectId, cappedText } from '../payload-caps'
 import {
   type Item,

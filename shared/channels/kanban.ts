@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { KanbanSettingsSchema } from '../kanban-columns'
+import { KanbanSettingsSchema } from '../board/columns'
 import { CappedFolderId, CappedProjectId } from '../payload-caps'
-import { KanbanSelectedListSchema } from '../spaces'
+import { KanbanSelectedListSchema } from '../projects/spaces'
 import { request } from './channel'
 import { ProjectsReorderPayload } from './projects'
 

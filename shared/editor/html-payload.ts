@@ -1,4 +1,4 @@
-import { parseZelkoraItemUri, ZELKORA_URI_SCHEME } from '../item-uri'
+import { parseZelkoraItemUri, ZELKORA_URI_SCHEME } from '../items/uri'
 
 // Reading HTML from the clipboard: what does it hold beside the one thing expected?
 

@@ -1,4 +1,4 @@
-import type { Locale } from '../settings-record'
+import type { Locale } from '../settings/record'
 import action from './action.json'
 import app from './app.json'
 import assistantConfig from './assistantConfig.json'

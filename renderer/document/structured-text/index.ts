@@ -1,4 +1,4 @@
-import type { StructuredLanguage } from '../../../shared/code-detection/json-like'
+import type { StructuredLanguage } from '../../../shared/code/detection/json-like'
 import { prettyPrintJson, type TextTransformResult } from './json'
 import { prettyPrintXml } from './xml'
 

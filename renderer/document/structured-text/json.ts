@@ -1,4 +1,4 @@
-import { normalizeJsonInput, parsesAsJson } from '../../../shared/content-sniffing/json'
+import { normalizeJsonInput, parsesAsJson } from '../../../shared/code/sniffing/json'
 
 export type TextTransformResult = { ok: true; text: string } | { ok: false; error: string }
 

@@ -1,5 +1,5 @@
-import { containsXmlMarkup } from '../../../shared/content-sniffing/markup'
-import { formatXml } from '../../../shared/xml-format'
+import { containsXmlMarkup } from '../../../shared/code/sniffing/markup'
+import { formatXml } from '../../../shared/code/xml-format'
 import {
   collectTextContent,
   escapeXmlText,
@@ -9,7 +9,7 @@ import {
   serializeComment,
   splitXmlDocumentPrefix,
   XML_FRAGMENT_ROOT,
-} from '../../../shared/xml-helpers'
+} from '../../../shared/code/xml-helpers'
 import { translateCached } from '../../ui'
 import type { TextTransformResult } from './json'
 

@@ -1,6 +1,6 @@
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemChannels } from '../../../shared/channels/items'
-import { createEmptyDiagramBody } from '../../../shared/diagram-body'
+import { createEmptyDiagramBody } from '../../../shared/pages/diagram-body'
 import {
   DEFAULT_ITEM_TITLES,
   type Item,

@@ -1,5 +1,5 @@
-import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../../shared/code-languages'
-import { DIAGRAM_DROP_MAX_BYTES, isExcalidrawFileName } from '../../../shared/diagram-body'
+import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../../shared/code/languages'
+import { DIAGRAM_DROP_MAX_BYTES, isExcalidrawFileName } from '../../../shared/pages/diagram-body'
 import { MAX_EDIT_TEXT_BYTES } from '../body-cap'
 import { type FileGroup, IMAGE_FILE_EXTENSIONS, toGroup } from './item-files'
 

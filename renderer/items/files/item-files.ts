@@ -1,4 +1,4 @@
-import { fileExtensionOf } from '../../../shared/code-languages'
+import { fileExtensionOf } from '../../../shared/code/languages'
 
 // The files that are attached to items.
 

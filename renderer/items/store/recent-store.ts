@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { RecentItem } from '../../../shared/channel-payloads'
+import type { RecentItem } from '../../../shared/items/lists'
 import { keepUnchanged, useAppStore } from '../../shell'
 import { invoke } from '../../ui'
 

@@ -4,7 +4,7 @@ import { EditorView as CodeView, drawSelection, keymap, lineNumbers } from '@cod
 import type { Node } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
 import type { EditorView, NodeView } from 'prosemirror-view'
-import { noteCodeLangLabel } from '../../../shared/code-detection/labels'
+import { noteCodeLangLabel } from '../../../shared/code/detection/labels'
 import { registerCodeSurface } from '../../ui'
 import { lineBesideBlockTr } from '../core/document-rules'
 import { textReplaceRange } from '../core/replace-range'

@@ -1,7 +1,7 @@
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { rasterDimensions } from '../../../shared/attachments/raster'
-import { sanitizeUiZoom, UI_ZOOM_DEFAULT } from '../../../shared/ui-zoom'
+import { sanitizeUiZoom, UI_ZOOM_DEFAULT } from '../../../shared/settings/ui-zoom'
 import { classifyIngest, formatFileSize, imageMimeForName } from '../../items'
 import { invoke, pageBridge, translateCached, useToastStore } from '../../ui'
 import { defaultInsertImageWidth } from '../commands'

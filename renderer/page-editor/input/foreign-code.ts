@@ -1,4 +1,4 @@
-import { fenceLanguage } from '../../../shared/code-languages'
+import { fenceLanguage } from '../../../shared/code/languages'
 import { parseHtmlPayload } from '../../../shared/editor/html-payload'
 import { CODE_BLOCK_CLASS } from '../../../shared/editor/schema/code-block'
 

@@ -3,7 +3,7 @@ import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
 import { CellSelection, isInTable } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { isLinkableUrl } from '../../../shared/web-links'
+import { isLinkableUrl } from '../../../shared/pages/web-links'
 import {
   insertGridAsTable,
   isCleanHtmlTablePayload,

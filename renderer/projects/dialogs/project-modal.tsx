@@ -1,8 +1,8 @@
 import { ChevronRight } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
-import { normalizeProjectColor, pickAutoProjectColor } from '../../../shared/project-colors'
+import { normalizeProjectColor, pickAutoProjectColor } from '../../../shared/projects/colors'
+import { DEFAULT_SPACE_ID, filterProjectsBySpace } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../../shared/records'
-import { DEFAULT_SPACE_ID, filterProjectsBySpace } from '../../../shared/spaces'
 import { useAppStore, useBuildInfoStore } from '../../shell'
 import {
   Button,

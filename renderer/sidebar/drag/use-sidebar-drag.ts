@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import { DEFAULT_SPACE_ID } from '../../../shared/spaces'
+import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import {
   createEdgeAutoScroll,
   type DragCommitBase,

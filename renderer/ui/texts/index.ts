@@ -1,5 +1,5 @@
 export type { MessageKey } from '../../../shared/messages'
-export { DEFAULT_LOCALE, type Locale, type ThemeId } from '../../../shared/settings-record'
+export { DEFAULT_LOCALE, type Locale, type ThemeId } from '../../../shared/settings/record'
 export { countNoun, type MessageParams, type Translate, t } from '../../../shared/translate'
 export { invoke, on, pageBridge } from './invoke'
 export {

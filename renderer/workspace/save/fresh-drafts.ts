@@ -1,4 +1,4 @@
-import { isPlainObject, parseDiagramItemBody } from '../../../shared/diagram-body'
+import { isPlainObject, parseDiagramItemBody } from '../../../shared/pages/diagram-body'
 import { DEFAULT_ITEM_TITLES } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
 import { invoke, translateCached as t } from '../../ui'

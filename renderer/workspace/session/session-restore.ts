@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
+import type { SessionTabsSnapshot } from '../../../shared/app/session-tabs'
 import { editorKindFromId } from '../../../shared/records'
-import type { SessionTabsSnapshot } from '../../../shared/session-tabs-schema'
 import { claimSessionRestore, releaseSessionRestore } from '../../shell'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'

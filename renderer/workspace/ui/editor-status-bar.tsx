@@ -1,7 +1,7 @@
 import { SpellCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
-import { readingTimeMinutes } from '../../../shared/text-count'
+import { readingTimeMinutes } from '../../../shared/text/count'
 import { countNoun } from '../../../shared/translate'
 import { formatFileSize } from '../../items'
 import {
