@@ -36,6 +36,7 @@ import {
   lineNumbers,
 } from '@codemirror/view'
 import { WRAP_MAX_LINE_CHARS } from '../../shared/limits'
+import { registerCodeSurface } from '../ui'
 import type { CodeHistoryState, UndoCache } from '../workspace'
 import { changedRange, hasWindowsLineBreaks } from './text-change'
 import { textViewTheme } from './text-view-theme'
@@ -112,6 +113,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   onHistory(historyDepth(view.state))
   if (!hasHistory()) void takePersistedHistory()
   const stopFlushing = undoCache.onFlush(keepHistory)
+  const leaveContextMenu = registerCodeSurface(view, () => openSearchPanel(view))
 
   function restored(saved: CodeHistoryState | undefined): EditorState | null {
     // Of another text it would undo into nonsense.
@@ -205,6 +207,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       clearTimeout(restTimer)
       keepHistory()
       stopFlushing()
+      leaveContextMenu()
       view.destroy()
     },
   }

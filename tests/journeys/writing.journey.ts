@@ -96,6 +96,28 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await expect(text(page)).toBeFocused()
 })
 
+test('what is sought shows at its place in code, and one goes on writing there', async ({
+  app,
+}) => {
+  const { page } = app
+  await newPage(page)
+  await page.keyboard.type('/код')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.insertText(`${'строка\n'.repeat(150)}кот спит${'\nстрока'.repeat(150)}`)
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('кот')
+  await page.keyboard.press('Enter')
+  const line = text(page).locator('.cm-line', { hasText: 'кот' })
+  await expect(line).toBeInViewport()
+  const marked = () =>
+    page.evaluate(() => [...(CSS.highlights.get('note-match-active') ?? [])].map(String))
+  expect(await marked()).toEqual(['кот'])
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('пёс')
+  await expect(text(page).locator('.cm-line', { hasText: 'пёс спит' })).toBeInViewport()
+})
+
 test('a key pressed while the window is busy acts where the caret is', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
@@ -179,6 +201,26 @@ test('one writes on below a picture, in a new page and in a cell', async ({ app 
   await keyboard.press('Control+KeyV')
   await keyboard.type('Двор')
   await expect(text(page).locator('td').first().locator('figure + p')).toHaveText('Двор')
+})
+
+test('a picture chosen below the last line in sight comes into view', async ({ app }) => {
+  const { page } = app
+  await newPage(page)
+  for (let line = 0; line < 30; line++) await page.keyboard.press('Enter')
+  await text(page).locator('> p').nth(12).click()
+  const picture = await page.evaluate(() => {
+    const canvas = document.createElement('canvas')
+    canvas.width = canvas.height = 500
+    return canvas.toDataURL().replace(/.*,/, '')
+  })
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Картинка' }).click()
+  const buffer = Buffer.from(picture, 'base64')
+  await (await choosing).setFiles({ name: 'вид.png', mimeType: 'image/png', buffer })
+  const shown = text(page).locator('figure img')
+  // Set when it has loaded.
+  await expect(shown).toHaveAttribute('height', '500')
+  await expect(shown).toBeInViewport({ ratio: 1 })
 })
 
 test('the outline of a long page leads to a heading that was never in view', async ({ app }) => {

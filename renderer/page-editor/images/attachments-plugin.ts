@@ -127,9 +127,16 @@ function insertArriving(
   view.focus()
 
   const { selection } = view.state
-  void shownArrivals([pendingToken])[0]?.arrived.then(() => {
+  void shownArrivals([pendingToken])[0]?.arrived.then(async () => {
     // The picture is higher than its placeholder was. Whoever writes on elsewhere stays there.
-    if (view.state.selection.eq(selection)) scrollCursorToView(view, scroller)
+    const isWaiting = () => !view.isDestroyed && view.state.selection.eq(selection)
+    const figure = isWaiting() && view.nodeDOM(behind - 1)
+    if (figure instanceof Element)
+      await figure
+        .querySelector('img')
+        ?.decode()
+        .catch(() => {})
+    if (isWaiting()) scrollCursorToView(view, scroller)
   })
   return behind
 }
