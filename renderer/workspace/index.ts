@@ -1,3 +1,4 @@
+export { isLargeCodeBody } from './code-language'
 export { useEditorStore } from './editor-store'
 export {
   type CodeHistoryState,
@@ -34,7 +35,7 @@ export {
   useSidebarVisible,
 } from './surface'
 export { EditorHome } from './ui/editor-home'
-export { textStats } from './ui/editor-stats'
+export { type EditorStats, textStats } from './ui/editor-stats'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './ui/editor-toolbar'
 export { type ItemEditorHandle, type ItemEditorProps, registerItemEditor } from './ui/item-editors'
 export { saveItemFields } from './ui/page-actions'

@@ -1,0 +1,255 @@
+import {
+  defaultKeymap,
+  history,
+  historyField,
+  historyKeymap,
+  insertTab,
+} from '@codemirror/commands'
+import { foldKeymap } from '@codemirror/language'
+import {
+  search,
+  searchKeymap,
+  selectNextOccurrence,
+  selectSelectionMatches,
+} from '@codemirror/search'
+import { type Compartment, EditorState, type Extension, Prec } from '@codemirror/state'
+import {
+  drawSelection,
+  EditorView,
+  highlightSpecialChars,
+  type KeyBinding,
+  keymap,
+  lineNumbers,
+  rectangularSelection,
+  ViewPlugin,
+} from '@codemirror/view'
+import { NOTE_CODE_BLOCK_ESCALATE_CHARS } from '../../../shared/limits'
+import type { OnLintStatus } from '../structure/lint'
+import { codePageLanguage, indentGuides, noteCodeLanguageExtension } from './code-language'
+import { type CodeEditorStats, computeHeavy, type HeavyStats, statsFromView } from './editor-stats'
+import {
+  braceFoldService,
+  codeFoldingWithPlaceholder,
+  foldGutterUnified,
+  noteCodeFoldListener,
+  serializeCodeFolds,
+} from './folding'
+import { hexSwatchExtension } from './hex-swatches'
+import { toggleReplaceRow, toggleSearchPanel } from './search-panel'
+import { editorColorExtensions, editorSurfaceTheme, noteCodeBlockTheme } from './themes'
+
+// The states of the two code editors: that of a text page, and that of a block in a document.
+// The compartments belong to the caller and live as long as its view. Wrapping is passed among
+// `extraExtensions`, in a compartment filled by `buildWrapCompartment`.
+
+interface SharedOptions {
+  languageCompartment: Compartment
+  // Holds `editorColorExtensions`, for the caller to exchange when the theme changes.
+  colorCompartment: Compartment
+  isDark?: boolean
+  extraExtensions?: Extension
+}
+
+export interface CodePageStateOptions extends SharedOptions {
+  // After every edit. Writing out a long text takes a while: `state.sliceDoc()` can wait.
+  onDocChange(state: EditorState): void
+  onStatsChange(stats: CodeEditorStats): void
+  onLintStatus?: OnLintStatus
+  // Made by `serializeCodeEditorState` from the same text.
+  restoredJson?: unknown
+  // Of this text, when they are known.
+  initialHeavy?: HeavyStats | null
+  // Words and sizes are counted on request only (`collectStats`).
+  deferHeavy?: boolean
+  readOnly?: boolean
+}
+
+export function createEditorState(
+  doc: string,
+  language: string,
+  options: CodePageStateOptions,
+): EditorState {
+  const { languageCompartment, colorCompartment, onLintStatus, restoredJson } = options
+  const { isDark = true, readOnly = false, extraExtensions = [] } = options
+  const extensions = [
+    sharedStart,
+    search({ top: true }),
+    keymap.of([
+      { key: 'Mod-f', run: toggleSearchPanel, preventDefault: true },
+      { key: 'Mod-h', run: toggleReplaceRow, preventDefault: true },
+      ...defaultKeymap,
+      ...historyKeymap,
+      ...searchKeymap,
+      ...foldKeymap,
+    ]),
+    readOnly ? [] : insertSpacesKeymap,
+    colorCompartment.of(editorColorExtensions(isDark)),
+    editorSurfaceTheme,
+    hexSwatchExtension(),
+    languageCompartment.of(codePageLanguage(language, onLintStatus)),
+    reportStats(options),
+    readOnly ? readOnlyExtensions : [],
+    extraExtensions,
+  ]
+  if (typeof restoredJson === 'object' && restoredJson !== null) {
+    try {
+      return EditorState.fromJSON(restoredJson, { extensions }, { history: historyField })
+    } catch (error) {
+      console.warn('Не удалось восстановить undo-историю код-страницы:', error)
+    }
+  }
+  return EditorState.create({ doc, extensions })
+}
+
+export function serializeCodeEditorState(state: EditorState): Record<string, unknown> {
+  return state.toJSON({ history: historyField })
+}
+
+export interface NoteCodeStateOptions extends SharedOptions {
+  // After every edit. `movedFolds` is the new fold list when the edit has moved or removed
+  // folded text: it is to be stored together with the text, or other lines would be hidden
+  // when the block is opened again.
+  onDocChange(text: string, movedFolds?: string): void
+  // After each folding and unfolding.
+  onFoldsChange?(folds: string): void
+  // Answers whether the language has a formatter.
+  formatBlock?(): boolean
+  // "Select all" in a block that is wholly selected: answers whether the page takes over.
+  onSelectAllEscalate?(): boolean
+}
+
+export function createNoteCodeState(
+  doc: string,
+  language: string,
+  options: NoteCodeStateOptions,
+): EditorState {
+  const { languageCompartment, colorCompartment, onDocChange, onFoldsChange } = options
+  const { isDark = true, formatBlock, onSelectAllEscalate, extraExtensions = [] } = options
+  const isLarge = doc.length > NOTE_CODE_BLOCK_ESCALATE_CHARS
+  return EditorState.create({
+    doc,
+    extensions: [
+      sharedStart,
+      occurrenceSelectKeymap,
+      keymap.of([...defaultKeymap, ...historyKeymap, ...foldKeymap]),
+      EditorView.domEventHandlers({
+        keydown: event => isFormatKeyDown(event) && (formatBlock?.() ?? false),
+      }),
+      noteCodeSelectKeymap(onSelectAllEscalate),
+      insertSpacesKeymap,
+      isLarge ? [] : indentGuides(true),
+      EditorView.domEventObservers({
+        mousedown: (_event, view) => {
+          if (!view.hasFocus) view.focus()
+        },
+      }),
+      colorCompartment.of(editorColorExtensions(isDark)),
+      noteCodeBlockTheme,
+      hexSwatchExtension(),
+      languageCompartment.of(noteCodeLanguageExtension(language, { noLint: isLarge })),
+      EditorView.updateListener.of(({ docChanged, startState, state }) => {
+        if (!docChanged) return
+        const folds = serializeCodeFolds(state)
+        const isMoved = folds !== serializeCodeFolds(startState)
+        onDocChange(state.doc.toString(), isMoved ? folds : undefined)
+      }),
+      noteCodeFoldListener(onFoldsChange),
+      extraExtensions,
+    ],
+  })
+}
+
+// Not by a keymap: on macOS Option+F types a letter of its own.
+export function isFormatKeyDown(event: KeyboardEvent): boolean {
+  const { shiftKey, altKey, ctrlKey, metaKey, code } = event
+  return shiftKey && altKey && !ctrlKey && !metaKey && code === 'KeyF'
+}
+
+// All but the tab, which shows as white space.
+const specialCharsWithoutTab =
+  /[\0-\x08\x0a-\x1f\x7f-\x9f\xad\u061c\u200b-\u200f\u2028\u2029\ufeff\ufff9-\ufffc]/g
+
+const sharedStart: Extension = [
+  lineNumbers(),
+  history(),
+  EditorState.tabSize.of(2),
+  EditorState.allowMultipleSelections.of(true),
+  drawSelection(),
+  rectangularSelection(),
+  codeFoldingWithPlaceholder,
+  foldGutterUnified,
+  braceFoldService,
+  highlightSpecialChars({ specialChars: specialCharsWithoutTab }),
+]
+
+const insertSpacesKeymap = keymap.of([
+  {
+    key: 'Tab',
+    run: ({ state, dispatch }) => {
+      dispatch(state.update(state.replaceSelection('  '), { userEvent: 'input' }))
+      return true
+    },
+    shift: insertTab,
+  },
+])
+
+// The two that pages have from the search keymap.
+const occurrenceSelectKeymap = keymap.of([
+  { key: 'Mod-d', run: selectNextOccurrence, preventDefault: true },
+  { key: 'Mod-Shift-l', run: selectSelectionMatches },
+])
+
+// The first press selects the block, the second hands over to the page.
+function noteCodeSelectKeymap(onEscalate?: () => boolean): Extension {
+  const run: KeyBinding['run'] = ({ state, dispatch }) => {
+    const { doc, selection } = state
+    const { from, to } = selection.main
+    const isAll = selection.ranges.length === 1 && from === 0 && to === doc.length
+    if (doc.length > 0 && isAll && onEscalate?.()) return true
+    dispatch(state.update({ selection: { anchor: 0, head: doc.length }, userEvent: 'select' }))
+    return true
+  }
+  return Prec.highest(
+    keymap.of([
+      { key: 'Ctrl-a', run },
+      { key: 'Mod-a', run },
+    ]),
+  )
+}
+
+// Commands write by themselves whatever the flag says; what remains of the keymaps asks it.
+const readOnlyExtensions: Extension = [
+  EditorState.readOnly.of(true),
+  EditorView.editable.of(false),
+  // The keyboard still gets here, to scroll, to fold and to search.
+  EditorView.contentAttributes.of({ tabindex: '0' }),
+]
+
+const HEAVY_STATS_DEBOUNCE_MS = 300
+
+function reportStats(options: CodePageStateOptions): Extension {
+  const { onDocChange, onStatsChange, deferHeavy = false } = options
+  let heavy = options.initialHeavy ?? null
+  return ViewPlugin.define(view => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const countHeavy = () => {
+      heavy = computeHeavy(view.state.doc.toString())
+      onStatsChange(statsFromView(view, heavy))
+    }
+    return {
+      update({ docChanged, selectionSet, state }) {
+        if (docChanged) {
+          onDocChange(state)
+          if (deferHeavy) heavy = null
+          else {
+            clearTimeout(timer)
+            timer = setTimeout(countHeavy, HEAVY_STATS_DEBOUNCE_MS)
+          }
+        }
+        if (docChanged || (selectionSet && !deferHeavy))
+          onStatsChange(statsFromView({ state }, heavy))
+      },
+      destroy: () => clearTimeout(timer),
+    }
+  })
+}
