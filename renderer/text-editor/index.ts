@@ -11,6 +11,19 @@ export {
   nextFocusStamp,
 } from './editor/active-code-surface'
 export {
+  closeNoteCodeSearchPopover,
+  createNoteCodeSearchUi,
+  createSmallToolbarButton,
+  createToolbarDivider,
+  createToolbarGroup,
+  NOTE_CODE_MAXIMIZED_ATTR,
+  NOTE_CODE_SEARCH_OPEN_ATTR,
+  type NoteCodeSearchUi,
+  noteCodeSearchExtension,
+  refreshNoteCodeSearchCount,
+  wireNoteCodeSearch,
+} from './editor/block-search-bar'
+export {
   type CodeCaps,
   type CodePreviewKind,
   capsFor,
@@ -44,10 +57,9 @@ export {
   type SearchMatchCount,
 } from './editor/search-count'
 export {
+  codeSearchPanel,
   isModFindKeyDown,
   isModReplaceKeyDown,
-  openSearchAtFirstMatch,
-  toggleReplaceRow,
   toggleSearchPanel,
 } from './editor/search-panel'
 export { editorColorExtensions, NOTE_CODE_DEFAULT_LINES } from './editor/themes'

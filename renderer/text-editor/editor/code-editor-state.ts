@@ -35,7 +35,14 @@ import {
   serializeCodeFolds,
 } from './folding'
 import { hexSwatchExtension } from './hex-swatches'
-import { toggleReplaceRow, toggleSearchPanel } from './search-panel'
+import { translatedPhrases } from './phrases'
+import {
+  codeSearchPanel,
+  findNextMatch,
+  findPreviousMatch,
+  toggleReplaceRow,
+  toggleSearchPanel,
+} from './search-panel'
 import { editorColorExtensions, editorSurfaceTheme, noteCodeBlockTheme } from './themes'
 
 // The states of the two code editors: that of a text page, and that of a block in a document.
@@ -72,13 +79,14 @@ export function createEditorState(
   const { languageCompartment, colorCompartment, onLintStatus, restoredJson } = options
   const { isDark = true, readOnly = false, extraExtensions = [] } = options
   const extensions = [
-    sharedStart,
-    search({ top: true }),
+    sharedStart(),
+    search({ top: true, createPanel: codeSearchPanel }),
     keymap.of([
       { key: 'Mod-f', run: toggleSearchPanel, preventDefault: true },
       { key: 'Mod-h', run: toggleReplaceRow, preventDefault: true },
-      ...defaultKeymap,
-      ...historyKeymap,
+      { key: 'F3', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
+      { key: 'Mod-g', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
+      ...editingKeymap,
       ...searchKeymap,
       ...foldKeymap,
     ]),
@@ -129,9 +137,9 @@ export function createNoteCodeState(
   return EditorState.create({
     doc,
     extensions: [
-      sharedStart,
+      sharedStart(),
       occurrenceSelectKeymap,
-      keymap.of([...defaultKeymap, ...historyKeymap, ...foldKeymap]),
+      keymap.of([...editingKeymap, ...foldKeymap]),
       EditorView.domEventHandlers({
         keydown: event => isFormatKeyDown(event) && (formatBlock?.() ?? false),
       }),
@@ -169,7 +177,8 @@ export function isFormatKeyDown(event: KeyboardEvent): boolean {
 const specialCharsWithoutTab =
   /[\0-\x08\x0a-\x1f\x7f-\x9f\xad\u061c\u200b-\u200f\u2028\u2029\ufeff\ufff9-\ufffc]/g
 
-const sharedStart: Extension = [
+const sharedStart = (): Extension => [
+  translatedPhrases(),
   lineNumbers(),
   history(),
   EditorState.tabSize.of(2),
@@ -192,6 +201,14 @@ const insertSpacesKeymap = keymap.of([
     shift: insertTab,
   },
 ])
+
+// The whole window uses these: the way back and forth, and how a split lies.
+const WINDOW_KEYS = new Set(['Alt-ArrowLeft', 'Alt-ArrowRight', 'Shift-Mod-\\'])
+
+const editingKeymap = [
+  ...defaultKeymap.filter(({ key = '' }) => !WINDOW_KEYS.has(key)),
+  ...historyKeymap,
+]
 
 // The two that pages have from the search keymap.
 const occurrenceSelectKeymap = keymap.of([

@@ -11,7 +11,6 @@ export const NOTE_CODE_SOURCE_STORE_CLASS = 'note-code-source-store'
 
 export const NOTE_CODE_PREVIEW_ATTR = 'data-preview'
 export const NOTE_CODE_LANG_PINNED_ATTR = 'data-lang-pinned'
-export const NOTE_CODE_MAXIMIZED_ATTR = 'data-maximized'
 export const WIRED_ATTR = 'data-code-wired'
 
 export function noteCodeLangClass(language: string): string {
