@@ -62,5 +62,5 @@ export {
   isModReplaceKeyDown,
   toggleSearchPanel,
 } from './editor/search-panel'
-export { editorColorExtensions, NOTE_CODE_DEFAULT_LINES } from './editor/themes'
+export { NOTE_CODE_DEFAULT_LINES } from './editor/themes'
 export { TextEditor } from './text-editor'

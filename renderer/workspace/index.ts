@@ -1,4 +1,3 @@
-export { isLargeCodeBody } from './code-language'
 export { useEditorStore } from './editor-store'
 export {
   type CodeHistoryState,

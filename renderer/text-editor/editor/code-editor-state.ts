@@ -22,8 +22,10 @@ import {
   lineNumbers,
   rectangularSelection,
   ViewPlugin,
+  type ViewUpdate,
 } from '@codemirror/view'
 import { NOTE_CODE_BLOCK_ESCALATE_CHARS } from '../../../shared/limits'
+import type { CodeHistoryState } from '../../workspace'
 import type { OnLintStatus } from '../structure/lint'
 import { codePageLanguage, indentGuides, noteCodeLanguageExtension } from './code-language'
 import { type CodeEditorStats, computeHeavy, type HeavyStats, statsFromView } from './editor-stats'
@@ -43,7 +45,7 @@ import {
   toggleReplaceRow,
   toggleSearchPanel,
 } from './search-panel'
-import { editorColorExtensions, editorSurfaceTheme, noteCodeBlockTheme } from './themes'
+import { codeColors, editorSurfaceTheme, noteCodeBlockTheme } from './themes'
 
 // The states of the two code editors: that of a text page, and that of a block in a document.
 // The compartments belong to the caller and live as long as its view. Wrapping is passed among
@@ -51,15 +53,12 @@ import { editorColorExtensions, editorSurfaceTheme, noteCodeBlockTheme } from '.
 
 interface SharedOptions {
   languageCompartment: Compartment
-  // Holds `editorColorExtensions`, for the caller to exchange when the theme changes.
-  colorCompartment: Compartment
-  isDark?: boolean
   extraExtensions?: Extension
 }
 
 export interface CodePageStateOptions extends SharedOptions {
   // After every edit. Writing out a long text takes a while: `state.sliceDoc()` can wait.
-  onDocChange(state: EditorState): void
+  onDocChange(update: ViewUpdate): void
   onStatsChange(stats: CodeEditorStats): void
   onLintStatus?: OnLintStatus
   // Made by `serializeCodeEditorState` from the same text.
@@ -76,8 +75,8 @@ export function createEditorState(
   language: string,
   options: CodePageStateOptions,
 ): EditorState {
-  const { languageCompartment, colorCompartment, onLintStatus, restoredJson } = options
-  const { isDark = true, readOnly = false, extraExtensions = [] } = options
+  const { languageCompartment, onLintStatus, restoredJson } = options
+  const { readOnly = false, extraExtensions = [] } = options
   const extensions = [
     sharedStart(),
     search({ top: true, createPanel: codeSearchPanel }),
@@ -91,11 +90,11 @@ export function createEditorState(
       ...foldKeymap,
     ]),
     readOnly ? [] : insertSpacesKeymap,
-    colorCompartment.of(editorColorExtensions(isDark)),
+    codeColors,
     editorSurfaceTheme,
     hexSwatchExtension(),
     languageCompartment.of(codePageLanguage(language, onLintStatus)),
-    reportStats(options),
+    reportChanges(options),
     readOnly ? readOnlyExtensions : [],
     extraExtensions,
   ]
@@ -109,7 +108,7 @@ export function createEditorState(
   return EditorState.create({ doc, extensions })
 }
 
-export function serializeCodeEditorState(state: EditorState): Record<string, unknown> {
+export function serializeCodeEditorState(state: EditorState): CodeHistoryState {
   return state.toJSON({ history: historyField })
 }
 
@@ -131,8 +130,8 @@ export function createNoteCodeState(
   language: string,
   options: NoteCodeStateOptions,
 ): EditorState {
-  const { languageCompartment, colorCompartment, onDocChange, onFoldsChange } = options
-  const { isDark = true, formatBlock, onSelectAllEscalate, extraExtensions = [] } = options
+  const { languageCompartment, onDocChange, onFoldsChange } = options
+  const { formatBlock, onSelectAllEscalate, extraExtensions = [] } = options
   const isLarge = doc.length > NOTE_CODE_BLOCK_ESCALATE_CHARS
   return EditorState.create({
     doc,
@@ -151,7 +150,7 @@ export function createNoteCodeState(
           if (!view.hasFocus) view.focus()
         },
       }),
-      colorCompartment.of(editorColorExtensions(isDark)),
+      codeColors,
       noteCodeBlockTheme,
       hexSwatchExtension(),
       languageCompartment.of(noteCodeLanguageExtension(language, { noLint: isLarge })),
@@ -244,29 +243,35 @@ const readOnlyExtensions: Extension = [
 
 const HEAVY_STATS_DEBOUNCE_MS = 300
 
-function reportStats(options: CodePageStateOptions): Extension {
+function reportChanges(options: CodePageStateOptions): Extension {
   const { onDocChange, onStatsChange, deferHeavy = false } = options
   let heavy = options.initialHeavy ?? null
-  return ViewPlugin.define(view => {
+
+  const countWhenResting = ViewPlugin.define(view => {
     let timer: ReturnType<typeof setTimeout> | undefined
-    const countHeavy = () => {
+    const count = () => {
       heavy = computeHeavy(view.state.doc.toString())
       onStatsChange(statsFromView(view, heavy))
     }
     return {
-      update({ docChanged, selectionSet, state }) {
-        if (docChanged) {
-          onDocChange(state)
-          if (deferHeavy) heavy = null
-          else {
-            clearTimeout(timer)
-            timer = setTimeout(countHeavy, HEAVY_STATS_DEBOUNCE_MS)
-          }
-        }
-        if (docChanged || (selectionSet && !deferHeavy))
-          onStatsChange(statsFromView({ state }, heavy))
+      update({ docChanged }) {
+        if (!docChanged) return
+        clearTimeout(timer)
+        timer = setTimeout(count, HEAVY_STATS_DEBOUNCE_MS)
       },
       destroy: () => clearTimeout(timer),
     }
   })
+
+  return [
+    deferHeavy ? [] : countWhenResting,
+    EditorView.updateListener.of(update => {
+      const { docChanged, selectionSet, view } = update
+      if (docChanged) {
+        if (deferHeavy) heavy = null
+        onDocChange(update)
+      }
+      if (docChanged || (selectionSet && !deferHeavy)) onStatsChange(statsFromView(view, heavy))
+    }),
+  ]
 }

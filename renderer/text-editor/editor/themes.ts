@@ -7,7 +7,7 @@ export const NOTE_CODE_DEFAULT_LINES = 3
 
 const color = (name: string) => `var(--code-tok-${name})`
 
-// The colours follow the theme by themselves: they are variables of the stylesheet.
+// All colours are variables of the stylesheet: they follow the theme by themselves.
 const highlightStyle = HighlightStyle.define([
   {
     tag: [
@@ -53,9 +53,7 @@ const highlightStyle = HighlightStyle.define([
   { tag: tags.invalid, color: color('invalid') },
 ])
 
-export function editorColorExtensions(isDark: boolean): Extension {
-  return [EditorView.darkTheme.of(isDark), syntaxHighlighting(highlightStyle, { fallback: true })]
-}
+export const codeColors: Extension = syntaxHighlighting(highlightStyle, { fallback: true })
 
 const sharedRules = {
   '&': { color: 'var(--color-fg)' },

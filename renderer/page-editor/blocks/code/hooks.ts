@@ -3,8 +3,6 @@ import type { NoteCodeLanguage } from '../../../../shared/code/languages'
 // What a code block asks of the page that holds it. A hook that is missing hides the control
 // that needs it.
 export interface NoteCodeHooks {
-  // Absent means dark.
-  isDark?: boolean
   // Text, language, folds or collapse have changed.
   onEdit?(): void
   syncAttrs?(attrs: Partial<NoteCodeAttrs>): void

@@ -7,7 +7,6 @@ import type { NoteCodeHooks } from './hooks'
 export interface NoteCodeEditorEntry {
   view: EditorView
   language: Compartment
-  color: Compartment
   diff: Compartment
   // The search: small in the page, whole at full size.
   pageGrade: Compartment
