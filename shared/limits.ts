@@ -53,6 +53,8 @@ export const PAGE_DOC_CONVERT_MAX_CHARS = 2 * MIB
 // From this length on a change of the page's format shows that it takes a while.
 export const PAGE_CONVERT_BUSY_CHARS = 256 * 1024
 export const WRAP_MAX_LINE_CHARS = 1_000_000
+// A longer text page has neither grammar nor swatches, and is counted on request.
+export const LARGE_CODE_BODY_CHARS = 10 * MIB
 // A longer web address is neither opened nor fetched.
 export const MAX_URL_CHARS = 2048
 

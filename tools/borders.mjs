@@ -20,7 +20,12 @@ const ENTRIES = [
 
 // Built before what will use it. A line goes when its area comes.
 const WAITING = {
-  'texts and code': ['renderer/document/', 'shared/code/xml-'],
+  'texts and code': [
+    'renderer/document/',
+    'renderer/page-editor/blocks/code/',
+    'renderer/text-editor/',
+    'shared/code/xml-',
+  ],
   files: [
     'renderer/items/files/',
     'renderer/workspace/images/raster-limits.ts',

@@ -30,6 +30,7 @@ import codeFileDrop from './codeFileDrop.json'
 import codeLanguage from './codeLanguage.json'
 import codeLint from './codeLint.json'
 import codePage from './codePage.json'
+import codePhrases from './codePhrases.json'
 import codePreview from './codePreview.json'
 import codeSearch from './codeSearch.json'
 import codeToolbar from './codeToolbar.json'
@@ -252,6 +253,7 @@ const areas = {
   codeLanguage,
   codeLint,
   codePage,
+  codePhrases,
   codePreview,
   codeSearch,
   codeToPage,
