@@ -16,6 +16,7 @@ import { type Compartment, EditorState, type Extension, Prec } from '@codemirror
 import {
   drawSelection,
   EditorView,
+  highlightActiveLineGutter,
   highlightSpecialChars,
   type KeyBinding,
   keymap,
@@ -79,6 +80,7 @@ export function createEditorState(
   const { readOnly = false, extraExtensions = [] } = options
   const extensions = [
     sharedStart(),
+    highlightActiveLineGutter(),
     search({ top: true, createPanel: codeSearchPanel }),
     keymap.of([
       { key: 'Mod-f', run: toggleSearchPanel, preventDefault: true },

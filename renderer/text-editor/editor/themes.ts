@@ -55,15 +55,29 @@ const highlightStyle = HighlightStyle.define([
 
 export const codeColors: Extension = syntaxHighlighting(highlightStyle, { fallback: true })
 
+// Taken over whole by the two themes below; a rule they name again replaces it.
 const sharedRules = {
-  '&': { color: 'var(--color-fg)' },
   '&.cm-focused': { outline: 'none' },
   '.cm-scroller': { fontFamily: 'var(--code-font-family)', fontVariantLigatures: 'none' },
   '.cm-content': { caretColor: 'var(--color-fg)' },
   '.cm-cursor, .cm-dropCursor': { borderLeftColor: 'var(--color-fg)' },
   '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground':
     { background: 'var(--color-selection-tint)' },
-  '.cm-gutters': { color: 'var(--color-subtle)' },
+  '.cm-searchMatch': { backgroundColor: 'var(--color-match)' },
+  '.cm-searchMatch-selected': { boxShadow: 'inset 0 0 0 1px var(--color-accent)' },
+  '.cm-specialChar': { color: 'var(--color-danger)' },
+  '.cm-hex-swatch': {
+    display: 'inline-block',
+    width: '0.85em',
+    height: '0.85em',
+    marginRight: '0.3em',
+    border: '1px solid var(--color-surface-border)',
+    borderRadius: '2px',
+    verticalAlign: 'middle',
+    pointerEvents: 'none',
+  },
+  '.cm-foldGutter .cm-gutterElement': { color: 'var(--color-subtle)' },
+  '.cm-foldGutter span:hover': { color: 'var(--color-fg)' },
   '.cm-foldPlaceholder': {
     margin: '0 2px',
     padding: '0 6px',
@@ -85,6 +99,10 @@ export const editorSurfaceTheme = Prec.high(
       color: 'var(--color-fg)',
       fontSize: '14px',
     },
+    '.cm-scroller': { ...sharedRules['.cm-scroller'], lineHeight: '1.45' },
+    '.cm-content': { ...sharedRules['.cm-content'], padding: '10px 0 96px' },
+    '.cm-line': { padding: '0 24px 0 10px' },
+    '.cm-lineNumbers .cm-gutterElement': { minWidth: '2.5rem', padding: '0 2px 0 12px' },
     '.cm-gutters': {
       border: 'none',
       borderRight: '1px solid var(--color-surface-border)',
@@ -94,6 +112,27 @@ export const editorSurfaceTheme = Prec.high(
     '.cm-activeLineGutter': { backgroundColor: 'var(--color-editor-gutter-active)' },
     '.cm-panels': { backgroundColor: 'var(--color-chrome)', color: 'var(--color-fg)' },
     '.cm-panels-top': { borderBottom: '1px solid var(--color-surface-border)' },
+    '.cm-panels-bottom': { borderTop: '1px solid var(--color-surface-border)' },
+    // "Go to line" is the library's own.
+    '.cm-dialog': {
+      padding: '6px 12px',
+      fontFamily: 'var(--font-ui)',
+      fontSize: 'var(--text-chrome-xs)',
+      '& label': { fontSize: 'inherit' },
+    },
+    '.cm-dialog-close': { top: '8px', right: '14px', fontSize: '16px' },
+    '.cm-textfield, .cm-button': {
+      height: '28px',
+      margin: '0 0 0 6px',
+      padding: '0 8px',
+      border: '1px solid var(--color-border-control)',
+      borderRadius: 'var(--radius-md)',
+      background: 'var(--color-surface)',
+      color: 'var(--color-fg)',
+      fontSize: 'inherit',
+    },
+    '.cm-textfield:focus': { borderColor: 'var(--color-accent)', outline: 'none' },
+    '.cm-button:active': { background: 'var(--color-press)' },
   }),
 )
 
