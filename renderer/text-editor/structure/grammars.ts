@@ -46,6 +46,7 @@ const grammars: Partial<Record<CodeLanguage, () => Extension>> = {
   powershell: stream(
     async () => (await import('@codemirror/legacy-modes/mode/powershell')).powerShell,
   ),
+  batch: stream(async () => (await import('./batch-grammar')).batchMode),
   ruby: stream(async () => (await import('@codemirror/legacy-modes/mode/ruby')).ruby),
   toml: stream(async () => (await import('@codemirror/legacy-modes/mode/toml')).toml),
   dockerfile: stream(
