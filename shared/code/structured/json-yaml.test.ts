@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { randomOf } from '../../editor/testing'
 import { minifyJson } from './json-tools'
-import { jsonToYaml, yamlToJson } from './json-yaml'
+import { findYamlErrors, jsonToYaml, yamlToJson } from './json-yaml'
 import { randomJson } from './testing'
 
 const yaml = (text: string) => textOf(jsonToYaml(text))
@@ -52,4 +52,15 @@ it.each([
 it('refuses JSON that YAML has no place for', () => {
   expect(yaml('{"a": 1, "a": 2}')).toBe('! Map keys must be unique: "a"')
   expect(yaml('{"a": 1} {"b": 2}')).toBe('! Некорректный JSON')
+})
+
+it('tells the errors of every document, each over a letter at least', () => {
+  const text = 'a: 1\na: 2\n---\nb: [1'
+  expect(
+    findYamlErrors(text).map(({ from, to, reason }) => [text.slice(from, to), reason]),
+  ).toEqual([
+    ['a', 'Map keys must be unique at line 2, column 1'],
+    ['1', expect.stringMatching(/^Flow sequence .* at line 4, column 6$/)],
+  ])
+  expect(findYamlErrors('# note')).toEqual([])
 })

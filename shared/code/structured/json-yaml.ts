@@ -1,4 +1,13 @@
-import { Document, Pair, parseDocument, Scalar, visit, YAMLMap, YAMLSeq } from 'yaml'
+import {
+  Document,
+  Pair,
+  parseAllDocuments,
+  parseDocument,
+  Scalar,
+  visit,
+  YAMLMap,
+  YAMLSeq,
+} from 'yaml'
 import type { JsonNode } from './json-scanner'
 import { printJson, readJson, type TextTransformResult } from './json-tools'
 
@@ -37,8 +46,25 @@ export function yamlToJson(text: string): TextTransformResult {
   }
 }
 
+export interface YamlError {
+  from: number
+  to: number
+  reason: string
+}
+
+// Those of every document in the text.
+export function findYamlErrors(text: string): YamlError[] {
+  return [parseAllDocuments(text)].flat().flatMap(({ errors }) =>
+    errors.map(error => {
+      const from = Math.min(error.pos[0], text.length - 1)
+      const to = Math.min(Math.max(error.pos[1], from + 1), text.length)
+      return { from, to, reason: yamlErrorText(error) }
+    }),
+  )
+}
+
 // The reader adds the place in the text, as a drawing on lines of its own.
-export function yamlErrorText(error: unknown): string {
+function yamlErrorText(error: unknown): string {
   const message = error instanceof Error ? error.message : ''
   return message.replace(/:?\n[\s\S]*/, '')
 }
