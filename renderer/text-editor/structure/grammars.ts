@@ -2,10 +2,12 @@ import { foldNodeProp, StreamLanguage, type StreamParser } from '@codemirror/lan
 import type { Extension } from '@codemirror/state'
 import type { CodeLanguage } from '../../../shared/code/languages'
 import { lazyExtension } from './lazy-extension'
+import { logHighlightExtension } from './log-view'
 
 // Grammars are large: each comes with the first text in its language.
 
 export function languageExtension(language: string): Extension {
+  if (language === 'log') return logHighlightExtension()
   return language === 'diff' ? diff() : noteCodeBaseLanguage(language)
 }
 
