@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { EditorState } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import { afterEach, expect, it, vi } from 'vitest'
 import { useToastStore } from '../../ui'
@@ -14,18 +15,22 @@ import {
   SELECTION_TOOLS_MAX_CHARS,
 } from './selection-tools'
 
-// "a[b]c": "b" is selected.
+// "a[b]c": "b" is selected. A text from Windows, whose lines are easily joined by mistake.
 function open(marked: string): EditorView {
   const [from, to] = [marked.indexOf('['), marked.lastIndexOf(']') - 1]
   const doc = marked.slice(0, from) + marked.slice(from + 1, to + 1) + marked.slice(to + 2)
-  const view = viewOf({ doc })
+  const view = viewOf({
+    doc: doc.replaceAll('\n', '\r\n'),
+    extensions: EditorState.lineSeparator.of('\r\n'),
+  })
   view.dispatch({ selection: { anchor: from, head: to } })
   return view
 }
 
 function marked({ state }: EditorView): string {
   const { from, to } = state.selection.main
-  return `${state.sliceDoc(0, from)}[${state.sliceDoc(from, to)}]${state.sliceDoc(to)}`
+  const parts = `${state.sliceDoc(0, from)}[${state.sliceDoc(from, to)}]${state.sliceDoc(to)}`
+  return parts.replaceAll('\r\n', '¶').replaceAll('\n', '!').replaceAll('¶', '\n')
 }
 
 const lastToast = () => useToastStore.getState().toasts.at(-1)?.message

@@ -14,6 +14,7 @@ import {
   useToastStore,
 } from '../../ui'
 import { capsFor } from '../editor/capabilities'
+import { linesOf } from '../editor/lines'
 import { useCodeDecodeStore } from '../page/code-decode-store'
 
 // What can be done with the selected text of any code editor.
@@ -45,9 +46,10 @@ export function buildPlainCaretTools(language: string, docLength: number): Plain
 export function insertBelowSelection(view: EditorView, text: string): void {
   const { doc, selection } = view.state
   const lineEnd = doc.lineAt(selection.main.to).to
+  const insert = linesOf(`\n${text}`)
   view.dispatch({
-    changes: { from: lineEnd, insert: `\n${text}` },
-    selection: { anchor: lineEnd + 1, head: lineEnd + 1 + text.length },
+    changes: { from: lineEnd, insert },
+    selection: { anchor: lineEnd + 1, head: lineEnd + insert.length },
     scrollIntoView: true,
     userEvent: 'input',
   })
@@ -102,9 +104,10 @@ export function runFormatSelection(view: EditorView): void {
     return
   }
   const { from, to } = view.state.selection.main
+  const insert = linesOf(result.text)
   view.dispatch({
-    changes: { from, to, insert: result.text },
-    selection: { anchor: from, head: from + result.text.length },
+    changes: { from, to, insert },
+    selection: { anchor: from, head: from + insert.length },
     userEvent: 'input',
   })
   view.focus()
