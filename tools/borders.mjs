@@ -24,7 +24,7 @@ const WAITING = {
     'renderer/document/',
     'renderer/page-editor/blocks/code/',
     'renderer/text-editor/',
-    'shared/code/xml-',
+    'shared/code/structured/',
   ],
   files: [
     'renderer/items/files/',
