@@ -21,6 +21,7 @@ import { Reminders } from './notifications/reminders'
 import { OpenQueue } from './os-open/queue'
 import type { HostPorts } from './ports'
 import { ensureFirstProject } from './projects/handlers'
+import { hasProject } from './projects/store'
 import { unprotected } from './protection'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
@@ -152,7 +153,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const navigation = new Navigation(
     basis,
     ref => resolveItemRef(store, ref),
-    id => store.get('SELECT 1 FROM projects WHERE id = ?', id) !== undefined,
+    id => hasProject(store, id),
   )
   const unlockedItems = new Set<string>()
   const summaries = new Summaries({ store, unlockedItems })

@@ -1,4 +1,5 @@
 import type { EventName, Events } from '../shared/channels/index'
+import type { ChangedItem } from '../shared/channels/items'
 import type { Emit } from './context'
 
 export type EventListener = (name: string, payload: unknown) => void
@@ -9,13 +10,13 @@ export type EventListener = (name: string, payload: unknown) => void
 export class EventQueue {
   private readonly listeners = new Set<EventListener>()
   private queued: { name: string; payload: unknown }[] = []
-  private change: { projectId?: string } | null = null
+  private change: Change | null = null
   private changeTimer: NodeJS.Timeout | null = null
   private lastChangeAt = Number.NEGATIVE_INFINITY
 
   readonly emit: Emit = (name, payload) => {
     if (name === ('items:changed' satisfies EventName)) {
-      this.emitChange(payload as Events['items:changed'])
+      this.emitChange(payload as Change)
       return
     }
     if (this.queued.length === 0) setImmediate(() => this.flush())
@@ -32,10 +33,8 @@ export class EventQueue {
     this.listeners.clear()
   }
 
-  private emitChange(payload: { projectId?: string }): void {
-    // The project stands in the event only while all changes belong to it.
-    this.change =
-      this.change && this.change.projectId !== payload.projectId ? {} : (this.change ?? payload)
+  private emitChange(payload: Change): void {
+    this.change = this.change ? merge(this.change, payload) : payload
     if (this.changeTimer) return
     const waitMs = Math.max(0, this.lastChangeAt + CHANGE_INTERVAL_MS - performance.now())
     this.changeTimer = setTimeout(() => {
@@ -59,3 +58,25 @@ export class EventQueue {
 }
 
 const CHANGE_INTERVAL_MS = 100
+const ITEMS_MAX = 20
+
+type Change = Events['items:changed']
+
+// Says of both changes what holds for both.
+function merge(earlier: Change, later: Change): Change {
+  const { projectId } = later
+  const items = earlier.items && later.items && mergeItems(earlier.items, later.items)
+  return {
+    ...(projectId !== undefined && projectId === earlier.projectId && { projectId }),
+    ...(items && items.length <= ITEMS_MAX && { items }),
+  }
+}
+
+function mergeItems(earlier: readonly ChangedItem[], later: readonly ChangedItem[]): ChangedItem[] {
+  const items = new Map(earlier.map(item => [item.id, item]))
+  for (const item of later) {
+    const fields = new Set([...(items.get(item.id)?.fields ?? []), ...item.fields])
+    items.set(item.id, { ...item, fields: [...fields] })
+  }
+  return [...items.values()]
+}

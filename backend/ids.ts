@@ -14,3 +14,19 @@ export function randomId(length: number): string {
   }
   return id
 }
+
+// The letters and digits of a name, for an address that people can read. Empty when it has none.
+export function readableId(name: string, maxChars: number): string {
+  return (
+    name
+      // A name may be megabytes long; only its beginning counts.
+      .slice(0, 400)
+      .normalize('NFC')
+      .toLowerCase()
+      .replace(/[^\p{L}\p{N}]+/gu, '-')
+      .slice(0, maxChars)
+      // Half a character at the cut is none.
+      .replace(/[\uD800-\uDBFF]$/, '')
+      .replace(/^-+|-+$/g, '')
+  )
+}

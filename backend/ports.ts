@@ -1,4 +1,4 @@
-import type { BuildInfo } from '../shared/build-info'
+import type { BuildInfo } from '../shared/app/build-info'
 
 // What the backend asks of the program around it. The host gives the real
 // window and desktop, tests give recorded answers.

@@ -1,4 +1,4 @@
-import { attachmentPath } from '../shared/attachment-path'
+import { attachmentPath } from '../shared/attachments/path'
 
 // The host catches such addresses for pictures, but `fetch` refuses an unknown
 // scheme before anybody could.

@@ -1,6 +1,6 @@
-import { Answers, type AskedFor } from '../shared/answers'
-import { SentTexts } from '../shared/repeated-texts'
-import { decodeFrame, encodeFrame } from '../shared/wire'
+import { Answers, type AskedFor } from '../shared/wire/answers'
+import { decodeFrame, encodeFrame } from '../shared/wire/frames'
+import { SentTexts } from '../shared/wire/repeated-texts'
 
 // A page's way to the backend: one socket, so that answers and events arrive in the
 // order in which the work was done.

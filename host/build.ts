@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { release } from 'node:os'
-import type { BuildInfo } from '../shared/build-info'
+import type { BuildInfo } from '../shared/app/build-info'
 
 export function readBuild(packageFile: string, browserVersion: () => string): BuildInfo {
   const { version } = JSON.parse(readFileSync(packageFile, 'utf8')) as { version: string }

@@ -1,39 +1,38 @@
 import { z } from 'zod'
+import {
+  BOARD_REORDER_MAX_GROUPS,
+  COLLECTION_MAX_IDS,
+  ITEM_BODY_MAX_CHARS,
+  ITEM_TITLE_MAX_CHARS,
+  PAYLOAD_ID_MAX_CHARS,
+  REORDER_MAX_GROUPS,
+  REORDER_MAX_IDS,
+} from './limits'
 
 // Hard limits on everything that a page can send. The cheap test of a raw list's length
 // comes first, then its entries one by one up to the first bad one: a payload of any
 // size costs little before it is refused.
 
-export const PAYLOAD_ID_MAX_CHARS = 128
-export const ITEM_TITLE_MAX_CHARS = 64_000_000
-export const ITEM_BODY_MAX_CHARS = 64_000_000
-export const LABEL_NAME_MAX_CHARS = 1_000
-// Names that came with older data can be longer than new ones.
-export const LABEL_NAME_UPDATE_MAX_CHARS = 10_000
-export const ITEM_LABELS_MAX = 1_000
-export const ITEM_LABELS_UPDATE_MAX = 10_000
-export const BULK_PATCH_LABELS_MAX = 1_000
-export const ITEM_CHECKLIST_MAX = 1_000
-export const ITEM_CHECKLIST_TEXT_MAX_CHARS = 10_000
-export const COLLECTION_MAX_IDS = 100_000
-export const REORDER_MAX_GROUPS = 8
-export const REORDER_MAX_IDS = 1_000
-export const REORDER_FOLDERS_MAX_IDS = 10_000
-export const REORDER_ITEM_FOLDERS_MAX_IDS = 10_000
-export const BOARD_REORDER_MAX_GROUPS = 16
-export const CHAT_MESSAGE_MAX_CHARS = 1_000_000
-// A prompt can stand before the typed text.
-export const CHAT_REQUEST_MAX_CHARS = CHAT_MESSAGE_MAX_CHARS + 1_000
-export const CHAT_PINNED_MAX = 100
-export const IPC_ERROR_MAX_ISSUES = 8
-export const SCHEDULE_MOMENT_MAX_CHARS = 64
-export const INGRESS_EXTENSION_IDS_MAX = 16
+const IPC_ERROR_MAX_ISSUES = 8
 
 // A string with a hard limit. Nothing else looks at one that is too long, so that its
 // message stands alone and costs nothing.
 export function cappedText(max: number, message: string) {
   return z.string().max(max, { error: message, abort: true })
 }
+
+export function cappedId(kind: string) {
+  return cappedText(PAYLOAD_ID_MAX_CHARS, `идентификатор ${kind} длиннее допустимого`)
+}
+
+export const CappedProjectId = cappedId('проекта')
+export const CappedFolderId = cappedId('папки')
+export const CappedItemId = cappedId('элемента')
+// A task's status is the id of its column. Neither it nor the priority is ever empty.
+export const CappedColumnId = cappedId('колонки').min(1)
+
+export const CappedTitle = cappedText(ITEM_TITLE_MAX_CHARS, 'заголовок длиннее допустимого')
+export const CappedBody = cappedText(ITEM_BODY_MAX_CHARS, 'тело элемента длиннее допустимого')
 
 // Looks at a value that nobody has checked yet; what it can't judge is left to the schema.
 export type OverflowTest = (raw: unknown) => string | undefined

@@ -1,10 +1,6 @@
 import { z } from 'zod'
-import { PAGE_CODE_LANGUAGES } from './code-languages'
-import {
-  ITEM_CHECKLIST_TEXT_MAX_CHARS,
-  LABEL_NAME_MAX_CHARS,
-  PAYLOAD_ID_MAX_CHARS,
-} from './payload-caps'
+import { PAGE_CODE_LANGUAGES } from './code/languages'
+import { ITEM_CHECKLIST_TEXT_MAX_CHARS, LABEL_NAME_MAX_CHARS, PAYLOAD_ID_MAX_CHARS } from './limits'
 
 // The records of the workspace as they are stored and answered. They carry no caps:
 // what older data holds must stay readable, whatever its size.
@@ -110,6 +106,22 @@ export const ItemSchema = z.object({
 })
 export type Item = z.infer<typeof ItemSchema>
 export type ItemSummary = Omit<Item, 'body' | 'history'>
+
+// What a change can set: all that the program doesn't set or work out itself. An absent
+// field stays as it is; null clears it.
+export const ItemChangeSchema = ItemSchema.omit({
+  id: true,
+  slug: true,
+  type: true,
+  links: true,
+  history: true,
+  active_version_id: true,
+  created_at: true,
+  updated_at: true,
+  file_path: true,
+}).partial()
+export type ItemChange = z.infer<typeof ItemChangeSchema>
+export type ItemField = keyof ItemChange
 
 export const ItemVersionKindSchema = z.enum(['auto', 'named', 'restore_point'])
 

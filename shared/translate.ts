@@ -1,5 +1,5 @@
 import { MESSAGES, type MessageKey } from './messages'
-import type { Locale } from './settings-record'
+import type { Locale } from './settings/record'
 
 export type { MessageKey } from './messages'
 export type MessageParams = Readonly<Record<string, string | number>>
@@ -27,6 +27,11 @@ const INNER_QUOTES: Record<string, Record<string, string>> = {
 function inQuotes(text: string, quote: string): string {
   const inner = INNER_QUOTES[quote]
   return inner ? text.replace(/[«»“”"]/g, sign => inner[sign] ?? sign) : text
+}
+
+// By which numbers and dates are written.
+export function localeTag(locale: Locale): string {
+  return locale === 'en' ? 'en-US' : 'ru-RU'
 }
 
 // `forms` are the forms of one noun, separated by "|": "день|дня|дней", "day|days".

@@ -3,10 +3,10 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { WebSocket } from 'ws'
-import { Answers, type AskedFor } from '../shared/answers'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
-import { decodeFrame, encodeFrame } from '../shared/wire'
+import { Answers, type AskedFor } from '../shared/wire/answers'
+import { decodeFrame, encodeFrame } from '../shared/wire/frames'
 
 // The built program without a window, spoken to as its pages do.
 export interface Program {

@@ -1,8 +1,9 @@
-// npm run check: types, lint and format, tests.
+// npm run check: types, lint and format, borders, tests.
 import { checkNode, ensureInstalled, run } from './setup.mjs'
 
 checkNode()
 ensureInstalled()
 run('npx', ['tsc', '-b'])
 run('npx', ['biome', 'check', '.'])
+run('node', ['tools/borders.mjs'])
 run('node', ['tools/test.mjs'])

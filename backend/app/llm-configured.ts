@@ -1,4 +1,4 @@
-import type { LlmProvider, LlmSettings } from '../../shared/settings-record'
+import type { LlmProvider, LlmSettings } from '../../shared/settings/record'
 
 // The public services of the providers. They all need a key; a server of the
 // user's own does not.

@@ -9,7 +9,7 @@ import { rasterDimensions } from '../../shared/attachments/raster'
 import type { attachmentChannels, StoredAttachment } from '../../shared/channels/attachments'
 import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
-import { isGated, requireItem } from '../items/rows'
+import { isGated, PAGE_LOCKED, requireItem } from '../items/rows'
 import { inParts } from './blob-files'
 import { isShownElsewhere } from './blob-refs'
 import { enterBlob } from './collect'
@@ -56,7 +56,7 @@ async function storePicture(
 
 function requireOpenPage(context: Context, itemId: string): void {
   if (isGated(context, requireItem(context.store, itemId))) {
-    throw new UserError('Страница заблокирована — разблокируйте её и повторите.')
+    throw new UserError(`${PAGE_LOCKED} и повторите.`)
   }
 }
 

@@ -2,9 +2,9 @@ import { once } from 'node:events'
 import { type IncomingMessage, request as requestHttp } from 'node:http'
 import { request as requestHttps } from 'node:https'
 import { isIP } from 'node:net'
-import { MAX_COPY_BYTES, MAX_REMOTE_IMAGE_URL_LENGTH } from '../../shared/attachments/limits'
 import { RASTER_MIME, sniffRasterFormat } from '../../shared/attachments/raster'
 import type { RemoteImageRefusal } from '../../shared/channels/attachments'
+import { MAX_COPY_BYTES, MAX_URL_CHARS } from '../../shared/limits'
 import { isPublicAddress, lookupPublic, PrivateAddressError } from './public-address'
 
 export interface RemotePicture {
@@ -55,7 +55,7 @@ class Refusal extends Error {
 function vettedUrl(address: string, base?: URL): URL {
   const url = URL.canParse(address, base?.href) ? new URL(address, base) : null
   const isWeb = url?.protocol === 'http:' || url?.protocol === 'https:'
-  if (!isWeb || url.username || url.password || url.href.length > MAX_REMOTE_IMAGE_URL_LENGTH) {
+  if (!isWeb || url.username || url.password || url.href.length > MAX_URL_CHARS) {
     throw new Refusal('url')
   }
   return url

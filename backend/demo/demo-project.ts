@@ -1,4 +1,4 @@
-import type { CodePageLanguage } from '../../shared/code-languages'
+import type { CodePageLanguage } from '../../shared/code/languages'
 import type { DiagramSketch } from './diagram'
 
 // How the content of the demo workspace is written down: one project a file, days

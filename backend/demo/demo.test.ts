@@ -1,8 +1,8 @@
 import { JSDOM } from 'jsdom'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
-import { parseDiagramItemBody } from '../../shared/diagram-body'
 import { NoteReader } from '../../shared/editor'
-import { collectItemLinkRefs } from '../../shared/item-links'
+import { collectItemLinkRefs } from '../../shared/items/links'
+import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
 import { startTestBackend, type TestBackend } from '../testing'
 
 let app: TestBackend

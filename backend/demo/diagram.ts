@@ -1,5 +1,5 @@
-import { serializeExcalidrawDiagramBody } from '../../shared/diagram-body'
-import { keyAfter } from '../../shared/order-keys'
+import { keyAfter } from '../../shared/board/order-keys'
+import { serializeExcalidrawDiagramBody } from '../../shared/pages/diagram-body'
 
 // Boxes on a grid and arrows between them.
 export interface DiagramSketch {

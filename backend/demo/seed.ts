@@ -1,13 +1,14 @@
 import { addDays, addMinutes, formatISO, isWeekend, parse } from 'date-fns'
-import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../shared/item-uri'
-import { keyAfter } from '../../shared/order-keys'
-import { getDefaultPriorityId } from '../../shared/priorities'
+import { keyAfter } from '../../shared/board/order-keys'
+import { getDefaultPriorityId } from '../../shared/board/priorities'
+import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../shared/items/uri'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import type { ItemRow } from '../items/rows'
 import { insertItem, type NewItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { createProject } from '../projects/handlers'
+import { hasProject } from '../projects/store'
 import type { DemoItem, DemoProject, DemoTask } from './demo-project'
 import { diagramBody } from './diagram'
 import { demoProjects } from './projects'
@@ -15,7 +16,7 @@ import { demoProjects } from './projects'
 // Inside a write. Makes the projects that are missing and leaves the others alone.
 export function seedDemo(context: Context): void {
   for (const project of demoProjects) {
-    if (!context.store.get('SELECT 1 FROM projects WHERE id = ?', project.id)) {
+    if (!hasProject(context.store, project.id)) {
       seedProject(context, project)
     }
   }

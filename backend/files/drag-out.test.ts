@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { basename, dirname } from 'node:path'
 import { afterAll, afterEach, expect, it } from 'vitest'
-import { serializeExcalidrawDiagramBody } from '../../shared/diagram-body'
+import { serializeExcalidrawDiagramBody } from '../../shared/pages/diagram-body'
 import type { DragOutcome } from '../ports'
 import { startTestBackend } from '../testing'
 

@@ -3,20 +3,20 @@ import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { fileChannels } from '../../shared/channels/files'
-import { detectCodeLanguage } from '../../shared/code-detection'
+import { detectCodeLanguage } from '../../shared/code/detection'
 import {
   fileExtensionOf,
   isNoteCodeLanguage,
   LANG_FILE_EXT,
   TEXT_FILE_EXTENSIONS,
-} from '../../shared/code-languages'
-import { EXCALIDRAW_FILE_EXTENSION, parseDiagramItemBody } from '../../shared/diagram-body'
-import { sanitizeFileName } from '../../shared/file-names'
+} from '../../shared/code/languages'
+import { EXCALIDRAW_FILE_EXTENSION, parseDiagramItemBody } from '../../shared/pages/diagram-body'
+import { sanitizeFileName } from '../../shared/text/file-names'
 import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import type { Home } from '../home'
 import { randomId } from '../ids'
-import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
+import { type ItemRow, isGated, PAGE_LOCKED, readBody, requireItem } from '../items/rows'
 import { standalonePage } from './standalone-page'
 
 type DragOut = (typeof fileChannels)['files:drag-out']
@@ -33,7 +33,7 @@ export async function dragOut(
   const { home, host, store } = context
   if (request.kind === 'file') return UNABLE
   const item = requireItem(store, request.itemId)
-  if (isGated(context, item)) return refusal('Страница заблокирована — разблокируйте её')
+  if (isGated(context, item)) return refusal(PAGE_LOCKED)
   const folder = join(home.dragged, randomId(16))
   const path = join(folder, fileNameOf(context, item))
 

@@ -1,5 +1,5 @@
+import { DEFAULT_SPACE_ID, spaceIdOfFolder } from '../../shared/projects/spaces'
 import type { ProjectFolder } from '../../shared/records'
-import { DEFAULT_SPACE_ID, spaceIdOfFolder } from '../../shared/spaces'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { copySpaceColumns, forgetSpaceColumns } from '../kanban/columns'

@@ -7,6 +7,7 @@ import { changeItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { requireName, requireProject } from '../projects/store'
 import type { Store } from '../store/store'
+import { listItemFolders, requireItemFolder } from './store'
 
 export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
   'item-folders:list': ({ project_id }, { store }) => listItemFolders(store, project_id),
@@ -16,7 +17,7 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
     const folder = store.write(() => {
       requireProject(store, project_id)
       const parentId = parent_id ?? null
-      if (parentId !== null) requireFolder(store, project_id, parentId)
+      if (parentId !== null) requireItemFolder(store, project_id, parentId)
       const id = `if_${randomId(12)}`
       store.run(
         'INSERT INTO item_folders (id, project_id, name, sort_order, parent_id) VALUES (?, ?, ?, ?, ?)',
@@ -26,7 +27,7 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
         nextOrder(store, project_id, parentId),
         parentId,
       )
-      return requireFolder(store, project_id, id)
+      return requireItemFolder(store, project_id, id)
     })
     context.emit('items:changed', { projectId: project_id })
     return folder
@@ -35,11 +36,11 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
   'item-folders:update': ({ project_id, id, name }, context) => {
     const { store } = context
     const folder = store.write(() => {
-      requireFolder(store, project_id, id)
+      requireItemFolder(store, project_id, id)
       if (name !== undefined) {
         store.run('UPDATE item_folders SET name = ? WHERE id = ?', requireName(name), id)
       }
-      return requireFolder(store, project_id, id)
+      return requireItemFolder(store, project_id, id)
     })
     context.emit('items:changed', { projectId: project_id })
     return folder
@@ -56,14 +57,14 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
     const from = payload.project_id
     const to = payload.target_project_id ?? from
     store.write(() => {
-      requireFolder(store, from, payload.id)
+      requireItemFolder(store, from, payload.id)
       requireProject(store, to)
       const branch = branchOf(listItemFolders(store, from), payload.id)
       if (payload.parent_id !== null) {
         if (branch.includes(payload.parent_id)) {
           throw new UserError('Папку нельзя переместить в саму себя')
         }
-        requireFolder(store, to, payload.parent_id)
+        requireItemFolder(store, to, payload.parent_id)
       }
       if (to !== from) moveBranch(context, branch, to)
       store.run('UPDATE item_folders SET parent_id = ? WHERE id = ?', payload.parent_id, payload.id)
@@ -75,7 +76,7 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
   },
 
   'item-folders:count-items': ({ project_id, id }, { store }) => {
-    requireFolder(store, project_id, id)
+    requireItemFolder(store, project_id, id)
     const found = store.get<{ notes: number; diagrams: number }>(
       `SELECT COALESCE(SUM(type <> 'diagram'), 0) AS notes, COALESCE(SUM(type = 'diagram'), 0) AS diagrams
        FROM items WHERE sidebar_folder_id = ? AND on_board = 0 AND deleted_at IS NULL`,
@@ -87,7 +88,7 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
   'item-folders:delete': ({ project_id, id }, context) => {
     const { store } = context
     store.write(() => {
-      requireFolder(store, project_id, id)
+      requireItemFolder(store, project_id, id)
       const items = store.all<{ id: string }>(
         'SELECT id FROM items WHERE sidebar_folder_id = ? AND deleted_at IS NULL ORDER BY sidebar_rank, id',
         id,
@@ -103,25 +104,6 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
     })
     context.emit('items:changed', { projectId: project_id })
   },
-}
-
-export function listItemFolders(store: Store, projectId: string): ProjectItemFolder[] {
-  return store.all<ProjectItemFolder>(
-    `SELECT id, project_id, name, sort_order, parent_id FROM item_folders
-     WHERE project_id = ? ORDER BY sort_order, name, id`,
-    projectId,
-  )
-}
-
-function requireFolder(store: Store, projectId: string, id: string): ProjectItemFolder {
-  const folder = store.get<ProjectItemFolder>(
-    `SELECT id, project_id, name, sort_order, parent_id FROM item_folders
-     WHERE id = ? AND project_id = ?`,
-    id,
-    projectId,
-  )
-  if (!folder) throw new UserError('Папка не найдена')
-  return folder
 }
 
 function siblings(store: Store, projectId: string, parentId: string | null): string[] {

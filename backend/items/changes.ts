@@ -1,38 +1,41 @@
-import type { Item } from '../../shared/records'
+import type { Item, ItemChange, ItemField } from '../../shared/records'
 import type { Context } from '../context'
 import { boardsOf } from '../kanban/boards'
-import { readItem, requireItem, toItem } from './rows'
-import { changeItem, type ItemChange } from './write'
+import { fieldsWith } from './fields'
+import { toItem } from './rows'
+import { changeItem, type ItemWrite } from './write'
 
 // Changes one item, tells the pages and answers it as it now stands.
 export function changeOne(context: Context, id: string, change: ItemChange): Item {
-  const before = requireItem(context.store, id)
-  const changed = changeItem(context, id, change)
-  if (changed.size > 0) {
-    context.emit('items:changed', changed.has('project_id') ? {} : { projectId: before.project_id })
-  }
-  return toItem(context, requireItem(context.store, id), change.body ?? undefined)
+  const write = changeItem(context, id, change)
+  emitWrite(context, write)
+  return toItem(context, write.row, change.body ?? undefined)
 }
 
-// All or nothing: the page takes everything back when one of them fails.
+// All or nothing: the page takes everything back when one of them fails. `plan` runs inside
+// the same transaction.
 export function changeMany(
   context: Context,
-  changes: readonly { id: string; change: ItemChange }[],
-): Item[] {
+  plan: () => Iterable<readonly [id: string, change: ItemChange]>,
+): ItemWrite[] {
   const boards = boardsOf(context)
-  const projects = new Set<string>()
-  const items = context.store.write(() =>
-    changes.map(({ id, change }) => {
-      const changed = changeItem(context, id, change, { boards })
-      const item = readItem(context, id)
-      if (changed.size > 0) projects.add(item.project_id)
-      return item
-    }),
+  const writes = context.store.write(() =>
+    Array.from(plan(), ([id, change]) => changeItem(context, id, change, { boards })),
   )
-  emitChanges(context, projects)
-  return items
+  for (const write of writes) emitWrite(context, write)
+  return writes
 }
 
-export function emitChanges({ emit }: Pick<Context, 'emit'>, projects: ReadonlySet<string>): void {
-  for (const projectId of projects) emit('items:changed', { projectId })
+const reaching: ReadonlySet<ItemField> = new Set([
+  ...fieldsWith({ reachesOthers: true }),
+  ...fieldsWith({ isTreeOrder: true }),
+])
+
+function emitWrite({ emit }: Context, { row, changed }: ItemWrite): void {
+  if (changed.size === 0) return
+  const { id, project_id: projectId, updated_at } = row
+  const fields = [...changed]
+  if (changed.has('project_id')) emit('items:changed', {})
+  else if (fields.some(field => reaching.has(field))) emit('items:changed', { projectId })
+  else emit('items:changed', { projectId, items: [{ id, updated_at, fields }] })
 }

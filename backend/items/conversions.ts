@@ -3,18 +3,20 @@ import type { Node } from 'prosemirror-model'
 import { attachmentHashOf, parseAttachmentUrl } from '../../shared/attachments/names'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemConversionChannels } from '../../shared/channels/item-conversions'
-import { detectCodeLanguage } from '../../shared/code-detection'
-import type { CodePageLanguage } from '../../shared/code-languages'
-import { isNoteCodeLanguage } from '../../shared/code-languages'
+import { detectCodeLanguage } from '../../shared/code/detection'
+import type { CodePageLanguage } from '../../shared/code/languages'
+import { isNoteCodeLanguage } from '../../shared/code/languages'
 import type { MarkdownRenderContext } from '../../shared/editor'
-import { richToText, richToTextLosesData } from '../../shared/rich-to-text'
+import { richToText, richToTextLosesData } from '../../shared/pages/rich-to-text'
+import type { ItemChange } from '../../shared/records'
 import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { closeVersion } from '../versions/keep'
+import { changeOne } from './changes'
 import { isBlankPageBody } from './drafts'
 import { noteReader } from './inert-document'
-import { type ItemRow, isGated, readBody, readItem, requireItem } from './rows'
-import { changeItem, type ItemChange } from './write'
+import { type ItemRow, isGated, PAGE_LOCKED, readBody, readItem, requireItem } from './rows'
+import { changeItem } from './write'
 
 type Conversions = typeof itemConversionChannels
 type Conversion = AnswerOf<Conversions['items:convert-format']>
@@ -97,15 +99,13 @@ function flipToText(
   if (body !== expectedBody) return { flipped: false, reason: 'stale-body' }
   if (source.kind === 'plain') {
     if (!isBlankPageBody(body)) return { flipped: false, reason: 'not-blank' }
-    changeItem(context, id, {
+    const item = changeOne(context, id, {
       title,
       body: source.text,
       body_format: 'text',
       language: null,
       lang_pinned: false,
     })
-    const item = readItem(context, id)
-    context.emit('items:changed', { projectId: item.project_id })
     return { flipped: true, item }
   }
   // The document was never stored: it is, so that its version can keep it.
@@ -169,6 +169,6 @@ function* portions(blocks: readonly string[]): Generator<string> {
 function requirePage(context: Context, id: string): ItemRow {
   const item = requireItem(context.store, id)
   if (item.type === 'diagram') throw new UserError('Формат есть только у страниц')
-  if (isGated(context, item)) throw new UserError('Страница заблокирована — разблокируйте её')
+  if (isGated(context, item)) throw new UserError(PAGE_LOCKED)
   return item
 }

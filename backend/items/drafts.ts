@@ -1,4 +1,4 @@
-import { parseDiagramItemBody } from '../../shared/diagram-body'
+import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
 import { DEFAULT_ITEM_TITLES } from '../../shared/records'
 import type { Context } from '../context'
 import { linkingIds } from './links'

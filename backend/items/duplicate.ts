@@ -1,8 +1,10 @@
-import type { ScheduleSetPayload } from '../../shared/channel-payloads'
+import type { ScheduleSetPayload } from '../../shared/channels/item-payloads'
 import type { Item } from '../../shared/records'
 import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
+import { fieldsWith, fromColumns } from './fields'
+import { noSchedule } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
 import { type ItemRow, readBody, readItem, requireItem } from './rows'
 import { insertItem } from './write'
@@ -18,8 +20,9 @@ export function duplicateItem(context: Context, id: string, schedule?: ScheduleS
   }
   return context.store.write(() => {
     const copy = insertItem(context, {
-      ...copiedFields(original),
-      ...(schedule ? scheduleFields(schedule) : ownSchedule(original)),
+      ...fromColumns(original, fieldsWith({ copied: true })),
+      ...(schedule && { ...noSchedule, ...schedule }),
+      type: original.type,
       title: copyTitle(context, original.title),
       body: readBody(context.store, id),
     })
@@ -27,44 +30,6 @@ export function duplicateItem(context: Context, id: string, schedule?: ScheduleS
     context.emit('items:changed', { projectId: original.project_id })
     return readItem(context, copy.id)
   })
-}
-
-function copiedFields(row: ItemRow) {
-  return {
-    type: row.type,
-    project_id: row.project_id,
-    body_format: row.body_format,
-    status: row.status,
-    priority: row.priority,
-    labels: JSON.parse(row.labels) as NonNullable<Item['labels']>,
-    checklist: JSON.parse(row.checklist) as NonNullable<Item['checklist']>,
-    on_board: row.on_board === 1,
-    sidebar_folder_id: row.sidebar_folder_id,
-    base_font_size_px: row.base_font_size_px,
-    layout_width: row.layout_width,
-    language: row.language,
-    lang_pinned: row.lang_pinned === 1,
-  }
-}
-
-function ownSchedule(row: ItemRow) {
-  return {
-    due_date: row.due_date,
-    due_end_date: row.due_end_date,
-    scheduled_at: row.scheduled_at,
-    scheduled_end_at: row.scheduled_end_at,
-    all_day: row.all_day === 1,
-  }
-}
-
-function scheduleFields(schedule: ScheduleSetPayload) {
-  return schedule.all_day
-    ? { all_day: true, due_date: schedule.due_date }
-    : {
-        all_day: false,
-        scheduled_at: schedule.scheduled_at,
-        scheduled_end_at: schedule.scheduled_end_at,
-      }
 }
 
 // The newcomer stands last; it belongs right behind its original.

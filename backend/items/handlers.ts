@@ -1,7 +1,7 @@
+import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemChannels } from '../../shared/channels/items'
-import { createEmptyDiagramBody } from '../../shared/diagram-body'
-import { getDefaultPriorityId } from '../../shared/priorities'
+import { createEmptyDiagramBody } from '../../shared/pages/diagram-body'
 import { DEFAULT_ITEM_TITLES, type Item } from '../../shared/records'
 import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
@@ -9,14 +9,14 @@ import { boardsOf } from '../kanban/boards'
 import { changeMany, changeOne } from './changes'
 import { discardDraft } from './drafts'
 import { duplicateItem } from './duplicate'
+import { contentFields } from './fields'
 import { itemLinkRows, linkGraph } from './link-graph'
 import { listItems, recentItems } from './lists'
 import { lockItem, unlockItem } from './locks'
 import { moveToFolder, moveToTree, setBoard, undoMoveToTree } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
-
 import { resolveItemRef } from './refs'
-import { findItem, isGated, requireItem, toItem } from './rows'
+import { findItem, isGated, PAGE_LOCKED, requireItem, toItem } from './rows'
 import {
   deleteItem,
   emptyTrash,
@@ -39,8 +39,8 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
 
   'items:update': ({ id, ...change }, context) => {
     const item = requireItem(context.store, id)
-    if (isGated(context, item) && (change.body !== undefined || change.checklist !== undefined)) {
-      throw new UserError('Страница заблокирована — разблокируйте её')
+    if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
+      throw new UserError(PAGE_LOCKED)
     }
     if (change.body_format !== undefined && change.body === undefined) {
       throw new UserError('Формат страницы меняется только вместе с её текстом')
@@ -49,9 +49,8 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
   },
 
   'items:update-many': ({ updates }, context) =>
-    changeMany(
-      context,
-      updates.map(({ id, patch }) => ({ id, change: patch })),
+    changeMany(context, () => updates.map(({ id, patch }) => [id, patch])).map(({ row }) =>
+      toItem(context, row),
     ),
 
   'items:move': ({ id, status }, context) => changeOne(context, id, { status }),
@@ -63,12 +62,9 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
 
   'items:complete-many': ({ ids }, context) => {
     const boards = boardsOf(context)
-    return changeMany(
-      context,
-      ids.map(id => {
-        const item = requireItem(context.store, id)
-        return { id, change: { status: boards.doneColumn(item.project_id) } }
-      }),
+    const doneColumn = (id: string) => boards.doneColumn(requireItem(context.store, id).project_id)
+    return changeMany(context, () => ids.map(id => [id, { status: doneColumn(id) }])).map(
+      ({ row }) => toItem(context, row),
     )
   },
 

@@ -188,6 +188,59 @@ describe('a move into the tree', () => {
   })
 })
 
+describe('a move into a folder', () => {
+  const tree = () =>
+    app
+      .invoke('sidebar:today')
+      .notesByProject[app.projectId]?.map(({ title, sidebar_folder_id }) => [
+        title,
+        sidebar_folder_id,
+      ])
+  const folder = () =>
+    app.invoke('item-folders:create', { project_id: app.projectId, name: 'Папка' }).id
+
+  it('takes its place in one request, and the same request takes it back there', () => {
+    const [a, b, c] = [page({ title: 'А' }), page({ title: 'Б' }), page({ title: 'В' })]
+    const folder_id = folder()
+    const inside = [page({ title: '1' }), page({ title: '2' })].map(({ id }) =>
+      app.invoke('items:move-to-folder', { item_id: id, folder_id }),
+    )
+    const [one = a, two = a] = inside
+    const before = tree()
+
+    app.invoke('items:move-to-folder', {
+      item_id: b.id,
+      folder_id,
+      // One of them was moved away since the page drew its list.
+      item_ids: [one.id, a.id, b.id, two.id],
+    })
+    const titles = (id: string | null) => tree()?.flatMap(row => (row[1] === id ? [row[0]] : []))
+    expect([titles(folder_id), titles(null)]).toEqual([
+      ['1', 'Б', '2'],
+      ['А', 'В'],
+    ])
+
+    const back = { item_id: b.id, folder_id: null, item_ids: [a.id, b.id, c.id] }
+    app.invoke('items:move-to-folder', back)
+    expect(tree()).toEqual(before)
+  })
+
+  it('happens whole or not at all', () => {
+    const folder_id = folder()
+    const [first, second] = [page({ title: 'А' }), page({ title: 'Б' })].map(({ id }) =>
+      app.invoke('items:move-to-folder', { item_id: id, folder_id }),
+    )
+    const { id } = page({ title: 'В' })
+    const before = tree()
+    app.store.run(`CREATE TEMP TRIGGER broken BEFORE UPDATE OF sidebar_rank ON main.items
+      WHEN NEW.title <> 'В' BEGIN SELECT RAISE(ABORT, 'broken'); END`)
+    const item_ids = [id, second?.id ?? '', first?.id ?? '']
+    const move = { item_id: id, folder_id, item_ids }
+    expect(() => app.invoke('items:move-to-folder', move)).toThrow('items:move-to-folder failed')
+    expect(tree()).toEqual(before)
+  })
+})
+
 describe('the trash', () => {
   it('gives an item back with all that it had', () => {
     const target = page({ title: 'Цель' })

@@ -1,5 +1,5 @@
-import type { ItemLinkRow, LinkGraph, LinkGraphNode } from '../../shared/channel-payloads'
-import { detectCodeLanguage } from '../../shared/code-detection'
+import { detectCodeLanguage } from '../../shared/code/detection'
+import type { ItemLinkRow, LinkGraph, LinkGraphNode } from '../../shared/items/lists'
 import type { Context } from '../context'
 import { textOfHtml } from '../search/body-text'
 import { linkedIds, linkingIds } from './links'

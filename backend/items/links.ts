@@ -1,5 +1,5 @@
-import { collectItemLinkRefs } from '../../shared/item-links'
-import { ZELKORA_URI_SCHEME } from '../../shared/item-uri'
+import { collectItemLinkRefs } from '../../shared/items/links'
+import { ZELKORA_URI_SCHEME } from '../../shared/items/uri'
 import type { Store } from '../store/store'
 import type { ItemRow } from './rows'
 

@@ -1,6 +1,6 @@
-import type { RecentItem } from '../../shared/channel-payloads'
+import type { RecentItem } from '../../shared/items/lists'
 import type { ItemSummary, ItemType } from '../../shared/records'
-import { JsonRows } from '../../shared/rows'
+import { JsonRows } from '../../shared/wire/rows'
 import type { Context } from '../context'
 
 // Newest change first: pickers show the first rows without any ranking.

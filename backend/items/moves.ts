@@ -1,14 +1,20 @@
-import type { Item } from '../../shared/records'
+import type { ParsedPayloadOf } from '../../shared/channels/channel'
+import type { itemChannels } from '../../shared/channels/items'
+import type { Item, ItemChange } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
+import { existingFolder, requireItemFolder } from '../item-folders/store'
 import { boardsOf } from '../kanban/boards'
-import { changeOne } from './changes'
+import { requireProject } from '../projects/store'
+import { changeMany, changeOne } from './changes'
+import { fromColumns } from './fields'
+import { sidebarRanks } from './order'
 import { lastBoardRank, lastSidebarRank } from './places'
 import { type ItemRow, readItem, requireItem } from './rows'
-import { changeItem, existingFolder, type ItemChange } from './write'
+import { changeItem } from './write'
 
-const noSchedule: ItemChange = {
+export const noSchedule: ItemChange = {
   due_date: null,
   due_end_date: null,
   scheduled_at: null,
@@ -19,15 +25,22 @@ const noSchedule: ItemChange = {
 
 export function moveToFolder(
   context: Context,
-  payload: { item_id: string; folder_id: string | null; project_id?: string | undefined },
+  {
+    item_id,
+    folder_id,
+    project_id,
+    item_ids = [],
+  }: ParsedPayloadOf<(typeof itemChannels)['items:move-to-folder']>,
 ): Item {
-  const item = requireItem(context.store, payload.item_id)
-  const projectId = payload.project_id ?? item.project_id
-  requireFolder(context, projectId, payload.folder_id)
-  return changeOne(context, item.id, {
-    project_id: projectId,
-    sidebar_folder_id: payload.folder_id,
+  const projectId = project_id ?? requireItem(context.store, item_id).project_id
+  requirePlace(context, projectId, folder_id)
+  changeMany(context, () => {
+    const order = { project_id: projectId, folder_id, item_ids }
+    const changes = new Map<string, ItemChange>(sidebarRanks(context, order, item_id))
+    const place = { project_id: projectId, sidebar_folder_id: folder_id }
+    return changes.set(item_id, { ...changes.get(item_id), ...place })
   })
+  return readItem(context, item_id)
 }
 
 export function setBoard(
@@ -74,7 +87,7 @@ export function moveToTree(
   if (payload.require_no_recurrence && item.recurrence) {
     throw new UserError('Повторяющееся событие не переносится — сначала снимите повторение')
   }
-  requireFolder(context, payload.project_id, payload.folder_id)
+  requirePlace(context, payload.project_id, payload.folder_id)
   const undoToken = rememberPlace(context, item)
   const moved = changeOne(context, item.id, {
     on_board: false,
@@ -124,29 +137,25 @@ function rememberPlace(context: Context, item: ItemRow): string {
     itemId: item.id,
     slug: item.slug,
     endsAt: now + UNDO_MS,
-    change: {
-      project_id: item.project_id,
-      sidebar_folder_id: item.sidebar_folder_id,
-      on_board: item.on_board === 1,
-      status: item.status,
-      board_rank: item.board_rank ?? undefined,
-      sidebar_rank: item.sidebar_rank,
-      due_date: item.due_date,
-      due_end_date: item.due_end_date,
-      scheduled_at: item.scheduled_at,
-      scheduled_end_at: item.scheduled_end_at,
-      all_day: item.all_day === 1,
-      recurrence: item.recurrence,
-    },
+    change: fromColumns(item, [
+      'project_id',
+      'sidebar_folder_id',
+      'on_board',
+      'status',
+      'board_rank',
+      'sidebar_rank',
+      'due_date',
+      'due_end_date',
+      'scheduled_at',
+      'scheduled_end_at',
+      'all_day',
+      'recurrence',
+    ]),
   })
   return token
 }
 
-function requireFolder({ store }: Context, projectId: string, folderId: string | null): void {
-  if (!store.get('SELECT 1 FROM projects WHERE id = ?', projectId)) {
-    throw new UserError('Проект не найден')
-  }
-  if (folderId !== null && existingFolder(store, projectId, folderId) === null) {
-    throw new UserError('Папка не найдена')
-  }
+function requirePlace({ store }: Context, projectId: string, folderId: string | null): void {
+  requireProject(store, projectId)
+  if (folderId !== null) requireItemFolder(store, projectId, folderId)
 }

@@ -1,13 +1,11 @@
-import { assignBoardRanks } from '../../shared/order-keys'
-import type { Item } from '../../shared/records'
+import { assignBoardRanks } from '../../shared/board/order-keys'
+import type { Item, ItemChange } from '../../shared/records'
 import type { Context } from '../context'
-import { emitChanges } from './changes'
-import { readItem } from './rows'
-import { changeItem, type ItemChange } from './write'
+import { changeMany } from './changes'
+import { toItem } from './rows'
 
 interface Placed {
   id: string
-  project_id: string
   rank: string | null
 }
 
@@ -17,13 +15,13 @@ export function reorderBoard(
   context: Context,
   updates: { status: string; item_ids: string[] }[],
 ): Item[] {
-  return applyChanges(context, () => {
+  return changedItems(context, () => {
     const changes = new Map<string, ItemChange>()
     for (const { status, item_ids } of updates) {
       const cards = placedItems(
         context,
         item_ids,
-        `SELECT id, project_id, board_rank AS rank FROM items
+        `SELECT id, board_rank AS rank FROM items
          WHERE on_board = 1 AND status <> 'archived' AND deleted_at IS NULL`,
       )
       const ranks = assignBoardRanks(
@@ -39,26 +37,38 @@ export function reorderBoard(
   })
 }
 
+interface SidebarOrder {
+  project_id: string
+  folder_id: string | null
+  item_ids: string[]
+}
+
 // The complete new order of the pages and diagrams of one place in the tree.
-export function reorderSidebar(
+export function reorderSidebar(context: Context, order: SidebarOrder): Item[] {
+  return changedItems(context, () => sidebarRanks(context, order))
+}
+
+// New ranks for as few of the items as possible. What doesn't stand in this place is passed
+// over, but for `newcomer`, which is about to come.
+export function sidebarRanks(
   context: Context,
-  payload: { project_id: string; folder_id: string | null; item_ids: string[] },
-): Item[] {
-  return applyChanges(context, () => {
-    const items = placedItems(
-      context,
-      payload.item_ids,
-      `SELECT id, project_id, sidebar_rank AS rank FROM items
-       WHERE on_board = 0 AND deleted_at IS NULL AND project_id = ? AND sidebar_folder_id IS ?`,
-      payload.project_id,
-      payload.folder_id,
-    )
-    const ranks = assignBoardRanks(
-      items.map(item => item.id),
-      new Map(items.map(item => [item.id, item.rank])),
-    )
-    return new Map([...ranks].map(([id, sidebar_rank]) => [id, { sidebar_rank }]))
-  })
+  { project_id, folder_id, item_ids }: SidebarOrder,
+  newcomer = '',
+): Map<string, { sidebar_rank: string }> {
+  const items = placedItems(
+    context,
+    item_ids,
+    `SELECT id, IIF(is_here, sidebar_rank, NULL) AS rank FROM (
+       SELECT *, project_id = :project_id AND sidebar_folder_id IS :folder_id AS is_here FROM items
+     )
+     WHERE deleted_at IS NULL AND (is_here AND on_board = 0 OR id = :newcomer)`,
+    { newcomer, project_id, folder_id },
+  )
+  const ranks = assignBoardRanks(
+    items.map(item => item.id),
+    new Map(items.map(item => [item.id, item.rank])),
+  )
+  return new Map([...ranks].map(([id, sidebar_rank]) => [id, { sidebar_rank }]))
 }
 
 // The listed items that stand where the query looks, in the listed order, once each.
@@ -66,27 +76,18 @@ function placedItems(
   context: Context,
   ids: string[],
   query: string,
-  ...values: unknown[]
+  place: Record<string, unknown> = {},
 ): Placed[] {
   const found = context.store.all<Placed>(
-    `${query} AND id IN (SELECT value FROM json_each(?))`,
-    ...values,
-    JSON.stringify(ids),
+    `${query} AND id IN (SELECT value FROM json_each(:ids))`,
+    { ...place, ids: JSON.stringify(ids) },
   )
   const byId = new Map(found.map(item => [item.id, item]))
   return [...new Set(ids)].flatMap(id => byId.get(id) ?? [])
 }
 
-function applyChanges(context: Context, plan: () => ReadonlyMap<string, ItemChange>): Item[] {
-  const projects = new Set<string>()
-  const items = context.store.write(() =>
-    [...plan()].flatMap(([id, change]) => {
-      if (changeItem(context, id, change).size === 0) return []
-      const item = readItem(context, id)
-      projects.add(item.project_id)
-      return [item]
-    }),
-  )
-  emitChanges(context, projects)
-  return items
+function changedItems(context: Context, plan: Parameters<typeof changeMany>[1]): Item[] {
+  return changeMany(context, plan)
+    .filter(({ changed }) => changed.size > 0)
+    .map(({ row }) => toItem(context, row))
 }

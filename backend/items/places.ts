@@ -1,4 +1,4 @@
-import { isValidOrderKey, keyAfter } from '../../shared/order-keys'
+import { isValidOrderKey, keyAfter } from '../../shared/board/order-keys'
 import type { Store } from '../store/store'
 
 // The key for a newcomer at the end of a project's tree or of one of its folders.

@@ -1,5 +1,5 @@
 import type { ResolvedRef } from '../../shared/channels/items'
-import { parseZelkoraItemUri } from '../../shared/item-uri'
+import { parseZelkoraItemUri } from '../../shared/items/uri'
 import type { Store } from '../store/store'
 
 // The item that an address names, by its present slug or a former one.

@@ -1,39 +1,17 @@
-import type { ChecklistItem, Item, ItemSummary, Label } from '../../shared/records'
+import type { Item, ItemSummary } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import type { Store } from '../store/store'
+import { fromColumns, itemColumns, itemFields, type StoredFields } from './fields'
 import { linkedIds } from './links'
 
 // An item as its table holds it.
-export interface ItemRow {
+export interface ItemRow extends StoredFields {
   row: number
   id: string
   slug: string
   type: Item['type']
-  title: string
-  body_format: 'html' | 'text'
-  project_id: string
-  status: string
-  priority: string
-  due_date: string | null
-  due_end_date: string | null
-  scheduled_at: string | null
-  scheduled_end_at: string | null
-  recurrence: string | null
-  all_day: number
-  on_board: number
-  labels: string
-  checklist: string
   active_version_id: string | null
-  board_rank: string | null
-  sidebar_rank: string
-  sidebar_sort_order: number | null
-  sidebar_folder_id: string | null
-  base_font_size_px: number | null
-  layout_width: 'column' | 'full' | null
-  language: Item['language'] | null
-  lang_pinned: number
-  locked: number
   source_item_id: string | null
   created_at: string
   updated_at: string
@@ -52,6 +30,8 @@ export function requireItem(store: Store, id: string): ItemRow {
   return row
 }
 
+export const PAGE_LOCKED = 'Страница заблокирована — разблокируйте её'
+
 // A page with a lock whose password was not given in this run: its content stays hidden.
 export function isGated(
   context: Pick<Context, 'unlockedItems'>,
@@ -60,39 +40,18 @@ export function isGated(
   return row.locked === 1 && !context.unlockedItems.has(row.id)
 }
 
+const openFields = itemColumns.filter(field => !('isContent' in itemFields[field]))
+
 export function toSummary(context: Pick<Context, 'unlockedItems'>, row: ItemRow): ItemSummary {
-  const summary: ItemSummary = {
+  return {
     id: row.id,
     slug: row.slug,
     type: row.type,
-    title: row.title,
-    body_format: row.body_format,
-    project_id: row.project_id,
-    status: row.status,
-    priority: row.priority,
-    due_date: row.due_date,
-    due_end_date: row.due_end_date,
-    scheduled_at: row.scheduled_at,
-    scheduled_end_at: row.scheduled_end_at,
-    recurrence: row.recurrence,
-    all_day: row.all_day === 1,
-    on_board: row.on_board === 1,
-    labels: parseList<Label>(row.labels),
     active_version_id: row.active_version_id,
-    sidebar_rank: row.sidebar_rank,
-    sidebar_folder_id: row.sidebar_folder_id,
-    base_font_size_px: row.base_font_size_px,
-    layout_width: row.layout_width,
-    language: row.language,
-    lang_pinned: row.lang_pinned === 1,
-    locked: row.locked === 1,
     created_at: row.created_at,
     updated_at: row.updated_at,
+    ...fromColumns(row, isGated(context, row) ? openFields : itemColumns),
   }
-  if (row.board_rank !== null) summary.board_rank = row.board_rank
-  if (row.sidebar_sort_order !== null) summary.sidebar_sort_order = row.sidebar_sort_order
-  if (!isGated(context, row)) summary.checklist = parseList<ChecklistItem>(row.checklist)
-  return summary
 }
 
 // The whole item. `body` null always means hidden, never empty.
@@ -118,9 +77,4 @@ export function readItem(context: Context, id: string): Item {
 export function readBody(store: Store, id: string): string {
   const row = store.get<{ body: string }>('SELECT body FROM item_bodies WHERE item_id = ?', id)
   return row?.body ?? ''
-}
-
-// Lists are mostly empty: a store of many thousand items need not parse each.
-function parseList<Entry>(json: string): Entry[] {
-  return json === '[]' ? [] : (JSON.parse(json) as Entry[])
 }

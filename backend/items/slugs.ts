@@ -1,19 +1,10 @@
+import { readableId } from '../ids'
 import type { Store } from '../store/store'
 
 // The part of an item's address that comes from its title. Made once: a new title
 // doesn't change it.
 export function slugOfTitle(title: string): string {
-  const slug = title
-    // A title may be megabytes long; only its beginning counts.
-    .slice(0, 400)
-    .normalize('NFC')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '-')
-    .slice(0, SLUG_MAX)
-    // Half a character at the cut is none.
-    .replace(/[\uD800-\uDBFF]$/, '')
-    .replace(/^-+|-+$/g, '')
-  return slug || 'page'
+  return readableId(title, SLUG_MAX) || 'page'
 }
 
 // Gives the item an address in the project: the wanted one, or the next free one.

@@ -1,25 +1,30 @@
-import { compareUnits } from '../../shared/compare-units'
+import { compareUnits } from '../../shared/text/compare-units'
 import type { Context } from '../context'
-import type { ItemRow } from './rows'
+import { type ItemColumn, itemColumns, itemFields } from './fields'
+import { type ItemRow, isGated } from './rows'
 
-// What lists need of an item.
-export type ListedItem = Pick<
-  ItemRow,
-  | 'id'
-  | 'title'
-  | 'type'
-  | 'body_format'
-  | 'project_id'
-  | 'status'
-  | 'due_date'
-  | 'scheduled_at'
-  | 'all_day'
-  | 'on_board'
-  | 'sidebar_rank'
-  | 'sidebar_folder_id'
-  | 'locked'
-  | 'updated_at'
-> & { json: string }
+// What lists sort and choose by, without reading the whole summary.
+const LISTED = [
+  'id',
+  'title',
+  'type',
+  'body_format',
+  'project_id',
+  'status',
+  'due_date',
+  'scheduled_at',
+  'all_day',
+  'on_board',
+  'sidebar_rank',
+  'sidebar_folder_id',
+  'locked',
+  'updated_at',
+] as const satisfies (keyof ItemRow)[]
+
+export type ListedItem = Pick<ItemRow, (typeof LISTED)[number]> & {
+  is_gated: number
+  json: string
+}
 
 // All items outside the trash, kept in memory: after each change every page asks for all of
 // them, and a store of a hundred thousand takes a second to read. The database itself notes
@@ -45,7 +50,7 @@ export class Summaries {
     )
     // The password opens a page without changing it.
     for (const item of this.items) {
-      if (item.locked === 1 && this.isOpen(item) !== item.json.includes(CHECKLIST)) {
+      if (item.locked === 1 && isGated(this.context, item) !== (item.is_gated === 1)) {
         changed.add(item.id)
       }
     }
@@ -59,15 +64,10 @@ export class Summaries {
     return this.items
   }
 
-  private isOpen({ id }: ListedItem): boolean {
-    return this.context.unlockedItems.has(id)
-  }
-
   private read(condition: string, ids: string[] = []): ListedItem[] {
     const { store, unlockedItems } = this.context
     return store.all<ListedItem>(
-      `SELECT id, title, type, body_format, project_id, status, due_date, scheduled_at, all_day,
-         on_board, sidebar_rank, sidebar_folder_id, locked, updated_at, ${SUMMARY_JSON} AS json
+      `SELECT ${LISTED.join(', ')}, ${IS_GATED} AS is_gated, ${SUMMARY_JSON} AS json
        FROM items WHERE deleted_at IS NULL AND ${condition} ORDER BY updated_at DESC, id`,
       {
         unlocked: JSON.stringify([...unlockedItems]),
@@ -92,28 +92,28 @@ const CHANGE_NOTES = [
   ),
 ]
 
+const IS_GATED = '(locked AND id NOT IN (SELECT value FROM json_each(:unlocked)))'
+
 // The same record as `toSummary` makes, a third of the time for a store of thousands.
-// Fields that may be absent, and the checklist that a lock hides, stand behind
-// the rest, whose last value is a text and so ends with a quote.
-const CHECKLIST = ',"checklist":'
-const SUMMARY_JSON = `
-  RTRIM(json_object(
-    'id', id, 'slug', slug, 'type', type, 'title', title, 'body_format', body_format,
-    'project_id', project_id, 'status', status, 'priority', priority, 'due_date', due_date,
-    'due_end_date', due_end_date, 'scheduled_at', scheduled_at, 'scheduled_end_at', scheduled_end_at,
-    'recurrence', recurrence, 'all_day', json(IIF(all_day, 'true', 'false')),
-    'on_board', json(IIF(on_board, 'true', 'false')), 'labels', json(labels),
-    'active_version_id', active_version_id, 'sidebar_rank', sidebar_rank,
-    'sidebar_folder_id', sidebar_folder_id, 'base_font_size_px', base_font_size_px,
-    'layout_width', layout_width, 'language', language,
-    'lang_pinned', json(IIF(lang_pinned, 'true', 'false')),
-    'locked', json(IIF(locked, 'true', 'false')),
-    'created_at', created_at, 'updated_at', updated_at
-  ), '}') ||
-  IIF(board_rank IS NULL, '', ',"board_rank":' || json_quote(board_rank)) ||
-  IIF(sidebar_sort_order IS NULL, '', ',"sidebar_sort_order":' || sidebar_sort_order) ||
-  IIF(locked AND id NOT IN (SELECT value FROM json_each(:unlocked)), '', '${CHECKLIST}' || checklist) ||
-  '}'`
+const SUMMARY_JSON = `concat('{"id":', json_quote(id), ${[
+  ...['slug', 'type', 'active_version_id', 'created_at', 'updated_at'].map(
+    name => `',"${name}":', json_quote(${name})`,
+  ),
+  ...itemColumns.map(fieldJson),
+]}, '}')`
+
+function fieldJson(field: ItemColumn): string {
+  const rule = itemFields[field]
+  const value = {
+    plain: `json_quote(${field})`,
+    optional: `json_quote(${field})`,
+    flag: `IIF(${field}, 'true', 'false')`,
+    list: field,
+  }[rule.column]
+  const json = `',"${field}":', ${value}`
+  if (rule.column === 'optional') return `IIF(${field} IS NULL, '', concat(${json}))`
+  return 'isContent' in rule ? `IIF(${IS_GATED}, '', concat(${json}))` : json
+}
 
 // Both lists are in order.
 function merge(kept: readonly ListedItem[], fresh: readonly ListedItem[]): ListedItem[] {

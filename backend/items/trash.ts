@@ -1,12 +1,11 @@
 import type { TrashEntry } from '../../shared/channels/items'
+import { TRASH_TTL_DAYS } from '../../shared/limits'
 import type { Item } from '../../shared/records'
 import type { Context } from '../context'
 import { randomId } from '../ids'
-import { emitChanges } from './changes'
+import { existingFolder } from '../item-folders/store'
+import { hasProject } from '../projects/store'
 import { type ItemRow, readItem } from './rows'
-import { existingFolder } from './write'
-
-export const TRASH_DAYS = 30
 
 export function deleteItem(context: Context, id: string): { undoId?: string } {
   const { store } = context
@@ -45,7 +44,7 @@ export function restoreFromTrash(context: Context, id: string): Item | null {
   const row = anyItem(context, id)
   if (!row) return null
   if (row.deleted_at === null) return readItem(context, id)
-  if (!store.get('SELECT 1 FROM projects WHERE id = ?', row.project_id)) return null
+  if (!hasProject(store, row.project_id)) return null
   store.write(() =>
     // The deletion keeps its name: undoing it twice finds the item both times.
     store.run(
@@ -77,7 +76,7 @@ export function emptyTrash({ store }: Context): void {
 }
 
 export function purgeExpired({ store, now }: Pick<Context, 'store' | 'now'>): void {
-  const oldest = new Date(now().getTime() - TRASH_DAYS * 24 * 60 * 60 * 1000)
+  const oldest = new Date(now().getTime() - TRASH_TTL_DAYS * 24 * 60 * 60 * 1000)
   store.write(() => purge(store, 'deleted_at < ?', oldest.toISOString()))
 }
 
@@ -87,7 +86,7 @@ export function forgetItem(context: Context, row: ItemRow): void {
     trashItem(context, row.id)
     purge(context.store, 'id = ?', row.id)
   })
-  emitChanges(context, new Set([row.project_id]))
+  context.emit('items:changed', { projectId: row.project_id })
 }
 
 // Only what lies in the trash can be purged. Bodies, versions, links and undo

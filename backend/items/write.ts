@@ -1,44 +1,18 @@
-import type { ChecklistItem, Item, Label } from '../../shared/records'
+import type { Item, ItemChange, ItemField } from '../../shared/records'
 import { storeBlobRefs } from '../attachments/blob-refs'
 import type { Context } from '../context'
-import { UserError } from '../errors'
 import { randomId } from '../ids'
+import { existingFolder } from '../item-folders/store'
 import { type Boards, boardsOf } from '../kanban/boards'
+import { requireProject } from '../projects/store'
 import { foldLetters, searchText } from '../search/body-text'
 import type { Store } from '../store/store'
 import { keepVersion, openVersion } from '../versions/keep'
+import { emptyFields, fieldsWith, itemColumns, toColumns } from './fields'
 import { storeLinks } from './links'
 import { lastBoardRank, lastSidebarRank } from './places'
 import { type ItemRow, readBody, requireItem } from './rows'
 import { claimSlug, slugOfTitle } from './slugs'
-
-// What a write can set. An absent field stays as it is; null clears it.
-export interface ItemChange {
-  title?: string | undefined
-  body?: string | null | undefined
-  body_format?: 'html' | 'text' | undefined
-  project_id?: string | undefined
-  status?: string | undefined
-  priority?: string | undefined
-  due_date?: string | null | undefined
-  due_end_date?: string | null | undefined
-  scheduled_at?: string | null | undefined
-  scheduled_end_at?: string | null | undefined
-  all_day?: boolean | undefined
-  recurrence?: string | null | undefined
-  on_board?: boolean | undefined
-  labels?: Label[] | undefined
-  checklist?: ChecklistItem[] | undefined
-  board_rank?: string | undefined
-  sidebar_rank?: string | undefined
-  sidebar_sort_order?: number | undefined
-  sidebar_folder_id?: string | null | undefined
-  base_font_size_px?: number | null | undefined
-  layout_width?: 'column' | 'full' | null | undefined
-  language?: Item['language'] | undefined
-  lang_pinned?: boolean | undefined
-  locked?: boolean | undefined
-}
 
 export type NewItem = Omit<ItemChange, 'body'> & {
   type: Item['type']
@@ -50,55 +24,9 @@ export type NewItem = Omit<ItemChange, 'body'> & {
   source_item_id?: string | undefined
 }
 
-type Column = Exclude<keyof ItemChange, 'body'>
-
-const columns: readonly Column[] = [
-  'title',
-  'body_format',
-  'project_id',
-  'status',
-  'priority',
-  'due_date',
-  'due_end_date',
-  'scheduled_at',
-  'scheduled_end_at',
-  'all_day',
-  'recurrence',
-  'on_board',
-  'labels',
-  'checklist',
-  'board_rank',
-  'sidebar_rank',
-  'sidebar_sort_order',
-  'sidebar_folder_id',
-  'base_font_size_px',
-  'layout_width',
-  'language',
-  'lang_pinned',
-  'locked',
-]
-
-// A new order in the tree is no change of the item itself.
-const orderOnly: ReadonlySet<string> = new Set(['sidebar_rank', 'sidebar_sort_order'])
-
-// What a version holds. A change of anything else makes none.
-const versioned: ReadonlySet<string> = new Set([
-  'title',
-  'body',
-  'body_format',
-  'language',
-  'lang_pinned',
-  'status',
-  'priority',
-  'due_date',
-  'due_end_date',
-  'scheduled_at',
-  'scheduled_end_at',
-  'all_day',
-  'project_id',
-  'checklist',
-  'labels',
-])
+const treeOrder: ReadonlySet<ItemField> = new Set(fieldsWith({ isTreeOrder: true }))
+const searched: readonly ItemField[] = ['title', 'body', 'body_format', 'locked']
+const versioned: ReadonlySet<ItemField> = new Set(['body', ...fieldsWith({ versioned: true })])
 
 export interface WriteOptions {
   // Given when many items are written in one request.
@@ -109,32 +37,37 @@ export interface WriteOptions {
   slug?: string
 }
 
+export interface ItemWrite {
+  // As it now stands.
+  row: ItemRow
+  // What really changed. Nothing: nothing was written.
+  changed: ReadonlySet<ItemField>
+}
+
 // The one way by which an item changes: version, links and search text change with
-// it in the same transaction. Answers which fields really changed; none: nothing
-// was written.
+// it in the same transaction.
 export function changeItem(
   context: Context,
   id: string,
   change: ItemChange,
   options: WriteOptions = {},
-): ReadonlySet<string> {
+): ItemWrite {
   const { store } = context
   return store.write(() => {
     const before = requireItem(store, id)
-    const after = { ...before, ...columnValues(change) }
+    const after = { ...before, ...toColumns(change) }
     if (after.project_id !== before.project_id)
       enterProject(context, before, after, change, options)
     settlePlace(store, before, after, change)
 
-    const changed = new Set<string>(columns.filter(column => after[column] !== before[column]))
+    const changed = new Set<ItemField>(itemColumns.filter(field => after[field] !== before[field]))
     const body = change.body === undefined ? undefined : (change.body ?? '')
     if (body !== undefined && !isStoredBody(store, id, body)) changed.add('body')
-    if (changed.size === 0) return changed
+    if (changed.size === 0) return { row: before, changed }
 
-    if ([...changed].some(field => !orderOnly.has(field))) {
+    if ([...changed].some(field => !treeOrder.has(field))) {
       after.updated_at = context.now().toISOString()
     }
-    if (after.slug !== before.slug) changed.add('slug')
     const keeps = options.keepVersion !== false && [...changed].some(field => versioned.has(field))
     const openId = keeps ? openVersion(context, before) : null
     updateRow(store, before, after)
@@ -145,52 +78,32 @@ export function changeItem(
     if (changed.has('body') || changed.has('body_format')) {
       storeLinks(store, after, body ?? readBody(store, id))
     }
-    if (['title', 'body', 'body_format', 'locked'].some(field => changed.has(field))) {
+    if (searched.some(field => changed.has(field))) {
       storeSearchText(store, after, body)
     }
     if (keeps) keepVersion(context, after, openId)
-    return changed
+    return { row: after, changed }
   })
 }
 
 export function insertItem(context: Context, item: NewItem): ItemRow {
   const { store } = context
   return store.write(() => {
-    if (!store.get('SELECT 1 FROM projects WHERE id = ?', item.project_id)) {
-      throw new UserError('Проект не найден')
-    }
+    requireProject(store, item.project_id)
     const id = `${item.type === 'diagram' ? 'd' : item.type === 'task' ? 't' : 'n'}_${randomId(16)}`
     const now = context.now().toISOString()
     const folderId = existingFolder(store, item.project_id, item.sidebar_folder_id ?? null)
     const onBoard = item.on_board ?? item.type === 'task'
     const { body, type, source_item_id, ...fields } = item
-    const given = columnValues(fields)
     const row: Omit<ItemRow, 'row'> = {
+      ...emptyFields,
+      body_format: 'html',
+      all_day: 1,
+      ...toColumns(fields),
       id,
       slug: slugOfTitle(item.title),
       type,
-      title: item.title,
-      project_id: item.project_id,
-      status: item.status,
-      priority: item.priority,
-      body_format: 'html',
-      due_date: null,
-      due_end_date: null,
-      scheduled_at: null,
-      scheduled_end_at: null,
-      recurrence: null,
-      all_day: 1,
-      labels: '[]',
-      checklist: '[]',
       active_version_id: null,
-      board_rank: null,
-      sidebar_sort_order: null,
-      base_font_size_px: null,
-      layout_width: null,
-      language: null,
-      lang_pinned: 0,
-      locked: 0,
-      ...given,
       on_board: onBoard ? 1 : 0,
       sidebar_folder_id: folderId,
       sidebar_rank: item.sidebar_rank ?? lastSidebarRank(store, item.project_id, folderId),
@@ -221,21 +134,6 @@ export function insertItem(context: Context, item: NewItem): ItemRow {
   })
 }
 
-// The item folder, if it is one of this project.
-export function existingFolder(
-  store: Store,
-  projectId: string,
-  folderId: string | null,
-): string | null {
-  if (folderId === null) return null
-  const folder = store.get(
-    'SELECT 1 FROM item_folders WHERE id = ? AND project_id = ?',
-    folderId,
-    projectId,
-  )
-  return folder ? folderId : null
-}
-
 // Compared inside the database: it is quicker than reading megabytes out of it.
 function isStoredBody(store: Store, id: string, body: string): boolean {
   return (
@@ -252,9 +150,7 @@ function enterProject(
   options: WriteOptions,
 ): void {
   const { store } = context
-  if (!store.get('SELECT 1 FROM projects WHERE id = ?', after.project_id)) {
-    throw new UserError('Проект не найден')
-  }
+  requireProject(store, after.project_id)
   if (change.sidebar_folder_id === undefined) after.sidebar_folder_id = null
   if (change.status === undefined && before.status !== 'archived') {
     const boards = options.boards ?? boardsOf(context)
@@ -278,18 +174,6 @@ function settlePlace(store: Store, before: ItemRow, after: ItemRow, change: Item
   if (entersColumn && change.board_rank === undefined) {
     after.board_rank = lastBoardRank(store, after.project_id, after.status)
   }
-}
-
-function columnValues(change: ItemChange): Partial<ItemRow> {
-  const values: Record<string, unknown> = {}
-  for (const column of columns) {
-    const value = change[column]
-    if (value === undefined) continue
-    if (typeof value === 'boolean') values[column] = value ? 1 : 0
-    else if (column === 'labels' || column === 'checklist') values[column] = JSON.stringify(value)
-    else values[column] = value
-  }
-  return values
 }
 
 function updateRow(store: Store, before: ItemRow, after: ItemRow): void {

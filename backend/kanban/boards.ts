@@ -1,13 +1,14 @@
-import { getFirstColumnId, getLastColumnId, type KanbanSettings } from '../../shared/kanban-columns'
-import type { ProjectFolder } from '../../shared/records'
+import { getFirstColumnId, getLastColumnId, type KanbanSettings } from '../../shared/board/columns'
 import {
   applySelectedColumns,
   type KanbanBySpace,
   type KanbanColumnsByProject,
   resolveKanbanForSpace,
   spaceIdOfFolder,
-} from '../../shared/spaces'
+} from '../../shared/projects/spaces'
+import type { ProjectFolder } from '../../shared/records'
 import type { Context } from '../context'
+import { listFolders } from '../folders/store'
 
 // Everything that decides which columns a project's board has.
 export interface BoardLayout {
@@ -24,7 +25,7 @@ export function readLayout({ store, settings }: Pick<Context, 'store' | 'setting
     'SELECT id, folder_id FROM projects',
   )
   return {
-    folders: store.all<ProjectFolder>('SELECT id, name, sort_order, parent_id FROM folders'),
+    folders: listFolders(store),
     projects: new Map(projects.map(project => [project.id, project.folder_id])),
     kanbanBySpace,
     kanbanColumnsByProject,

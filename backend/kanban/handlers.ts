@@ -1,11 +1,11 @@
-import type { kanbanChannels } from '../../shared/channels/kanban'
+import { kanbanColumnLabel } from '../../shared/board/column-labels'
 import {
   DEFAULT_KANBAN_SETTINGS,
   type KanbanColumn,
   normalizeKanbanSettings,
-} from '../../shared/kanban-columns'
-import { kanbanColumnLabel } from '../../shared/kanban-labels'
-import { DEFAULT_SPACE_ID, resolveSelectedColumnIds } from '../../shared/spaces'
+} from '../../shared/board/columns'
+import type { kanbanChannels } from '../../shared/channels/kanban'
+import { DEFAULT_SPACE_ID, resolveSelectedColumnIds } from '../../shared/projects/spaces'
 import { t } from '../../shared/translate'
 import type { Context, HandlersOf } from '../context'
 import { type BoardLayout, boardColumns, readLayout } from './boards'

@@ -1,5 +1,5 @@
+import type { KanbanColumn, KanbanSettings } from '../../shared/board/columns'
 import type { RemapPreview } from '../../shared/channels/kanban'
-import type { KanbanColumn, KanbanSettings } from '../../shared/kanban-columns'
 import type { Context } from '../context'
 import { changeItem } from '../items/write'
 import { type BoardLayout, boardColumns, hasColumn, readLayout, spaceColumns } from './boards'

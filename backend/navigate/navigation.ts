@@ -1,5 +1,5 @@
 import type { NavigateEvents } from '../../shared/channels/navigate'
-import { parseProjectUri, parseZelkoraItemUri } from '../../shared/item-uri'
+import { parseProjectUri, parseZelkoraItemUri } from '../../shared/items/uri'
 import type { ItemType } from '../../shared/records'
 import type { Context } from '../context'
 

@@ -1,6 +1,6 @@
 import { addDays, addMinutes, formatISO, max, setHours, startOfDay } from 'date-fns'
+import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import type { ClaimedReminders, SnoozePreset } from '../../shared/channels/notifications'
-import { ARCHIVED_STATUS } from '../../shared/kanban-columns'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import type { ItemRow } from '../items/rows'

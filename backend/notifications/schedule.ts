@@ -1,5 +1,5 @@
 import { addDays, isValid, parseISO, setHours, startOfDay } from 'date-fns'
-import { occurrencesBetween, parseRecurrence } from '../../shared/recurrence'
+import { occurrencesBetween, parseRecurrence } from '../../shared/schedule/recurrence'
 import type { ItemRow } from '../items/rows'
 
 export type Scheduled = Pick<ItemRow, 'due_date' | 'scheduled_at' | 'all_day' | 'recurrence'>

@@ -1,8 +1,8 @@
 import { type Stats, statSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { OsOpenEntry } from '../../shared/channels/os-open'
-import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code-languages'
-import { EXCALIDRAW_FILE_EXTENSION } from '../../shared/diagram-body'
+import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code/languages'
+import { EXCALIDRAW_FILE_EXTENSION } from '../../shared/pages/diagram-body'
 import type { Context } from '../context'
 
 // Files that the system asked the program to open: by "open with", by the command line,

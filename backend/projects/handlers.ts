@@ -1,8 +1,9 @@
 import type { projectChannels } from '../../shared/channels/projects'
-import { normalizeLabelPalette } from '../../shared/label-palette'
-import { normalizeProjectColor, pickAutoProjectColor } from '../../shared/project-colors'
+import { normalizeProjectColor, pickAutoProjectColor } from '../../shared/projects/colors'
+import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label, Project } from '../../shared/records'
 import type { Context, HandlersOf } from '../context'
+import { requireFolder } from '../folders/store'
 import { trashItem } from '../items/trash'
 import { changeItem } from '../items/write'
 import { forgetProjectColumns } from '../kanban/columns'
@@ -14,7 +15,6 @@ import {
   rememberUsedId,
   requireName,
   requireProject,
-  requireWorkspaceFolder,
   touchProject,
 } from './store'
 
@@ -36,7 +36,7 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
       if (change.color !== undefined) fields.color = normalizeProjectColor(change.color)
       if (change.label_palette) fields.label_palette = JSON.stringify(change.label_palette)
       if (change.folder_id !== undefined && change.folder_id !== (before.folder_id ?? null)) {
-        requireWorkspaceFolder(store, change.folder_id)
+        if (change.folder_id !== null) requireFolder(store, change.folder_id)
         fields.sort_order = nextProjectOrder(store, change.folder_id)
       }
       const names = updatable.filter(name => fields[name] !== undefined)
@@ -57,7 +57,7 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
     const { store } = context
     writeWithRemap(context, 'space', () => {
       for (const { folder_id, project_ids } of updates) {
-        requireWorkspaceFolder(store, folder_id)
+        if (folder_id !== null) requireFolder(store, folder_id)
         project_ids.forEach((id, index) => {
           store.run(
             'UPDATE projects SET folder_id = ?, sort_order = ? WHERE id = ?',
@@ -147,7 +147,7 @@ export function createProject(context: Context, project: NewProject): Project {
   const { store, now } = context
   const name = requireName(project.name)
   const folderId = project.folder_id ?? null
-  requireWorkspaceFolder(store, folderId)
+  if (folderId !== null) requireFolder(store, folderId)
   const neighbours = store.all<{ color: string }>(
     `SELECT color FROM projects WHERE folder_id IS ? AND status = 'active'`,
     folderId,

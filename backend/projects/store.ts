@@ -1,7 +1,7 @@
 import type { Label, Project } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'
-import { randomId } from '../ids'
+import { randomId, readableId } from '../ids'
 import type { Store } from '../store/store'
 
 interface ProjectRow extends Omit<Project, 'label_palette' | 'origin' | 'file_path'> {
@@ -29,6 +29,10 @@ export function requireProject(store: Store, id: string): Project {
   return toProject(row)
 }
 
+export function hasProject(store: Store, id: string): boolean {
+  return store.get('SELECT 1 FROM projects WHERE id = ?', id) !== undefined
+}
+
 function toProject({ label_palette, ...row }: ProjectRow): Project {
   const project: Project = row
   if (label_palette !== null) project.label_palette = JSON.parse(label_palette) as Label[]
@@ -37,15 +41,9 @@ function toProject({ label_palette, ...row }: ProjectRow): Project {
 
 // Readable, because it stands in addresses, and never given twice.
 export function newProjectId(store: Store, name: string): string {
-  const start = name
-    .normalize('NFC')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '-')
-    .slice(0, 40)
-    .replace(/[\uD800-\uDBFF]$/, '')
-    .replace(/^-+|-+$/g, '')
+  const start = readableId(name, 40) || 'project'
   for (;;) {
-    const id = `${start || 'project'}-${randomId(6)}`
+    const id = `${start}-${randomId(6)}`
     if (!isUsed(store, id)) return id
   }
 }
@@ -84,12 +82,6 @@ export function nextProjectOrder(store: Store, folderId: string | null): number 
 export function touchProject({ store, now }: Pick<Context, 'store' | 'now'>, id: string): void {
   store.run('UPDATE projects SET updated_at = ? WHERE id = ?', now().toISOString(), id)
   store.run(`UPDATE project_origin SET origin = 'demo-kept' WHERE project_id = ?`, id)
-}
-
-export function requireWorkspaceFolder(store: Store, id: string | null): void {
-  if (id !== null && !store.get('SELECT 1 FROM folders WHERE id = ?', id)) {
-    throw new UserError('Папка не найдена')
-  }
 }
 
 export function requireName(name: string): string {

@@ -1,5 +1,5 @@
-import { parseDiagramItemBody } from '../../shared/diagram-body'
-import { decodeHtmlEntities } from '../../shared/item-links'
+import { decodeHtmlEntities } from '../../shared/items/links'
+import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
 
 // The words of a body as the search reads them.
 export function searchText(type: string, bodyFormat: string, body: string): string {

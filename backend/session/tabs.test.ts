@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import type { SessionTabsSnapshot } from '../../shared/session-tabs-schema'
+import type { SessionTabsSnapshot } from '../../shared/app/session-tabs'
 import { type Home, openHome } from '../home'
 import { SessionTabs } from './tabs'
 

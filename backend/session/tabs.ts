@@ -1,11 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
+import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../../shared/app/session-tabs'
 import type { AnswerOf } from '../../shared/channels/channel'
 import type { sessionChannels } from '../../shared/channels/session'
-import {
-  type SessionTabsSnapshot,
-  SessionTabsSnapshotSchema,
-} from '../../shared/session-tabs-schema'
 import type { Log } from '../context'
 import type { Home } from '../home'
 import { replaceFile } from '../settings/replace-file'

@@ -1,10 +1,10 @@
-import type { AppSettings } from '../../shared/settings-record'
 import {
   DEFAULT_SPACE_ID,
   KANBAN_BY_SPACE_MAX,
   KANBAN_COLUMNS_BY_PROJECT_MAX,
   normalizeSelectionGesture,
-} from '../../shared/spaces'
+} from '../../shared/projects/spaces'
+import type { AppSettings } from '../../shared/settings/record'
 import { type BoardLayout, spaceColumns } from '../kanban/boards'
 
 type ColumnSettings = Pick<AppSettings, 'kanbanBySpace' | 'kanbanColumnsByProject'>

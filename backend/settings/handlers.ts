@@ -1,8 +1,7 @@
 import type { SettingsPatch, settingsChannels } from '../../shared/channels/settings'
-import type { AppSettings, LlmSettings } from '../../shared/settings-record'
-import { sanitizeUiZoom } from '../../shared/ui-zoom'
+import type { AppSettings, LlmSettings } from '../../shared/settings/record'
+import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
 import type { Context, HandlersOf } from '../context'
-import { emitChanges } from '../items/changes'
 import { readLayout } from '../kanban/boards'
 import { moveLostCards } from '../kanban/remap'
 import { showZoom } from '../ui/zoom'
@@ -36,7 +35,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
         settings.save(changes)
         return projects
       })
-      emitChanges(context, moved)
+      for (const projectId of moved) emit('items:changed', { projectId })
     } else {
       settings.save(changes)
     }

@@ -1,13 +1,13 @@
 import { chmodSync, constants, copyFileSync, linkSync, readFileSync } from 'node:fs'
 import { z } from 'zod'
-import { KanbanSettingsSchema } from '../../shared/kanban-columns'
-import { PrioritySettingsSchema } from '../../shared/priorities'
-import { type AppSettings, AppSettingsSchema } from '../../shared/settings-record'
+import { KanbanSettingsSchema } from '../../shared/board/columns'
+import { PrioritySettingsSchema } from '../../shared/board/priorities'
 import {
   KanbanProjectKeySchema,
   KanbanSelectedListSchema,
   KanbanSpaceKeySchema,
-} from '../../shared/spaces'
+} from '../../shared/projects/spaces'
+import { type AppSettings, AppSettingsSchema } from '../../shared/settings/record'
 import type { Log } from '../context'
 import type { Home } from '../home'
 import type { Store } from '../store/store'

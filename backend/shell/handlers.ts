@@ -1,6 +1,6 @@
 import { open, realpath, stat } from 'node:fs/promises'
 import type { shellChannels } from '../../shared/channels/shell'
-import { MAX_URL_CHARS } from '../../shared/web-links'
+import { MAX_URL_CHARS } from '../../shared/limits'
 import type { Context, HandlersOf } from '../context'
 import {
   hasRunnableName,

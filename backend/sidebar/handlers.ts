@@ -1,10 +1,10 @@
-import type { TodayData } from '../../shared/channel-payloads'
+import { isBoardBaseVisible, resolveKanbanDoneDisplay } from '../../shared/board/done-display'
 import type { sidebarChannels } from '../../shared/channels/sidebar'
-import { isBoardBaseVisible, resolveKanbanDoneDisplay } from '../../shared/done-display'
-import type { ProjectItemFolder } from '../../shared/records'
-import { Recurring } from '../../shared/recurring'
+import type { TodayData } from '../../shared/items/lists'
+import { Recurring } from '../../shared/wire/recurring'
 import type { Context, HandlersOf } from '../context'
 import { listFolders } from '../folders/store'
+import { listItemFolders } from '../item-folders/store'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
 
@@ -16,11 +16,7 @@ export const sidebarHandlers: HandlersOf<typeof sidebarChannels> = {
       date: localDay(now()),
       notesByProject: context.treePages.byProject(projects),
       diagramsByProject: context.treeDiagrams.byProject(projects),
-      itemFoldersByProject: groupByProject(
-        store.all<ProjectItemFolder>(
-          'SELECT id, project_id, name, sort_order, parent_id FROM item_folders ORDER BY sort_order, name, id',
-        ),
-      ),
+      itemFoldersByProject: groupByProject(listItemFolders(store)),
       projects: projects.filter(project => project.status === 'active'),
       archived: projects.filter(project => project.status === 'archived'),
       folders: listFolders(store),

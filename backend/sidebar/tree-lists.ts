@@ -1,6 +1,6 @@
-import type { TodayItem } from '../../shared/channel-payloads'
-import { compareUnits } from '../../shared/compare-units'
+import type { TodayItem } from '../../shared/items/lists'
 import type { Project } from '../../shared/records'
+import { compareUnits } from '../../shared/text/compare-units'
 import type { ListedItem, Summaries } from '../items/summaries'
 
 interface TreeList {

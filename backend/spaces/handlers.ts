@@ -1,5 +1,5 @@
 import type { spaceChannels } from '../../shared/channels/spaces'
-import { DEFAULT_SPACE_ID } from '../../shared/spaces'
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { dissolveSpace, isSpace } from '../folders/store'

@@ -1,4 +1,4 @@
-import { sanitizeUiZoom } from '../../shared/ui-zoom'
+import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
 import type { Context } from '../context'
 
 type ZoomContext = Pick<Context, 'settings' | 'host' | 'emit' | 'log'>

@@ -1,10 +1,9 @@
-import type { Item, ItemVersionSnapshot, Label } from '../../shared/records'
+import type { Item, ItemChange, ItemVersionSnapshot, Label } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'
-import { emitChanges } from '../items/changes'
 import { copyTitle } from '../items/duplicate'
-import { isGated, readItem, requireItem } from '../items/rows'
-import { changeItem, type ItemChange, insertItem } from '../items/write'
+import { isGated, PAGE_LOCKED, readItem, requireItem } from '../items/rows'
+import { changeItem, insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { addVersion, enterVersion, leaveVersion, type VersionRow } from './keep'
 import { requireVersion } from './read'
@@ -16,7 +15,7 @@ export function activateVersion(context: Context, id: string): Item {
   const version = requireVersion(store, id)
   const item = requireItem(store, version.item_id)
   if (isGated(context, item)) {
-    throw new UserError('Страница заблокирована — разблокируйте её и повторите.')
+    throw new UserError(`${PAGE_LOCKED} и повторите.`)
   }
   store.write(() => {
     if (item.active_version_id === null) addVersion(context, item, 'restore_point', null)
@@ -29,7 +28,7 @@ export function activateVersion(context: Context, id: string): Item {
     enterVersion(store, item.id, id)
     store.run('UPDATE items SET updated_at = ? WHERE id = ?', context.now().toISOString(), item.id)
   })
-  emitChanges(context, new Set([item.project_id]))
+  context.emit('items:changed', { projectId: item.project_id })
   return readItem(context, item.id)
 }
 
@@ -52,37 +51,29 @@ export function restoreAsCopy(context: Context, id: string): Item {
     on_board: item.on_board === 1,
     sidebar_folder_id: item.sidebar_folder_id,
   })
-  emitChanges(context, new Set([item.project_id]))
+  context.emit('items:changed', { projectId: item.project_id })
   return readItem(context, copy.id)
 }
 
 // What of a version goes back into an item. Project, place and recurrence stay.
 function contentOf(version: VersionRow): ItemChange {
-  const snapshot = JSON.parse(version.snapshot) as ItemVersionSnapshot
-  const change: ItemChange = {
+  const { tags, project_id, language, lang_pinned, ...properties } = JSON.parse(
+    version.snapshot,
+  ) as ItemVersionSnapshot
+  return {
+    ...properties,
     title: version.title,
     body: version.body ?? '',
     status: version.status ?? undefined,
-    priority: snapshot.priority,
-    due_date: snapshot.due_date,
-    due_end_date: snapshot.due_end_date,
-    scheduled_at: snapshot.scheduled_at,
-    scheduled_end_at: snapshot.scheduled_end_at,
-    all_day: snapshot.all_day,
-    checklist: snapshot.checklist,
-    labels: labelsOf(snapshot),
-    body_format: snapshot.body_format ?? 'html',
+    labels: labelsOf(properties.labels, tags),
+    body_format: properties.body_format ?? 'html',
+    // Without a language of its own the version leaves language and pin as they are.
+    ...(language !== undefined && { language, lang_pinned: lang_pinned ?? false }),
   }
-  // Without a language of its own the version leaves language and pin as they are.
-  if (snapshot.language !== undefined) {
-    change.language = snapshot.language
-    change.lang_pinned = snapshot.lang_pinned ?? false
-  }
-  return change
 }
 
 // Old versions hold tags, which became labels.
-function labelsOf({ labels, tags }: ItemVersionSnapshot): Label[] | undefined {
+function labelsOf(labels?: Label[], tags?: string[]): Label[] | undefined {
   if (!tags?.length) return labels
   const known = new Set(labels?.map(label => label.name.toLowerCase()))
   const added = tags.filter(tag => tag.trim() !== '' && !known.has(tag.toLowerCase()))

@@ -1,8 +1,8 @@
 import type { versionChannels } from '../../shared/channels/versions'
-import { resolveHeadVersion } from '../../shared/version-order'
+import { resolveHeadVersion } from '../../shared/items/version-order'
 import type { HandlersOf } from '../context'
-import { UserError } from '../errors'
 import { isGated, requireItem } from '../items/rows'
+import { requireName } from '../projects/store'
 import { activateVersion, restoreAsCopy } from './checkout'
 import { addVersion } from './keep'
 import { listVersions, requireVersion, toVersion } from './read'
@@ -46,7 +46,7 @@ export const versionHandlers: HandlersOf<typeof versionChannels> = {
 
   'versions:rename': ({ id, label }, { store }) => {
     requireVersion(store, id)
-    if (label.trim() === '') throw new UserError('Введите название')
+    requireName(label)
     store.write(() =>
       store.run(
         `UPDATE item_versions SET label = ?, kind = CASE kind WHEN 'auto' THEN 'named' ELSE kind END

@@ -1,6 +1,7 @@
 import type { ItemVersion, ItemVersionSnapshot } from '../../shared/records'
 import type { Context } from '../context'
 import { randomId } from '../ids'
+import { fieldsWith, fromColumns } from '../items/fields'
 import type { ItemRow } from '../items/rows'
 import type { Store } from '../store/store'
 
@@ -145,20 +146,11 @@ function timeAfter(newest: string | null, now: Date): string {
   return new Date(Math.max(now.getTime(), earliest)).toISOString()
 }
 
+// Title and status have columns of their own.
+const snapshotFields = fieldsWith({ versioned: true }).filter(
+  field => field !== 'title' && field !== 'status',
+)
+
 function snapshotOf(item: ItemRow): string {
-  const snapshot: ItemVersionSnapshot = {
-    priority: item.priority,
-    due_date: item.due_date,
-    due_end_date: item.due_end_date,
-    scheduled_at: item.scheduled_at,
-    scheduled_end_at: item.scheduled_end_at,
-    all_day: item.all_day === 1,
-    project_id: item.project_id,
-    checklist: JSON.parse(item.checklist),
-    labels: JSON.parse(item.labels),
-    body_format: item.body_format,
-    language: item.language,
-    lang_pinned: item.lang_pinned === 1,
-  }
-  return JSON.stringify(snapshot)
+  return JSON.stringify(fromColumns(item, snapshotFields) satisfies ItemVersionSnapshot)
 }

@@ -1,7 +1,8 @@
+import { sortByNewest } from '../../shared/items/version-order'
 import type { ItemVersion, ItemVersionSnapshot } from '../../shared/records'
-import { sortByNewest } from '../../shared/version-order'
 import type { Context } from '../context'
 import { UserError } from '../errors'
+import { fieldsWith } from '../items/fields'
 import { type ItemRow, isGated } from '../items/rows'
 import type { Store } from '../store/store'
 import type { VersionRow } from './keep'
@@ -44,7 +45,7 @@ export function requireVersion(store: Store, id: string): VersionRow {
 export function toVersion(row: VersionRow, item: ItemRow, gated: boolean): ItemVersion {
   const { snapshot, convert_anchor, ...fields } = row
   const properties = JSON.parse(snapshot) as ItemVersionSnapshot
-  if (gated) delete properties.checklist
+  if (gated) for (const field of fieldsWith({ isContent: true })) delete properties[field]
   const version: ItemVersion = { ...fields, snapshot: properties }
   // The way back to the document stands open only while the page is a text.
   if (convert_anchor === 1 && item.body_format === 'text') version.convert_anchor = true

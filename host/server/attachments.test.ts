@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
-import { attachmentPath } from '../../shared/attachment-path'
+import { attachmentPath } from '../../shared/attachments/path'
 import { type LocalServer, startServer } from './server'
 
 let app: TestBackend

@@ -4,7 +4,7 @@ import type { Backend } from '../../backend/backend'
 
 export type AttachmentSource = Pick<Backend, 'openAttachment'>
 
-// Answers a path that shared/attachment-path.ts made, false when there is no such
+// Answers a path that shared/attachments/path.ts made, false when there is no such
 // attachment. Anybody may have made these files, and they have the pages' own origin: a
 // browser shows nothing but pictures, and runs no script in them. Nothing is kept in its
 // cache, where the store's encryption would not reach.

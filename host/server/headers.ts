@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { PREVIEW_BRIDGE_JS } from '../../shared/preview-bridge'
+import { PREVIEW_BRIDGE_JS } from '../../shared/pages/preview-bridge'
 
 const previewBridgeHash = createHash('sha256').update(PREVIEW_BRIDGE_JS).digest('base64')
 

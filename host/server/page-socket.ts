@@ -2,11 +2,11 @@ import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
 import type { Backend } from '../../backend/backend'
 import type { Sender } from '../../backend/context'
-import { leaveOutEcho } from '../../shared/echo'
-import { Recurring, SentAnswers } from '../../shared/recurring'
-import { ReceivedTexts } from '../../shared/repeated-texts'
-import { JsonRows, SentRows } from '../../shared/rows'
-import { decodeFrame, encodeFrame, encodeList } from '../../shared/wire'
+import { leaveOutEcho } from '../../shared/wire/echo'
+import { decodeFrame, encodeFrame, encodeList } from '../../shared/wire/frames'
+import { Recurring, SentAnswers } from '../../shared/wire/recurring'
+import { ReceivedTexts } from '../../shared/wire/repeated-texts'
+import { JsonRows, SentRows } from '../../shared/wire/rows'
 
 // What pages reach of the backend.
 export type PageBackend = Pick<Backend, 'request' | 'onEvent' | 'pageGone'>

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { WebSocket as Socket } from 'ws'
 import { connect } from '../../bridge/connection'
-import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire'
+import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire/frames'
 import type { PageBackend } from './page-socket'
 import { type LocalServer, startServer } from './server'
 

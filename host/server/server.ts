@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
-import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire'
+import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire/frames'
 import { Access, WINDOW_HOST } from './access'
 import { ADD_PICTURE, type AttachmentSource, pageScript, sendAttachment } from './attachments'
 import { readPageFile } from './files'

@@ -1,5 +1,5 @@
 import type { Browser, CDPSession, Protocol, Target } from 'puppeteer-core'
-import { attachmentPath } from '../../shared/attachment-path'
+import { attachmentPath } from '../../shared/attachments/path'
 
 // Open tabs hold unsaved text, so nothing leads the window away from its page or opens
 // another one: no link, form, key, dropped file or address.

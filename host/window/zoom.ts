@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import type { Browser, CDPSession } from 'puppeteer-core'
-import { sanitizeUiZoom } from '../../shared/ui-zoom'
+import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
 
 // The page's real zoom. The browser itself answers the gestures and keeps the factor in
 // its profile, so that the next start has it from the first frame. Only to set a factor

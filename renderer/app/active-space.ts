@@ -1,5 +1,5 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react'
-import { resolveKanbanForSpace, spaceIdOfProject } from '../../shared/spaces'
+import { resolveKanbanForSpace, spaceIdOfProject } from '../../shared/projects/spaces'
 import { itemById, useItemsStore } from '../items'
 import {
   type ActiveSpace,

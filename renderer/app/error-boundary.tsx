@@ -1,5 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
-import type { BuildInfo } from '../../shared/build-info'
+import type { BuildInfo } from '../../shared/app/build-info'
 import { recordRendererEvent, workspacePorts } from '../shell'
 import { Button, DIALOG_BUTTON_CLASS, invoke, pageBridge, translateCached as t } from '../ui'
 import { buildErrorReport, type ErrorZone } from './error-report'

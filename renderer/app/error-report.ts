@@ -1,4 +1,4 @@
-import type { BuildInfo } from '../../shared/build-info'
+import type { BuildInfo } from '../../shared/app/build-info'
 import type { MessageKey } from '../../shared/messages'
 
 // What the user can hand on after a fault. It names neither the error's message nor its

@@ -1,4 +1,4 @@
-import type { Scope } from '../../shared/channel-payloads'
+import type { Scope } from '../../shared/projects/scope'
 import type { Crumb } from '../projects'
 import type { SurfaceMode } from '../workspace'
 

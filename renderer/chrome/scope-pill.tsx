@@ -1,6 +1,6 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useState } from 'react'
-import { SCOPE_ALL, type Scope } from '../../shared/channel-payloads'
+import { SCOPE_ALL, type Scope } from '../../shared/projects/scope'
 import type { Project } from '../../shared/records'
 import {
   describeScope,

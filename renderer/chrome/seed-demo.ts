@@ -1,4 +1,4 @@
-import { DEFAULT_SPACE_ID } from '../../shared/spaces'
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import { selectSpace } from '../projects'
 import { refreshWorkspace, useAppStore } from '../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'

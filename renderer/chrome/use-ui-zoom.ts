@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import { sanitizeUiZoom, UI_ZOOM_DEFAULT } from '../../shared/ui-zoom'
+import { sanitizeUiZoom, UI_ZOOM_DEFAULT } from '../../shared/settings/ui-zoom'
 import { invoke, modLabel, on, uiPlatform, useT, useToastStore } from '../ui'
 
 // The zoom of the whole window, as the backend has applied it.

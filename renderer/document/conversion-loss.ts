@@ -1,5 +1,5 @@
 import type { MessageKey } from '../../shared/messages'
-import { DEFAULT_LOCALE } from '../../shared/settings-record'
+import { DEFAULT_LOCALE } from '../../shared/settings/record'
 import { countNoun } from '../../shared/translate'
 import { readCachedLocale, translateCached as t } from '../ui'
 

@@ -1,4 +1,4 @@
-export * from '../../shared/preview-messages'
+export * from '../../shared/pages/preview-messages'
 export {
   buildLossConfirmMessage,
   type ConversionLossReport,
@@ -15,6 +15,3 @@ export {
   type PreviewMode,
   type PreviewOptions,
 } from './preview-document'
-export { prettyPrintStructured } from './structured-text'
-export { prettyPrintJson, type TextTransformResult } from './structured-text/json'
-export { prettyPrintXml } from './structured-text/xml'

@@ -1,6 +1,6 @@
 import { markdownToZelkoraHtml } from '../../shared/editor/markdown/read-markdown'
-import { PREVIEW_BRIDGE_JS } from '../../shared/preview-bridge'
-import { sha256Base64 } from '../../shared/sha256'
+import { PREVIEW_BRIDGE_JS } from '../../shared/pages/preview-bridge'
+import { sha256Base64 } from '../../shared/text/sha256'
 import { neutralizeMarkup, withoutTargets } from './preview-targets'
 
 // The document that a preview's frame is given as text (`srcdoc`). It reaches neither the

@@ -1,8 +1,6 @@
-import { utf8ByteLength } from '../../shared/utf8'
+import { MAX_EDIT_TEXT_BYTES } from '../../shared/limits'
+import { utf8ByteLength } from '../../shared/text/utf8'
 import { translateCached, useToastStore } from '../ui'
-
-// The largest text page, in UTF-8. Larger texts are attached as files.
-export const MAX_EDIT_TEXT_BYTES = 5 * 1024 * 1024
 
 export function plainBodyMassMutationExceedsCap(
   currentBody: string,

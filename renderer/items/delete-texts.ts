@@ -1,7 +1,8 @@
-import type { TodayData } from '../../shared/channel-payloads'
-import type { Locale } from '../../shared/settings-record'
+import type { TodayData } from '../../shared/items/lists'
+import { TRASH_TTL_DAYS } from '../../shared/limits'
+import type { Locale } from '../../shared/settings/record'
 import { countNoun, type Translate } from '../../shared/translate'
-import { clampTitle, type DeleteConfirmTarget, deleteTargetKind, TRASH_TTL_DAYS } from './trash'
+import { clampTitle, type DeleteConfirmTarget, deleteTargetKind } from './trash'
 
 export interface DeleteText {
   title: string

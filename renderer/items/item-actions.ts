@@ -1,5 +1,5 @@
-import { dedupLabels } from '../../shared/label-palette'
 import type { MessageKey } from '../../shared/messages'
+import { dedupLabels } from '../../shared/projects/label-palette'
 import type { Item, Label } from '../../shared/records'
 import type { Translate } from '../../shared/translate'
 import { type ContextMenuEntry, joinMenuGroups } from '../ui'

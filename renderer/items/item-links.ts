@@ -1,4 +1,4 @@
-import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../shared/item-uri'
+import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../shared/items/uri'
 import type { Item, ItemType, Project } from '../../shared/records'
 import { translateCached, useToastStore } from '../ui'
 

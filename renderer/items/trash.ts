@@ -1,8 +1,8 @@
-import type { CalendarEvent } from '../../shared/channel-payloads'
+import type { CalendarEvent } from '../../shared/items/lists'
+import { TRASH_TTL_DAYS } from '../../shared/limits'
 import { type Item, ItemTypeSchema } from '../../shared/records'
 
 // How long a deleted item can be brought back.
-export const TRASH_TTL_DAYS = 30
 export const TRASH_TTL_MS = TRASH_TTL_DAYS * 24 * 60 * 60 * 1000
 
 // In code points: the longest title that a question quotes whole.

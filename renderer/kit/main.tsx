@@ -1,7 +1,7 @@
 import '../ui/styles/index.css'
 import { StrictMode, useLayoutEffect, useState } from 'react'
 import { createRoot } from 'react-dom/client'
-import type { Locale } from '../../shared/settings-record'
+import type { Locale } from '../../shared/settings/record'
 import {
   installDomTips,
   LOCALE_OPTIONS,

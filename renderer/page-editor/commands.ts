@@ -3,7 +3,7 @@ import type { Attrs, Node } from 'prosemirror-model'
 import { wrapInList } from 'prosemirror-schema-list'
 import { AllSelection, type Command, type EditorState, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { resolveNoteCodeLanguage } from '../../shared/code-detection/block-language'
+import { resolveNoteCodeLanguage } from '../../shared/code/detection/block-language'
 import {
   blockInsertRange,
   emptyParagraph,

@@ -14,7 +14,7 @@ export {
 } from './last-used-store'
 export { usePickerStore } from './picker/picker-store'
 export { ProjectBullet } from './project-bullet'
-export { activeProjects, useProjectsStore } from './projects-store'
+export { activeProjects, findProject, useProjectsStore } from './projects-store'
 export { describeCreateButton, describeScope } from './scope-labels'
 export { type ActiveSpace, selectSpace, useActiveSpace } from './spaces/active-space'
 export { localizedDefaultSpaceName, spaceMemoryKey } from './spaces/default-space'

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { Scope } from '../../shared/channel-payloads'
+import type { Scope } from '../../shared/projects/scope'
 import type { Project, ProjectFolder } from '../../shared/records'
 import { type Translate, t as translate } from '../../shared/translate'
 import { describeCreateButton, describeScope } from './scope-labels'

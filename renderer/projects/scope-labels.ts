@@ -1,6 +1,6 @@
-import type { Scope } from '../../shared/channel-payloads'
 import type { MessageKey } from '../../shared/messages'
-import { normalizeProjectColor } from '../../shared/project-colors'
+import { normalizeProjectColor } from '../../shared/projects/colors'
+import type { Scope } from '../../shared/projects/scope'
 import type { ItemType, Project, ProjectFolder } from '../../shared/records'
 import type { Translate } from '../../shared/translate'
 import { hotkeyLabel } from '../shell'

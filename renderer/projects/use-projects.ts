@@ -1,6 +1,6 @@
 import type { AppChannels } from '../../shared/channels'
 import type { PayloadOf } from '../../shared/channels/channel'
-import { filterLabelFromPalette, normalizeLabelPalette } from '../../shared/label-palette'
+import { filterLabelFromPalette, normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Project } from '../../shared/records'
 import { invoke } from '../ui'
 import { useProjectsStore } from './projects-store'

@@ -1,7 +1,7 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react'
 import type { ClaimedReminders, SnoozePreset } from '../../shared/channels/notifications'
 import type { ItemType } from '../../shared/records'
-import type { Locale } from '../../shared/settings-record'
+import type { Locale } from '../../shared/settings/record'
 import { countNoun, type Translate } from '../../shared/translate'
 import type { Invoke } from '../shell'
 import { invoke, on, pageBridge, type ToastAction, useLocaleTag, useT, useToastStore } from '../ui'

@@ -1,4 +1,5 @@
-import { isWebHref, MAX_URL_CHARS, normalizeWebHref } from '../../shared/web-links'
+import { MAX_URL_CHARS } from '../../shared/limits'
+import { isWebHref, normalizeWebHref } from '../../shared/pages/web-links'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../ui'
 
 // Links that lead out of the program. The system opens them.

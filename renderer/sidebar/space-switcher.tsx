@@ -1,6 +1,6 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/spaces'
+import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/projects/spaces'
 import { DeleteSpaceDialog, useSpaces } from '../projects'
 import { areaOf, useAppStore } from '../shell'
 import {

@@ -1,19 +1,12 @@
 import { Redo2, Search, Undo2 } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { Translate } from '../../shared/translate'
 import { useT } from '../ui'
-import {
-  EditorToolbar,
-  type ItemEditorProps,
-  ToolbarButton,
-  ToolbarRule,
-  textStats,
-} from '../workspace'
+import { EditorToolbar, type ItemEditorProps, ToolbarButton, ToolbarRule } from '../workspace'
 import { createTextView, type TextView } from './text-view'
 
 // A page that keeps its text as it is typed.
 export function TextEditor(props: ItemEditorProps) {
-  const { itemId, body, editable, pageActions } = props
+  const { itemId, body, language, editable, pageActions } = props
   const t = useT()
   const place = useRef<HTMLDivElement>(null)
   const view = useRef<TextView>(null)
@@ -25,12 +18,14 @@ export function TextEditor(props: ItemEditorProps) {
 
   useLayoutEffect(() => {
     if (!place.current) return
-    const { body, undoCache, registerHandle } = latest.current
+    const { body, language, undoCache, registerHandle } = latest.current
     const editor = createTextView(place.current, {
       body,
+      language,
       undoCache,
       onEdit: () => latest.current.onPendingEdit(),
       onBody: text => latest.current.onChange(text),
+      onStatsChange: stats => latest.current.onStatsChange(stats),
       onHistory: next =>
         setDepth(now =>
           now.canUndo === next.canUndo && now.canRedo === next.canRedo ? now : next,
@@ -42,8 +37,7 @@ export function TextEditor(props: ItemEditorProps) {
       readBody: editor.readBody,
       focus: editor.focus,
       revealText: editor.revealText,
-      computeHeavyStats: () =>
-        latest.current.onStatsChange(textStats(editor.readBody(), editor.countLines(), true)),
+      computeHeavyStats: editor.countHeavy,
     })
     return () => {
       editor.destroy()
@@ -55,10 +49,7 @@ export function TextEditor(props: ItemEditorProps) {
   // Not a passive effect: by the time it ran the user could have typed on, and an older
   // text would take the place of the newer one.
   useLayoutEffect(() => view.current?.showBody(body), [body])
-  useEffect(() => {
-    if (view.current) latest.current.onStatsChange(textStats(body, view.current.countLines()))
-  }, [body])
-  useEffect(() => view.current?.configure({ editable, phrases: searchPhrases(t) }), [editable, t])
+  useEffect(() => view.current?.configure({ editable, language }), [editable, language])
 
   return (
     <div className="flex h-full flex-col">
@@ -85,21 +76,4 @@ export function TextEditor(props: ItemEditorProps) {
       <div ref={place} className="min-h-0 flex-1" />
     </div>
   )
-}
-
-// The search panel's own texts are English.
-function searchPhrases(t: Translate): Record<string, string> {
-  const withoutKey = (tip: string) => tip.replace(/ \([^)]*\)$/, '')
-  return {
-    Find: t('codeSearch.findPlaceholder'),
-    Replace: t('codeSearch.replacePlaceholder'),
-    next: withoutKey(t('codeSearch.nextTip')),
-    previous: withoutKey(t('codeSearch.prevTip')),
-    'match case': t('codeSearch.caseTip'),
-    regexp: t('codeSearch.regexTip'),
-    'by word': t('codeSearch.wholeWordTip'),
-    replace: t('codeSearch.replace'),
-    'replace all': t('codeSearch.replaceAll'),
-    close: withoutKey(t('codeSearch.closeTip')),
-  }
 }

@@ -12,6 +12,7 @@ function open(body: string, kept?: CodeHistoryState) {
   const histories: CodeHistoryState[] = kept ? [kept] : []
   const text: TextView = createTextView(place, {
     body,
+    language: 'plain',
     undoCache: {
       getCodeHistory: () => histories.at(-1),
       setCodeHistory: (state: CodeHistoryState) => histories.push(state),
@@ -21,6 +22,7 @@ function open(body: string, kept?: CodeHistoryState) {
     onEdit: vi.fn(),
     onBody: vi.fn(),
     onHistory: vi.fn(),
+    onStatsChange: vi.fn(),
   })
   const view = EditorView.findFromDOM(place)!
   const type = (insert: string, at = view.state.doc.length) =>

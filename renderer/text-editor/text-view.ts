@@ -1,62 +1,38 @@
-import {
-  defaultKeymap,
-  history,
-  historyField,
-  historyKeymap,
-  indentWithTab,
-  redo,
-  redoDepth,
-  undo,
-  undoDepth,
-} from '@codemirror/commands'
-import { indentUnit } from '@codemirror/language'
-import {
-  closeSearchPanel,
-  findNext,
-  openSearchPanel,
-  SearchQuery,
-  search,
-  searchKeymap,
-  searchPanelOpen,
-  setSearchQuery,
-} from '@codemirror/search'
-import {
-  Annotation,
-  Compartment,
-  EditorState,
-  type Extension,
-  Transaction,
-} from '@codemirror/state'
-import {
-  drawSelection,
-  EditorView,
-  highlightActiveLine,
-  highlightActiveLineGutter,
-  keymap,
-  lineNumbers,
-} from '@codemirror/view'
-import { type CodeHistoryState, type UndoCache, WRAP_MAX_LINE_CHARS } from '../workspace'
+import { redo, redoDepth, undo, undoDepth } from '@codemirror/commands'
+import { Annotation, Compartment, EditorState, Transaction } from '@codemirror/state'
+import { EditorView } from '@codemirror/view'
+import type { CodePageLanguage } from '../../shared/code/languages'
+import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
+import { registerCodeSurface } from '../ui'
+import type { CodeHistoryState, UndoCache } from '../workspace'
+import { createEditorState, serializeCodeEditorState } from './editor/code-editor-state'
+import { reconfigureLanguage } from './editor/code-language'
+import { type CodeEditorStats, collectStats, computeHeavy } from './editor/editor-stats'
+import { buildWrapCompartment } from './editor/line-wrap'
+import { openSearchAtFirstMatch, openSearchWithSelection } from './editor/open-search'
+import { toggleSearchPanel } from './editor/search-panel'
 import { changedRange, hasWindowsLineBreaks } from './text-change'
-import { FIND_PANEL_PX, textViewTheme } from './text-view-theme'
 
 // The editor of a text page, without React.
 
 export interface TextViewOptions {
   body: string
+  language: CodePageLanguage
   undoCache: UndoCache
   // At each key press: cheap.
   onEdit(): void
   // When the user rests.
   onBody(body: string): void
   onHistory(depth: { canUndo: boolean; canRedo: boolean }): void
+  onStatsChange(stats: CodeEditorStats): void
 }
 
 export interface TextView {
   readBody(): string
-  countLines(): number
+  countHeavy(): void
   // A text from outside.
   showBody(body: string): void
-  configure(options: { editable: boolean; phrases: Record<string, string> }): void
+  configure(options: { editable: boolean; language: CodePageLanguage }): void
   undo(): void
   redo(): void
   toggleSearch(): void
@@ -68,39 +44,36 @@ export interface TextView {
 const REST_MS = 250
 
 export function createTextView(parent: HTMLElement, options: TextViewOptions): TextView {
-  const { undoCache, onEdit, onBody, onHistory } = options
-  const settings = new Compartment()
-  const extensions: Extension[] = [
-    hasWindowsLineBreaks(options.body) ? EditorState.lineSeparator.of('\r\n') : [],
-    settings.of([]),
-    history(),
-    lineNumbers(),
-    highlightActiveLine(),
-    highlightActiveLineGutter(),
-    drawSelection(),
-    search({ top: true }),
-    indentUnit.of('  '),
-    // The browser would need seconds to break such a line.
-    hasEndlessLine(options.body) ? [] : EditorView.lineWrapping,
-    keymap.of([...defaultKeymap, ...historyKeymap, ...searchKeymap, indentWithTab]),
-    textViewTheme,
-    // The text stays where it is when room for the find panel comes above it, or goes.
-    EditorView.updateListener.of(({ startState, state, view }) => {
-      const isOpen = searchPanelOpen(state)
-      if (isOpen === searchPanelOpen(startState)) return
-      view.scrollDOM.scrollTop += isOpen ? FIND_PANEL_PX : -FIND_PANEL_PX
-    }),
-    EditorView.updateListener.of(update => {
-      if (!update.docChanged) return
-      onHistory(historyDepth(update.state))
-      isHistoryNew = true
-      if (update.transactions.every(transaction => transaction.annotation(fromOutside))) return
-      isPending = true
-      onEdit()
-      clearTimeout(restTimer)
-      restTimer = setTimeout(tell, REST_MS)
-    }),
-  ]
+  const { undoCache, onEdit, onBody, onHistory, onStatsChange } = options
+  const editing = new Compartment()
+  const languageCompartment = new Compartment()
+  const wrap = new Compartment()
+  const isLarge = options.body.length > LARGE_CODE_BODY_CHARS
+  const initialHeavy = isLarge ? null : computeHeavy(options.body)
+  let { language } = options
+
+  const stateOf = (doc: string, restoredJson?: unknown) =>
+    createEditorState(doc, language, {
+      languageCompartment,
+      onStatsChange,
+      onDocChange({ state, transactions }) {
+        onHistory(historyDepth(state))
+        isHistoryNew = true
+        if (transactions.every(transaction => transaction.annotation(fromOutside))) return
+        isPending = true
+        onEdit()
+        clearTimeout(restTimer)
+        restTimer = setTimeout(tell, REST_MS)
+      },
+      initialHeavy,
+      deferHeavy: isLarge,
+      restoredJson,
+      extraExtensions: [
+        hasWindowsLineBreaks(options.body) ? EditorState.lineSeparator.of('\r\n') : [],
+        editing.of([]),
+        wrap.of(buildWrapCompartment(doc, wrap).extension),
+      ],
+    })
 
   // What the tab has, and whether the user has typed since.
   let told = options.body
@@ -111,34 +84,27 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
 
   const view = new EditorView({
     parent,
-    state:
-      restored(undoCache.getCodeHistory()) ?? EditorState.create({ doc: options.body, extensions }),
+    state: stateOf(options.body, matching(undoCache.getCodeHistory())),
   })
   onHistory(historyDepth(view.state))
   if (!hasHistory()) void takePersistedHistory()
   const stopFlushing = undoCache.onFlush(keepHistory)
+  const leaveContextMenu = registerCodeSurface(view, () => openSearchWithSelection(view))
 
-  function restored(saved: CodeHistoryState | undefined): EditorState | null {
-    // Of another text it would undo into nonsense.
-    if (saved?.doc !== told) return null
-    try {
-      return EditorState.fromJSON(saved, { extensions }, { history: historyField })
-    } catch (error) {
-      console.warn('An undo history could not be read:', error)
-      return null
-    }
+  // Of another text it would undo into nonsense.
+  function matching(saved: CodeHistoryState | undefined): CodeHistoryState | undefined {
+    return saved?.doc === told ? saved : undefined
   }
 
   async function takePersistedHistory(): Promise<void> {
     const saved = await undoCache.loadPersisted()
     if (isGone || isPending || hasHistory() || saved?.kind !== 'code') return
+    if (!matching(saved.state)) return
     const selection = view.state.selection.toJSON()
-    const state = restored({ ...saved.state, selection })
-    if (!state) return
     const scroll = view.scrollSnapshot()
-    const configured = settings.get(view.state) ?? []
-    view.setState(state)
-    view.dispatch({ effects: [scroll, settings.reconfigure(configured)] })
+    const configured = editing.get(view.state) ?? []
+    view.setState(stateOf(told, { ...saved.state, selection }))
+    view.dispatch({ effects: [scroll, editing.reconfigure(configured)] })
     onHistory(historyDepth(view.state))
   }
 
@@ -150,7 +116,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   function keepHistory(): void {
     if (!isHistoryNew) return
     isHistoryNew = false
-    undoCache.setCodeHistory(view.state.toJSON({ history: historyField }))
+    undoCache.setCodeHistory(serializeCodeEditorState(view.state))
   }
 
   function readBody(): string {
@@ -168,7 +134,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
 
   return {
     readBody,
-    countLines: () => view.state.doc.lines,
+    countHeavy: () => onStatsChange(collectStats(view)),
     showBody(body) {
       // What the user types now is newer than any text from outside.
       if (body === told || isPending) return
@@ -180,28 +146,18 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
         annotations: [fromOutside.of(true), Transaction.addToHistory.of(false)],
       })
     },
-    configure({ editable, phrases }) {
-      const next = [
-        EditorState.readOnly.of(!editable),
-        EditorView.editable.of(editable),
-        EditorState.phrases.of(phrases),
-      ]
-      view.dispatch({ effects: settings.reconfigure(next) })
+    configure(next) {
+      const { editable } = next
+      const flags = [EditorState.readOnly.of(!editable), EditorView.editable.of(editable)]
+      view.dispatch({ effects: editing.reconfigure(flags) })
+      if (next.language === language) return
+      language = next.language
+      reconfigureLanguage(view, languageCompartment, language)
     },
     undo: () => void undo(view),
     redo: () => void redo(view),
-    toggleSearch() {
-      if (searchPanelOpen(view.state)) closeSearchPanel(view)
-      else openSearchPanel(view)
-    },
-    revealText(text) {
-      openSearchPanel(view)
-      view.dispatch({
-        selection: { anchor: 0 },
-        effects: setSearchQuery.of(new SearchQuery({ search: text, literal: true })),
-      })
-      findNext(view)
-    },
+    toggleSearch: () => void toggleSearchPanel(view),
+    revealText: text => void openSearchAtFirstMatch(view, text),
     focus: () => view.focus(),
     destroy() {
       // Nothing waits here when a tab is left: its text was asked for before.
@@ -210,6 +166,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       clearTimeout(restTimer)
       keepHistory()
       stopFlushing()
+      leaveContextMenu()
       view.destroy()
     },
   }
@@ -219,14 +176,4 @@ const fromOutside = Annotation.define<boolean>()
 
 function historyDepth(state: EditorState) {
   return { canUndo: undoDepth(state) > 0, canRedo: redoDepth(state) > 0 }
-}
-
-function hasEndlessLine(text: string): boolean {
-  if (text.length <= WRAP_MAX_LINE_CHARS) return false
-  let start = 0
-  for (let end = text.indexOf('\n'); end >= 0; end = text.indexOf('\n', start)) {
-    if (end - start > WRAP_MAX_LINE_CHARS) return true
-    start = end + 1
-  }
-  return text.length - start > WRAP_MAX_LINE_CHARS
 }

@@ -1,7 +1,7 @@
+import { resolveHeadVersion, sortByNewest } from '../../shared/items/version-order'
 import type { ItemVersion } from '../../shared/records'
-import type { Locale } from '../../shared/settings-record'
+import type { Locale } from '../../shared/settings/record'
 import type { Translate } from '../../shared/translate'
-import { resolveHeadVersion, sortByNewest } from '../../shared/version-order'
 
 // What every list of versions has in common: which one is shown, which ones are listed, and
 // what they are called.

@@ -1,8 +1,8 @@
 import { History, Tag } from 'lucide-react'
 import { useEffect, useId, useRef, useState } from 'react'
 import type { HistoryBundle } from '../../shared/channels/history'
+import { resolveHeadVersion } from '../../shared/items/version-order'
 import type { ItemVersion } from '../../shared/records'
-import { resolveHeadVersion } from '../../shared/version-order'
 import {
   Button,
   Checkbox,

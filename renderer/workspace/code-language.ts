@@ -1,10 +1,9 @@
-import { detectCodeLanguage, extensionFromTitle } from '../../shared/code-detection/page-language'
-import type { CodePageLanguage } from '../../shared/code-languages'
-import { CONTENT_DETECT_SCAN_CHARS } from '../../shared/content-sniffing/scan-limit'
+import { detectCodeLanguage, extensionFromTitle } from '../../shared/code/detection/page-language'
+import type { CodePageLanguage } from '../../shared/code/languages'
+import { CONTENT_DETECT_SCAN_CHARS } from '../../shared/code/sniffing/scan-limit'
+import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
 
 // The language of a page, told by its title and its text.
-
-export const LARGE_CODE_BODY_CHARS = 10 * 1024 * 1024
 
 export function isLargeCodeBody(body: string): boolean {
   return body.length > LARGE_CODE_BODY_CHARS

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { CodePageLanguage } from '../../shared/code-languages'
+import type { CodePageLanguage } from '../../shared/code/languages'
 import type { Item } from '../../shared/records'
 import { isOutdatedItem } from '../items'
 import { type EditorPlaceholder, useAppStore, workspacePorts } from '../shell'

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { Scope } from '../../shared/channel-payloads'
+import type { Scope } from '../../shared/projects/scope'
 import { itemById, useItemsStore } from '../items'
 import { type MainView, useAppStore, useScopeStore, workspacePorts } from '../shell'
 import { useEditorStore } from './editor-store'

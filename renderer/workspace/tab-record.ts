@@ -1,4 +1,4 @@
-import type { CodePageLanguage } from '../../shared/code-languages'
+import type { CodePageLanguage } from '../../shared/code/languages'
 import { type Item, isTextPage } from '../../shared/records'
 import type { EditorPlaceholder } from '../shell'
 import { codeItemLanguage, noteEditorLanguage } from './code-language'

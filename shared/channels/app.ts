@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import type { BuildInfo } from '../build-info'
-import type { SYNC_BACKEND_TYPES } from '../settings-record'
+import type { BuildInfo } from '../app/build-info'
+import type { SYNC_BACKEND_TYPES } from '../settings/record'
 import { request } from './channel'
 
 // Goes into a report that leaves the machine: no titles, paths, addresses or keys.
@@ -24,8 +24,13 @@ export type UpdateStatus =
   | { phase: 'ready'; version: string; installOnQuit: boolean }
   | { phase: 'error'; message: string }
 
+// Where everything is kept, for people to read.
+export interface AppAbout extends BuildInfo {
+  dataFolder: string
+}
+
 export const appChannels = {
-  'app:about': request().answers<BuildInfo>(),
+  'app:about': request().answers<AppAbout>(),
   'app:diagnostics': request().answers<AppDiagnostics>(),
   'app:flush-complete': request(z.object({ id: z.string(), ok: z.boolean() })).answers<void>(),
   'app:ui-ready': request().answers<void>(),

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { MAX_COPY_BYTES } from '../attachments/limits'
+import { MAX_COPY_BYTES } from '../limits'
 import { request } from './channel'
 
 export interface StoredAttachment {

@@ -1,4 +1,4 @@
-import type { PendingAction } from '../assistant-schemas'
+import type { PendingAction } from '../assistant/schemas'
 import { request } from './channel'
 
 export interface ChatMessage {

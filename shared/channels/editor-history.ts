@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { CappedItemId } from '../channel-payloads'
+import { EDITOR_HISTORY_STATE_LIMIT } from '../limits'
+import { CappedItemId } from '../payload-caps'
 import { request } from './channel'
 
 const ofItem = z.object({ itemId: CappedItemId })
@@ -23,8 +24,6 @@ export type EditorHistory =
   | { kind: 'note'; state: z.infer<typeof noteState> }
   | { kind: 'code'; state: z.infer<typeof codeState> }
 
-const STATE_MAX_CHARS = 4_194_304
-
 export const editorHistoryChannels = {
   'editorHistory:get': request(ofItem).answers<EditorHistory | null>(),
   'editorHistory:set': request(
@@ -34,7 +33,7 @@ export const editorHistoryChannels = {
         ofItem.extend({ kind: z.literal('code'), state: codeState }),
       ])
       .refine(
-        ({ state }) => JSON.stringify(state).length <= STATE_MAX_CHARS,
+        ({ state }) => JSON.stringify(state).length <= EDITOR_HISTORY_STATE_LIMIT,
         'история правок длиннее допустимого',
       ),
   ).answers<void>(),

@@ -1,13 +1,36 @@
 import { z } from 'zod'
-import {
-  CappedFolderId,
-  FolderCreatePayload,
-  FolderMovePayload,
-  FoldersReorderPayload,
-  FolderUpdatePayload,
-} from '../channel-payloads'
+import { REORDER_FOLDERS_MAX_IDS } from '../limits'
+import { CappedFolderId, failFastArray, orderedIdsOverflow, withPayloadCap } from '../payload-caps'
 import type { ProjectFolder } from '../records'
 import { request } from './channel'
+
+// Folders are flat: only null is taken as a parent.
+export const FolderCreatePayload = z.object({ name: z.string(), parent_id: z.null().optional() })
+
+export const FolderUpdatePayload = z.object({
+  id: CappedFolderId,
+  name: z.string().optional(),
+  parent_id: z.null().optional(),
+})
+
+export const position = z.int().min(0).optional()
+
+export const FolderMovePayload = z.object({
+  id: CappedFolderId,
+  parent_id: z.null(),
+  index: position,
+})
+
+export const folderOrder = withPayloadCap(
+  failFastArray(CappedFolderId),
+  orderedIdsOverflow(
+    REORDER_FOLDERS_MAX_IDS,
+    `папок в перестановке больше ${REORDER_FOLDERS_MAX_IDS}`,
+    'идентификатор папки повторяется в перестановке',
+  ),
+)
+
+export const FoldersReorderPayload = z.object({ folder_ids: folderOrder })
 
 export const folderChannels = {
   'folders:list': request().answers<ProjectFolder[]>(),

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { CappedItemId } from '../channel-payloads'
+import { CappedItemId } from '../payload-caps'
 import type { ItemVersion } from '../records'
 import { request } from './channel'
 

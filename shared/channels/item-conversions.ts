@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { CappedBody, CappedItemId, CappedTitle } from '../channel-payloads'
+import { CappedBody, CappedItemId, CappedTitle } from '../payload-caps'
 import { type Item, ItemBodyFormatSchema } from '../records'
 import { request } from './channel'
 

@@ -1,14 +1,37 @@
 import { z } from 'zod'
-import {
-  CappedFolderId,
-  ItemFolderCreatePayload,
-  ItemFolderMovePayload,
-  ItemFoldersReorderPayload,
-  ItemFolderUpdatePayload,
-  ProjectIdSchema,
-} from '../channel-payloads'
+import { CappedFolderId, CappedProjectId } from '../payload-caps'
+import { SLUG_ID_RE } from '../projects/spaces'
 import type { ProjectItemFolder } from '../records'
 import { request } from './channel'
+import { folderOrder, position } from './folders'
+
+// A project id stands in addresses too.
+const ProjectIdSchema = CappedProjectId.regex(SLUG_ID_RE, 'Недопустимый идентификатор проекта')
+
+export const ItemFolderCreatePayload = z.object({
+  project_id: ProjectIdSchema,
+  name: z.string(),
+  parent_id: CappedFolderId.nullable().optional(),
+})
+
+export const ItemFolderUpdatePayload = z.object({
+  project_id: ProjectIdSchema,
+  id: CappedFolderId,
+  name: z.string().optional(),
+})
+
+export const ItemFoldersReorderPayload = z.object({
+  project_id: ProjectIdSchema,
+  folder_ids: folderOrder,
+})
+
+export const ItemFolderMovePayload = z.object({
+  project_id: ProjectIdSchema,
+  target_project_id: ProjectIdSchema.optional(),
+  id: CappedFolderId,
+  parent_id: CappedFolderId.nullable(),
+  index: position,
+})
 
 const one = z.object({ project_id: ProjectIdSchema, id: CappedFolderId })
 

@@ -1,24 +1,25 @@
 import { z } from 'zod'
+import type { ItemLinkRow, LinkGraph, RecentItem } from '../items/lists'
+import { CappedColumnId, CappedItemId, CappedProjectId, cappedText } from '../payload-caps'
+import {
+  type Item,
+  type ItemField,
+  type ItemSummary,
+  type ItemType,
+  ItemTypeSchema,
+} from '../records'
+import { request } from './channel'
 import {
   BoardReorderPayload,
   BulkUpdatePayload,
-  CappedColumnId,
-  CappedItemId,
-  CappedProjectId,
   ItemCreatePayload,
   ItemIdsPayload,
-  type ItemLinkRow,
   ItemUpdatePayload,
-  type LinkGraph,
   MoveToFolderPayload,
   MoveToTreePayload,
-  type RecentItem,
   ScheduleSetPayload,
   SidebarReorderPayload,
-} from '../channel-payloads'
-import { cappedText } from '../payload-caps'
-import { type Item, type ItemSummary, type ItemType, ItemTypeSchema } from '../records'
-import { request } from './channel'
+} from './item-payloads'
 
 const one = z.object({ id: CappedItemId })
 
@@ -103,7 +104,19 @@ export const itemChannels = {
   ).answers<ResolvedRef | null>(),
 }
 
+export interface ChangedItem {
+  id: string
+  // Of its newest change.
+  updated_at: string
+  fields: ItemField[]
+}
+
 export type ItemEvents = {
-  // The project stands here only when everything that changed belongs to it.
-  'items:changed': { projectId?: string }
+  'items:changed': {
+    // Stands here only when everything that changed belongs to it.
+    projectId?: string
+    // Stands here only when nothing changed but these fields of a few items, none of which
+    // moved in the tree: a page that has just saved one of them needs to read nothing again.
+    items?: ChangedItem[]
+  }
 }

@@ -1,8 +1,9 @@
 import { z } from 'zod'
-import { CappedFolderId, CappedProjectId, ProjectsReorderPayload } from '../channel-payloads'
-import { KanbanSettingsSchema } from '../kanban-columns'
-import { KanbanSelectedListSchema } from '../spaces'
+import { KanbanSettingsSchema } from '../board/columns'
+import { CappedFolderId, CappedProjectId } from '../payload-caps'
+import { KanbanSelectedListSchema } from '../projects/spaces'
 import { request } from './channel'
+import { ProjectsReorderPayload } from './projects'
 
 // What would happen to the cards of a board.
 export interface RemapPreview {

@@ -1,13 +1,47 @@
 import { z } from 'zod'
+import { LABEL_NAME_UPDATE_MAX_CHARS } from '../limits'
 import {
+  CappedFolderId,
   CappedProjectId,
-  ProjectCreatePayload,
-  ProjectsReorderPayload,
-  ProjectUpdatePayload,
-} from '../channel-payloads'
-import { LABEL_NAME_UPDATE_MAX_CHARS } from '../payload-caps'
-import type { Project } from '../records'
+  failFastArray,
+  reorderUpdatesOverflow,
+  withPayloadCap,
+} from '../payload-caps'
+import { CappedLabelSchema, type Project } from '../records'
 import { request } from './channel'
+
+export const ProjectCreatePayload = z.object({
+  name: z.string(),
+  goal: z.string().optional(),
+  color: z.string().optional(),
+  icon: z.string().optional(),
+  due: z.string().optional(),
+  folder_id: CappedFolderId.nullable().optional(),
+})
+
+export const ProjectUpdatePayload = z.object({
+  id: CappedProjectId,
+  name: z.string().optional(),
+  color: z.string().optional(),
+  goal: z.string().nullable().optional(),
+  body: z.string().nullable().optional(),
+  icon: z.string().nullable().optional(),
+  due: z.string().nullable().optional(),
+  folder_id: CappedFolderId.nullable().optional(),
+  label_palette: failFastArray(CappedLabelSchema).optional(),
+})
+
+export const ProjectsReorderPayload = z.object({
+  updates: withPayloadCap(
+    failFastArray(
+      z.object({
+        folder_id: CappedFolderId.nullable(),
+        project_ids: failFastArray(CappedProjectId),
+      }),
+    ),
+    reorderUpdatesOverflow,
+  ),
+})
 
 const one = z.object({ id: CappedProjectId })
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../session-tabs-schema'
+import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../app/session-tabs'
 import { request } from './channel'
 
 export const sessionChannels = {

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type AppSettings, AppSettingsSchema } from '../settings-record'
+import { type AppSettings, AppSettingsSchema } from '../settings/record'
 import { request } from './channel'
 
 const all = AppSettingsSchema.shape

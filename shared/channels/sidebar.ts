@@ -1,4 +1,4 @@
-import type { TodayData } from '../channel-payloads'
+import type { TodayData } from '../items/lists'
 import { request } from './channel'
 
 export const sidebarChannels = {

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { CappedFolderId } from '../channel-payloads'
+import { CappedFolderId } from '../payload-caps'
 import { request } from './channel'
 
 export const spaceChannels = {

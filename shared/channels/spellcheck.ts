@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { AppSettings } from '../settings-record'
+import type { AppSettings } from '../settings/record'
 import { request } from './channel'
 
 export const SPELLCHECK_LANGUAGES = [

@@ -1,4 +1,4 @@
-import type { SYNC_BACKEND_TYPES } from '../settings-record'
+import type { SYNC_BACKEND_TYPES } from '../settings/record'
 import { request } from './channel'
 
 // Times are ISO texts, null as long as it did not happen.

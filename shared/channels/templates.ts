@@ -1,6 +1,5 @@
 import { z } from 'zod'
-import { CappedBody, CappedItemId } from '../channel-payloads'
-import { cappedText } from '../payload-caps'
+import { CappedBody, CappedItemId, cappedText } from '../payload-caps'
 import { request } from './channel'
 
 export interface PageTemplate {

@@ -1,6 +1,5 @@
 import { z } from 'zod'
-import { CappedItemId } from '../channel-payloads'
-import { cappedText } from '../payload-caps'
+import { CappedItemId, cappedText } from '../payload-caps'
 import type { Item, ItemVersion } from '../records'
 import { request } from './channel'
 

@@ -1,4 +1,4 @@
-import type { Locale } from '../settings-record'
+import type { Locale } from '../settings/record'
 import action from './action.json'
 import app from './app.json'
 import assistantConfig from './assistantConfig.json'
@@ -30,6 +30,7 @@ import codeFileDrop from './codeFileDrop.json'
 import codeLanguage from './codeLanguage.json'
 import codeLint from './codeLint.json'
 import codePage from './codePage.json'
+import codePhrases from './codePhrases.json'
 import codePreview from './codePreview.json'
 import codeSearch from './codeSearch.json'
 import codeToolbar from './codeToolbar.json'
@@ -252,6 +253,7 @@ const areas = {
   codeLanguage,
   codeLint,
   codePage,
+  codePhrases,
   codePreview,
   codeSearch,
   codeToPage,

@@ -1,5 +1,5 @@
+import { DEFAULT_SPACE_ID, filterProjectsBySpace } from '../../../shared/projects/spaces'
 import type { Item, ItemType } from '../../../shared/records'
-import { DEFAULT_SPACE_ID, filterProjectsBySpace } from '../../../shared/spaces'
 import {
   activeProjects,
   type SidebarOrder,

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
+import { MAX_EDIT_TEXT_BYTES } from '../../../shared/limits'
 import { useProjectsStore } from '../../projects'
 import { connectWorkspacePorts, useAppStore, workspacePorts } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
-import { MAX_EDIT_TEXT_BYTES } from '../body-cap'
 import { useItemsStore } from '../store/items-store'
 import { createOperations } from './create-item'
 

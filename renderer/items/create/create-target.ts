@@ -1,4 +1,4 @@
-import type { Scope } from '../../../shared/channel-payloads'
+import type { Scope } from '../../../shared/projects/scope'
 import type { Item, Project } from '../../../shared/records'
 import { flushPendingEditorSaves } from '../../shell'
 import { type ItemList, itemById } from '../store/item-list'

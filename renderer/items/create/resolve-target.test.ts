@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Scope } from '../../../shared/channel-payloads'
+import type { Scope } from '../../../shared/projects/scope'
 import type { Item, Project } from '../../../shared/records'
 import {
   buildResolveTargetInput,

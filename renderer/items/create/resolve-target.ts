@@ -1,4 +1,4 @@
-import type { Scope } from '../../../shared/channel-payloads'
+import type { Scope } from '../../../shared/projects/scope'
 import type { Project } from '../../../shared/records'
 import { activeProjects, pickDefaultProject } from '../../projects'
 import type { ItemList } from '../store/item-list'

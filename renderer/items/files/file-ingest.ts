@@ -1,20 +1,14 @@
-import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../../shared/code-languages'
-import { DIAGRAM_DROP_MAX_BYTES, isExcalidrawFileName } from '../../../shared/diagram-body'
-import { MAX_EDIT_TEXT_BYTES } from '../body-cap'
+import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../../shared/code/languages'
+import {
+  LARGE_FILE_COPY_CEILING_BYTES,
+  MAX_COPY_BYTES,
+  MAX_EDIT_TEXT_BYTES,
+} from '../../../shared/limits'
+import { DIAGRAM_DROP_MAX_BYTES, isExcalidrawFileName } from '../../../shared/pages/diagram-body'
 import { type FileGroup, IMAGE_FILE_EXTENSIONS, toGroup } from './item-files'
 
 // What a file becomes that is dropped on the window or opened, and how it is taken in.
 // Only decisions: whoever took the file acts on them.
-
-const MIB = 1024 * 1024
-
-// Without a path on disk a file travels through memory. Also the largest picture that
-// a document holds.
-export const MAX_COPY_BYTES = 25 * MIB
-// Larger files on disk are linked, never copied.
-export const LARGE_FILE_COPY_CEILING_BYTES = 1024 * MIB
-export const DEFAULT_LARGE_FILE_PROMPT_MB = 100
-export const FOLDER_DROP_MAX_FILES = 500
 
 export interface IngestContext {
   // "window" is all of it outside the editors, and the command that opens a file.

@@ -1,5 +1,5 @@
-import { fileExtensionOf } from '../../../shared/code-languages'
-import { DEFAULT_LOCALE } from '../../../shared/settings-record'
+import { fileExtensionOf } from '../../../shared/code/languages'
+import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { readCachedLocale } from '../../ui'
 
 // The files that are attached to items.

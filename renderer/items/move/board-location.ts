@@ -1,6 +1,6 @@
+import { kanbanColumnLabel } from '../../../shared/board/column-labels'
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemChannels } from '../../../shared/channels/items'
-import { kanbanColumnLabel } from '../../../shared/kanban-labels'
 import type { Item } from '../../../shared/records'
 import { useProjectsStore } from '../../projects'
 import { useAppStore } from '../../shell'

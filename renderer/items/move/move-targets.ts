@@ -1,5 +1,9 @@
+import {
+  DEFAULT_SPACE_ID,
+  listWorkspaceSpaces,
+  spaceIdOfProject,
+} from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder, ProjectItemFolder } from '../../../shared/records'
-import { DEFAULT_SPACE_ID, listWorkspaceSpaces, spaceIdOfProject } from '../../../shared/spaces'
 import { compareFolders } from '../../projects'
 
 // Every place that a page or a project can move to, as a path that can be searched.

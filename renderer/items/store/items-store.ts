@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { applyBoardReorderToItems, type BoardReorderUpdate } from '../../../shared/board-reorder'
+import { applyBoardReorderToItems, type BoardReorderUpdate } from '../../../shared/board/reorder'
 import type { Item } from '../../../shared/records'
 import { workspacePorts } from '../../shell'
 import { publishItemBody } from './item-body-cache'

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
-import { countWordsAndNonSpace } from '../../../shared/text-count'
+import { countWordsAndNonSpace } from '../../../shared/text/count'
 
 export interface NoteStats {
   lines: number

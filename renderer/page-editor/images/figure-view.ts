@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { NodeSelection } from 'prosemirror-state'
 import type { EditorView, NodeView } from 'prosemirror-view'
-import { attachmentPath } from '../../../shared/attachment-path'
+import { attachmentPath } from '../../../shared/attachments/path'
 import { translateCached } from '../../ui'
 import { describeRemoteOrigin } from '../../workspace'
 import { lineBesideBlockTr } from '../core/document-rules'

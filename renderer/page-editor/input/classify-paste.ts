@@ -1,5 +1,5 @@
-import { type ContentKind, detectContent } from '../../../shared/content-sniffing/detect-content'
-import { looksLikeMermaid } from '../../../shared/content-sniffing/mermaid'
+import { type ContentKind, detectContent } from '../../../shared/code/sniffing/detect-content'
+import { looksLikeMermaid } from '../../../shared/code/sniffing/mermaid'
 import type { MessageKey } from '../../../shared/messages'
 
 // What pasted text could become besides text.

@@ -6,7 +6,7 @@ import {
 } from 'prosemirror-inputrules'
 import { type Plugin, TextSelection } from 'prosemirror-state'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { isWebHref } from '../../../shared/web-links'
+import { isWebHref } from '../../../shared/pages/web-links'
 import { autoPairRules, type IsTypographyOn, typographyRules } from './typography'
 
 // What typed signs turn into. Only what is typed: pasted text stays as it is.

@@ -1,6 +1,6 @@
 import { Plugin, PluginKey, type Transaction } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
-import { detectContent } from '../../../shared/content-sniffing/detect-content'
+import { detectContent } from '../../../shared/code/sniffing/detect-content'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { itemById, refuseIfBodyOverCap, useItemsStore } from '../../items'
 import { confirmAction } from '../../shell'

@@ -1,5 +1,5 @@
 import { findAnchorPos } from '../../../shared/editor/anchors'
-import { buildZelkoraItemUri, itemTypeToUriSegment, newAnchorId } from '../../../shared/item-uri'
+import { buildZelkoraItemUri, itemTypeToUriSegment, newAnchorId } from '../../../shared/items/uri'
 import { itemById, useItemsStore } from '../../items'
 import { translateCached, useToastStore } from '../../ui'
 import type { EditorSession } from '../core/editor-session'

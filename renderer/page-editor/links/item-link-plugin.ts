@@ -1,8 +1,8 @@
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraRefFromHtmlPayload } from '../../../shared/editor/html-payload'
-import { parseZelkoraItemUri, ZELKORA_URI_SCHEME } from '../../../shared/item-uri'
-import { isLinkableUrl } from '../../../shared/web-links'
+import { parseZelkoraItemUri, ZELKORA_URI_SCHEME } from '../../../shared/items/uri'
+import { isLinkableUrl } from '../../../shared/pages/web-links'
 import { insertLinkText, linkMark } from './link-ranges'
 import {
   extractZelkoraRefFromClipboardText,

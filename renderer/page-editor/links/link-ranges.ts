@@ -2,9 +2,9 @@ import type { Mark, Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/item-uri'
+import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/items/uri'
+import { normalizeLinkHref } from '../../../shared/pages/web-links'
 import type { Item } from '../../../shared/records'
-import { normalizeLinkHref } from '../../../shared/web-links'
 import { translateCached } from '../../ui'
 
 export interface LinkRange {

@@ -6,7 +6,7 @@ import {
   buildZelkoraItemUri,
   itemTypeToUriSegment,
   parseZelkoraItemUri,
-} from '../../../shared/item-uri'
+} from '../../../shared/items/uri'
 import type { Item } from '../../../shared/records'
 import { linkMark, linkText } from './link-ranges'
 

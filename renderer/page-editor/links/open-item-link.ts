@@ -1,5 +1,5 @@
-import { parseZelkoraItemUri } from '../../../shared/item-uri'
-import { isFileHref } from '../../../shared/web-links'
+import { parseZelkoraItemUri } from '../../../shared/items/uri'
+import { isFileHref } from '../../../shared/pages/web-links'
 import { itemById, useItemsStore } from '../../items'
 import { isWebLinkAnchor, openFileHref, openWebLink, useAppStore } from '../../shell'
 import { runWithoutCapture } from '../../workspace'

@@ -7,7 +7,7 @@ import {
 } from 'prosemirror-state'
 import { CellSelection, cellAround } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
-import { isFileHref } from '../../../shared/web-links'
+import { isFileHref } from '../../../shared/pages/web-links'
 import {
   type ContextMenuSnapshot,
   isSecondaryPointerGesture,

@@ -1,13 +1,13 @@
 import { Search } from 'lucide-react'
 import { useCallback, useLayoutEffect, useState } from 'react'
-import { registerNoteEditorEmbedTarget, registerNoteEditorSurface } from '../../dnd'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
-import { invoke, useT } from '../../ui'
-import type { ItemEditorProps } from '../../workspace'
+import { useT } from '../../ui'
+import { type ItemEditorProps, saveItemFields } from '../../workspace'
 import { insertDiagramEmbed } from '../commands'
 import { EMPTY_ACTIVE_FORMAT, NOTE_BASE_FONT_PX } from '../core/active-format'
 import type { EditorSession } from '../core/editor-session'
 import { PageEditor } from '../core/page-editor'
+import { registerNoteEditorEmbedTarget, registerNoteEditorSurface } from '../drag/note-editor-drop'
 import { copyHeadingLink } from '../links/block-links'
 import { LinkOverlays, type LinkPopoverState } from '../links/link-overlays'
 import { useContextSurface } from '../menu/use-context-surface'
@@ -77,7 +77,7 @@ function WrittenPage(props: ItemEditorProps) {
     (px: number) => {
       setBaseFontPx(px)
       const kept = px === NOTE_BASE_FONT_PX ? null : px
-      invoke('items:update', { id: itemId, base_font_size_px: kept }).catch(() => {})
+      void saveItemFields(itemId, { base_font_size_px: kept })
     },
     [itemId],
   )

@@ -1,6 +1,6 @@
 import { Pipette } from 'lucide-react'
 import { type CSSProperties, type MouseEvent, useEffect, useEffectEvent, useRef } from 'react'
-import { PROJECT_COLORS } from '../../../shared/project-colors'
+import { PROJECT_COLORS } from '../../../shared/projects/colors'
 import { cn, Tip, useT } from '../../ui'
 
 export interface ProjectColorPickerProps {

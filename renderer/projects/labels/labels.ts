@@ -1,4 +1,4 @@
-import { normalizeProjectColor } from '../../../shared/project-colors'
+import { normalizeProjectColor } from '../../../shared/projects/colors'
 import type { Item, Label } from '../../../shared/records'
 
 // Labels are told apart by name, whatever its case. The rules of a project's own

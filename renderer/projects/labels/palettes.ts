@@ -1,4 +1,4 @@
-import { dedupLabels, normalizeLabelPalette } from '../../../shared/label-palette'
+import { dedupLabels, normalizeLabelPalette } from '../../../shared/projects/label-palette'
 import type { Item, Label, Project } from '../../../shared/records'
 
 // Names are compared without regard to case. Of several spellings the first one met

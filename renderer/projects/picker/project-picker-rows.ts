@@ -1,4 +1,4 @@
-import { normalizeProjectColor } from '../../../shared/project-colors'
+import { normalizeProjectColor } from '../../../shared/projects/colors'
 import type { Project, ProjectFolder } from '../../../shared/records'
 
 export interface PickerProjectRow {

@@ -1,11 +1,11 @@
-import type { Project, ProjectFolder } from '../../../shared/records'
 import {
   filterFoldersBySpace,
   filterProjectsBySpace,
   listWorkspaceSpaces,
   normalizeActiveSpaceId,
   type WorkspaceSpace,
-} from '../../../shared/spaces'
+} from '../../../shared/projects/spaces'
+import type { Project, ProjectFolder } from '../../../shared/records'
 import { useAppStore } from '../../shell'
 import { invoke, useT } from '../../ui'
 import { activeProjects, useProjectsStore } from '../projects-store'

@@ -1,4 +1,4 @@
-import { DEFAULT_SPACE_ID, DEFAULT_SPACE_NAME } from '../../../shared/spaces'
+import { DEFAULT_SPACE_ID, DEFAULT_SPACE_NAME } from '../../../shared/projects/spaces'
 import type { Translate } from '../../../shared/translate'
 
 // The built-in name follows the language; a name of the user's own stays.

@@ -1,6 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { RemapPreview } from '../../../shared/channels/kanban'
-import { DEFAULT_SPACE_ID, filterFoldersBySpace, type WorkspaceSpace } from '../../../shared/spaces'
+import {
+  DEFAULT_SPACE_ID,
+  filterFoldersBySpace,
+  type WorkspaceSpace,
+} from '../../../shared/projects/spaces'
 import { useAppStore } from '../../shell'
 import { ConfirmDialog, invoke, Select, useT } from '../../ui'
 import { localizedDefaultSpaceName } from './default-space'

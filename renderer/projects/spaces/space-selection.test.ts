@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it } from 'vitest'
+import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../../shared/records'
-import { DEFAULT_SPACE_ID } from '../../../shared/spaces'
 import { useAppStore, useScopeStore } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { invoke } from '../../ui'

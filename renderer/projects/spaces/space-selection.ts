@@ -1,6 +1,6 @@
-import { SCOPE_ALL, type Scope } from '../../../shared/channel-payloads'
+import { SCOPE_ALL, type Scope } from '../../../shared/projects/scope'
+import { spaceIdOfFolder, spaceIdOfProject } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../../shared/records'
-import { spaceIdOfFolder, spaceIdOfProject } from '../../../shared/spaces'
 import { type Invoke, useAppStore, useScopeStore } from '../../shell'
 import { useToastStore } from '../../ui'
 

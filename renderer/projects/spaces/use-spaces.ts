@@ -1,5 +1,5 @@
+import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import type { ProjectFolder } from '../../../shared/records'
-import { DEFAULT_SPACE_ID } from '../../../shared/spaces'
 import { refreshWorkspace, useAppStore } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { useProjectsStore } from '../projects-store'

@@ -1,4 +1,4 @@
-import type { TodayItem } from '../../../shared/channel-payloads'
+import type { TodayItem } from '../../../shared/items/lists'
 
 // A page or a diagram in the tree.
 export interface SidebarEntry extends TodayItem {

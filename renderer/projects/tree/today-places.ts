@@ -1,6 +1,6 @@
-import type { TodayData, TodayItem } from '../../../shared/channel-payloads'
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemChannels } from '../../../shared/channels/items'
+import type { TodayData, TodayItem } from '../../../shared/items/lists'
 
 // All entries of one list of the sidebar, in their order.
 export type SidebarOrder = PayloadOf<(typeof itemChannels)['items:reorder-sidebar']>

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { TodayData } from '../../../shared/channel-payloads'
+import type { TodayData } from '../../../shared/items/lists'
 import type { ProjectFolder } from '../../../shared/records'
 import { keepUnchanged } from '../../shell'
 import { invoke } from '../../ui'

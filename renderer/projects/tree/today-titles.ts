@@ -1,4 +1,4 @@
-import type { TodayData, TodayItem } from '../../../shared/channel-payloads'
+import type { TodayData, TodayItem } from '../../../shared/items/lists'
 
 // Puts a new title into the sidebar's rows at once, before they are read again. What
 // doesn't change keeps its identity, so that the sidebar can skip it.

@@ -1,4 +1,4 @@
-import type { AppSettings } from '../../../shared/settings-record'
+import type { AppSettings } from '../../../shared/settings/record'
 import { keepUnchanged } from '../keep-unchanged'
 import { type AppState, useAppStore } from './app-store'
 import type { SettingsMirror, SettingsSeed } from './slice'

@@ -1,4 +1,4 @@
-import type { AppSettings } from '../../../shared/settings-record'
+import type { AppSettings } from '../../../shared/settings/record'
 import type { AppState } from './app-store'
 
 // A slice holds what one area keeps in the app store: its fields with their first values, and

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
-import { DEFAULT_SPACE_ID } from '../../../shared/spaces'
+import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import type { DragSource } from '../../dnd'
 import {
   collectFolderDescendantIds,

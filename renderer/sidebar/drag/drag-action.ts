@@ -1,4 +1,4 @@
-import { reorderList } from '../../../shared/board-reorder'
+import { reorderList } from '../../../shared/board/reorder'
 import { type DropZoneDescriptor, parseZoneId } from '../../dnd'
 import { itemFolderSiblingIds } from '../../projects'
 import type { SidebarDragAction } from '../sidebar-types'

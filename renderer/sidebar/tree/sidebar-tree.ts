@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
-import type { TodayData, TodayItem } from '../../../shared/channel-payloads'
+import type { TodayData, TodayItem } from '../../../shared/items/lists'
+import { filterFoldersBySpace, filterProjectsBySpace } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder, ProjectItemFolder } from '../../../shared/records'
-import { filterFoldersBySpace, filterProjectsBySpace } from '../../../shared/spaces'
 import {
   activeProjects,
   type SidebarEntry,

@@ -1,5 +1,5 @@
-import { compareUnits } from '../../../shared/compare-units'
 import type { Project } from '../../../shared/records'
+import { compareUnits } from '../../../shared/text/compare-units'
 import {
   compareFolders,
   compareNames,

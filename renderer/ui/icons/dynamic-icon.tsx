@@ -1,5 +1,5 @@
 import { CircleDot, type LucideProps } from 'lucide-react'
-import { isValidIconName } from '../../../shared/icon-catalog'
+import { isValidIconName } from '../../../shared/projects/icon-catalog'
 import { CATALOG_ICONS } from './catalog-icons'
 
 export type DynamicIconProps = Omit<LucideProps, 'name'> & { name?: string | null | undefined }

@@ -1,6 +1,6 @@
 import { CircleSlash } from 'lucide-react'
 import { useState } from 'react'
-import { formatIconLabel, type IconGroup, searchIcons } from '../../../shared/icon-catalog'
+import { formatIconLabel, type IconGroup, searchIcons } from '../../../shared/projects/icon-catalog'
 import { cn } from '../cn'
 import { Button, Input, SectionLabel } from '../controls'
 import { DOM_TIP_ATTR } from '../dom-tips'

@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { DEFAULT_LOCALE, type Locale, LocaleSchema } from '../../../shared/settings-record'
+import { DEFAULT_LOCALE, type Locale, LocaleSchema } from '../../../shared/settings/record'
 import { invoke } from './invoke'
 
 export const LOCALE_OPTIONS: readonly { id: Locale; label: string }[] = [

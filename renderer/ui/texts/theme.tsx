@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { z } from 'zod'
 import type { MessageKey } from '../../../shared/messages'
-import type { ThemeId } from '../../../shared/settings-record'
+import type { ThemeId } from '../../../shared/settings/record'
 import { invoke } from './invoke'
 
 export const ResolvedThemeSchema = z.enum(['light', 'dark'])

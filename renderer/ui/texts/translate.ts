@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { DEFAULT_LOCALE } from '../../../shared/settings-record'
+import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { type Translate, t } from '../../../shared/translate'
 import { hotkeyLabelParams, uiPlatform } from '../hotkey-labels'
 import { readCachedLocale, useLocaleTag } from './locale'

@@ -1,4 +1,4 @@
-import { EDITOR_HISTORY_STATE_LIMIT, NOTE_PERSIST_ENTRIES } from '../open/size-limits'
+import { EDITOR_HISTORY_STATE_LIMIT, NOTE_PERSIST_ENTRIES } from '../../../shared/limits'
 import type { NoteHistoryState } from './undo-cache'
 
 export function newestEntries(state: NoteHistoryState): NoteHistoryState {

@@ -1,8 +1,8 @@
 import type { EditorHistory } from '../../../shared/channels/editor-history'
+import { EDITOR_HISTORY_STATE_LIMIT } from '../../../shared/limits'
 import { itemById, useItemsStore } from '../../items'
 import { invoke } from '../../ui'
 import { onEditorHistoryDropped } from '../editor-histories'
-import { EDITOR_HISTORY_STATE_LIMIT } from '../open/size-limits'
 import { fitNoteHistoryPersistWindow, newestEntries } from './persist-window'
 
 // An editor lives only while its tab is shown. Its undo history waits here for the next

@@ -1,4 +1,4 @@
-import { MAX_DATA_IMAGE_BASE64_LENGTH } from '../open/size-limits'
+import { MAX_DATA_IMAGE_BASE64_LENGTH } from '../../../shared/limits'
 
 // Pictures that stand in the text itself, as base64.
 

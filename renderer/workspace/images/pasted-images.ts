@@ -1,4 +1,4 @@
-import { MAX_REMOTE_IMAGE_URL_LENGTH } from '../open/size-limits'
+import { MAX_URL_CHARS } from '../../../shared/limits'
 import { isDataImageTooLarge, isDataImageUrl } from './data-image'
 
 // Where the picture behind a placeholder comes from. All of one paste share the operation.
@@ -53,12 +53,20 @@ export function transformPastedImagesHtml(
   }
 
   function refuse(image: Element, reason: 'too-large' | 'url'): void {
+    const line = image.closest('p')
     image.remove()
+    // Nobody wrote that line: it was the picture's.
+    if (line && !line.textContent?.trim() && !line.querySelector('img, br')) line.remove()
     refusals.push(reason)
   }
 
   for (const image of body.querySelectorAll('img')) {
     const src = image.getAttribute('src') ?? ''
+    // The mark of an item of a list.
+    if (image.closest('[style*="mso-list:ignore" i]')) {
+      image.remove()
+      continue
+    }
     if (EMOJI_RE.test(image.alt)) {
       image.replaceWith(image.alt)
       continue
@@ -89,8 +97,7 @@ function isStored(image: Element, src: string): boolean {
 export function vetRemoteImageUrl(
   address: string,
 ): { ok: true; url: URL } | { ok: false; refused: 'url' } {
-  const url =
-    address.length <= MAX_REMOTE_IMAGE_URL_LENGTH && URL.canParse(address) ? new URL(address) : null
+  const url = address.length <= MAX_URL_CHARS && URL.canParse(address) ? new URL(address) : null
   const isWeb = url?.protocol === 'http:' || url?.protocol === 'https:'
   return isWeb && !url.username && !url.password ? { ok: true, url } : { ok: false, refused: 'url' }
 }

@@ -1,4 +1,4 @@
-import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/item-uri'
+import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/items/uri'
 import { itemById, useItemsStore } from '../../items'
 import { useProjectsStore } from '../../projects'
 import { translateCached as t, useToastStore } from '../../ui'

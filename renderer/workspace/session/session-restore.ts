@@ -1,11 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
+import type { SessionTabsSnapshot } from '../../../shared/app/session-tabs'
 import { editorKindFromId } from '../../../shared/records'
-import type { SessionTabsSnapshot } from '../../../shared/session-tabs-schema'
 import { claimSessionRestore, releaseSessionRestore } from '../../shell'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { openItemInBackgroundTab } from '../open/open-item'
 import { paneOf } from '../panes'
+import { resumeFreshDraft } from '../save/fresh-drafts'
 import { writeNow } from './session-writer'
 
 // Names this load of the page: only the newest one may save the tabs.
@@ -70,6 +71,7 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
     }).catch(() => 'missing')
     if (outcome !== 'opened' && outcome !== 'already-open') continue
     restored.add(id)
+    resumeFreshDraft(id)
     if (id === activeTabId) editor().activateNoteTab(id)
     else if (activeTabId && tabIds.indexOf(id) < front)
       editor().reorderTab(id, activeTabId, 'before')

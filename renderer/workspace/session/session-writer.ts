@@ -2,7 +2,7 @@ import {
   MAX_SESSION_TABS,
   SESSION_TABS_VERSION,
   type SessionTabsSnapshot,
-} from '../../../shared/session-tabs-schema'
+} from '../../../shared/app/session-tabs'
 import { isSessionRestorePending } from '../../shell'
 import { invoke, pageBridge } from '../../ui'
 import { type EditorStore, useEditorStore } from '../editor-store'

@@ -1,5 +1,5 @@
-import { countWordsAndNonSpace } from '../../../shared/text-count'
-import { utf8ByteLength } from '../../../shared/utf8'
+import { countWordsAndNonSpace } from '../../../shared/text/count'
+import { utf8ByteLength } from '../../../shared/text/utf8'
 import { isLargeCodeBody } from '../code-language'
 
 // What the status bar tells of a text.

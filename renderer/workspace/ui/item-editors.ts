@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react'
-import type { CodePageLanguage } from '../../../shared/code-languages'
+import type { CodePageLanguage } from '../../../shared/code/languages'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import type { ViewMode } from '../tab-record'
 import type { EditorStats } from './editor-stats'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { createEmptyDiagramBody } from '../../../shared/diagram-body'
+import { createEmptyDiagramBody } from '../../../shared/pages/diagram-body'
 import type { Item } from '../../../shared/records'
 import { useEditorStore } from '../editor-store'
 import { tabOf } from '../state'

@@ -1,4 +1,4 @@
-import { parseDiagramItemBody } from '../../../shared/diagram-body'
+import { parseDiagramItemBody } from '../../../shared/pages/diagram-body'
 import { useEditorStore } from '../editor-store'
 import { tabOf } from '../state'
 import type { WorkspaceTab } from '../tab-record'

@@ -1,5 +1,5 @@
 import { Mark, type Node } from 'prosemirror-model'
-import { isKnownCodeLanguage } from '../../code-languages'
+import { isKnownCodeLanguage } from '../../code/languages'
 
 // A page as Markdown. What Markdown can't hold is written as plain text, and the loss is
 // reported.

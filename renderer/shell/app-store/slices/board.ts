@@ -1,21 +1,21 @@
 import {
+  DEFAULT_KANBAN_SETTINGS,
+  type KanbanSettings,
+  normalizeKanbanSettings,
+} from '../../../../shared/board/columns'
+import {
   DEFAULT_KANBAN_DONE_DISPLAY,
   DEFAULT_KANBAN_DONE_HIDE_DAYS,
   type KanbanDoneDisplay,
   resolveKanbanDoneDisplay,
   resolveKanbanDoneHideDays,
-} from '../../../../shared/done-display'
-import {
-  DEFAULT_KANBAN_SETTINGS,
-  type KanbanSettings,
-  normalizeKanbanSettings,
-} from '../../../../shared/kanban-columns'
+} from '../../../../shared/board/done-display'
 import {
   DEFAULT_PRIORITY_SETTINGS,
   normalizePrioritySettings,
   type PrioritySettings,
-} from '../../../../shared/priorities'
-import type { KanbanBySpace, KanbanColumnsByProject } from '../../../../shared/spaces'
+} from '../../../../shared/board/priorities'
+import type { KanbanBySpace, KanbanColumnsByProject } from '../../../../shared/projects/spaces'
 import type { SettingsMirror, Slice } from '../slice'
 
 export interface KanbanScope {

@@ -3,7 +3,7 @@ import {
   legacySelectionFromScope,
   SCOPE_ALL,
   type Scope,
-} from '../../../../shared/channel-payloads'
+} from '../../../../shared/projects/scope'
 import { useScopeStore } from '../../scope-store'
 import { workspacePorts } from '../../workspace-ports'
 import type { SettingsSeed, Slice } from '../slice'

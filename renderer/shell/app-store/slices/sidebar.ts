@@ -1,4 +1,4 @@
-import { DEFAULT_RECENT_SETTINGS, type RecentSettings } from '../../../../shared/settings-record'
+import { DEFAULT_RECENT_SETTINGS, type RecentSettings } from '../../../../shared/settings/record'
 import { PANEL_WIDTH } from '../../../ui'
 import { workspacePorts } from '../../workspace-ports'
 import type { SettingsMirror, Slice } from '../slice'

@@ -1,4 +1,4 @@
-import type { AppSettings } from '../../../../shared/settings-record'
+import type { AppSettings } from '../../../../shared/settings/record'
 import { workspacePorts } from '../../workspace-ports'
 import type { SettingsSeed, Slice } from '../slice'
 

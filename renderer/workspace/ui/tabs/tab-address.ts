@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useShallow } from 'zustand/react/shallow'
-import { listWorkspaceSpaces, spaceIdOfProject } from '../../../../shared/spaces'
+import { listWorkspaceSpaces, spaceIdOfProject } from '../../../../shared/projects/spaces'
 import { itemById, useItemsStore } from '../../../items'
 import { buildItemFolderPath, localizedDefaultSpaceName, useProjectsStore } from '../../../projects'
 import { useAppStore } from '../../../shell'

@@ -1,0 +1,43 @@
+import type { ProjectItemFolder } from '../../shared/records'
+import { UserError } from '../errors'
+import type { Store } from '../store/store'
+
+// Folders inside the tree of a project. Those that hold projects stand in ../folders.
+
+const columns = 'id, project_id, name, sort_order, parent_id'
+
+// Of one project, else of all.
+export function listItemFolders(store: Store, projectId?: string): ProjectItemFolder[] {
+  return store.all<ProjectItemFolder>(
+    `SELECT ${columns} FROM item_folders ${projectId === undefined ? '' : 'WHERE project_id = ?'}
+     ORDER BY sort_order, name, id`,
+    ...(projectId === undefined ? [] : [projectId]),
+  )
+}
+
+export function findItemFolder(
+  store: Store,
+  projectId: string,
+  id: string,
+): ProjectItemFolder | undefined {
+  return store.get<ProjectItemFolder>(
+    `SELECT ${columns} FROM item_folders WHERE id = ? AND project_id = ?`,
+    id,
+    projectId,
+  )
+}
+
+export function requireItemFolder(store: Store, projectId: string, id: string): ProjectItemFolder {
+  const folder = findItemFolder(store, projectId, id)
+  if (!folder) throw new UserError('Папка не найдена')
+  return folder
+}
+
+// Where an item stands that is meant for this folder: in the root when it's none of the project.
+export function existingFolder(
+  store: Store,
+  projectId: string,
+  folderId: string | null,
+): string | null {
+  return folderId === null ? null : (findItemFolder(store, projectId, folderId)?.id ?? null)
+}

@@ -1,0 +1,47 @@
+import type { EditorView } from '@codemirror/view'
+import type { CodeEditorStats } from './editor-stats'
+
+// How toolbars, the palette and other panes drive a code editor: that of a text page, or a code
+// block shown at full size. Without a view every operation does nothing.
+export interface CodeEditorHandle {
+  getView(): EditorView | null
+  getValue(): string
+  focus(): void
+  // One step of the undo history.
+  replaceContent(text: string): void
+  formatJson(): { ok: true } | { ok: false; error: string }
+  getStats(): CodeEditorStats
+  computeHeavyStats(): void
+  openSearch(): void
+  toggleSearch(): void
+  foldAll(): void
+  unfoldAll(): void
+  // Answers whether lines wrap now: a line that is too long prevents it.
+  setLineWrap(isOn: boolean): boolean
+  canWrap(): boolean
+}
+
+let active: CodeEditorHandle | null = null
+const byItem = new Map<string, CodeEditorHandle>()
+
+// That of the focused pane.
+export function setActiveCodeEditor(handle: CodeEditorHandle | null): void {
+  active = handle
+}
+
+export function getActiveCodeEditor(): CodeEditorHandle | null {
+  return active
+}
+
+export function registerCodeEditorForItem(itemId: string, handle: CodeEditorHandle): void {
+  byItem.set(itemId, handle)
+}
+
+// A later editor of the same item stays.
+export function unregisterCodeEditorForItem(itemId: string, handle: CodeEditorHandle): void {
+  if (byItem.get(itemId) === handle) byItem.delete(itemId)
+}
+
+export function getCodeEditorForItem(itemId: string): CodeEditorHandle | null {
+  return byItem.get(itemId) ?? null
+}

@@ -1,0 +1,279 @@
+import {
+  defaultKeymap,
+  history,
+  historyField,
+  historyKeymap,
+  insertTab,
+} from '@codemirror/commands'
+import { foldKeymap } from '@codemirror/language'
+import {
+  search,
+  searchKeymap,
+  selectNextOccurrence,
+  selectSelectionMatches,
+} from '@codemirror/search'
+import { type Compartment, EditorState, type Extension, Prec } from '@codemirror/state'
+import {
+  drawSelection,
+  EditorView,
+  highlightActiveLineGutter,
+  highlightSpecialChars,
+  type KeyBinding,
+  keymap,
+  lineNumbers,
+  rectangularSelection,
+  ViewPlugin,
+  type ViewUpdate,
+} from '@codemirror/view'
+import { NOTE_CODE_BLOCK_ESCALATE_CHARS } from '../../../shared/limits'
+import type { CodeHistoryState } from '../../workspace'
+import type { OnLintStatus } from '../structure/lint'
+import { codePageLanguage, indentGuides, noteCodeLanguageExtension } from './code-language'
+import { type CodeEditorStats, computeHeavy, type HeavyStats, statsFromView } from './editor-stats'
+import {
+  braceFoldService,
+  codeFoldingWithPlaceholder,
+  foldGutterUnified,
+  noteCodeFoldListener,
+  serializeCodeFolds,
+} from './folding'
+import { hexSwatchExtension } from './hex-swatches'
+import { translatedPhrases } from './phrases'
+import {
+  codeSearchPanel,
+  findNextMatch,
+  findPreviousMatch,
+  toggleReplaceRow,
+  toggleSearchPanel,
+} from './search-panel'
+import { codeColors, editorSurfaceTheme, noteCodeBlockTheme } from './themes'
+
+// The states of the two code editors: that of a text page, and that of a block in a document.
+// The compartments belong to the caller and live as long as its view. Wrapping is passed among
+// `extraExtensions`, in a compartment filled by `buildWrapCompartment`.
+
+interface SharedOptions {
+  languageCompartment: Compartment
+  extraExtensions?: Extension
+}
+
+export interface CodePageStateOptions extends SharedOptions {
+  // After every edit. Writing out a long text takes a while: `state.sliceDoc()` can wait.
+  onDocChange(update: ViewUpdate): void
+  onStatsChange(stats: CodeEditorStats): void
+  onLintStatus?: OnLintStatus
+  // Made by `serializeCodeEditorState` from the same text.
+  restoredJson?: unknown
+  // Of this text, when they are known.
+  initialHeavy?: HeavyStats | null
+  // Words and sizes are counted on request only (`collectStats`).
+  deferHeavy?: boolean
+  readOnly?: boolean
+}
+
+export function createEditorState(
+  doc: string,
+  language: string,
+  options: CodePageStateOptions,
+): EditorState {
+  const { languageCompartment, onLintStatus, restoredJson } = options
+  const { readOnly = false, extraExtensions = [] } = options
+  const extensions = [
+    sharedStart(),
+    highlightActiveLineGutter(),
+    search({ top: true, createPanel: codeSearchPanel }),
+    keymap.of([
+      { key: 'Mod-f', run: toggleSearchPanel, preventDefault: true },
+      { key: 'Mod-h', run: toggleReplaceRow, preventDefault: true },
+      { key: 'F3', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
+      { key: 'Mod-g', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
+      ...editingKeymap,
+      ...searchKeymap,
+      ...foldKeymap,
+    ]),
+    readOnly ? [] : insertSpacesKeymap,
+    codeColors,
+    editorSurfaceTheme,
+    hexSwatchExtension(),
+    languageCompartment.of(codePageLanguage(language, onLintStatus)),
+    reportChanges(options),
+    readOnly ? readOnlyExtensions : [],
+    extraExtensions,
+  ]
+  if (typeof restoredJson === 'object' && restoredJson !== null) {
+    try {
+      return EditorState.fromJSON(restoredJson, { extensions }, { history: historyField })
+    } catch (error) {
+      console.warn('Не удалось восстановить undo-историю код-страницы:', error)
+    }
+  }
+  return EditorState.create({ doc, extensions })
+}
+
+export function serializeCodeEditorState(state: EditorState): CodeHistoryState {
+  return state.toJSON({ history: historyField })
+}
+
+export interface NoteCodeStateOptions extends SharedOptions {
+  // After every edit. `movedFolds` is the new fold list when the edit has moved or removed
+  // folded text: it is to be stored together with the text, or other lines would be hidden
+  // when the block is opened again.
+  onDocChange(text: string, movedFolds?: string): void
+  // After each folding and unfolding.
+  onFoldsChange?(folds: string): void
+  // Answers whether the language has a formatter.
+  formatBlock?(): boolean
+  // "Select all" in a block that is wholly selected: answers whether the page takes over.
+  onSelectAllEscalate?(): boolean
+}
+
+export function createNoteCodeState(
+  doc: string,
+  language: string,
+  options: NoteCodeStateOptions,
+): EditorState {
+  const { languageCompartment, onDocChange, onFoldsChange } = options
+  const { formatBlock, onSelectAllEscalate, extraExtensions = [] } = options
+  const isLarge = doc.length > NOTE_CODE_BLOCK_ESCALATE_CHARS
+  return EditorState.create({
+    doc,
+    extensions: [
+      sharedStart(),
+      occurrenceSelectKeymap,
+      keymap.of([...editingKeymap, ...foldKeymap]),
+      EditorView.domEventHandlers({
+        keydown: event => isFormatKeyDown(event) && (formatBlock?.() ?? false),
+      }),
+      noteCodeSelectKeymap(onSelectAllEscalate),
+      insertSpacesKeymap,
+      isLarge ? [] : indentGuides(true),
+      EditorView.domEventObservers({
+        mousedown: (_event, view) => {
+          if (!view.hasFocus) view.focus()
+        },
+      }),
+      codeColors,
+      noteCodeBlockTheme,
+      hexSwatchExtension(),
+      languageCompartment.of(noteCodeLanguageExtension(language, { noLint: isLarge })),
+      EditorView.updateListener.of(({ docChanged, startState, state }) => {
+        if (!docChanged) return
+        const folds = serializeCodeFolds(state)
+        const isMoved = folds !== serializeCodeFolds(startState)
+        onDocChange(state.doc.toString(), isMoved ? folds : undefined)
+      }),
+      noteCodeFoldListener(onFoldsChange),
+      extraExtensions,
+    ],
+  })
+}
+
+// Not by a keymap: on macOS Option+F types a letter of its own.
+export function isFormatKeyDown(event: KeyboardEvent): boolean {
+  const { shiftKey, altKey, ctrlKey, metaKey, code } = event
+  return shiftKey && altKey && !ctrlKey && !metaKey && code === 'KeyF'
+}
+
+// All but the tab, which shows as white space.
+const specialCharsWithoutTab =
+  /[\0-\x08\x0a-\x1f\x7f-\x9f\xad\u061c\u200b-\u200f\u2028\u2029\ufeff\ufff9-\ufffc]/g
+
+const sharedStart = (): Extension => [
+  translatedPhrases(),
+  lineNumbers(),
+  history(),
+  EditorState.tabSize.of(2),
+  EditorState.allowMultipleSelections.of(true),
+  drawSelection(),
+  rectangularSelection(),
+  codeFoldingWithPlaceholder,
+  foldGutterUnified,
+  braceFoldService,
+  highlightSpecialChars({ specialChars: specialCharsWithoutTab }),
+]
+
+const insertSpacesKeymap = keymap.of([
+  {
+    key: 'Tab',
+    run: ({ state, dispatch }) => {
+      dispatch(state.update(state.replaceSelection('  '), { userEvent: 'input' }))
+      return true
+    },
+    shift: insertTab,
+  },
+])
+
+// The whole window uses these: the way back and forth, and how a split lies.
+const WINDOW_KEYS = new Set(['Alt-ArrowLeft', 'Alt-ArrowRight', 'Shift-Mod-\\'])
+
+const editingKeymap = [
+  ...defaultKeymap.filter(({ key = '' }) => !WINDOW_KEYS.has(key)),
+  ...historyKeymap,
+]
+
+// The two that pages have from the search keymap.
+const occurrenceSelectKeymap = keymap.of([
+  { key: 'Mod-d', run: selectNextOccurrence, preventDefault: true },
+  { key: 'Mod-Shift-l', run: selectSelectionMatches },
+])
+
+// The first press selects the block, the second hands over to the page.
+function noteCodeSelectKeymap(onEscalate?: () => boolean): Extension {
+  const run: KeyBinding['run'] = ({ state, dispatch }) => {
+    const { doc, selection } = state
+    const { from, to } = selection.main
+    const isAll = selection.ranges.length === 1 && from === 0 && to === doc.length
+    if (doc.length > 0 && isAll && onEscalate?.()) return true
+    dispatch(state.update({ selection: { anchor: 0, head: doc.length }, userEvent: 'select' }))
+    return true
+  }
+  return Prec.highest(
+    keymap.of([
+      { key: 'Ctrl-a', run },
+      { key: 'Mod-a', run },
+    ]),
+  )
+}
+
+// Commands write by themselves whatever the flag says; what remains of the keymaps asks it.
+const readOnlyExtensions: Extension = [
+  EditorState.readOnly.of(true),
+  EditorView.editable.of(false),
+  // The keyboard still gets here, to scroll, to fold and to search.
+  EditorView.contentAttributes.of({ tabindex: '0' }),
+]
+
+const HEAVY_STATS_DEBOUNCE_MS = 300
+
+function reportChanges(options: CodePageStateOptions): Extension {
+  const { onDocChange, onStatsChange, deferHeavy = false } = options
+  let heavy = options.initialHeavy ?? null
+
+  const countWhenResting = ViewPlugin.define(view => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const count = () => {
+      heavy = computeHeavy(view.state.doc.toString())
+      onStatsChange(statsFromView(view, heavy))
+    }
+    return {
+      update({ docChanged }) {
+        if (!docChanged) return
+        clearTimeout(timer)
+        timer = setTimeout(count, HEAVY_STATS_DEBOUNCE_MS)
+      },
+      destroy: () => clearTimeout(timer),
+    }
+  })
+
+  return [
+    deferHeavy ? [] : countWhenResting,
+    EditorView.updateListener.of(update => {
+      const { docChanged, selectionSet, view } = update
+      if (docChanged) {
+        if (deferHeavy) heavy = null
+        onDocChange(update)
+      }
+      if (docChanged || (selectionSet && !deferHeavy)) onStatsChange(statsFromView(view, heavy))
+    }),
+  ]
+}

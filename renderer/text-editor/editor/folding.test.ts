@@ -1,0 +1,69 @@
+// @vitest-environment jsdom
+
+import { javascript } from '@codemirror/lang-javascript'
+import { json } from '@codemirror/lang-json'
+import { foldable, StreamLanguage } from '@codemirror/language'
+import { shell } from '@codemirror/legacy-modes/mode/shell'
+import { EditorState, type Extension } from '@codemirror/state'
+import { expect, it, vi } from 'vitest'
+import {
+  applyStoredFolds,
+  braceFoldService,
+  codeFoldingWithPlaceholder,
+  noteCodeFoldListener,
+  pluralizeLines,
+  serializeCodeFolds,
+} from './folding'
+import { viewOf } from './testing'
+
+const bash = StreamLanguage.define(shell)
+
+it.each<[string, Extension, string, string | null]>([
+  ['a block of braces without a grammar', [], 'a {\nb\n}', '\nb\n'],
+  ['one that never closes', [], 'a {\nb', null],
+  ['one that closes in its own line', [], 'a {}\n', null],
+  ['one of 50,001 letters', [], `a {\n${'b'.repeat(50_000)}\n}`, null],
+  ['in a shell script', bash, 'f() {\n  ls\n}', '\n  ls\n'],
+  ['in a string', bash, 'echo "a {\nb }"', null],
+  ['in a comment', bash, '# a {\nb\n}', null],
+  ['an object of JSON, by its own grammar', json(), '{\n"a": 1\n}', '\n"a": 1\n'],
+  ['a block of JavaScript, by its own grammar', javascript(), 'if (a) {\nb\n}', '\nb\n'],
+])('folds %s', (_name, language, doc, hidden) => {
+  const state = EditorState.create({ doc, extensions: [language, braceFoldService] })
+  const { from, to } = state.doc.line(1)
+  const range = foldable(state, from, to)
+  expect(range && state.sliceDoc(range.from, range.to)).toBe(hidden)
+})
+
+it('what is folded tells how much, and begins to tell what', () => {
+  const view = viewOf({ doc: 'a {\n  first\nb\n}', extensions: codeFoldingWithPlaceholder })
+  applyStoredFolds(view, '[{"from":3,"to":14}]')
+  const placeholder = view.dom.querySelector<HTMLElement>('.cm-foldPlaceholder')
+  expect(placeholder?.textContent).toBe('⋯ 3 строки')
+  expect(placeholder?.dataset.tip).toBe('Развернуть · first')
+  placeholder?.click()
+  expect(serializeCodeFolds(view.state)).toBe('')
+})
+
+it.each([
+  ['both', '[{"from":0,"to":2},{"from":3,"to":5}]', '[{"from":0,"to":2},{"from":3,"to":5}]'],
+  ['the one that is in the text', '[{"from":0,"to":2},{"from":3,"to":99}]', '[{"from":0,"to":2}]'],
+  ['none of turned ranges and words', '[{"from":2,"to":1},{"from":"0","to":2}]', ''],
+  ['nothing from null among them', '[{"from":0,"to":2},null]', ''],
+  ['nothing from another record', '{"from":0,"to":2}', ''],
+  ['nothing from broken text', '[{"from":0', ''],
+  ['nothing from nothing', ' ', ''],
+])('a stored list folds %s', (_name, stored, folded) => {
+  const onFolds = vi.fn()
+  const extensions = [codeFoldingWithPlaceholder, noteCodeFoldListener(onFolds)]
+  const view = viewOf({ doc: 'ab\ncd\nef', extensions })
+  applyStoredFolds(view, stored)
+  expect(serializeCodeFolds(view.state)).toBe(folded)
+  expect(onFolds.mock.calls).toEqual(folded ? [[folded]] : [])
+})
+
+it('lines are counted as Russian counts them', () => {
+  expect([0, 1, 2, 5, 11, 12, 21, 22, 104, 111].map(pluralizeLines).join(' ')).toBe(
+    'строк строка строки строк строк строк строка строки строки строк',
+  )
+})

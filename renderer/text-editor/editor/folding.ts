@@ -1,0 +1,135 @@
+import {
+  codeFolding,
+  foldEffect,
+  foldedRanges,
+  foldGutter,
+  foldNodeProp,
+  foldService,
+  matchBrackets,
+  syntaxTree,
+  unfoldEffect,
+} from '@codemirror/language'
+import type { EditorState, Extension, StateEffect } from '@codemirror/state'
+import { EditorView } from '@codemirror/view'
+import { z } from 'zod'
+import { setDomTip } from '../../ui'
+
+// Where a live code block keeps its folded ranges.
+export const NOTE_CODE_FOLDS_ATTR = 'data-folds'
+
+// Folded ranges are stored as `[{"from":10,"to":42}]`, in letters from the start of the text;
+// "" when nothing is folded.
+
+export function serializeCodeFolds(state: EditorState): string {
+  const folds: { from: number; to: number }[] = []
+  foldedRanges(state).between(0, state.doc.length, (from, to) => {
+    folds.push({ from, to })
+  })
+  return folds.length > 0 ? JSON.stringify(folds) : ''
+}
+
+const FoldListSchema = z.array(z.object({ from: z.unknown(), to: z.unknown() }))
+
+export function foldEffectsFromSerialized(
+  docLength: number,
+  raw: string | null | undefined,
+): StateEffect<{ from: number; to: number }>[] {
+  if (!raw?.trim()) return []
+  const folds = FoldListSchema.safeParse(parseJson(raw)).data ?? []
+  return folds.flatMap(({ from, to }) => {
+    const isInText =
+      typeof from === 'number' &&
+      typeof to === 'number' &&
+      from >= 0 &&
+      from < to &&
+      to <= docLength
+    return isInText ? foldEffect.of({ from, to }) : []
+  })
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+export function applyStoredFolds(view: EditorView, raw: string | null | undefined): void {
+  const effects = foldEffectsFromSerialized(view.state.doc.length, raw)
+  if (effects.length > 0) view.dispatch({ effects })
+}
+
+// Tells the new list after each folding and unfolding, restored folds included.
+export function noteCodeFoldListener(onFoldsChange?: (folds: string) => void): Extension {
+  if (!onFoldsChange) return []
+  return EditorView.updateListener.of(({ transactions, state }) => {
+    const hasFolded = transactions.some(({ effects }) =>
+      effects.some(effect => effect.is(foldEffect) || effect.is(unfoldEffect)),
+    )
+    if (hasFolded) onFoldsChange(serializeCodeFolds(state))
+  })
+}
+
+// Lines that end with "{" fold in languages whose grammar knows no folds.
+export const braceFoldService = foldService.of((state, lineStart, lineEnd) => {
+  const text = state.sliceDoc(lineStart, lineEnd).trimEnd()
+  if (!text.endsWith('{') || grammarFoldsLine(state, lineStart, lineEnd)) return null
+  const brace = lineStart + text.length - 1
+  if (inStringOrComment(state, brace)) return null
+  const match = matchBrackets(state, brace, 1, { brackets: '{}', maxScanDistance: 50_000 })
+  if (!match?.matched || !match.end || match.end.from <= lineEnd) return null
+  return { from: brace + 1, to: match.end.from }
+})
+
+function grammarFoldsLine(state: EditorState, lineStart: number, lineEnd: number): boolean {
+  let isFolded = false
+  syntaxTree(state).iterate({
+    from: lineStart,
+    to: lineEnd,
+    enter: ({ type, node }) => {
+      if (isFolded) return false
+      const range = type.prop(foldNodeProp)?.(node, state)
+      isFolded = !!range && range.from >= lineStart && range.from <= lineEnd && range.to > lineEnd
+    },
+  })
+  return isFolded
+}
+
+function inStringOrComment(state: EditorState, pos: number): boolean {
+  let node = syntaxTree(state).resolveInner(pos, 1)
+  while (!/comment|string|template|interpolation/i.test(node.name)) {
+    if (!node.parent) return false
+    node = node.parent
+  }
+  return true
+}
+
+const PREVIEW_MAX_CHARS = 80
+
+export const codeFoldingWithPlaceholder: Extension = codeFolding({
+  preparePlaceholder({ doc }, { from, to }) {
+    const start = doc.lineAt(from).number
+    const end = doc.lineAt(to).number
+    const firstHidden = doc.line(Math.min(start + 1, end)).text
+    return { lines: end - start, preview: firstHidden.trim().slice(0, PREVIEW_MAX_CHARS) }
+  },
+  placeholderDOM(_view, onClick, { lines, preview }: { lines: number; preview: string }) {
+    const placeholder = document.createElement('span')
+    placeholder.className = 'cm-foldPlaceholder'
+    placeholder.textContent = lines > 0 ? `⋯ ${lines} ${pluralizeLines(lines)}` : '⋯'
+    placeholder.ariaLabel = 'Развернуть свёрнутый код'
+    setDomTip(placeholder, preview ? `Развернуть · ${preview}` : 'Развернуть')
+    placeholder.onclick = onClick
+    return placeholder
+  },
+})
+
+export function pluralizeLines(count: number): string {
+  const ones = count % 10
+  const tens = count % 100
+  if (ones === 1 && tens !== 11) return 'строка'
+  return ones >= 2 && ones <= 4 && (tens < 10 || tens >= 20) ? 'строки' : 'строк'
+}
+
+export const foldGutterUnified = foldGutter({ openText: '▾', closedText: '▸' })

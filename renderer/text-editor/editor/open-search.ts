@@ -1,0 +1,58 @@
+import {
+  getSearchQuery,
+  openSearchPanel,
+  SearchQuery,
+  searchPanelOpen,
+  setSearchQuery,
+} from '@codemirror/search'
+import { EditorView } from '@codemirror/view'
+
+// Ways into the search with a text to find.
+
+const FIND_SEED_MAX_CHARS = 1024
+
+// "" when the selection is too long to be sought, or spans lines.
+export function seedOfSelection({ state }: EditorView): string {
+  const { from, to } = state.selection.main
+  if (to - from > FIND_SEED_MAX_CHARS) return ''
+  const text = state.sliceDoc(from, to)
+  return text.includes('\n') ? '' : text
+}
+
+// Opening can replace the query by one made from the selection: it is set again.
+function seedAndOpen(view: EditorView, query: SearchQuery): void {
+  view.dispatch({ effects: setSearchQuery.of(query) })
+  openSearchPanel(view)
+  view.dispatch({ effects: setSearchQuery.of(query) })
+}
+
+export function openSearchWithSelection(view: EditorView): void {
+  const { caseSensitive, wholeWord, replace } = getSearchQuery(view.state)
+  const search = seedOfSelection(view)
+  seedAndOpen(view, new SearchQuery({ search, literal: true, caseSensitive, wholeWord, replace }))
+}
+
+// Shows a search hit. Answers whether the text was found.
+export function openSearchAtFirstMatch(view: EditorView, seed: string): boolean {
+  if (seed === '' || seed.includes('\n')) return false
+  const query = new SearchQuery({ search: seed, literal: true })
+  const first = query.getCursor(view.state).next()
+  if (first.done) return false
+  seedAndOpen(view, query)
+  const { from, to } = first.value
+  view.dispatch({
+    selection: { anchor: from, head: to },
+    effects: EditorView.scrollIntoView(from, { y: 'center' }),
+  })
+  view.focus()
+  return true
+}
+
+// An open search survives the exchange of the whole state by these two.
+export function captureSearchState(view: EditorView): SearchQuery | null {
+  return searchPanelOpen(view.state) ? getSearchQuery(view.state) : null
+}
+
+export function restoreSearchState(view: EditorView, query: SearchQuery | null): void {
+  if (query) seedAndOpen(view, query)
+}

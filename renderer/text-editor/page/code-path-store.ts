@@ -1,0 +1,20 @@
+import { create } from 'zustand'
+
+// Where the caret stands in JSON or XML, such as `a.b[1]` or `/catalog/book[2]`.
+export interface NodePath {
+  display: string
+  copy: string
+}
+
+export const useCodePathStore = create<{
+  byItem: ReadonlyMap<string, NodePath>
+  setPath(itemId: string, path: NodePath | null): void
+}>((set, get) => ({
+  byItem: new Map(),
+  setPath(itemId, path) {
+    const byItem = new Map(get().byItem)
+    if (path) byItem.set(itemId, path)
+    else if (!byItem.delete(itemId)) return
+    set({ byItem })
+  },
+}))

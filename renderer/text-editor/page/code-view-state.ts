@@ -1,0 +1,27 @@
+import type { StateEffect } from '@codemirror/state'
+import type { CodePreviewMode } from '../chrome/preview-mode'
+import type { CodePreviewKind } from '../editor/capabilities'
+import type { LogFilter } from '../structure/log-filter'
+
+// How a text page was left, while the window lives. A length tells for which text folds and
+// scroll position hold.
+export interface CodeViewState {
+  folds?: string
+  foldsDocLength?: number
+  scrollSnapshot?: StateEffect<unknown>
+  scrollDocLength?: number
+  previewMode?: CodePreviewMode
+  previewModeKind?: CodePreviewKind
+  logFilter?: LogFilter
+  logFilterOpen?: boolean
+}
+
+const byItem = new Map<string, CodeViewState>()
+
+export function saveCodeViewState(itemId: string, patch: CodeViewState): void {
+  byItem.set(itemId, { ...byItem.get(itemId), ...patch })
+}
+
+export function getCodeViewState(itemId: string): CodeViewState | undefined {
+  return byItem.get(itemId)
+}

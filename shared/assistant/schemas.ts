@@ -1,0 +1,133 @@
+import { z } from 'zod'
+import { CHAT_PINNED_MAX, CHAT_REQUEST_MAX_CHARS, PAYLOAD_ID_MAX_CHARS } from '../limits'
+import { cappedText, failFastArray, orderedIdsOverflow, withPayloadCap } from '../payload-caps'
+import {
+  ItemBodyFormatSchema,
+  ItemStatusSchema,
+  ItemTypeSchema,
+  LabelNameSchema,
+  normalizeItemType,
+  PrioritySchema,
+} from '../records'
+
+// What the assistant proposes, and what crosses the bridge on the way there.
+
+export const CreateItemActionSchema = z.object({
+  action: z.literal('create_item'),
+  type: z.preprocess(normalizeItemType, ItemTypeSchema),
+  title: z.string(),
+  due_date: z.string().optional(),
+  scheduled_at: z.string().optional(),
+  all_day: z.boolean().optional(),
+  project_id: z.string().optional(),
+  priority: PrioritySchema.optional(),
+  body: z.string().optional(),
+  body_format: ItemBodyFormatSchema.optional(),
+  status: ItemStatusSchema.optional(),
+  // Names from the project's palette.
+  labels: z.array(LabelNameSchema).optional(),
+})
+
+const text = z.string().nullable().optional()
+
+export const UpdateItemFieldsSchema = z
+  .strictObject({
+    title: z.string().optional(),
+    body: text,
+    status: ItemStatusSchema.optional(),
+    due_date: text,
+    due_end_date: text,
+    scheduled_at: text,
+    scheduled_end_at: text,
+    all_day: z.boolean().optional(),
+    priority: PrioritySchema.optional(),
+    labels: z.array(LabelNameSchema).optional(),
+  })
+  .refine(
+    fields => Object.values(fields).some(value => value !== undefined),
+    'пустой патч — карточке «Изменить» нечего менять',
+  )
+
+export const UpdateItemActionSchema = z.strictObject({
+  action: z.literal('update_item'),
+  id: z.string(),
+  fields: UpdateItemFieldsSchema,
+})
+
+export const CreateProjectActionSchema = z.object({
+  action: z.literal('create_project'),
+  name: z.string(),
+  goal: z.string().optional(),
+  due: z.string().optional(),
+  color: z.string().optional(),
+})
+
+export const ActionSchema = z.discriminatedUnion('action', [
+  CreateItemActionSchema,
+  UpdateItemActionSchema,
+  CreateProjectActionSchema,
+])
+export type AssistantAction = z.infer<typeof ActionSchema>
+
+function cappedId(message: string) {
+  return cappedText(PAYLOAD_ID_MAX_CHARS, message)
+}
+
+export const ChatRequestSchema = z.object({
+  message: cappedText(CHAT_REQUEST_MAX_CHARS, 'сообщение чата длиннее допустимого'),
+  projectId: cappedId('идентификатор проекта длиннее допустимого').optional(),
+  workspaceFolderId: cappedId('идентификатор папки длиннее допустимого').optional(),
+  mode: cappedId('режим чата длиннее допустимого').optional(),
+  pinnedItemIds: withPayloadCap(
+    failFastArray(cappedId('идентификатор элемента длиннее допустимого')),
+    orderedIdsOverflow(
+      CHAT_PINNED_MAX,
+      `закреплённых элементов больше ${CHAT_PINNED_MAX}`,
+      'повтор закреплённого элемента',
+    ),
+  ).optional(),
+})
+export type ChatRequest = z.infer<typeof ChatRequestSchema>
+
+const count = z.int().min(0)
+
+// How full the context of one reply was.
+export const ChatContextFillSchema = z.object({
+  contextTokens: count,
+  budgetTokens: z.int().positive(),
+  // A share of the budget means something only then.
+  budgetApplied: z.boolean(),
+  truncatedItems: count,
+  totalItems: count,
+  promptTokens: count.optional(),
+  completionTokens: count.optional(),
+})
+export type ChatContextFill = z.infer<typeof ChatContextFillSchema>
+
+export const ChatResponseSchema = z.object({
+  content: z.string(),
+  actions: z.array(ActionSchema),
+  // Every item the reply may depend on.
+  sources: z.array(z.string()),
+  actionRefusal: z.literal(true).optional(),
+  contextFill: ChatContextFillSchema.optional(),
+})
+export type ChatResponse = z.infer<typeof ChatResponseSchema>
+
+export const PendingActionSchema = z.object({
+  actionId: z.string(),
+  action: ActionSchema,
+  createdAt: z.string(),
+  // Where it may be applied, as the request that produced it was bounded. Records of
+  // earlier versions lack it and are refused.
+  allowedProjectIds: z.array(z.string()).optional(),
+  spaceId: z.string().optional(),
+  batchId: z.string().optional(),
+  projectId: z.string().optional(),
+  credentialId: z.string().optional(),
+  // What the model saw of each body it may change. Never sent by a page, never stored.
+  sourceRevisions: z
+    .record(z.string(), z.object({ kind: z.enum(['diagram-mermaid', 'text']), hash: z.string() }))
+    .optional(),
+})
+export type PendingAction = z.infer<typeof PendingActionSchema>

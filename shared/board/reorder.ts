@@ -1,0 +1,128 @@
+import type { Item } from '../records'
+import { assignBoardRanks, sortBoardItems } from './order-keys'
+
+// Plans what a dropped card changes. Nothing here is stored: the board shows the plan
+// at once and sends its updates.
+
+export interface BoardReorderUpdate {
+  status: string
+  item_ids: string[]
+}
+
+export interface BoardDrop {
+  sourceStatus: string
+  destStatus: string
+  sourceIndex: number
+  // Where the card is to stand once it is in the column.
+  destIndex: number
+}
+
+type Card = Pick<Item, 'id' | 'on_board' | 'status' | 'board_rank'>
+
+export function getBoardColumnTasks<C extends Card>(items: readonly C[], status: string): C[] {
+  return sortBoardItems(items.filter(item => item.on_board && item.status === status))
+}
+
+export function reorderList<Entry>(list: readonly Entry[], from: number, to: number): Entry[] {
+  const copy = [...list]
+  if (from < 0 || from >= copy.length) return copy
+  copy.splice(to, 0, ...copy.splice(from, 1))
+  return copy
+}
+
+export function normalizeBoardDropDestIndex(_sourceIndex: number, destIndex: number): number {
+  return Math.max(0, destIndex)
+}
+
+export function buildBoardReorderUpdates(
+  input: BoardDrop & { sourceItems: readonly Card[]; destItems: readonly Card[] },
+): BoardReorderUpdate[] | null {
+  const { sourceStatus, destStatus, sourceIndex, sourceItems, destItems } = input
+  const sourceIds = sourceItems.map(card => card.id)
+  if (sourceStatus === destStatus) {
+    const destIndex = normalizeBoardDropDestIndex(sourceIndex, input.destIndex)
+    if (destIndex === sourceIndex) return null
+    return [{ status: sourceStatus, item_ids: reorderList(sourceIds, sourceIndex, destIndex) }]
+  }
+  const moved = sourceIds[sourceIndex]
+  if (moved === undefined) return null
+  const destIds = destItems.map(card => card.id)
+  destIds.splice(Math.min(Math.max(0, input.destIndex), destIds.length), 0, moved)
+  return [
+    { status: sourceStatus, item_ids: sourceIds.filter((_, index) => index !== sourceIndex) },
+    { status: destStatus, item_ids: destIds },
+  ]
+}
+
+// The complete order of every column; empty ones only where they are named.
+export function buildColumnUpdatesFromItems(
+  items: readonly Card[],
+  columnIds: readonly string[],
+  includeEmptyStatuses: readonly string[] = [],
+): BoardReorderUpdate[] {
+  return columnIds
+    .map(status => ({
+      status,
+      item_ids: getBoardColumnTasks(items, status).map(card => card.id),
+    }))
+    .filter(({ status, item_ids }) => item_ids.length > 0 || includeEmptyStatuses.includes(status))
+}
+
+export function applyBoardReorderToItems<C extends Card>(
+  items: readonly C[],
+  updates: readonly BoardReorderUpdate[],
+): readonly C[] {
+  const rankById = new Map(items.map(item => [item.id, item.board_rank]))
+  const patches = new Map<string, Pick<Card, 'status' | 'board_rank'>>()
+  for (const { status, item_ids } of updates) {
+    const assigned = assignBoardRanks(item_ids, rankById)
+    for (const id of item_ids) {
+      const board_rank = assigned.get(id) ?? rankById.get(id)
+      patches.set(id, board_rank === undefined ? { status } : { status, board_rank })
+    }
+  }
+  if (patches.size === 0) return items
+  return items.map(item => {
+    const patch = patches.get(item.id)
+    return patch ? { ...item, ...patch } : item
+  })
+}
+
+export function validateBoardDraggables(
+  items: readonly Card[],
+  columnIds: readonly string[],
+): string[] {
+  const seen = new Set<string>()
+  const errors: string[] = []
+  for (const status of columnIds) {
+    for (const { id } of getBoardColumnTasks(items, status)) {
+      if (seen.has(id)) errors.push(`duplicate draggable id: ${id}`)
+      seen.add(id)
+    }
+  }
+  return errors
+}
+
+export function processBoardDrop<C extends Card>(
+  items: readonly C[],
+  columnIds: readonly string[],
+  drop: BoardDrop,
+): { items: readonly C[]; updates: BoardReorderUpdate[] } | null {
+  const moves = buildBoardReorderUpdates({
+    ...drop,
+    sourceItems: getBoardColumnTasks(items, drop.sourceStatus),
+    destItems: getBoardColumnTasks(items, drop.destStatus),
+  })
+  if (!moves) return null
+  const emptied = moves.filter(move => move.item_ids.length === 0).map(move => move.status)
+  const updates = buildColumnUpdatesFromItems(
+    applyBoardReorderToItems(items, moves),
+    columnIds,
+    emptied,
+  )
+  // On the items as given: only then does each card that stays in place keep its key.
+  const result = applyBoardReorderToItems(items, updates)
+  const errors = validateBoardDraggables(result, columnIds)
+  if (errors.length > 0) throw new Error(`Invalid board state after drop: ${errors.join('; ')}`)
+  return { items: result, updates }
+}

@@ -1,0 +1,175 @@
+import { z } from 'zod'
+import {
+  BULK_PATCH_LABELS_MAX,
+  COLLECTION_MAX_IDS,
+  ITEM_CHECKLIST_MAX,
+  ITEM_LABELS_MAX,
+  ITEM_LABELS_UPDATE_MAX,
+  LABEL_NAME_UPDATE_MAX_CHARS,
+  PAYLOAD_ID_MAX_CHARS,
+  SCHEDULE_MOMENT_MAX_CHARS,
+} from '../limits'
+import {
+  boardReorderUpdatesOverflow,
+  CappedBody,
+  CappedColumnId,
+  CappedFolderId,
+  CappedItemId,
+  CappedProjectId,
+  CappedTitle,
+  cappedId,
+  cappedText,
+  countOverflow,
+  failFastArray,
+  withPayloadCap,
+} from '../payload-caps'
+import {
+  CappedChecklistItemSchema,
+  CappedLabelSchema,
+  ItemBodyFormatSchema,
+  ItemChangeSchema,
+  ItemTypeSchema,
+} from '../records'
+
+// What pages send to change items.
+
+const CappedPriorityId = cappedId('приоритета').min(1)
+
+const checklist = withPayloadCap(
+  failFastArray(CappedChecklistItemSchema),
+  countOverflow(ITEM_CHECKLIST_MAX, `пунктов чек-листа больше ${ITEM_CHECKLIST_MAX}`),
+)
+
+export const ItemCreatePayload = z.object({
+  type: ItemTypeSchema,
+  title: CappedTitle,
+  project_id: CappedProjectId,
+  body: CappedBody.optional(),
+  body_format: ItemBodyFormatSchema.optional(),
+  status: CappedColumnId.optional(),
+  priority: CappedPriorityId.optional(),
+  due_date: z.string().optional(),
+  due_end_date: z.string().optional(),
+  scheduled_at: z.string().optional(),
+  scheduled_end_at: z.string().optional(),
+  all_day: z.boolean().optional(),
+  labels: withPayloadCap(
+    failFastArray(CappedLabelSchema),
+    countOverflow(ITEM_LABELS_MAX, `меток у элемента больше ${ITEM_LABELS_MAX}`),
+  ).optional(),
+  checklist: checklist.optional(),
+  // False: the body is stored without a date before it.
+  prepend_note_date: z.boolean().optional(),
+  sidebar_folder_id: CappedFolderId.nullable().optional(),
+  // The page whose content this one is made from.
+  source_item_id: CappedItemId.optional(),
+})
+
+const UpdatedLabelSchema = z.object({
+  name: z.string().min(1).max(LABEL_NAME_UPDATE_MAX_CHARS, 'имя метки длиннее допустимого'),
+  color: z.string().max(PAYLOAD_ID_MAX_CHARS, 'цвет метки длиннее допустимого'),
+})
+
+// Only a lock is set by a request of its own.
+export const ItemUpdatePayload = ItemChangeSchema.omit({ locked: true }).extend({
+  id: CappedItemId,
+  title: CappedTitle.optional(),
+  // Absent: leave it; null: empty it.
+  body: CappedBody.nullable().optional(),
+  project_id: CappedProjectId.optional(),
+  status: CappedColumnId.optional(),
+  priority: CappedPriorityId.optional(),
+  labels: withPayloadCap(
+    failFastArray(UpdatedLabelSchema),
+    countOverflow(ITEM_LABELS_UPDATE_MAX, `меток у элемента больше ${ITEM_LABELS_UPDATE_MAX}`),
+  ).optional(),
+  checklist: checklist.optional(),
+  sidebar_folder_id: CappedFolderId.nullable().optional(),
+})
+
+const itemOrder = withPayloadCap(
+  failFastArray(CappedItemId),
+  countOverflow(COLLECTION_MAX_IDS, `элементов в перестановке больше ${COLLECTION_MAX_IDS}`),
+)
+
+export const SidebarReorderPayload = z.object({
+  project_id: CappedProjectId,
+  folder_id: CappedFolderId.nullable(),
+  item_ids: itemOrder,
+})
+
+// Moves one item, in one step with the order of the place where it goes. With the place where
+// it stood, and the order from before the move, the same request takes the move back.
+export const MoveToFolderPayload = z.object({
+  item_id: CappedItemId,
+  folder_id: CappedFolderId.nullable(),
+  // Only for another project.
+  project_id: CappedProjectId.optional(),
+  // All items of the target list in their new order, this one among them. Absent: it comes
+  // last. Items that meanwhile stand elsewhere are passed over.
+  item_ids: itemOrder.optional(),
+})
+
+export const MoveToTreePayload = z.object({
+  id: CappedItemId,
+  project_id: CappedProjectId,
+  folder_id: CappedFolderId.nullable(),
+  clear_schedule: z.boolean().optional(),
+  // Gestures set it: what they showed may be out of date.
+  require_no_recurrence: z.boolean().optional(),
+})
+
+export const BoardReorderPayload = z.object({
+  updates: withPayloadCap(
+    failFastArray(
+      z.object({
+        status: CappedColumnId,
+        item_ids: failFastArray(cappedId('карточки')),
+      }),
+    ),
+    boardReorderUpdatesOverflow,
+  ),
+})
+
+export const BoardBulkPatchSchema = z.object({
+  status: CappedColumnId.optional(),
+  priority: CappedPriorityId.optional(),
+  labels: withPayloadCap(
+    failFastArray(CappedLabelSchema),
+    countOverflow(BULK_PATCH_LABELS_MAX, `меток в патче больше ${BULK_PATCH_LABELS_MAX}`),
+  ).optional(),
+})
+
+const bunchOverflow = countOverflow(
+  COLLECTION_MAX_IDS,
+  `элементов в пачке больше ${COLLECTION_MAX_IDS}`,
+)
+
+export const BulkUpdatePayload = z.object({
+  updates: withPayloadCap(
+    failFastArray(z.object({ id: CappedItemId, patch: BoardBulkPatchSchema }), { min: 1 }),
+    bunchOverflow,
+  ),
+})
+
+export const ItemIdsPayload = z.object({
+  ids: withPayloadCap(failFastArray(CappedItemId, { min: 1 }), bunchOverflow),
+})
+
+const moment = cappedText(SCHEDULE_MOMENT_MAX_CHARS, 'момент расписания длиннее допустимого').pipe(
+  z.iso.datetime({ abort: true }),
+)
+
+export const ScheduleSetPayload = z.discriminatedUnion('all_day', [
+  z.strictObject({
+    all_day: z.literal(true),
+    due_date: z.string().regex(/^\d{4}-\d{2}-\d{2}$/, 'Ожидается дата YYYY-MM-DD'),
+  }),
+  z
+    .strictObject({ all_day: z.literal(false), scheduled_at: moment, scheduled_end_at: moment })
+    .refine(
+      slot => Date.parse(slot.scheduled_end_at) > Date.parse(slot.scheduled_at),
+      'Конец слота раньше начала',
+    ),
+])
+export type ScheduleSetPayload = z.infer<typeof ScheduleSetPayload>

@@ -1,0 +1,145 @@
+import { fileExtensionOf } from '../code/languages'
+
+// A diagram is stored as a text: a fenced block that holds the scene as JSON. Whatever
+// else stands in a diagram's body is an older source, kept and shown as it is.
+
+export const EXCALIDRAW_TYPE = 'excalidraw'
+export const EXCALIDRAW_FILE_EXTENSION = 'excalidraw'
+const FENCE_CLOSE = '```'
+const FENCE_HEADER = `${FENCE_CLOSE}diagram:${EXCALIDRAW_TYPE}`
+const FENCE_HEADER_RE = /^```diagram:excalidraw[ \t]*$/
+const SCENE_KEYS = ['type', 'elements', 'appState', 'files']
+export const PERSISTED_EXCALIDRAW_APP_STATE_KEYS = ['viewBackgroundColor', 'gridSize'] as const
+const MAX_PAYLOAD_JSON_DEPTH = 256
+export const SYNC_BODY_MAX_BYTES = 10 * 1024 * 1024
+export const DIAGRAM_DROP_MAX_BYTES = SYNC_BODY_MAX_BYTES
+
+type Fields = Record<string, unknown>
+
+export interface ExcalidrawScenePayload {
+  type: typeof EXCALIDRAW_TYPE
+  elements: unknown[]
+  appState: Fields
+  files: Fields
+}
+
+export type DiagramBody =
+  // Tolerant: readable, but not in the form that this program writes.
+  | { kind: 'excalidraw'; payload: ExcalidrawScenePayload; tolerant?: true }
+  | { kind: 'legacy'; source: string }
+
+export function emptyScene(): ExcalidrawScenePayload {
+  return { type: EXCALIDRAW_TYPE, elements: [], appState: {}, files: {} }
+}
+
+// Backticks stand only inside strings, where their escape reads the same: no text can
+// close the fence.
+export function serializeExcalidrawDiagramBody(payload: ExcalidrawScenePayload): string {
+  const json = JSON.stringify(payload, null, 2).replaceAll('`', '\\u0060')
+  return `${FENCE_HEADER}\n${json}\n${FENCE_CLOSE}`
+}
+
+export function createEmptyDiagramBody(): string {
+  return serializeExcalidrawDiagramBody(emptyScene())
+}
+
+export function parseDiagramItemBody(body: string | null | undefined): DiagramBody {
+  if (!body || body.trim() === '') return { kind: 'excalidraw', payload: emptyScene() }
+  const text = payloadText(body)
+  const payload = text === null ? null : parseScenePayload(text)
+  if (text === null || payload === null) return { kind: 'legacy', source: body }
+  return text.includes(FENCE_CLOSE)
+    ? { kind: 'excalidraw', payload, tolerant: true }
+    : { kind: 'excalidraw', payload }
+}
+
+// A scene file of the canvas as a body; null for any other text.
+export function excalidrawBodyFromSceneJson(text: string): string | null {
+  const scene = parseJson(text)
+  if (!isPlainObject(scene)) return null
+  if (scene.type !== EXCALIDRAW_TYPE || !Array.isArray(scene.elements)) return null
+  if (!jsonWithinSerializableLimits(scene)) return null
+  return serializeExcalidrawDiagramBody(cleanScene(scene.elements, scene))
+}
+
+export function isExcalidrawFileName(name: string): boolean {
+  return fileExtensionOf(name) === EXCALIDRAW_FILE_EXTENSION
+}
+
+export function stripExcalidrawAppStateForStorage(appState: object): Fields {
+  const fields = appState as Fields
+  const kept: Fields = {}
+  for (const key of PERSISTED_EXCALIDRAW_APP_STATE_KEYS) {
+    if (fields[key] !== undefined) kept[key] = fields[key]
+  }
+  return kept
+}
+
+export function prepareExcalidrawAppStateForLoad(appState: object, overrides: object): Fields {
+  return { ...stripExcalidrawAppStateForStorage(appState), ...overrides }
+}
+
+// Only pictures that lie in the scene itself.
+export function sanitizeExcalidrawFiles(files: unknown): Fields {
+  if (!isPlainObject(files)) return {}
+  return Object.fromEntries(
+    Object.entries(files).filter(
+      ([id, file]) =>
+        id !== '__proto__' &&
+        isPlainObject(file) &&
+        typeof file.dataURL === 'string' &&
+        /^data:image\//i.test(file.dataURL),
+    ),
+  )
+}
+
+export function isPlainObject(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+// Without recursion: a hostile scene must not exhaust the call stack.
+export function jsonWithinSerializableLimits(value: unknown): boolean {
+  const waiting: { value: unknown; depth: number }[] = [{ value, depth: 1 }]
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    if (next.depth > MAX_PAYLOAD_JSON_DEPTH) return false
+    if (typeof next.value === 'number' && !Number.isFinite(next.value)) return false
+    if (typeof next.value !== 'object' || next.value === null) continue
+    const depth = next.depth + 1
+    for (const member of Object.values(next.value)) waiting.push({ value: member, depth })
+  }
+  return true
+}
+
+function payloadText(body: string): string | null {
+  const lines = body.replaceAll('\r\n', '\n').trim().split('\n')
+  if (lines.length < 3) return null
+  if (!FENCE_HEADER_RE.test(lines[0] ?? '') || lines.at(-1) !== FENCE_CLOSE) return null
+  return lines.slice(1, -1).join('\n')
+}
+
+function parseScenePayload(text: string): ExcalidrawScenePayload | null {
+  const scene = parseJson(text)
+  if (!isPlainObject(scene)) return null
+  const keys = Object.keys(scene)
+  if (keys.length !== SCENE_KEYS.length || !SCENE_KEYS.every(key => keys.includes(key))) return null
+  if (scene.type !== EXCALIDRAW_TYPE || !Array.isArray(scene.elements)) return null
+  if (!isPlainObject(scene.appState) || !isPlainObject(scene.files)) return null
+  return jsonWithinSerializableLimits(scene) ? cleanScene(scene.elements, scene) : null
+}
+
+function cleanScene(elements: unknown[], { appState, files }: Fields): ExcalidrawScenePayload {
+  return {
+    type: EXCALIDRAW_TYPE,
+    elements,
+    appState: isPlainObject(appState) ? stripExcalidrawAppStateForStorage(appState) : {},
+    files: sanitizeExcalidrawFiles(files),
+  }
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
