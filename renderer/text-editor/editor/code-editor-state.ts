@@ -46,6 +46,7 @@ import {
   toggleReplaceRow,
   toggleSearchPanel,
 } from './search-panel'
+import { searchRoom } from './search-room'
 import { codeColors, editorSurfaceTheme, noteCodeBlockTheme } from './themes'
 
 // The states of the two code editors: that of a text page, and that of a block in a document.
@@ -93,6 +94,7 @@ export function createEditorState(
     ]),
     readOnly ? [] : insertSpacesKeymap,
     codeColors,
+    searchRoom,
     editorSurfaceTheme,
     hexSwatchExtension(),
     languageCompartment.of(codePageLanguage(language, onLintStatus)),
