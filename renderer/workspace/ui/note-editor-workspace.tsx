@@ -1,4 +1,5 @@
 import { useRef, useState, useSyncExternalStore } from 'react'
+import { useItemsStore } from '../../items'
 import { isSessionRestorePending, subscribeSessionRestore, useAppStore } from '../../shell'
 import { ConfirmDialog, useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
@@ -30,13 +31,15 @@ function Panes() {
   const state = useEditorStore()
   const boundary = useAppStore(app => app.activeSpaceProjectIds)
   const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
-  // The first page follows the first greeting.
   const isGreeting = useAppStore(app => app.onboardingStage !== null && !app.onboardingReentry)
+  const isStoreEmpty = useItemsStore(store => store.items.length === 0)
   const { activeTabId, otherPaneActiveTabId, tabs } = state
   const visibleCount = visibleSpaceTabs(tabs, boundary, activeTabId, otherPaneActiveTabId).length
   if (visibleCount === 0) {
-    // With a page on its way the home screen would only flash.
-    return state.editorOpening || isRestoring || isGreeting ? <Sheet /> : <EditorHome />
+    // With a page on its way the home screen would only flash. The first one follows the
+    // greeting.
+    const isAwaited = state.editorOpening || isRestoring || (isGreeting && isStoreEmpty)
+    return isAwaited ? <Sheet /> : <EditorHome />
   }
   if (isSplit(state)) return <SplitPanes canSplitTabs={visibleCount >= 2} />
   return (
