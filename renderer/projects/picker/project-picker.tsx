@@ -209,7 +209,7 @@ export function ProjectPickerList({
         role="listbox"
         tabIndex={-1}
         aria-label={t('picker.ariaLabel')}
-        className="list-fade mt-1 max-h-64 overflow-y-auto outline-none"
+        className="list-fade mt-1 max-h-65 overflow-y-auto outline-none"
       >
         {groupPickerProjects(rows).map(({ group, rows: members }) => (
           // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a form's layout and legend

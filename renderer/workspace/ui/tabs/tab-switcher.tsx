@@ -68,7 +68,7 @@ export function WorkspaceTabSwitcher({ tabs, activeTabId, onSelect }: WorkspaceT
         id={id}
         role="listbox"
         aria-label={t('tabSwitcher.openTabs')}
-        className="list-fade mt-1 max-h-64 overflow-y-auto"
+        className="list-fade mt-1 max-h-66 overflow-y-auto"
       >
         {found.map((tab, place) => {
           const Icon = tabTypeIcon(tab.viewMode)
