@@ -54,6 +54,7 @@ const program = {
       input: {
         main: join(root, 'host/main.ts'),
         'find-browser': join(root, 'host/window/find-browser.ts'),
+        'document-worker': join(root, 'backend/items/document-worker.ts'),
         'spelling-worker': join(root, 'backend/spellcheck/spelling-worker.js'),
       },
       output: { entryFileNames: '[name].js', format: 'es' },

@@ -85,6 +85,14 @@ describe('a text as document', () => {
   })
 })
 
+it('keeps what was typed while the document was made', async () => {
+  const id = page('старое', 'text')
+  const conversion = convert({ id, to: 'html' })
+  app.invoke('items:update', { id, body: 'новое' })
+  await expect(conversion).rejects.toThrow('Страница изменилась')
+  expect(app.invoke('items:get', { id })).toMatchObject({ body: 'новое', body_format: 'text' })
+})
+
 it('turns a page into a text only when it still is what the page took it for', () => {
   const id = page('<p>старое</p>')
   const flip = (expectedBody: string, html: string) =>

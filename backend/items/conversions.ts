@@ -1,12 +1,9 @@
-import { setImmediate as otherRequests } from 'node:timers/promises'
-import type { Node } from 'prosemirror-model'
-import { attachmentHashOf, parseAttachmentUrl } from '../../shared/attachments/names'
+import { Worker } from 'node:worker_threads'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemConversionChannels } from '../../shared/channels/item-conversions'
 import { detectCodeLanguage } from '../../shared/code/detection'
 import type { CodePageLanguage } from '../../shared/code/languages'
 import { isNoteCodeLanguage } from '../../shared/code/languages'
-import type { MarkdownRenderContext } from '../../shared/editor'
 import { richToText, richToTextLosesData } from '../../shared/pages/rich-to-text'
 import type { ItemChange } from '../../shared/records'
 import type { Context, HandlersOf } from '../context'
@@ -14,8 +11,8 @@ import { UserError } from '../errors'
 import { closeVersion } from '../versions/keep'
 import { changeOne } from './changes'
 import { isBlankPageBody } from './drafts'
-import { noteReader } from './inert-document'
 import { type ItemRow, isGated, PAGE_LOCKED, readBody, readItem, requireItem } from './rows'
+import type { TextBody } from './text-to-document'
 import { changeItem } from './write'
 
 type Conversions = typeof itemConversionChannels
@@ -29,7 +26,7 @@ export const itemConversionHandlers: HandlersOf<Conversions> = {
     if (to === 'text') return toText(context, id)
     const body = readBody(context.store, id)
     const html = await documentOf(before, body)
-    // Reading the DOM library took its time: the page may have gone on meanwhile.
+    // That took its time: the page may have gone on meanwhile.
     const now = requirePage(context, id)
     if (now.body_format !== 'text' || readBody(context.store, id) !== body) {
       throw new UserError('Страница изменилась — повторите.')
@@ -116,54 +113,26 @@ function flipToText(
   return anchorVersionId ? { flipped: true, item, anchorVersionId } : { flipped: true, item }
 }
 
+// Longer texts would keep other requests waiting.
+const MAX_CHARS_HERE = 50_000
+
 async function documentOf(page: ItemRow, text: string): Promise<string> {
-  const [reader, editor] = await Promise.all([noteReader(), import('../../shared/editor')])
   const language = page.language ?? detectCodeLanguage(page.title, text) ?? 'plain'
-  const { zelkoraSchema: schema } = editor
-  const blocks: Node[] = []
-  if (language === 'markdown') {
-    for (const html of portions(editor.markdownToHtmlBlocks(text, ownMarkdown))) {
-      blocks.push(...reader.htmlToDoc(html).children)
-      await otherRequests()
-    }
-  } else if (isNoteCodeLanguage(language)) {
-    const langPinned = page.lang_pinned === 1
-    blocks.push(schema.node('code_block', { language, source: text, langPinned }))
-  } else {
-    for (const line of text.split(/\r\n?|\n/).map(withBlanks)) {
-      blocks.push(schema.node('paragraph', null, line ? schema.text(line) : []))
-    }
-  }
-  return editor.canonicalizeNoteDocForPersist(schema.node('doc', null, blocks))
+  const body: TextBody = { text, language, isPinned: page.lang_pinned === 1 }
+  if (text.length > MAX_CHARS_HERE) return documentInWorker(body)
+  const { textToDocument } = await import('./text-to-document')
+  return textToDocument(body)
 }
 
-// Pages copied as Markdown name their pictures and other pages by address.
-const ownMarkdown: MarkdownRenderContext = {
-  keepsItemLinks: true,
-  resolveImage(url) {
-    const attachmentId = attachmentHashOf(parseAttachmentUrl(url)?.filename ?? '')
-    return attachmentId ? { url, attachmentId } : null
-  },
-}
-
-// A document keeps no blank at the beginning of a line and only one elsewhere.
-function withBlanks(line: string): string {
-  return line
-    .trimEnd()
-    .replaceAll('\t', '    ')
-    .replace(/^ | (?= )/g, '\u00a0')
-}
-
-// Reading a megabyte takes seconds: other requests get their turn in between.
-function* portions(blocks: readonly string[]): Generator<string> {
-  let html = ''
-  for (const block of blocks) {
-    html += block
-    if (html.length < 20_000) continue
-    yield html
-    html = ''
-  }
-  if (html) yield html
+function documentInWorker(workerData: TextBody): Promise<string> {
+  return new Promise((resolve, reject) => {
+    // Beside the built program.
+    const worker = new Worker(new URL('./document-worker.js', import.meta.url), { workerData })
+    worker.unref()
+    worker.once('message', resolve)
+    worker.once('error', reject)
+    worker.once('exit', () => reject(new Error('The worker ended without a document')))
+  })
 }
 
 function requirePage(context: Context, id: string): ItemRow {

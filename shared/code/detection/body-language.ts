@@ -2,6 +2,7 @@ import type { CodeLanguage } from '../languages'
 import { looksLikeHtmlDocument, looksLikeMermaid, looksLikeYaml } from '../sniffing'
 import { detectStructuredLanguageFromText, jsonFillsTail } from './json-like'
 import { looksLikeMarkdownOverYaml } from './markdown'
+import { isPlainlyMarkdown } from './plain-markdown'
 import { looksLikeBatch, looksLikePowerShell } from './windows-scripts'
 
 // The language of a text that nobody named, told by signs. The first one that fits wins:
@@ -11,6 +12,7 @@ import { looksLikeBatch, looksLikePowerShell } from './windows-scripts'
 export function detectNoteCodeLanguageFromBody(body: string): CodeLanguage | null {
   const text = body.trim()
   if (text === '') return null
+  if (isPlainlyMarkdown(text)) return 'markdown'
   if (/^[ \t]*#[ \t]*include[ \t]*[<"]/m.test(text)) return 'cpp'
   if (looksLikeMermaid(text)) return 'mermaid'
   if (looksLikeHtmlDocument(text)) return 'html'

@@ -1,6 +1,7 @@
 import { type CodePageLanguage, fenceLanguage } from '../languages'
 import { detectContent, isHtmlNoteBody, looksLikeMermaid } from '../sniffing'
 import { detectNoteCodeLanguageFromBody } from './body-language'
+import { isPlainlyMarkdown } from './plain-markdown'
 
 // Of a page whose language nobody chose. A title with an extension decides, as the name
 // of a file would.
@@ -10,6 +11,7 @@ export function detectCodeLanguage(title: string, body: string): CodePageLanguag
   if (named) return named
   const text = body.trim()
   if (text === '') return null
+  if (isPlainlyMarkdown(text)) return 'markdown'
   const tag = /^```(\w+)/.exec(text)?.[1]
   const fenced = tag ? pageFenceLanguage(tag) : null
   if (fenced) return fenced

@@ -6,6 +6,14 @@ import { escapeAttribute, escapeText } from '../html-text'
 import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
 import { DATA_ZELKORA_ITEM_ID, ZELKORA_ITEM_LINK_CLASS } from '../schema/marks'
+import {
+  decodePercent,
+  documentPath,
+  isImageFileName,
+  isSafeBodyLinkHref,
+  wikilinkAlias,
+  wikilinkTarget,
+} from './link-targets'
 
 // Markdown as HTML of a page. What a page can't hold stays readable as text.
 
@@ -17,6 +25,8 @@ export interface MarkdownRenderContext {
   resolveImage?(src: string): ImageTarget | null
   // Addresses of items stay links: the text comes from this store, not from outside.
   keepsItemLinks?: boolean
+  // "[name]: address" is text too where no link of that name is.
+  keepsUnusedAddresses?: boolean
   // Each block tells where in the text it came from.
   blockSrcOffsets?: boolean
 }
@@ -42,28 +52,20 @@ export function markdownToZelkoraHtml(
   markdown: string,
   context: MarkdownRenderContext = {},
 ): MarkdownRenderResult {
-  const reader = new MarkdownReader(context)
+  const reader = new MarkdownReader(context, markdown)
   return {
-    html: written(htmlBlocks(markdown, context, reader), block => block),
+    html: htmlOf(markdown, context, reader),
     warnings: reader.warnings,
     resolvedLinkIds: [...reader.resolvedLinkIds],
     unresolvedLinks: [...reader.unresolvedLinks],
   }
 }
 
-// The same HTML in pieces, each whole by itself: a long text can be read bit by bit.
-export function markdownToHtmlBlocks(
-  markdown: string,
-  context: MarkdownRenderContext = {},
-): string[] {
-  return htmlBlocks(markdown, context, new MarkdownReader(context))
-}
-
-function htmlBlocks(
+function htmlOf(
   markdown: string,
   { blockSrcOffsets }: MarkdownRenderContext,
   reader: MarkdownReader,
-): string[] {
+): string {
   // The mark at the start of some files would hide a heading. The places stay the same.
   const unmarked = markdown.replace(/^\ufeff/, '\n')
   const text = blockSrcOffsets ? unmarked.replace(/\r\n?/g, '\n') : unmarked
@@ -76,7 +78,7 @@ function htmlBlocks(
     // Thousands of quotes or lists within each other overflow the stack. Nobody wrote
     // such a text to be a page: it stays as it is.
     if (!(error instanceof RangeError)) throw error
-    return [codeHtml({ type: 'code', raw: text, text })]
+    return codeHtml({ type: 'code', raw: text, text })
   }
 }
 
@@ -107,31 +109,13 @@ export function computeBlockSrcOffsets(text: string, tokens: readonly Token[]): 
   return position === text.length ? offsets : null
 }
 
-const ALLOWED_SCHEMES = new Set(['http:', 'https:', 'mailto:', 'tel:'])
-
-export function isSafeBodyLinkHref(href: string): boolean {
-  // A browser passes over blanks and control characters that hide a scheme.
-  const target = href
-    .replace(/[\u0000-\u0020\u007f-\u00a0\u200b-\u200f\u2028-\u202f\ufeff]/g, '')
-    .toLowerCase()
-  if (target === '' || target === '#' || /^[\\/]{2}/.test(target)) return false
-  const scheme = /^[a-z][a-z0-9+.-]*:/.exec(target)?.[0]
-  return scheme === undefined || ALLOWED_SCHEMES.has(scheme)
-}
-
-const IMAGE_EXTENSIONS = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'svg', 'bmp', 'avif'])
-
-export function isImageFileName(name: string): boolean {
-  const dot = name.lastIndexOf('.')
-  return dot >= 0 && IMAGE_EXTENSIONS.has(name.slice(dot + 1).toLowerCase())
-}
-
-export function wikilinkTarget(inner: string): string {
-  return (inner.split('|')[0] ?? '').split('#')[0]?.trim() ?? ''
-}
-
-export function wikilinkAlias(inner: string): string {
-  return (inner.includes('|') ? (inner.split('|')[1] ?? '') : inner).trim()
+// What stands in brackets and is not itself the beginning of a "[name]: address".
+function linkNamesIn(markdown: string): Set<string> {
+  const names = new Set<string>()
+  for (const [, name = '', colon] of markdown.matchAll(/\[((?:[^[\]\\]|\\.)+)\](:?)/gs)) {
+    if (!colon) names.add(name.trim().replace(/\s+/g, ' ').toLowerCase())
+  }
+  return names
 }
 
 const WIKILINK_RE = /(!?)\[\[([^[\]\r\n]+?)\]\]/g
@@ -144,10 +128,15 @@ class MarkdownReader {
   private isInLink = false
   private hasInnerBlocks = false
 
-  constructor(private readonly context: MarkdownRenderContext) {}
+  private linkNames: Set<string> | undefined
 
-  topBlocks(tokens: readonly Token[], offsets: readonly number[] | null): string[] {
-    return tokens.map((token, index) => {
+  constructor(
+    private readonly context: MarkdownRenderContext,
+    private readonly markdown: string,
+  ) {}
+
+  topBlocks(tokens: readonly Token[], offsets: readonly number[] | null): string {
+    return written(tokens, (token, index) => {
       const block = this.block(token)
       return offsets
         ? block.replace(/^<[a-z0-9]+/, start => `${start} data-src="${offsets[index]}"`)
@@ -162,8 +151,9 @@ class MarkdownReader {
   private block(token: Token): string {
     switch (token.type) {
       case 'space':
-      case 'def':
         return ''
+      case 'def':
+        return this.address(token as Tokens.Def)
       case 'heading': {
         return this.line(`h${Math.min(token.depth, 3)}`, this.inline(token.tokens))
       }
@@ -197,6 +187,13 @@ class MarkdownReader {
       default:
         return `<p>${escapeText(token.raw)}</p>`
     }
+  }
+
+  // Of two addresses for a name the first one counts.
+  private address({ tag, raw }: Tokens.Def): string {
+    if (!this.context.keepsUnusedAddresses) return ''
+    this.linkNames ??= linkNamesIn(this.markdown)
+    return this.linkNames.delete(tag) ? '' : `<p>${escapeText(raw.trim())}</p>`
   }
 
   private paragraph(inline: string): string {
@@ -319,6 +316,8 @@ class MarkdownReader {
   }
 
   private link(link: Tokens.Link): string {
+    // No link can stand within another one.
+    if (this.isInLink) return this.inline(link.tokens)
     const href = decodeHTMLStrict(link.href)
     this.isInLink = true
     // A link without a text could neither be seen nor stored.
@@ -419,15 +418,19 @@ function withAllCells(table: Tokens.Table): Tokens.Table {
   const missing = width - table.header.length
   if (missing <= 0) return table
   const widened = (line: string, cell: string) =>
-    `${line.replace(/\|?\s*$/, '')}${`|${cell}`.repeat(missing)}|`
+    `${line.replace(LAST_BAR, '')}${` |${cell}`.repeat(missing)} |`
   const [whole] = parser.lexer([widened(head, ' '), widened(rule, '-'), ...rows].join('\n'))
   return whole?.type === 'table' ? (whole as Tokens.Table) : table
 }
 
 function countCells(row: string): number {
-  const cells = row.trim().replace(/^\||(?<!\\)[|\s]+$/g, '')
-  return (cells.match(/(?<!\\)\|/g)?.length ?? 0) + 1
+  const cells = row.trim().replace(/^\|/, '').replace(LAST_BARS, '')
+  return (cells.match(BAR)?.length ?? 0) + 1
 }
+// None behind a backslash that is not itself behind one.
+const BAR = /(?<!(?<!\\)(?:\\\\)*\\)\|/g
+const LAST_BAR = /(?<!(?<!\\)(?:\\\\)*\\)\|\s*$/
+const LAST_BARS = /(?<!(?<!\\)(?:\\\\)*\\)[|\s]+$/
 
 // Adding up is faster than joining a list, which copies every part once more.
 function written<Part>(
@@ -447,9 +450,9 @@ function isTaskItem(item: Tokens.ListItem | undefined): boolean {
 const INNER_BLOCK =
   /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>)/s
 
-function codeHtml({ lang, text, codeBlockStyle }: Tokens.Code): string {
-  // An indented block ends with the line break before the next one.
-  const source = codeBlockStyle === 'indented' ? text.replace(/\n$/, '') : text
+export function codeHtml({ lang, text }: Tokens.Code): string {
+  // The line break that ends the last line is not always left out.
+  const source = text.replace(/\n$/, '')
   const language = fenceLanguage(lang ?? '') ?? 'plaintext'
   return (
     `<div class="${CODE_BLOCK_CLASS} note-code-${language}" data-lang="${language}"` +
@@ -463,19 +466,4 @@ function pageEmbedHtml(pageId: string): string {
     `<div class="note-page-embed" contenteditable="false" data-page-id="${id}"` +
     ` ${DATA_ZELKORA_ITEM_ID}="${id}"><div class="note-page-embed-mount"></div></div>`
   )
-}
-
-// The path of a link that leads to another Markdown document.
-function documentPath(href: string): string | null {
-  if (href === '' || href.startsWith('#') || /^[a-z][\w+.-]*:/i.test(href)) return null
-  const path = href.split('#')[0]?.split('?')[0] ?? ''
-  return /\.(?:md|markdown)$/i.test(path) ? decodePercent(path) : null
-}
-
-function decodePercent(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }

@@ -1,5 +1,18 @@
-import { Mark, type Node } from 'prosemirror-model'
+import type { Mark, Node } from 'prosemirror-model'
 import { isKnownCodeLanguage } from '../../code/languages'
+import {
+  codeSpan,
+  encodeMdTarget,
+  escapeMdText,
+  fenceFor,
+  inOneLine,
+  linkTitle,
+  plainLines,
+  plainText,
+  webTarget,
+} from './escapes'
+import type { Run } from './inline-runs'
+import { byOrder, isCodeRun, linkOf, misreadRun, runsOf, withoutSigns } from './inline-runs'
 
 // A page as Markdown. What Markdown can't hold is written as plain text, and the loss is
 // reported.
@@ -27,28 +40,6 @@ export function docToMarkdown(
   return { markdown: text && `${text}\n`, warnings: [...writer.warnings] }
 }
 
-export function escapeMdText(text: string): string {
-  return text.replace(/[\\`*_~[\]<]/g, '\\$&')
-}
-
-export function codeSpan(text: string): string {
-  if (!text.includes('`')) return `\`${text}\``
-  const fence = '`'.repeat(longestTicks(text) + 1)
-  return `${fence} ${text} ${fence}`
-}
-
-export function fenceFor(source: string): string {
-  return '`'.repeat(Math.max(2, longestTicks(source)) + 1)
-}
-
-function longestTicks(text: string): number {
-  return (text.match(/`+/g) ?? []).reduce((longest, run) => Math.max(longest, run.length), 0)
-}
-
-export function encodeMdTarget(target: string): string {
-  return target.replaceAll(' ', '%20').replaceAll('(', '%28').replaceAll(')', '%29')
-}
-
 const CALLOUT_ICONS: Readonly<Record<string, string>> = {
   info: 'ℹ',
   warning: '⚠',
@@ -64,32 +55,32 @@ class MarkdownWriter {
 
   blocks(parent: Node): string[] {
     const blocks: string[] = []
-    parent.forEach(node => {
-      const block = this.block(node)
+    const nodes = parent.children.filter(node => !isBlankLine(node))
+    for (const [index, node] of nodes.entries()) {
+      const isAlone = !looksLikeItem(nodes[index - 1]) && !looksLikeItem(nodes[index + 1])
+      const block = this.block(node, isAlone, blocks.at(-1) ?? '')
       if (block.trim() !== '') blocks.push(block)
-    })
+    }
     return blocks
   }
 
-  private block(node: Node): string {
+  private block(node: Node, isAlone: boolean, before: string): string {
     const { attrs } = node
     switch (node.type.name) {
       case 'paragraph':
-        return this.inline(node)
+        return this.isInTable ? this.inline(node) : plainLines(this.inline(node), isAlone)
       case 'heading':
         // A heading is one line, and signs at its end are not taken for text.
-        return `${'#'.repeat(attrs.level)} ${this.inline(node)
-          .replace(/ *\n/g, ' ')
-          .replace(/(^| )(?=#+$)/, '$1\\')}`
+        return `${'#'.repeat(attrs.level)} ${inOneLine(this.inline(node)).replace(/(^| )(?=#+$)/, '$1\\')}`.trimEnd()
       case 'blockquote':
         return quote(this.blocks(node).join('\n\n'))
       case 'horizontal_rule':
         return '---'
       case 'bullet_list':
       case 'ordered_list':
-        return this.list(node)
+        return this.list(node, before)
       case 'checklist':
-        return this.checklist(node)
+        return this.checklist(node, before)
       case 'code_block':
         return codeBlock(attrs.language, attrs.source)
       case 'diagram_embed':
@@ -99,14 +90,14 @@ class MarkdownWriter {
       case 'image_figure':
         return this.figure(node)
       case 'file_attachment_chip':
-        return escapeMdText(attrs.filename)
+        return plainLines(oneLineOf(attrs.filename), isAlone)
       case 'callout': {
         const icon = CALLOUT_ICONS[attrs.kind] ?? CALLOUT_ICONS.info
-        return quote(`**${icon}** ${this.blocks(node).join('\n\n')}`)
+        return quote(`**${icon}** ${this.blocks(node).join('\n\n')}`.trimEnd())
       }
       case 'section': {
-        const title = attrs.title.trim()
-        const heading = title ? [`**${escapeMdText(title)}**`] : []
+        const title = oneLineOf(attrs.title)
+        const heading = title ? [`**${title}**`] : []
         return [...heading, ...this.blocks(node)].join('\n\n')
       }
       case 'layout': {
@@ -128,23 +119,34 @@ class MarkdownWriter {
     }
   }
 
-  private list(list: Node): string {
+  private list(list: Node, before: string): string {
     const lines: string[] = []
+    const isOrdered = list.type.name === 'ordered_list'
+    const sign = isOrdered
+      ? signAfter(before, /^\d+([.)])/, '.)')
+      : signAfter(before, /^([-*])(?=\s|$)(?! \[[ x]\])/, '-*')
     let number = list.attrs.order ?? 1
     list.forEach(item => {
-      const marker = list.type.name === 'ordered_list' ? `${number}. ` : '- '
+      // Longer numbers begin no item.
+      const marker = isOrdered ? `${Math.min(number, 999_999_999)}${sign} ` : `${sign} `
       const indent = ' '.repeat(marker.length)
       const [first = '', ...rest] = this.blocks(item).join('\n\n').split('\n')
-      lines.push(marker + first, ...rest.map(line => line && indent + line))
+      const line = first ? marker + first : marker.trimEnd()
+      lines.push(
+        RULE.test(line) ? marker + otherRule(first) : line,
+        ...rest.map(line => line && indent + line),
+      )
       number += 1
     })
     return lines.join('\n')
   }
 
-  private checklist(list: Node): string {
+  private checklist(list: Node, before: string): string {
+    const sign = signAfter(before, /^([-*]) \[[ x]\]/, '-*')
     const lines: string[] = []
     list.forEach(item => {
-      lines.push(`- [${item.attrs.done ? 'x' : ' '}] ${this.inline(item).replace(/ *\n/g, ' ')}`)
+      const text = inOneLine(this.inline(item))
+      lines.push(`${sign} [${item.attrs.done ? 'x' : ' '}] ${text}`)
     })
     return lines.join('\n')
   }
@@ -176,14 +178,14 @@ class MarkdownWriter {
   }
 
   private figure({ attrs }: Node): string {
-    const caption = attrs.caption.trim()
+    const caption = oneLineOf(attrs.caption)
     const target = this.resolvers.resolveAttachment?.(attrs.attachmentId, attrs.src)
     if (!target) {
       this.warnings.add('Часть вложений не выгружена (нет файла)')
-      return escapeMdText(attrs.alt || caption || 'изображение')
+      return plainLines(oneLineOf(attrs.alt) || caption || 'изображение', false)
     }
     const image = imageOf(attrs.alt, target)
-    return caption ? `${image}\n*${escapeMdText(caption)}*` : image
+    return caption ? `${image}\n*${caption}*` : image
   }
 
   private embed(what: string, target: LinkTarget | null | undefined, isImage: boolean): string {
@@ -196,60 +198,90 @@ class MarkdownWriter {
       : `[${escapeMdText(target.title)}](${encodeMdTarget(target.href)})`
   }
 
+  // Marks that Markdown would not read as they are meant are left out, one after the other.
+  private inline(block: Node): string {
+    let runs = runsOf(block, mark => this.delimiters(mark)[0] !== '')
+    let text = this.inlineRuns(runs, '*')
+    let misread = misreadRun(runs, text)
+    if (misread < 0) return text
+    const other = this.inlineRuns(runs, '_')
+    if (misreadRun(runs, other) < 0) return other
+    for (let tries = 1; misread >= 0; tries++) {
+      runs = withoutSigns(runs, index => index === misread || tries === MAX_TRIES)
+      text = this.inlineRuns(runs, '*')
+      misread = misreadRun(runs, text)
+    }
+    return text
+  }
+
   // Of the marks that begin at one place the longest stands outside, so that none has
   // to be closed and opened again.
-  private inline(block: Node): string {
-    const runs = spacedRuns(block)
+  private inlineRuns(runs: readonly Run[], italic: '*' | '_'): string {
     let text = ''
     // Blanks wait until it is known which marks end before them and which begin behind.
     let gap = ''
-    const open: { mark: Mark; end: string }[] = []
+    const open: { mark: Mark; end: string; until: number }[] = []
     for (const [index, run] of runs.entries()) {
-      const marks = run.marks.filter(mark => order.has(mark.type.name))
+      const marks = run.marks.filter(mark => mark.type.name !== 'code')
       const ended = open.findIndex(({ mark }) => !mark.isInSet(marks))
       while (ended >= 0 && open.length > ended) text += open.pop()?.end
-      const [before, words, after] = edgesOf(this.run(run, runs[index + 1]), run)
+      const [before, words, after] = this.run(run, runs[index + 1])
       gap += before
       if (words === '') continue
       // A line break at either end would leave a blank line, which takes a list apart.
-      text += text === '' ? gap.replace(/^[ \n]+/, '') : gap
+      text += writtenGap(text === '' ? gap.replace(/^(?:\s*\n)? */, '') : gap)
+      // None lasts longer than those around it.
+      const limit = open.at(-1)?.until ?? runs.length
       const begun = marks
         .filter(mark => !open.some(each => each.mark.eq(mark)))
-        .map(mark => ({ mark, end: endOf(mark, runs, index) }))
-        .sort((a, b) => b.end - a.end || byOrder(a.mark, b.mark))
-      for (const { mark } of begun) {
-        const [start, end] = this.delimiters(mark)
+        .map(mark => ({ mark, until: Math.min(limit, endOf(mark, runs, index)) }))
+        .sort((a, b) => b.until - a.until || byOrder(a.mark, b.mark))
+      for (const { mark, until } of begun) {
+        const [start, end] = this.delimiters(mark, italic)
         text += start
-        open.push({ mark, end })
+        open.push({ mark, end, until })
       }
       text += words
       gap = after
     }
     while (open.length > 0) text += open.pop()?.end
-    return text + gap.replace(/[ \n]+$/, '')
+    // Other blanks than the usual one are text, also at the edges.
+    return (text + writtenGap(gap.replace(/ *(?:\n\s*)?$/, ''))).replace(
+      /^[^\S \n]|[^\S \n]$/g,
+      blank => `&#${blank.charCodeAt(0)};`,
+    )
   }
 
-  private run({ text, marks }: Run, next: Run | undefined): string {
-    if (text === null) return '  \n'
-    // No table can hold "\|" within code: the cell would end there.
-    const isCode = isCodeRun(marks) && !(this.isInTable && text.includes('\\|'))
-    if (isCode) return codeSpan(text)
+  // The text of a run, and the blanks on both sides of it.
+  private run(run: Run, next: Run | undefined): [before: string, words: string, after: string] {
+    if (run.text === null) return ['\n', '', '']
+    const text = run.text.replace(/[ \t\r\n\f]+/g, ' ')
+    // No table can hold "\|" within code, and no link a backtick: they would end there.
+    const isText =
+      (this.isInTable && text.includes('\\|')) || (text.includes('`') && this.opensLink(run))
+    const isCode = isCodeRun(run) && !isText
+    const words = isCode ? text.replace(/^ | $/g, '') : text.trim()
+    const start = words ? text.indexOf(words) : text.length
+    const before = text.slice(0, start)
+    const after = text.slice(start + words.length)
+    if (isCode) return [before, words && codeSpan(words), after]
+    const written = plainText(words, this.opensLink(run))
     // "!" before a link would make a picture of it.
-    const isBeforeLink = text.endsWith('!') && !linkOf(marks) && this.opensLink(next)
-    return isBeforeLink ? `${escapeMdText(text.slice(0, -1))}\\!` : escapeMdText(text)
+    const isBeforeLink = words.endsWith('!') && !after && !linkOf(run) && this.opensLink(next)
+    return [before, isBeforeLink ? `${written.slice(0, -1)}\\!` : written, after]
   }
 
   private opensLink(run: Run | undefined): boolean {
-    const link = run && linkOf(run.marks)
+    const link = linkOf(run)
     return link !== undefined && this.delimiters(link)[0] === '['
   }
 
-  private delimiters(mark: Mark): [start: string, end: string] {
+  private delimiters(mark: Mark, italic = '*'): [start: string, end: string] {
     switch (mark.type.name) {
       case 'bold':
         return ['**', '**']
       case 'italic':
-        return ['*', '*']
+        return [italic, italic]
       case 'strike':
         return ['~~', '~~']
       case 'underline':
@@ -270,41 +302,13 @@ class MarkdownWriter {
       return target ? ['[', `](${encodeMdTarget(target)})`] : ['', '']
     }
     if (!href) return ['', '']
-    const title = attrs.title ? ` "${attrs.title.replace(/["\\]/g, '\\$&')}"` : ''
+    const title = attrs.title ? ` ${linkTitle(attrs.title)}` : ''
     return ['[', `](${webTarget(href)}${title})`]
   }
 }
 
-// The nesting in Markdown: a link can hold everything else, and code nothing.
-const order = new Map(
-  ['link', 'bold', 'italic', 'strike', 'underline', 'highlight'].map((name, index) => [
-    name,
-    index,
-  ]),
-)
-const byOrder = (a: Mark, b: Mark) => (order.get(a.type.name) ?? 0) - (order.get(b.type.name) ?? 0)
-
-interface Run {
-  // None: a line break.
-  text: string | null
-  marks: readonly Mark[]
-}
-
-// The blanks at both ends of a text apart from it. Those within code are its own.
-function edgesOf(written: string, run: Run): [before: string, text: string, after: string] {
-  if (run.text !== null && isCodeRun(run.marks)) return ['', written, '']
-  const text = written.trim()
-  const start = written.length - written.trimStart().length
-  return [written.slice(0, start), text, text && written.slice(start + text.length)]
-}
-
-function linkOf(marks: readonly Mark[]): Mark | undefined {
-  return marks.find(mark => mark.type.name === 'link')
-}
-
-function isCodeRun(marks: readonly Mark[]): boolean {
-  return marks.some(mark => mark.type.name === 'code')
-}
+// More than a text has that was written by hand.
+const MAX_TRIES = 20
 
 function endOf(mark: Mark, runs: readonly Run[], start: number): number {
   let end = start
@@ -312,69 +316,40 @@ function endOf(mark: Mark, runs: readonly Run[], start: number): number {
   return end
 }
 
-// "**so **" is no bold text: blanks at the edge of a mark stand outside it. So do signs
-// beside a letter: "**so:**then" is none either.
-function spacedRuns(block: Node): Run[] {
-  const runs: Run[] = []
-  block.forEach(child => {
-    const marks = child.marks.filter(({ type }) => order.has(type.name) || type.name === 'code')
-    const isWhole = marks.length === 0 || isCodeRun(marks)
-    if (child.text === undefined) runs.push({ text: null, marks })
-    else if (isWhole) runs.push({ text: child.text, marks })
-    else for (const text of partsOf(child.text)) runs.push({ text, marks })
-  })
-  for (const [index, run] of runs.entries()) {
-    if (isCodeRun(run.marks) || /^[\p{P}\p{S}]/u.test(run.text ?? '')) {
-      loosenFrom(run, runs[index - 1], /[\p{L}\p{N}]$/u)
-    }
-  }
-  for (const [index, run] of [...runs.entries()].reverse()) {
-    if (isCodeRun(run.marks) || /[\p{P}\p{S}]$/u.test(run.text ?? '')) {
-      loosenFrom(run, runs[index + 1], /^[\p{L}\p{N}]/u)
-    }
-  }
-  for (const [index, run] of runs.entries()) {
-    if (run.text !== null && run.text.trim() !== '') continue
-    const before = runs[index - 1]?.marks ?? []
-    const after = runs[index + 1]?.marks ?? []
-    run.marks = run.marks.filter(mark => mark.isInSet(before) && mark.isInSet(after))
-  }
-  return joined(runs)
+// Two line breaks in a row would end the paragraph, so there is a sign between them.
+function writtenGap(gap: string): string {
+  return gap
+    .replace(/ {2,}/g, ' ')
+    .replace(/ ?\n ?/g, '  \n')
+    .replace(/\n {2}(?=\n)/g, '\n\\')
 }
 
-// The blanks and signs at both ends are parts of their own.
-function partsOf(text: string): string[] {
-  const start = /^[\s\p{P}\p{S}]*/u.exec(text)?.[0].length ?? 0
-  // Step by step from the end: a pattern would try again from each sign in between.
-  let end = text.length
-  while (end > start) {
-    const previous = end - (/[\udc00-\udfff]/.test(text.charAt(end - 1)) ? 2 : 1)
-    if (!/^[\s\p{P}\p{S}]$/u.test(text.slice(previous, end))) break
-    end = previous
-  }
-  const split = (edge: string) => edge.match(/\s+|\S+/g) ?? []
-  const middle = text.slice(start, end)
-  return [...split(text.slice(0, start)), ...(middle ? [middle] : []), ...split(text.slice(end))]
+function isBlankLine(node: Node): boolean {
+  return node.type.name === 'paragraph' && node.textContent.trim() === ''
 }
 
-// Code beside code would run into each other's signs.
-function joined(runs: readonly Run[]): Run[] {
-  const whole: Run[] = []
-  for (const run of runs) {
-    const last = whole.at(-1)
-    if (last?.text && run.text && Mark.sameSet(last.marks, run.marks)) last.text += run.text
-    else whole.push(run)
-  }
-  return whole
+const LIST_ITEM = /^\s*(?:[-+*]|\d{1,9}[.)])(?:\s|$)/
+
+function looksLikeItem(node: Node | undefined): boolean {
+  if (node?.type.name !== 'paragraph') return /list$/.test(node?.type.name ?? '')
+  return LIST_ITEM.test(node.textContent)
 }
 
-const WRITTEN_WITH_SIGNS: ReadonlySet<string> = new Set(['bold', 'italic', 'strike'])
+// Two lists of a kind in a row would be read as one, so the second takes the other sign.
+function signAfter(before: string, sign: RegExp, signs: string): string {
+  let start = before.length
+  do start = before.lastIndexOf('\n', start - 1)
+  while (start > 0 && /[ \n]/.test(before.charAt(start + 1)))
+  const found = sign.exec(before.slice(start + 1, start + 16))?.[1]
+  return signs.charAt(found === signs.charAt(0) ? 1 : 0)
+}
 
-function loosenFrom(run: Run, neighbour: Run | undefined, letter: RegExp): void {
-  if (!neighbour?.text || isCodeRun(neighbour.marks) || !letter.test(neighbour.text)) return
-  run.marks = run.marks.filter(
-    mark => !WRITTEN_WITH_SIGNS.has(mark.type.name) || mark.isInSet(neighbour.marks),
-  )
+// "- ---" is one long rule, not one in a list.
+const RULE = /^([-*])(?: *\1){2,} *$/
+
+function otherRule(text: string): string {
+  if (text === '---') return '***'
+  return /^[-*] /.test(text) ? `${text.slice(0, -1)}+` : `\\${text}`
 }
 
 function codeBlock(language: string, source: string): string {
@@ -383,8 +358,12 @@ function codeBlock(language: string, source: string): string {
   return source ? `${fence}${info}\n${source}\n${fence}` : `${fence}${info}\n${fence}`
 }
 
+function oneLineOf(text: string): string {
+  return plainText(text.replace(/\s+/g, ' ').trim(), false)
+}
+
 function tableCell(text: string): string {
-  return text.replaceAll('|', '\\|').replace(/ *\r?\n/g, ' ')
+  return inOneLine(text).replaceAll('|', '\\|')
 }
 
 function quote(text: string): string {
@@ -396,17 +375,4 @@ function quote(text: string): string {
 
 function imageOf(alt: string, target: string): string {
   return `![${alt.replace(/[\\[\]]/g, '\\$&').replace(/\s+/g, ' ')}](${encodeMdTarget(target)})`
-}
-
-// An address stays as it is, unless Markdown would cut it off.
-function webTarget(href: string): string {
-  let depth = 0
-  let isBalanced = true
-  for (const letter of href) {
-    if (letter === '(') depth += 1
-    if (letter === ')') depth -= 1
-    if (depth < 0) isBalanced = false
-  }
-  const target = href.replaceAll('\\', '\\\\').replace(/\s/g, blank => encodeURIComponent(blank))
-  return isBalanced && depth === 0 ? target : encodeMdTarget(target)
 }

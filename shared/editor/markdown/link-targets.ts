@@ -1,0 +1,43 @@
+// What links, pictures and wikilinks of Markdown lead to.
+
+const ALLOWED_SCHEMES = new Set(['http:', 'https:', 'mailto:', 'tel:'])
+
+export function isSafeBodyLinkHref(href: string): boolean {
+  // A browser passes over blanks and control characters that hide a scheme.
+  const target = href
+    .replace(/[\u0000-\u0020\u007f-\u00a0\u200b-\u200f\u2028-\u202f\ufeff]/g, '')
+    .toLowerCase()
+  if (target === '' || target === '#' || /^[\\/]{2}/.test(target)) return false
+  const scheme = /^[a-z][a-z0-9+.-]*:/.exec(target)?.[0]
+  return scheme === undefined || ALLOWED_SCHEMES.has(scheme)
+}
+
+const IMAGE_EXTENSIONS = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'svg', 'bmp', 'avif'])
+
+export function isImageFileName(name: string): boolean {
+  const dot = name.lastIndexOf('.')
+  return dot >= 0 && IMAGE_EXTENSIONS.has(name.slice(dot + 1).toLowerCase())
+}
+
+export function wikilinkTarget(inner: string): string {
+  return (inner.split('|')[0] ?? '').split('#')[0]?.trim() ?? ''
+}
+
+export function wikilinkAlias(inner: string): string {
+  return (inner.includes('|') ? (inner.split('|')[1] ?? '') : inner).trim()
+}
+
+// The path of a link that leads to another Markdown document.
+export function documentPath(href: string): string | null {
+  if (href === '' || href.startsWith('#') || /^[a-z][\w+.-]*:/i.test(href)) return null
+  const path = href.split('#')[0]?.split('?')[0] ?? ''
+  return /\.(?:md|markdown)$/i.test(path) ? decodePercent(path) : null
+}
+
+export function decodePercent(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}

@@ -1,0 +1,189 @@
+import type { Attrs, Mark, Node, NodeType } from 'prosemirror-model'
+import { CODE_BLOCK_CLASS } from '../schema/code-block'
+import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
+import { DATA_ZELKORA_ITEM_ID } from '../schema/marks'
+import { zelkoraSchema as schema } from '../schema/schema'
+import { codeHtml, type MarkdownRenderContext, markdownToZelkoraHtml } from './read-markdown'
+
+// Markdown as a document. Reading its HTML with a DOM takes seconds for a long list; but
+// this HTML comes from the reader of Markdown alone, which uses few elements and closes
+// them all, so that one pass over its tags is enough.
+export function markdownToDoc(markdown: string, context: MarkdownRenderContext = {}): Node {
+  const { html } = markdownToZelkoraHtml(markdown, context)
+  return docOf(html) ?? docOf(codeHtml({ type: 'code', raw: markdown, text: markdown })) ?? empty()
+}
+
+function empty(): Node {
+  return schema.node('doc', null, [schema.node('paragraph')])
+}
+
+// Nobody nests more blocks than this, and browsers draw no more. None then.
+const MAX_DEPTH = 300
+
+const PARTS = /<(\/?)([a-z][a-z\d]*)((?: [\w-]+="[^"]*")*)>|[^<]+/g
+
+function docOf(html: string): Node | null {
+  const page = new PageBuilder()
+  for (const [text, slash, tag, attributes = ''] of html.matchAll(PARTS)) {
+    if (!tag) page.text(unescaped(text))
+    else if (slash) page.close(tag)
+    else page.open(tag, name => attributeOf(attributes, name))
+    if (page.depth > MAX_DEPTH) return null
+  }
+  return page.doc()
+}
+
+type ValueOf = (name: string) => string | null
+
+interface Block {
+  type: NodeType
+  attrs?: Attrs
+}
+
+// Null: what stands in the element belongs to the one around it.
+type OpenElement = { block: Block | null; content: Node[] }
+
+class PageBuilder {
+  private readonly elements: OpenElement[] = [{ block: null, content: [] }]
+  // Apart from the blocks: bold text goes on behind a picture.
+  private readonly marks: { tag: string; mark: Mark }[] = []
+  private markSet: readonly Mark[] = []
+
+  get depth(): number {
+    return this.elements.length
+  }
+
+  doc(): Node | null {
+    const [page] = this.elements
+    return schema.topNodeType.createAndFill(null, page?.content)
+  }
+
+  text(text: string): void {
+    this.add(schema.text(text, this.markSet))
+  }
+
+  open(tag: string, value: ValueOf): void {
+    const mark = markOf(tag, value)
+    if (mark) this.setMarks(() => this.marks.push({ tag, mark }))
+    else if (tag === 'br') this.add(schema.node('hard_break', null, [], this.markSet))
+    else if (tag === 'hr') this.add(schema.node('horizontal_rule'))
+    else if (tag === 'img') this.add(schema.node('image_figure', pictureOf(value)))
+    else if (tag !== 'input') {
+      const around = this.elements.at(-1)?.block?.type.name
+      this.elements.push({ block: blockOf(tag, value, around), content: [] })
+    }
+  }
+
+  close(tag: string): void {
+    const mark = this.marks.findLastIndex(each => each.tag === tag)
+    if (mark >= 0) {
+      this.setMarks(() => this.marks.splice(mark, 1))
+      return
+    }
+    const { block, content } = this.elements.pop() ?? { block: null, content: [] }
+    if (!block) for (const node of content) this.add(node)
+    else if (block.type.isLeaf) this.add(block.type.create(block.attrs))
+    else this.add(block.type.createAndFill(block.attrs, content))
+  }
+
+  private add(node: Node | null): void {
+    if (node) this.elements.at(-1)?.content.push(node)
+  }
+
+  private setMarks(change: () => void): void {
+    change()
+    this.markSet = this.marks.reduce<readonly Mark[]>((set, { mark }) => mark.addToSet(set), [])
+  }
+}
+
+function markOf(tag: string, value: ValueOf): Mark | null {
+  switch (tag) {
+    case 'strong':
+      return schema.mark('bold')
+    case 'em':
+      return schema.mark('italic')
+    case 's':
+      return schema.mark('strike')
+    case 'code':
+      return schema.mark('code')
+    case 'a':
+      return schema.mark('link', {
+        href: value('href'),
+        title: value('title'),
+        zelkoraItemId: value(DATA_ZELKORA_ITEM_ID),
+      })
+    default:
+      return null
+  }
+}
+
+function blockOf(tag: string, value: ValueOf, around: string | undefined): Block | null {
+  const { nodes } = schema
+  const name = value('class') ?? ''
+  const align = /center|right/.exec(value('style') ?? '')?.[0] ?? null
+  switch (tag) {
+    case 'p':
+      return { type: nodes.paragraph, attrs: { align } }
+    case 'h1':
+    case 'h2':
+    case 'h3':
+      return { type: nodes.heading, attrs: { level: Number(tag.slice(1)) } }
+    case 'blockquote':
+      return { type: nodes.blockquote }
+    case 'ul':
+      return { type: name === CHECKLIST_CLASS ? nodes.checklist : nodes.bullet_list }
+    case 'ol':
+      return {
+        type: nodes.ordered_list,
+        attrs: { order: normalizeOrderedListStart(value('start')) },
+      }
+    case 'li':
+      return around === 'checklist'
+        ? { type: nodes.checklist_item, attrs: { done: value('data-done') === 'true' } }
+        : { type: nodes.list_item }
+    case 'table':
+      return { type: nodes.zelkora_table }
+    case 'tr':
+      return { type: nodes.table_row }
+    case 'th':
+      return { type: nodes.table_header }
+    case 'td':
+      return { type: nodes.table_cell }
+    case 'div': {
+      const pageId = value('data-page-id')
+      if (pageId) return { type: nodes.page_embed, attrs: { pageId } }
+      if (!name.startsWith(CODE_BLOCK_CLASS)) return null
+      const source = value('data-source') ?? ''
+      return { type: nodes.code_block, attrs: { language: value('data-lang'), source } }
+    }
+    default:
+      return null
+  }
+}
+
+function pictureOf(value: ValueOf): Attrs {
+  return {
+    src: value('src'),
+    attachmentId: value('data-attachment-id'),
+    alt: value('alt') ?? '',
+  }
+}
+
+function attributeOf(attributes: string, name: string): string | null {
+  const start = attributes.indexOf(` ${name}="`)
+  if (start < 0) return null
+  const from = start + name.length + 3
+  return unescaped(attributes.slice(from, attributes.indexOf('"', from)))
+}
+
+const SIGNS: Readonly<Record<string, string>> = {
+  '&amp;': '&',
+  '&lt;': '<',
+  '&gt;': '>',
+  '&quot;': '"',
+  '&nbsp;': '\u00a0',
+}
+
+function unescaped(text: string): string {
+  return text.includes('&') ? text.replace(/&\w+;/g, name => SIGNS[name] ?? name) : text
+}
