@@ -6,6 +6,7 @@ import { retryTabSave } from '../save/tab-save'
 import type { WorkspaceTab } from '../tab-record'
 import type { EditorStats } from './editor-stats'
 import { EditorStatusBar } from './editor-status-bar'
+import { itemEditorOf } from './item-editors'
 import { saveItemFields } from './page-actions'
 import type { useNoteSpellcheck } from './use-note-spellcheck'
 
@@ -22,6 +23,7 @@ export function PaneStatusBar(props: PaneStatusBarProps) {
   const { tab, stats, spellcheck, layoutWidth, canChangeWidth, onComputeHeavyStats } = props
   const { itemId, viewMode } = tab
   const otherWidth = layoutWidth === 'full' ? 'column' : 'full'
+  const Status = itemEditorOf(viewMode)?.status
   const toggleWidth = () => void saveItemFields(itemId, { layout_width: otherWidth })
   return (
     <EditorStatusBar
@@ -36,7 +38,9 @@ export function PaneStatusBar(props: PaneStatusBarProps) {
       layoutWidth={layoutWidth}
       onToggleLayoutWidth={canChangeWidth ? toggleWidth : undefined}
       onComputeHeavyStats={onComputeHeavyStats}
-    />
+    >
+      {Status && <Status itemId={itemId} />}
+    </EditorStatusBar>
   )
 }
 
