@@ -1,3 +1,4 @@
+export { CodeToolbar, type CodeToolbarProps } from './chrome/code-toolbar'
 export {
   type CodePreviewMode,
   resolveCodePreviewMode,
@@ -63,4 +64,12 @@ export {
   toggleSearchPanel,
 } from './editor/search-panel'
 export { NOTE_CODE_DEFAULT_LINES } from './editor/themes'
+export { prettyPrintStructured } from './structure/pretty-print'
+export {
+  runDecodeSelection,
+  runDecodeToPane,
+  runFormatSelection,
+  runHashSelection,
+  runUnescapeSelection,
+} from './structure/selection-tools'
 export { TextEditor } from './text-editor'
