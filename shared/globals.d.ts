@@ -13,6 +13,7 @@ declare class TextDecoder {
   constructor(label?: string, options?: { fatal?: boolean; ignoreBOM?: boolean })
   decode(input?: Uint8Array): string
 }
+declare function atob(base64: string): string
 declare const crypto: {
   getRandomValues<T extends Uint8Array>(array: T): T
   randomUUID(): string

@@ -17,6 +17,11 @@ export function t(locale: Locale, key: MessageKey, params?: MessageParams): stri
   )
 }
 
+// By which numbers and dates are written.
+export function localeTag(locale: Locale): string {
+  return locale === 'en' ? 'en-US' : 'ru-RU'
+}
+
 // `forms` are the forms of one noun, separated by "|": "день|дня|дней", "day|days".
 export function countNoun(locale: Locale, n: number, forms: string): string {
   const all = forms.split('|')

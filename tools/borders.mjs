@@ -24,7 +24,7 @@ const WAITING = {
     'renderer/document/',
     'renderer/page-editor/blocks/code/',
     'renderer/text-editor/',
-    'shared/code/xml-',
+    'shared/code/structured/',
   ],
   files: [
     'renderer/items/files/',
@@ -33,8 +33,11 @@ const WAITING = {
     'shared/text/sha256.ts',
   ],
   'board and calendar': [
+    'renderer/board/',
+    'renderer/calendar/',
     'renderer/dnd/',
     'renderer/items/item-actions.ts',
+    'renderer/items/item-marks.ts',
     'renderer/items/move/',
     'renderer/items/trash.ts',
     'renderer/projects/labels/',

@@ -1,17 +1,17 @@
-import type { Point } from './drag-registry'
 import {
   type DraggingState,
   type DragHover,
   type DragState,
   initialDragState,
   NO_HOVER,
+  type Point,
 } from './drag-state'
 import type { DragSource } from './zone-ids'
 
 // From the press on something that can be dragged to its drop. A press becomes a drag once the
 // pointer has gone a few pixels; until then it is a click.
 
-export const DRAG_THRESHOLD_PX = 5
+const DRAG_THRESHOLD_PX = 5
 
 export interface DragControllerOptions {
   hoverAt(source: DragSource, point: Point, rerun: () => void): DragHover | null
@@ -43,8 +43,9 @@ export function createDragController(options: DragControllerOptions): DragContro
   function updateHover(point: Point) {
     // A list may still be scrolling when the drag has ended.
     if (state.phase === 'idle') return
-    const hover = options.hoverAt(state.source, point, () => updateHover(point))
-    setState({ ...state, pointer: point, ...(hover ?? NO_HOVER) })
+    const { source } = state
+    const hover = options.hoverAt(source, point, () => updateHover(point)) ?? NO_HOVER
+    setState({ phase: 'dragging', source, pointer: point, ...hover })
   }
 
   function end() {

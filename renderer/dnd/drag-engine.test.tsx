@@ -2,14 +2,15 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Item, Project } from '../../shared/records'
-import { useItemsStore } from '../items'
-import { useProjectsStore } from '../projects'
+import {
+  pageSurface,
+  registerNoteEditorEmbedTarget,
+  registerNoteEditorSurface,
+} from '../page-editor/drag/note-editor-drop'
 import { useDraggable } from './drag-hooks'
 import { DragOverlay } from './drag-overlay'
-import * as registry from './drag-registry'
-import { registerReturnToTreeExecutor } from './drag-support'
-import { registerNoteEditorEmbedTarget, registerNoteEditorSurface } from './note-editor-drop'
+import { type DragSurface, registerDragSurface } from './drag-surface'
+import { markedPlaceAt } from './hit-test'
 import type { DragSource } from './zone-ids'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -23,21 +24,32 @@ function Row(source: DragSource) {
   )
 }
 
-const take = (by: string) => async (base: registry.DragCommitBase) => {
-  taken.push(`${by}: ${base.source.id} on ${base.hoveredZoneId}`)
-}
 let taken: string[]
 let root: ReturnType<typeof createRoot>
+
+const tree: DragSurface = {
+  kinds: ['note', 'diagram-root'],
+  hitTest: (_source, point) => markedPlaceAt(point),
+  move: ({ source, hoveredZoneId }) => ({
+    commit: () => taken.push(`tree: ${source.id} on ${hoveredZoneId}`),
+  }),
+  take({ source, hoveredZoneId }, item) {
+    const isThere = hoveredZoneId === `project-row:${item?.project_id}`
+    return { commit: isThere ? () => taken.push(`back: ${source.id}`) : null }
+  },
+  give: () => null,
+}
+const cards: DragSurface = {
+  kinds: ['kanban-card'],
+  give: () => ({ project_id: 'alpha', on_board: true }),
+}
+const columns: DragSurface = { kinds: ['board-column'] }
+for (const surface of [tree, cards, columns, pageSurface]) registerDragSurface(surface)
 
 beforeEach(() => {
   taken = []
   document.body.innerHTML = '<div id="root"></div><div id="zone"></div><div id="page"></div>'
   root = createRoot(document.querySelector('#root')!)
-  useItemsStore.setState({ items: [{ id: 't_1', project_id: 'alpha', on_board: true } as Item] })
-  useProjectsStore.setState({ projects: [{ id: 'alpha', status: 'active' } as Project] })
-  registry.registerSidebarDragCommit(take('tree'))
-  registry.registerBoardDragCommit(take('board'))
-  registerReturnToTreeExecutor(({ itemId }) => taken.push(`back: ${itemId}`))
   registerNoteEditorSurface('n_open', () => [document.querySelector('#page')])
   registerNoteEditorEmbedTarget('n_open', ({ diagramId }) => void taken.push(`page: ${diagramId}`))
 })
@@ -70,12 +82,14 @@ function drag(source: DragSource, zoneId: string | null, pressed = '#row') {
 const page: DragSource = { kind: 'note', id: 'n_1', zoneId: 'entries:alpha:__none__', index: 0 }
 const diagram: DragSource = { ...page, kind: 'diagram-root', id: 'd_1' }
 const card: DragSource = { kind: 'kanban-card', id: 't_1', zoneId: 'todo', index: 0 }
+const column: DragSource = { ...card, kind: 'board-column', id: 'todo' }
 
 it.each<[string, DragSource, string | null, string[], string]>([
   ['a page in the tree', page, 'project-row:b', ['tree: n_1 on project-row:b'], 'grabbing'],
   ['a diagram on an open page', diagram, null, ['page: d_1'], 'grabbing'],
   ['a card in the tree', card, 'project-row:alpha', ['back: t_1'], 'grabbing'],
   ['no card to a project that is gone', card, 'project-row:b', [], 'not-allowed'],
+  ['nothing that stays on its surface', column, 'project-row:alpha', [], 'grabbing'],
 ])('hands over %s', (_name, source, zoneId, expected, cursor) => {
   expect(drag(source, zoneId)).toBe(cursor)
   expect(taken).toEqual(expected)

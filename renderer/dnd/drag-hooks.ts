@@ -1,7 +1,7 @@
 import type { PointerEvent } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { beginDrag, useDragContext } from './drag-engine'
-import type { SidebarRowPreviewInfo } from './drag-registry'
+import type { RowPreview } from './drag-surface'
 import {
   ATTR_DRAG_ID,
   ATTR_DRAG_KIND,
@@ -14,14 +14,14 @@ import {
 export interface DraggableOptions extends DragSource {
   disabled?: boolean
   label?: string
-  // A row of the tree is dragged as a row.
-  rowPreview?: Omit<SidebarRowPreviewInfo, 'label'>
+  // A row is dragged as a row.
+  rowPreview?: RowPreview
 }
 
 // `draggableProps` belong to the element that stands for the source, `dragHandleProps` to the
 // one that takes the press. They may be one.
 export function useDraggable(options: DraggableOptions) {
-  const { kind, id, zoneId, index, disabled = false, label = id, rowPreview } = options
+  const { kind, id, zoneId, index, label = id, rowPreview = null, disabled } = options
   return {
     draggableProps: {
       [ATTR_DRAG_KIND]: kind,
@@ -30,10 +30,7 @@ export function useDraggable(options: DraggableOptions) {
     },
     dragHandleProps: {
       onPointerDown(event: PointerEvent) {
-        // With Ctrl a press selects a card, or takes a page out to the file manager.
-        if (disabled || event.button !== 0 || event.ctrlKey) return
-        const row = rowPreview ? { ...rowPreview, label } : null
-        beginDrag({ kind, id, zoneId, index }, event, { label, row })
+        if (!disabled) beginDrag({ kind, id, zoneId, index }, event, { label, rowPreview })
       },
     },
   }

@@ -1,101 +1,53 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { cn, useLocaleTag, useT } from '../ui'
-import { commitCrossSurface, crossSurfaceHover } from './cross-surface'
 import { useDragContext } from './drag-engine'
-import {
-  CardDragPreview,
-  ColumnDragPreview,
-  rightmostHoldX,
-  SidebarRowDragPreview,
-} from './drag-previews'
-import {
-  DEFAULT_GRAB_OFFSET,
-  getKanbanGrabOffset,
-  getSidebarRowDragMetrics,
-  getSidebarRowDragPreview,
-  type Point,
-  registerCrossSurfaceCommit,
-  registerCrossSurfaceHover,
-} from './drag-registry'
-import { buildDropCaption } from './drop-captions'
+import type { Point } from './drag-state'
+import { type DragGhostProps, surfaceOf } from './drag-surface'
 import { dragGhostClass } from './drop-styles'
-import { BOARD_COLUMN_KIND, type DragSource, KANBAN_CARD_KIND } from './zone-ids'
+import type { DragSource } from './zone-ids'
 import './drag.css'
 
 // The dragged thing at the pointer, and below it what a drop would do. Mounted once.
 export function DragOverlay() {
-  useCrossSurfaceDnd()
   const source = useDragContext(({ state }) => (state.phase === 'dragging' ? state.source : null))
   // Above all else, and not there for the pointer: the engine asks what lies below it.
   return (
     source &&
     createPortal(
       <div aria-hidden className="pointer-events-none fixed inset-0 z-9999 overflow-hidden">
-        <Ghost source={source} />
+        <DraggedThing source={source} />
       </div>,
       document.body,
     )
   )
 }
 
-function useCrossSurfaceDnd(): void {
-  useEffect(() => {
-    registerCrossSurfaceHover(crossSurfaceHover)
-    registerCrossSurfaceCommit(commitCrossSurface)
-    return () => {
-      registerCrossSurfaceHover(null)
-      registerCrossSurfaceCommit(null)
-    }
-  }, [])
-}
-
-function Ghost({ source }: { source: DragSource }) {
-  const label = useDragContext(state => state.ghostLabel)
+function DraggedThing({ source }: { source: DragSource }) {
+  const held = useDragContext(state => state.held)
   const isRefused = useDragContext(
     ({ state }) =>
       state.phase === 'dragging' && state.hoveredZoneId !== null && !state.hoverAllowed,
   )
-  const look = dragGhostClass(!isRefused, isRefused)
-  const grabbedAt = getKanbanGrabOffset()
-  if (source.kind === BOARD_COLUMN_KIND) {
-    return (
-      <AtPointer grabbedAt={grabbedAt}>
-        <ColumnDragPreview columnId={source.id} />
-      </AtPointer>
-    )
-  }
-  if (source.kind === KANBAN_CARD_KIND) {
-    return (
-      <AtPointer grabbedAt={grabbedAt}>
-        <CardDragPreview source={source} />
-        <Caption source={source} />
-      </AtPointer>
-    )
-  }
-  const info = getSidebarRowDragPreview()
-  const size = getSidebarRowDragMetrics()
-  if (info && size) {
-    const heldAt = { ...grabbedAt, x: Math.min(grabbedAt.x, rightmostHoldX(size)) }
-    return (
-      <AtPointer grabbedAt={heldAt}>
-        <SidebarRowDragPreview info={info} {...size} heldAtX={heldAt.x} className={look} />
-        <Caption source={source} />
-      </AtPointer>
-    )
-  }
+  const Ghost = surfaceOf(source)?.Ghost ?? NameGhost
+  return (
+    held && <Ghost {...held} source={source} className={dragGhostClass(!isRefused, isRefused)} />
+  )
+}
+
+function NameGhost({ label, className }: DragGhostProps) {
   return (
     <AtPointer grabbedAt={BESIDE_POINTER}>
-      <div className={cn(CHIP, look)}>{label}</div>
-      <Caption source={source} />
+      <div className={cn(CHIP, className)}>{label}</div>
     </AtPointer>
   )
 }
 
-const BESIDE_POINTER: Point = { x: -DEFAULT_GRAB_OFFSET.x, y: -DEFAULT_GRAB_OFFSET.y }
+const BESIDE_POINTER: Point = { x: -12, y: -12 }
 
-// Moves without being drawn anew.
-function AtPointer({ grabbedAt, children }: { grabbedAt: Point; children: ReactNode }) {
+// Follows the pointer without being drawn anew, with the caption below. `grabbedAt` is where the
+// pointer holds it, from its top left corner.
+export function AtPointer({ grabbedAt, children }: { grabbedAt: Point; children: ReactNode }) {
   const box = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const follow = ({ state } = useDragContext.getState()) => {
@@ -109,27 +61,25 @@ function AtPointer({ grabbedAt, children }: { grabbedAt: Point; children: ReactN
   return (
     <div ref={box} className="absolute">
       {children}
+      <Caption />
     </div>
   )
 }
 
 const CHIP = 'max-w-80 rounded-sm px-2 py-1 text-chrome-xs'
 
-function Caption({ source }: { source: DragSource }) {
+function Caption() {
   const t = useT()
   const locale = useLocaleTag()
-  const zoneId = useDragContext(({ state }) =>
-    state.phase === 'dragging' ? state.hoveredZoneId : null,
-  )
-  const resolution = useDragContext(state => state.sidebarDropResolution)
+  const offer = useDragContext(({ state }) => (state.phase === 'dragging' ? state.offer : null))
   const place = useDragContext(({ state }) =>
     state.phase === 'dragging' ? captionPlace(state.pointer) : '',
   )
-  const caption = buildDropCaption(source, zoneId, resolution, t, locale)
-  if (!caption) return null
+  const text = offer?.caption?.(t, locale)
+  if (!offer || !text) return null
   return (
-    <div className={cn('absolute w-max', place, CHIP, dragGhostClass(!caption.forbidden, true))}>
-      {caption.text}
+    <div className={cn('absolute w-max', place, CHIP, dragGhostClass(offer.commit !== null, true))}>
+      {text}
     </div>
   )
 }

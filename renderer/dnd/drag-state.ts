@@ -1,20 +1,30 @@
-import type { Point } from './drag-registry'
+import type { DropOffer } from './drag-surface'
 import type { DragSource, DropZoneId, RowBand } from './zone-ids'
 
-export interface DragHover {
-  hoveredZoneId: DropZoneId | null
+// In the window.
+export interface Point {
+  x: number
+  y: number
+}
+
+export interface DropPlace {
+  hoveredZoneId: DropZoneId
   // Among what the zone shows, the dragged one included.
   insertIndex: number
   // Where on a row; null over a list.
   band: RowBand | null
+}
+
+export interface DragHover extends Omit<DropPlace, 'hoveredZoneId'> {
+  hoveredZoneId: DropZoneId | null
   // Whether a drop here is accepted.
   hoverAllowed: boolean
+  offer?: DropOffer
 }
 
 export interface DraggingState extends DragHover {
   phase: 'dragging'
   source: DragSource
-  // In the window.
   pointer: Point
 }
 

@@ -65,12 +65,3 @@ export function edgeStepPx(
   }
   return -speedAt(clientY - top) || speedAt(bottom - clientY)
 }
-
-const columnScroll = createEdgeAutoScroll({ edgePx: 48, maxSpeedPx: 12 })
-
-// One for all columns of the board: the one under the pointer scrolls.
-export function updateKanbanColumnAutoScroll(clientY: number, zoneEl: Element | null): void {
-  columnScroll.update(zoneEl?.closest('.kanban-column-body') ?? null, clientY)
-}
-
-export const stopKanbanColumnAutoScroll = columnScroll.stop

@@ -1,18 +1,16 @@
-import { columnZoneAround } from './board-geometry'
+import type { DropPlace, Point } from './drag-state'
 import {
   ATTR_DROP_BLOCK,
   ATTR_DROP_INDEX,
   ATTR_DROP_ROW,
   ATTR_DROP_ZONE,
   type DropZoneId,
-  isRowZone,
-  parseZoneId,
   type RowBand,
 } from './zone-ids'
 
-// Which place lies under the pointer, and where in its list a drop would land. Read from the
-// page at each move: rows open and cards make way during a drag. A tree may have many thousand
-// rows, so only those near the pointer are measured.
+// Which of the places that are marked in the page lies under the pointer, and where in its list a
+// drop would land. Read from the page at each move: rows open and cards make way during a drag. A
+// tree may have many thousand rows, so only those near the pointer are measured.
 
 export interface DropZoneHit {
   zoneEl: HTMLElement
@@ -23,19 +21,25 @@ export interface DropZoneHit {
 const ITEM = `[${ATTR_DROP_INDEX}]`
 const LIST_ZONE = `[${ATTR_DROP_ZONE}]:not([${ATTR_DROP_ROW}])`
 
+// For the `hitTest` of a surface.
+export function markedPlaceAt({ x, y }: Point): DropPlace | null {
+  const hit = findDropZoneAtPoint(x, y)
+  return hit && placeInZone(hit.zoneEl, y, hit.band)
+}
+
+export function placeInZone(zoneEl: HTMLElement, clientY: number, band: RowBand | null = null) {
+  const insertIndex = getInsertIndexInZone(zoneEl, clientY)
+  return { hoveredZoneId: getZoneId(zoneEl), insertIndex, band }
+}
+
 // The nearest zone around what the pointer is on. What covers a zone, such as a toast, keeps the
 // drop from it.
 export function findDropZoneAtPoint(clientX: number, clientY: number): DropZoneHit | null {
   const element = document.elementFromPoint(clientX, clientY)
-  const zoneEl = element && (dropZoneFromElement(element) ?? columnZoneAround(element, clientX))
+  const zoneEl = element?.closest<HTMLElement>(`[${ATTR_DROP_ZONE}]`)
   if (!zoneEl) return null
-  const zone = parseZoneId(getZoneId(zoneEl))
-  const band = zone && isRowZone(zone) ? getRowBand(zoneEl, clientY) : null
-  return { zoneEl, band }
-}
-
-export function dropZoneFromElement(element: Element): HTMLElement | null {
-  return element.closest<HTMLElement>(`[${ATTR_DROP_ZONE}]`)
+  const isRow = zoneEl.hasAttribute(ATTR_DROP_ROW)
+  return { zoneEl, band: isRow ? getRowBand(zoneEl, clientY) : null }
 }
 
 export function getZoneId(zoneEl: Element): DropZoneId {

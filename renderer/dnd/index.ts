@@ -1,39 +1,43 @@
 export { type DragContextValue, useDragContext } from './drag-engine'
 export { useDraggable } from './drag-hooks'
+export { AtPointer } from './drag-overlay'
+export type { DropPlace, Point } from './drag-state'
 export {
+  type AutoScroll,
+  type CrossSurfaceVerdict,
   type DragCommitBase,
-  registerDragAutoExpand,
-  registerSidebarAutoScroll,
-  registerSidebarDragCommit,
-  registerSidebarDropResolver,
-  registerSidebarDropValidator,
-  registerSidebarFolderInfoLookup,
-  registerSidebarRowExpandState,
-  registerWorkspaceFolderNameLookup,
-} from './drag-registry'
-export { openItemSidebarAttrs, registerReturnToTreeExecutor } from './drag-support'
+  type DragGhostProps,
+  type DragSurface,
+  type DropIntentInput,
+  type DropIntentItemFacts,
+  type DropOffer,
+  registerDragSurface,
+} from './drag-surface'
 export { rowDropInsideClass } from './drop-styles'
 export { createEdgeAutoScroll } from './edge-auto-scroll'
-export { getListInsertLineTop } from './hit-test'
-export {
-  isNoteEditorEmbedDropAllowed,
-  registerNoteEditorEmbedTarget,
-  registerNoteEditorSurface,
-} from './note-editor-drop'
+export { findDropZoneAtPoint, getListInsertLineTop, markedPlaceAt, placeInZone } from './hit-test'
 export {
   ATTR_DRAG_ID,
   ATTR_DRAG_ROW_OWNER,
   ATTR_DROP_BLOCK,
   ATTR_DROP_ROW,
   ATTR_DROP_ZONE,
+  BOARD_COLUMN_KIND,
+  BOARD_COLUMNS_LAYOUT_CLASS,
+  BOARD_COLUMNS_ZONE_ID,
   buildZoneId,
+  type CalendarSlot,
+  type CrossSurfaceZone,
+  classifyCrossSurfaceZone,
   type DragSource,
   type DropZoneDescriptor,
   type DropZoneId,
   isRowZone,
+  isSidebarDragKind,
   KANBAN_CARD_KIND,
   parseNoteEditorDropTarget,
   parseZoneId,
   type RowBand,
+  SIDEBAR_DRAG_KINDS,
   type SidebarDragKind,
 } from './zone-ids'

@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest'
-import { buildZoneId, type DropZoneDescriptor, parseZoneId } from './zone-ids'
+import {
+  buildCalendarSlotZoneId,
+  buildZoneId,
+  type DropZoneDescriptor,
+  parseCalendarSlotZoneId,
+  parseZoneId,
+} from './zone-ids'
 
 it.each<[string, DropZoneDescriptor]>([
   ['entries:alpha:f1:old', { kind: 'entry-list', projectId: 'alpha', folderId: 'f1:old' }],
@@ -33,3 +39,16 @@ it.each([
   'note-editor:',
   '',
 ])('"%s" is no zone of the tree', zoneId => expect(parseZoneId(zoneId)).toBeNull())
+
+it.each([
+  ['calendar-slot:2025-03-07', { dateKey: '2025-03-07', time: null }],
+  ['calendar-slot:2025-03-07T09:30', { dateKey: '2025-03-07', time: '09:30' }],
+])('reads %s and writes it again', (zoneId, slot) => {
+  expect(parseCalendarSlotZoneId(zoneId)).toEqual(slot)
+  expect(buildCalendarSlotZoneId(slot)).toBe(zoneId)
+})
+
+it.each(['calendar-slot:2025-03-07T9:30', 'calendar-slot:2025-03-07T09:30:00', 'row:2025-03-07'])(
+  'takes %s for no slot',
+  zoneId => expect(parseCalendarSlotZoneId(zoneId)).toBeNull(),
+)

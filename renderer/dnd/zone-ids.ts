@@ -13,8 +13,6 @@ export const ATTR_DRAG_ID = 'data-drag-id'
 export const ATTR_DRAG_ROW_OWNER = 'data-drag-row-owner'
 // A row of the tree with all that is unfolded below it; its value is the row's zone.
 export const ATTR_DROP_BLOCK = 'data-drop-block'
-export const NOTE_EDITOR_SURFACE_ATTR = 'data-note-editor-surface'
-export const NOTE_EDITOR_ITEM_ID_ATTR = 'data-note-editor-item-id'
 export const BOARD_COLUMNS_LAYOUT_CLASS = 'board-columns-row'
 
 export const KANBAN_CARD_KIND = 'kanban-card'
@@ -29,10 +27,10 @@ export const SIDEBAR_DRAG_KINDS = [
 ] as const
 
 export type SidebarDragKind = (typeof SIDEBAR_DRAG_KINDS)[number]
-export type DragSourceKind = SidebarDragKind | typeof KANBAN_CARD_KIND | typeof BOARD_COLUMN_KIND
 
 export interface DragSource {
-  kind: DragSourceKind
+  // One of the above, or what its surface calls it.
+  kind: string
   id: string
   // Where it lies: its list, a card's column, or "board-columns" for a column.
   zoneId: DropZoneId
@@ -40,8 +38,8 @@ export interface DragSource {
   index: number
 }
 
-// Besides the zones below, ids of board columns and calendar slots stand in the same
-// attribute. `parseZoneId` answers null for both.
+// Besides the zones below, ids of board columns, calendar slots and whatever else a surface names
+// stand in the same attribute. `parseZoneId` answers null for them.
 export type DropZoneId = string
 
 // A null folder or parent is the top level.
@@ -65,15 +63,15 @@ export type RowZone = Extract<
 // Where on a row the pointer is.
 export type RowBand = 'before' | 'inside' | 'after'
 
-export const UNCATEGORIZED_ITEM_FOLDER = '__none__'
-export const UNCATEGORIZED_WORKSPACE_FOLDER = '__none__'
-export const ITEM_FOLDER_ROOT = '__root__'
+const UNCATEGORIZED_ITEM_FOLDER = '__none__'
+const UNCATEGORIZED_WORKSPACE_FOLDER = '__none__'
+const ITEM_FOLDER_ROOT = '__root__'
 const WORKSPACE_FOLDER_ROOT = 'root'
 export const BOARD_COLUMNS_ZONE_ID = 'board-columns'
 const PROJECTS_ROOT_ZONE_ID = 'workspace-folders:root'
 
-export function isSidebarDragKind(kind: DragSourceKind): kind is SidebarDragKind {
-  return kind !== KANBAN_CARD_KIND && kind !== BOARD_COLUMN_KIND
+export function isSidebarDragKind(kind: string): kind is SidebarDragKind {
+  return SIDEBAR_DRAG_KINDS.some(each => each === kind)
 }
 
 export function isRowZone(zone: DropZoneDescriptor): zone is RowZone {
@@ -162,6 +160,53 @@ export function parseZoneId(zoneId: string): DropZoneDescriptor | null {
 export function parseNoteEditorDropTarget(zoneId: string | null): string | null {
   const zone = zoneId ? parseZoneId(zoneId) : null
   return zone?.kind === 'note-editor' ? zone.itemId : null
+}
+
+export interface CalendarSlot {
+  // "yyyy-MM-dd"
+  dateKey: string
+  // "HH:mm"; null for the whole day.
+  time: string | null
+}
+
+const SLOT_RE = /^calendar-slot:(\d{4}-\d{2}-\d{2})(?:T(\d{2}:\d{2}))?$/
+
+export function buildCalendarSlotZoneId({ dateKey, time }: CalendarSlot): DropZoneId {
+  return `calendar-slot:${dateKey}${time ? `T${time}` : ''}`
+}
+
+export function parseCalendarSlotZoneId(zoneId: string): CalendarSlot | null {
+  const slot = SLOT_RE.exec(zoneId)
+  return slot?.[1] ? { dateKey: slot[1], time: slot[2] ?? null } : null
+}
+
+// The places that take something from another surface.
+export type CrossSurfaceZone =
+  | { kind: 'board-columns-strip' }
+  | { kind: 'kanban-column'; columnId: string }
+  | ({ kind: 'calendar-slot' } & CalendarSlot)
+  // A null folder: the project's root.
+  | { kind: 'tree'; projectId: string; folderId: string | null }
+
+export function classifyCrossSurfaceZone(
+  zoneId: DropZoneId,
+  columnIds: readonly string[],
+): CrossSurfaceZone | null {
+  if (zoneId === BOARD_COLUMNS_ZONE_ID) return { kind: 'board-columns-strip' }
+  const slot = parseCalendarSlotZoneId(zoneId)
+  if (slot) return { kind: 'calendar-slot', ...slot }
+  const zone = parseZoneId(zoneId)
+  switch (zone?.kind) {
+    case undefined:
+      return columnIds.includes(zoneId) ? { kind: 'kanban-column', columnId: zoneId } : null
+    case 'entry-list':
+    case 'item-folder-row':
+      return { kind: 'tree', projectId: zone.projectId, folderId: zone.folderId }
+    case 'project-row':
+      return { kind: 'tree', projectId: zone.projectId, folderId: null }
+    default:
+      return null
+  }
 }
 
 // Project ids have no colon, what follows may.

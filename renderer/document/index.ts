@@ -15,6 +15,3 @@ export {
   type PreviewMode,
   type PreviewOptions,
 } from './preview-document'
-export { prettyPrintStructured } from './structured-text'
-export { prettyPrintJson, type TextTransformResult } from './structured-text/json'
-export { prettyPrintXml } from './structured-text/xml'

@@ -63,17 +63,22 @@ describe('deleting', () => {
 })
 
 describe('moving', () => {
-  it('goes back to the former project and folder', async () => {
+  it('goes back to the former project, folder and place', async () => {
     const project_id = backend.projectId
     const other = backend.invoke('projects:create', { name: 'Другой' })
     const folder = backend.invoke('item-folders:create', { project_id, name: 'Папка' })
     await moveItemToFolder({ item_id: item.id, folder_id: folder.id })
+    const next = backend.invoke('items:create', { type: 'note', title: 'Б', project_id })
+    const order = { item_ids: [item.id, next.id] }
+    backend.invoke('items:move-to-folder', { item_id: next.id, folder_id: folder.id, ...order })
     useToastStore.setState({ toasts: [] })
     await moveItemToFolder({ item_id: item.id, folder_id: null, project_id: other.id })
     expect(row()).toMatchObject({ project_id: other.id, sidebar_folder_id: null })
     undo()
     await settle()
     expect(row()).toMatchObject({ project_id, sidebar_folder_id: folder.id })
+    const pages = backend.invoke('sidebar:today').notesByProject[project_id]
+    expect(pages?.map(({ id }) => id)).toEqual([item.id, next.id])
   })
 
   it('says nothing when the item stays where it is, and warns when it fails', async () => {

@@ -71,12 +71,12 @@ export const itemOperations = {
     const before = itemById(useItemsStore.getState().items, input.item_id)
     let item: Item
     try {
-      item = await fileItem(input)
+      item = filed(await invoke('items:move-to-folder', input))
     } catch (error) {
       toast(localizeIpcError(error, t('item.moveFailed')), 'warn')
       throw error
     }
-    if (before && isElsewhere(before, item)) offerMoveBack(before, item)
+    if (before && isElsewhere(before, item)) offerMoveBack(before)
     return item
   },
 
@@ -130,10 +130,9 @@ function merged(items: Item[]): Item[] {
   return items
 }
 
-async function fileItem(input: ItemPayload<'items:move-to-folder'>): Promise<Item> {
-  const item = stored(await invoke('items:move-to-folder', input))
+function filed(item: Item): Item {
   workspacePorts.moveTabToProject(item.id, item.project_id)
-  return item
+  return stored(item)
 }
 
 type Place = Pick<Item, 'project_id' | 'sidebar_folder_id'>
@@ -143,14 +142,11 @@ function isElsewhere(before: Place, after: Place): boolean {
   return isOtherFolder || before.project_id !== after.project_id
 }
 
-function offerMoveBack(before: Item, moved: Item): void {
+// To its old place among the others.
+function offerMoveBack({ id, project_id, sidebar_folder_id = null, sidebar_rank }: Item): void {
   const moveBack = async () => {
     try {
-      await fileItem({
-        item_id: moved.id,
-        folder_id: before.sidebar_folder_id ?? null,
-        ...(before.project_id !== moved.project_id && { project_id: before.project_id }),
-      })
+      filed(await invoke('items:update', { id, project_id, sidebar_folder_id, sidebar_rank }))
     } catch {
       toast(t('item.undoMoveFailed'), 'warn')
     }

@@ -95,8 +95,3 @@ export type SidebarDropFeedback =
   | { kind: 'none' }
   | { kind: 'line'; zoneId: string; index: number }
   | { kind: 'fill' | 'plate'; zoneId: string }
-
-export interface SidebarDropResolution {
-  action: SidebarDragAction
-  feedback: SidebarDropFeedback
-}

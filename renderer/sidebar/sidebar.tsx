@@ -16,7 +16,8 @@ import {
 } from '../ui'
 import { useLayoutChromeLocked, useSidebarSurfaceMode } from '../workspace'
 import { SidebarDropZoneDiv } from './drag/drop-zones'
-import { useDragAutoScroll, useSidebarDrag } from './drag/use-sidebar-drag'
+import { treeArea } from './drag/sidebar-surface'
+import { useSidebarDrag } from './drag/use-sidebar-drag'
 import { ArchivedProjectRow, ProjectDropList } from './rows/project-rows'
 import { RecentSection } from './rows/recent-section'
 import { RowOverlays } from './rows/row-overlays'
@@ -87,7 +88,6 @@ export function Sidebar() {
 function SidebarContent({ tree, isDrawn }: { tree: SidebarTree; isDrawn: boolean }) {
   const space = useActiveSpace()
   const recent = useRecentStore(state => state.recent)
-  const scrollArea = useDragAutoScroll()
 
   const spaceRecent = useMemo(() => {
     const projects = [...tree.activeProjects, ...tree.archivedProjects]
@@ -98,7 +98,7 @@ function SidebarContent({ tree, isDrawn }: { tree: SidebarTree; isDrawn: boolean
   }, [recent, tree, space])
 
   return (
-    <div ref={scrollArea} className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
+    <div ref={treeArea} className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
       <SpaceSwitcher
         spaces={space.spaces}
         // Nameless until the spaces are known: another one's name would flash up.

@@ -1,7 +1,7 @@
 import { resolveHeadVersion, sortByNewest } from '../../shared/items/version-order'
 import type { ItemVersion } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
-import type { Translate } from '../../shared/translate'
+import { localeTag, type Translate } from '../../shared/translate'
 
 // What every list of versions has in common: which one is shown, which ones are listed, and
 // what they are called.
@@ -59,7 +59,7 @@ export function versionRowTitle(
 export function formatVersionWhen(time: string, locale: Locale): string {
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return time
-  return date.toLocaleString(locale === 'en' ? 'en-US' : 'ru-RU', {
+  return date.toLocaleString(localeTag(locale), {
     day: '2-digit',
     month: 'short',
     hour: '2-digit',

@@ -44,23 +44,22 @@ export async function applySidebarDragAction(
 
 type MoveAction = Extract<SidebarDragAction, { kind: 'move-item' }>
 
-// Two requests: into the folder, where it comes last, then to its place among the others.
+// One request takes it into the folder and to its place among the others.
 async function moveEntry(
   action: Extract<MoveAction, { itemId: string }>,
   snapshot: SidebarDragSnapshot,
 ): Promise<void> {
-  const { itemId, projectId, folderId, destIndex, crossProject } = action
-  const item_ids = entriesIn(snapshot, projectId, folderId).map(({ id }) => id)
-  item_ids.splice(destIndex, 0, itemId)
-  const order = { project_id: projectId, folder_id: folderId, item_ids }
-  await treeHandlers.placeSidebarItems(order, async () => {
+  const { itemId: item_id, projectId: project_id, folderId: folder_id, destIndex } = action
+  const item_ids = entriesIn(snapshot, project_id, folder_id).map(({ id }) => id)
+  item_ids.splice(destIndex, 0, item_id)
+  await treeHandlers.placeSidebarItems({ project_id, folder_id, item_ids }, async () => {
     await treeHandlers.moveItemToFolder({
-      item_id: itemId,
-      folder_id: folderId,
-      ...(crossProject && { project_id: projectId }),
+      item_id,
+      folder_id,
+      item_ids,
+      ...(action.crossProject && { project_id }),
     })
-    revealItemFolderPath(projectId, folderId)
-    await told(treeHandlers.reorderSidebarItems(order))
+    revealItemFolderPath(project_id, folder_id)
   })
 }
 

@@ -11,14 +11,14 @@ import { entriesIn, projectListOf, type SidebarDropInput } from './drop-rules'
 // Where the tree shows what a drop would do: a line between rows, or the row or list that
 // takes it as a whole.
 
-const NONE: SidebarDropFeedback = { kind: 'none' }
+export const NO_FEEDBACK: SidebarDropFeedback = { kind: 'none' }
 
 export function resolveSidebarDropFeedback(
   { source, hoveredZoneId, insertIndex, snapshot }: SidebarDropInput,
   action: SidebarDragAction,
 ): SidebarDropFeedback {
   const zone = hoveredZoneId ? parseZoneId(hoveredZoneId) : null
-  if (!hoveredZoneId || !zone || action.kind === 'noop') return NONE
+  if (!hoveredZoneId || !zone || action.kind === 'noop') return NO_FEEDBACK
   if (isRowZone(zone)) {
     const listId = fillTargetMatchesRow(zone, action) ? null : listAround(zone, snapshot)
     // The list finds the row's edge by itself.

@@ -1,10 +1,10 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from 'react'
+import { create } from 'zustand'
 import {
   ATTR_DROP_BLOCK,
   ATTR_DROP_ZONE,
   type DropZoneId,
   getListInsertLineTop,
-  KANBAN_CARD_KIND,
   rowDropInsideClass,
   type SidebarDragKind,
   useDragContext,
@@ -12,6 +12,7 @@ import {
 import { cn, useT } from '../../ui'
 import { useSidebarStore } from '../sidebar-store'
 import type { SidebarDropFeedback } from '../sidebar-types'
+import { NO_FEEDBACK } from './drop-feedback'
 
 interface SidebarDropZoneProps {
   zoneId: DropZoneId
@@ -44,9 +45,7 @@ export function SidebarDropZoneList(props: SidebarDropZoneProps) {
 // Over a row that takes a drop into it, with all that is unfolded below.
 export function RowDropFeedback({ zoneId }: { zoneId: DropZoneId }) {
   const isFilled = useSidebarDropFeedback(zoneId).kind === 'fill'
-  const isCardOver = useIsCardOver(zoneId)
-  if (!isFilled && !isCardOver) return null
-  return <div aria-hidden className={rowDropInsideClass(true)} />
+  return isFilled && <div aria-hidden className={rowDropInsideClass(true)} />
 }
 
 // The row that is dragged stays where it is until the drop.
@@ -62,12 +61,10 @@ const DRAGGED = { 'data-dragged': '' }
 function SidebarZoneFeedback({ as: Element, zoneId }: { as: 'div' | 'li'; zoneId: DropZoneId }) {
   const t = useT()
   const feedback = useSidebarDropFeedback(zoneId)
-  const isCardOver = useIsCardOver(zoneId)
-  const kind = isCardOver ? 'fill' : feedback.kind
-  if (kind === 'none') return null
+  if (feedback.kind === 'none') return null
   return (
-    <Element aria-hidden className="sidebar-drop" data-kind={kind}>
-      {kind === 'plate' && t('dnd.dropHere')}
+    <Element aria-hidden className="sidebar-drop" data-kind={feedback.kind}>
+      {feedback.kind === 'plate' && t('dnd.dropHere')}
       {feedback.kind === 'line' && <InsertLine index={feedback.index} />}
     </Element>
   )
@@ -99,22 +96,15 @@ function place(line: HTMLElement, top: number | null): void {
   line.style.top = `${top ?? 0}px`
 }
 
-function useSidebarDropFeedback(zoneId: DropZoneId): SidebarDropFeedback {
-  return useDragContext(({ sidebarDropResolution }) => {
-    const feedback = sidebarDropResolution?.feedback ?? NO_FEEDBACK
-    return feedback.kind !== 'none' && feedback.zoneId === zoneId ? feedback : NO_FEEDBACK
-  })
+// Changes only when another place would take the drop: thousands of rows ask for it.
+const useShownFeedback = create(() => ({ feedback: NO_FEEDBACK }))
+
+export function showDropFeedback(feedback: SidebarDropFeedback): void {
+  if (feedback !== useShownFeedback.getState().feedback) useShownFeedback.setState({ feedback })
 }
 
-const NO_FEEDBACK: SidebarDropFeedback = { kind: 'none' }
-
-// One from the board that may come back into the tree.
-function useIsCardOver(zoneId: DropZoneId): boolean {
-  return useDragContext(
-    ({ state }) =>
-      state.phase === 'dragging' &&
-      state.source.kind === KANBAN_CARD_KIND &&
-      state.hoveredZoneId === zoneId &&
-      state.hoverAllowed,
+function useSidebarDropFeedback(zoneId: DropZoneId): SidebarDropFeedback {
+  return useShownFeedback(({ feedback }) =>
+    feedback.kind !== 'none' && feedback.zoneId === zoneId ? feedback : NO_FEEDBACK,
   )
 }

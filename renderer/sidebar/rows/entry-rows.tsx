@@ -1,8 +1,8 @@
 import { Lock } from 'lucide-react'
 import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent } from 'react'
 import type { ProjectItemFolder } from '../../../shared/records'
-import { type DropZoneId, openItemSidebarAttrs, useDraggable } from '../../dnd'
-import { ICONS } from '../../items'
+import { type DropZoneId, useDraggable } from '../../dnd'
+import { ICONS, openItemSidebarAttrs } from '../../items'
 import type { SidebarEntry } from '../../projects'
 import { offerDragOut } from '../../transfer'
 import {

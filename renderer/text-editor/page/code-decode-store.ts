@@ -1,12 +1,5 @@
 import { create } from 'zustand'
-
-export interface DecodeResult {
-  kind: 'jwt' | 'epoch' | 'base64' | 'url'
-  label: string
-  output: string
-  // Both as indented JSON.
-  jwt?: { header: string; payload: string }
-}
+import type { DecodeResult } from '../../../shared/code/decode-text'
 
 // What the decoded pane of each text page shows.
 export const useCodeDecodeStore = create<{

@@ -2,10 +2,12 @@ import { foldNodeProp, StreamLanguage, type StreamParser } from '@codemirror/lan
 import type { Extension } from '@codemirror/state'
 import type { CodeLanguage } from '../../../shared/code/languages'
 import { lazyExtension } from './lazy-extension'
+import { logHighlightExtension } from './log-view'
 
 // Grammars are large: each comes with the first text in its language.
 
 export function languageExtension(language: string): Extension {
+  if (language === 'log') return logHighlightExtension()
   return language === 'diff' ? diff() : noteCodeBaseLanguage(language)
 }
 
@@ -46,6 +48,7 @@ const grammars: Partial<Record<CodeLanguage, () => Extension>> = {
   powershell: stream(
     async () => (await import('@codemirror/legacy-modes/mode/powershell')).powerShell,
   ),
+  batch: stream(async () => (await import('./batch-grammar')).batchMode),
   ruby: stream(async () => (await import('@codemirror/legacy-modes/mode/ruby')).ruby),
   toml: stream(async () => (await import('@codemirror/legacy-modes/mode/toml')).toml),
   dockerfile: stream(

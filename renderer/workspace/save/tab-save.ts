@@ -1,5 +1,6 @@
 import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
+import { useLastUsedStore } from '../../projects'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isLockGated, useItemLockStore } from '../item-lock-store'
@@ -213,6 +214,7 @@ function takeOver(stored: Item, sent: Partial<TabText>): void {
   const tab = tabOf(editor(), id)
   if (tab?.freshDraft && !isBlankDraftContent(tab.viewMode, tab.savedTitle, tab.savedBody)) {
     editor().clearTabFreshDraft(id)
+    useLastUsedStore.getState().rememberItem(stored.project_id, id)
   }
   clearTabSaveFailure(id)
   useWorkspaceChromeStore.getState().setLastSavedAt(Date.now())

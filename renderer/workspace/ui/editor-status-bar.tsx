@@ -2,7 +2,7 @@ import { SpellCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { readingTimeMinutes } from '../../../shared/text/count'
-import { countNoun } from '../../../shared/translate'
+import { countNoun, localeTag } from '../../../shared/translate'
 import { formatFileSize } from '../../items'
 import {
   cn,
@@ -216,6 +216,6 @@ function NumericSummary({ stats }: { stats: EditorStats }) {
 }
 
 function useNumberFormat(): (value: number | undefined) => string {
-  const tag = useLocaleTag() === 'en' ? 'en-US' : 'ru-RU'
+  const tag = localeTag(useLocaleTag())
   return value => (value ?? 0).toLocaleString(tag, { maximumFractionDigits: 2 })
 }

@@ -1,5 +1,6 @@
 import { type StoreApi, useStore } from 'zustand'
 import type { ItemLayoutWidth } from '../../../shared/records'
+import { localeTag } from '../../../shared/translate'
 import { useLocaleTag, useT } from '../../ui'
 import { useWorkspaceChromeStore } from '../save/chrome-store'
 import { retryTabSave } from '../save/tab-save'
@@ -46,7 +47,7 @@ export function PaneStatusBar(props: PaneStatusBarProps) {
 // When anything was last stored. Nothing while this tab holds what isn't.
 function useSavedLabel({ dirty, saving }: WorkspaceTab): string | null {
   const t = useT()
-  const tag = useLocaleTag() === 'en' ? 'en-US' : 'ru-RU'
+  const tag = localeTag(useLocaleTag())
   const savedAt = useWorkspaceChromeStore(state => state.lastSavedAt)
   if (savedAt === null || dirty || saving) return null
   const time = new Date(savedAt).toLocaleTimeString(tag, {

@@ -1,1 +1,0 @@
-export type { SidebarDragAction, SidebarDropResolution } from './sidebar-types'

@@ -1,0 +1,44 @@
+import { isolateHistory } from '@codemirror/commands'
+import type { EditorState } from '@codemirror/state'
+import type { EditorView } from '@codemirror/view'
+import { applyLineOperation, type LineOperation } from '../../../shared/code/line-operations'
+import { linesOf } from '../editor/lines'
+
+// Works on the selected lines, or on all. Lines that lie apart are put in order apart.
+export function runLineOperation(view: EditorView, operation: LineOperation): void {
+  const { doc } = view.state
+  const changes = selectedLines(view.state).flatMap(({ from, to }) => {
+    const text = doc.sliceString(from, to)
+    const changed = applyLineOperation(text, operation)
+    return changed === text ? [] : { from, to, insert: linesOf(changed) }
+  })
+  // A step of its own in the undo history.
+  if (changes.length > 0) view.dispatch({ changes, annotations: isolateHistory.of('full') })
+  view.focus()
+}
+
+export function isSelectionEmpty({ selection }: EditorState): boolean {
+  return selection.ranges.every(({ empty }) => empty)
+}
+
+interface LineRange {
+  from: number
+  to: number
+}
+
+function selectedLines(state: EditorState): LineRange[] {
+  const { doc, selection } = state
+  const ranges = isSelectionEmpty(state) ? [{ from: 0, to: doc.length }] : selection.ranges
+  const blocks: LineRange[] = []
+  // They come in their order in the text.
+  for (const { from, to } of ranges) {
+    const start = doc.lineAt(from).from
+    const last = doc.lineAt(to)
+    // What ends where a line begins leaves that line out.
+    const end = to > from && to === last.from ? to - 1 : last.to
+    const block = blocks.at(-1)
+    if (block && start <= block.to + 1) block.to = Math.max(block.to, end)
+    else blocks.push({ from: start, to: end })
+  }
+  return blocks
+}

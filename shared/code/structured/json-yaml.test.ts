@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest'
+import { randomOf } from '../../editor/testing'
+import { minifyJson } from './json-tools'
+import { findYamlErrors, jsonToYaml, yamlToJson } from './json-yaml'
+import { randomJson } from './testing'
+
+const yaml = (text: string) => textOf(jsonToYaml(text))
+const json = (text: string) => textOf(yamlToJson(text))
+
+function textOf(result: ReturnType<typeof jsonToYaml>): string {
+  return result.ok ? result.text : `! ${result.error}`
+}
+
+it('what goes to YAML comes back with its values', () => {
+  let count = 0
+  for (let seed = 1; seed <= 2000; seed++) {
+    const pieces = randomJson(randomOf(seed))
+    const plain = pieces.map(piece =>
+      /^"/.test(piece) ? JSON.stringify(JSON.parse(piece)) : piece,
+    )
+    const there = yaml(pieces.join(''))
+    if (there.startsWith('! Map keys must be unique')) continue
+    count += 1
+    expect([there, minifyJson(json(there), String)]).toEqual([
+      there,
+      { ok: true, text: plain.join('') },
+    ])
+  }
+  expect(count).toBeGreaterThan(500)
+})
+
+it.each([
+  [
+    'numbers',
+    '[+012, .5, -0x1F, 0x1F, 0o17, 1., -.inf, 1e400]',
+    '[12,0.5,"-0x1F",31,15,1,"-.inf",1e400]',
+  ],
+  ['long numbers, as names too', '12345678901234567890: 1.10', '{"12345678901234567890":1.10}'],
+  ['what stands for something else', 'a: &x [1]\nb: *x', '{"a":[1],"b":[1]}'],
+  ['nothing at all', '# note\n', ''],
+  ['a word for nothing', 'null', 'null'],
+])('turns %s into JSON', (_name, text, expected) => {
+  expect(minifyJson(json(text), String)).toEqual({ ok: true, text: expected })
+})
+
+it.each([
+  ['a: [1', /^! Некорректный YAML: Flow sequence .*line 1, column 6$/],
+  ['a: 1\n---\nb: 2', /^! Некорректный YAML: Source contains multiple documents/],
+  ['&a [*a]', /^! Некорректный YAML/],
+])('refuses %j', (text, message) => expect(json(text)).toMatch(message))
+
+it('refuses JSON that YAML has no place for', () => {
+  expect(yaml('{"a": 1, "a": 2}')).toBe('! Map keys must be unique: "a"')
+  expect(yaml('{"a": 1} {"b": 2}')).toBe('! Некорректный JSON')
+})
+
+it('tells the errors of every document, each over a letter at least', () => {
+  const text = 'a: 1\na: 2\n---\nb: [1'
+  expect(
+    findYamlErrors(text).map(({ from, to, reason }) => [text.slice(from, to), reason]),
+  ).toEqual([
+    ['a', 'Map keys must be unique at line 2, column 1'],
+    ['1', expect.stringMatching(/^Flow sequence .* at line 4, column 6$/)],
+  ])
+  expect(findYamlErrors('# note')).toEqual([])
+})

@@ -1,0 +1,135 @@
+import {
+  Document,
+  Pair,
+  parseAllDocuments,
+  parseDocument,
+  Scalar,
+  visit,
+  YAMLMap,
+  YAMLSeq,
+} from 'yaml'
+import type { JsonNode } from './json-scanner'
+import { printJson, readJson, type TextTransformResult } from './json-tools'
+
+// Between JSON and YAML. Numbers keep their digits: as numbers of the engine long ones would be
+// rounded.
+
+export function jsonToYaml(text: string): TextTransformResult {
+  if (text.trim() === '') return { ok: true, text: '' }
+  const root = readJson(text)
+  if (root === null) return { ok: false, error: 'Некорректный JSON' }
+  try {
+    const document = new Document(null, { customTags: tags => [numberTag, ...tags] })
+    document.contents = yamlNode(root)
+    return { ok: true, text: document.toString() }
+  } catch (error) {
+    return { ok: false, error: yamlErrorText(error) || 'Не удалось сериализовать YAML' }
+  }
+}
+
+export function yamlToJson(text: string): TextTransformResult {
+  try {
+    const document = parseDocument(text)
+    if (document.errors[0]) throw document.errors[0]
+    if (document.contents === null) return { ok: true, text: '' }
+    visit(document, {
+      Scalar(role, node) {
+        if (typeof node.value !== 'number') return
+        const number = jsonNumber(node.source ?? String(node.value))
+        node.value = role === 'key' ? number : new NumberText(number)
+      },
+    })
+    return { ok: true, text: printJson(jsonNode(document.toJS()), '  ') }
+  } catch (error) {
+    const reason = yamlErrorText(error)
+    return { ok: false, error: `Некорректный YAML${reason && `: ${reason}`}` }
+  }
+}
+
+export interface YamlError {
+  from: number
+  to: number
+  reason: string
+}
+
+// Those of every document in the text.
+export function findYamlErrors(text: string): YamlError[] {
+  return [parseAllDocuments(text)].flat().flatMap(({ errors }) =>
+    errors.map(error => {
+      const from = Math.min(error.pos[0], text.length - 1)
+      const to = Math.min(Math.max(error.pos[1], from + 1), text.length)
+      return { from, to, reason: yamlErrorText(error) }
+    }),
+  )
+}
+
+// The reader adds the place in the text, as a drawing on lines of its own.
+function yamlErrorText(error: unknown): string {
+  const message = error instanceof Error ? error.message : ''
+  return message.replace(/:?\n[\s\S]*/, '')
+}
+
+class NumberText {
+  constructor(readonly text: string) {}
+}
+
+const numberTag = {
+  tag: 'tag:yaml.org,2002:float',
+  default: true,
+  identify: (value: unknown) => value instanceof NumberText,
+  // Never read by it.
+  resolve: (text: string) => text,
+  test: /(?!)/,
+  stringify: ({ value }: { value: unknown }) => (value as NumberText).text,
+}
+
+function yamlNode(node: JsonNode): Scalar | YAMLSeq | YAMLMap {
+  if (typeof node === 'string') {
+    return /^[-\d]/.test(node) ? new Scalar(new NumberText(node)) : yamlScalar(JSON.parse(node))
+  }
+  if (Array.isArray(node)) {
+    const list = new YAMLSeq()
+    list.items = node.map(yamlNode)
+    return list
+  }
+  const names = new Set<string>()
+  const map = new YAMLMap()
+  map.items = node.members.map(({ name, value }) => {
+    const key: string = JSON.parse(name)
+    // YAML has no place for the second one, and neither may get lost.
+    if (names.has(key)) throw new Error(`Map keys must be unique: ${name}`)
+    names.add(key)
+    return new Pair(yamlScalar(key), yamlNode(value))
+  })
+  return map
+}
+
+function yamlScalar(value: unknown): Scalar {
+  const scalar = new Scalar(value)
+  // Without quotes the reader would lose the mark of an encoding, and blanks where several
+  // lines begin.
+  if (/^(?:\ufeff|(?=\s)[\s\S]*\n)/.test(String(value))) scalar.type = Scalar.QUOTE_DOUBLE
+  return scalar
+}
+
+function jsonNode(value: unknown): JsonNode {
+  if (value instanceof NumberText) return value.text
+  if (Array.isArray(value)) return value.map(jsonNode)
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value ?? null)
+  const members = Object.entries(value).map(([name, value]) => ({
+    name: JSON.stringify(name),
+    value: jsonNode(value),
+  }))
+  return { members }
+}
+
+// YAML writes numbers in more ways than JSON. For infinity JSON has none: it stays a word.
+function jsonNumber(source: string): string {
+  if (/^0[xo]/.test(source)) return String(BigInt(source))
+  const number = source
+    .replace(/^\+/, '')
+    .replace(/^(-?)0+(?=\d)/, '$1')
+    .replace(/^(-?)(?=\.\d)/, '$10')
+    .replace(/\.(?!\d)/, '')
+  return /\d/.test(number) ? number : JSON.stringify(source)
+}
