@@ -1,5 +1,6 @@
 import { chmodSync, existsSync, mkdirSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { homedir } from 'node:os'
+import { dirname, isAbsolute, join, relative, sep } from 'node:path'
 
 // The folder that holds everything of one user. Only its owner can read it.
 export interface Home {
@@ -30,6 +31,13 @@ export function openHome(root: string): Home {
     tabs: join(root, 'session-tabs.json'),
     telemetry: join(root, 'telemetry.jsonl'),
   }
+}
+
+// As its user knows it: what is his own begins with "~".
+export function shownFolder(path: string): string {
+  const inside = relative(homedir(), path)
+  const isElsewhere = inside.startsWith('..') || isAbsolute(inside)
+  return isElsewhere ? path : ['~', ...inside.split(sep)].filter(Boolean).join('/')
 }
 
 // Node's own way to make a whole path says "not found" where the disk can't be written to.

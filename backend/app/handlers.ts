@@ -1,9 +1,10 @@
 import type { appChannels } from '../../shared/channels/app'
 import type { HandlersOf } from '../context'
+import { shownFolder } from '../home'
 import { readDiagnostics } from './diagnostics'
 
 export const appHandlers: HandlersOf<typeof appChannels> = {
-  'app:about': (_, { host }) => host.build,
+  'app:about': (_, { home, host }) => ({ ...host.build, dataFolder: shownFolder(home.root) }),
   'app:diagnostics': (_, context) => readDiagnostics(context),
   'app:flush-complete': ({ id, ok }, { exitFlush }, sender) =>
     exitFlush.complete(id, ok, sender.id),

@@ -13,14 +13,17 @@ registerArea({
       run: () => useAppStore.getState().setCheatSheetOpen(true),
     },
   ],
-  whenOpen: readVersion,
+  whenOpen: readAbout,
 })
 
-function readVersion(): void {
-  const { appVersion, setAppVersion } = useBuildInfoStore.getState()
+function readAbout(): void {
+  const { appVersion, setAppVersion, setDataFolder } = useBuildInfoStore.getState()
   if (appVersion !== null) return
   invoke('app:about').then(
-    build => setAppVersion(build.appVersion),
+    about => {
+      setAppVersion(about.appVersion)
+      setDataFolder(about.dataFolder)
+    },
     error => console.error('app:about failed:', error),
   )
 }

@@ -34,6 +34,7 @@ export interface OnboardingWelcomeProps {
 export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcomeProps) {
   const t = useT()
   const isReentry = useAppStore(state => state.onboardingReentry)
+  const folder = useBuildInfoStore(state => state.dataFolder)
   const [isSeeding, setIsSeeding] = useState(false)
   const primary = useRef<HTMLButtonElement>(null)
   const closeOnly = demoPresent || isReentry || !areaOf('editor')
@@ -87,7 +88,7 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
           <h2 className="font-heading text-page-title">Zelkora</h2>
           <p className="mt-2 font-current text-chrome-lg">{t('onboarding.tagline')}</p>
           <p className="mt-1 text-muted">{t('onboarding.taglineSub')}</p>
-          <p className="mt-3 text-muted">{t('onboarding.localFirst')}</p>
+          <p className="wrap-anywhere mt-3 text-muted">{t('onboarding.localFirst', { folder })}</p>
           <p
             data-testid="onboarding-beta"
             className="mt-4 rounded-lg border border-border-strong px-3 py-2 text-chrome-sm text-muted"

@@ -1,6 +1,5 @@
-export { isSameInteractionMove } from './drag-controller'
-export { beginDrag, type DragContextValue, useDragContext } from './drag-engine'
-export { useDraggable, useHoveredDropZone } from './drag-hooks'
+export { type DragContextValue, useDragContext } from './drag-engine'
+export { useDraggable } from './drag-hooks'
 export { AtPointer } from './drag-overlay'
 export type { DropPlace, Point } from './drag-state'
 export {
@@ -14,26 +13,18 @@ export {
   type DropOffer,
   registerDragSurface,
 } from './drag-surface'
-export {
-  dropZoneCursorClass,
-  dropZoneListHighlightClass,
-  forbiddenDropOverlayClass,
-  rowDropInsideClass,
-} from './drop-styles'
+export { rowDropInsideClass } from './drop-styles'
 export { createEdgeAutoScroll } from './edge-auto-scroll'
 export { findDropZoneAtPoint, getListInsertLineTop, markedPlaceAt, placeInZone } from './hit-test'
 export {
   ATTR_DRAG_ID,
-  ATTR_DRAG_KIND,
   ATTR_DRAG_ROW_OWNER,
   ATTR_DROP_BLOCK,
-  ATTR_DROP_INDEX,
   ATTR_DROP_ROW,
   ATTR_DROP_ZONE,
   BOARD_COLUMN_KIND,
   BOARD_COLUMNS_LAYOUT_CLASS,
   BOARD_COLUMNS_ZONE_ID,
-  buildCalendarSlotZoneId,
   buildZoneId,
   type CalendarSlot,
   type CrossSurfaceZone,
@@ -44,7 +35,6 @@ export {
   isRowZone,
   isSidebarDragKind,
   KANBAN_CARD_KIND,
-  parseCalendarSlotZoneId,
   parseNoteEditorDropTarget,
   parseZoneId,
   type RowBand,

@@ -1,6 +1,6 @@
-import type { Attrs, Fragment, Node, NodeType, Schema } from 'prosemirror-model'
+import { type Attrs, Fragment, type Node, type NodeType, type Schema } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
-import { isInTable, selectedRect } from 'prosemirror-tables'
+import { isInTable, selectedRect, TableMap } from 'prosemirror-tables'
 import { cssColor, styleOf } from '../../shared/editor/css-value'
 import {
   collapsedText,
@@ -15,7 +15,7 @@ export interface GridCell {
   text: string
   background: string | null
   // Instead of the text: it keeps its marks.
-  content?: Node
+  content?: Node | Fragment
 }
 
 export type ClipboardGrid = GridCell[][]
@@ -147,6 +147,35 @@ function widthOf(grid: ClipboardGrid): number {
   return grid.reduce((width, row) => Math.max(width, row.length), 0)
 }
 
+// A table that was copied alone, as the page reads it: with links, formatting and merged
+// cells. Only empty lines stand around it.
+export function copiedTableOf(content: Fragment): Node | null {
+  let table: Node | null = null
+  for (const node of content.content) {
+    const isBlank = node.isTextblock && node.textContent.trim() === ''
+    if (!isBlank && (table || !isTable(node))) return null
+    if (!isBlank) table = node
+  }
+  return table
+}
+
+export function isTable({ type }: Node): boolean {
+  return type.spec.tableRole === 'table'
+}
+
+// The same as a grid, each cell with all that it holds.
+export function gridFromTable(table: Node): ClipboardGrid {
+  return normalizeGrid(
+    table.children.map(row =>
+      row.children.flatMap(({ attrs, content, textContent }) => {
+        const { background, colspan } = attrs
+        const rest = Array.from({ length: colspan - 1 }, () => ({ text: '', background }))
+        return [{ text: textContent, background, content }, ...rest]
+      }),
+    ),
+  )
+}
+
 // Plain paragraphs pasted into a table: one below the other.
 export function paragraphsAsColumnGrid(fragment: Fragment): ClipboardGrid | null {
   const grid: ClipboardGrid = []
@@ -161,16 +190,15 @@ export function paragraphsAsColumnGrid(fragment: Fragment): ClipboardGrid | null
 export function gridToTableNode(
   grid: ClipboardGrid,
   schema: Schema,
-  options: { headerRow?: boolean; colWidths?: readonly (number | null)[] } = {},
+  options: { headerRow?: boolean } = {},
 ): Node {
   const { table_cell, table_header, table_row, zelkora_table } = tableTypes(schema)
   const rows = grid.map((row, index) => {
     const type = options.headerRow && index === 0 ? table_header : table_cell
-    const cells = row.map((cell, column) => {
-      const width = options.colWidths?.[column]
-      return makeCellNode(schema, type, cell, width ? { colwidth: [width] } : {})
-    })
-    return table_row.create(null, cells)
+    return table_row.create(
+      null,
+      row.map(cell => makeCellNode(schema, type, cell)),
+    )
   })
   return zelkora_table.create(null, rows)
 }
@@ -194,11 +222,38 @@ export function insertGridAsTable(
   state: EditorState,
   dispatch: ((tr: Transaction) => void) | undefined,
   grid: ClipboardGrid,
+): boolean {
+  return insertTable(state, dispatch, gridToTableNode(grid, state.schema))
+}
+
+export function insertTable(
+  state: EditorState,
+  dispatch: ((tr: Transaction) => void) | undefined,
+  table: Node,
   colWidths?: readonly (number | null)[],
 ): boolean {
-  const table = gridToTableNode(grid, state.schema, colWidths ? { colWidths } : {})
-  dispatch?.(state.tr.replaceSelectionWith(table).scrollIntoView())
+  const sized = colWidths ? withColumnWidths(table, colWidths) : table
+  dispatch?.(state.tr.replaceSelectionWith(sized).scrollIntoView())
   return true
+}
+
+function withColumnWidths(table: Node, widths: readonly (number | null)[]): Node {
+  const { map, width } = TableMap.get(table)
+  const columns = new Map<number, number>()
+  for (const [at, pos] of map.entries()) if (!columns.has(pos)) columns.set(pos, at % width)
+  const rows: Node[] = []
+  table.forEach((row, rowPos) => {
+    const cells: Node[] = []
+    row.forEach((cell, cellPos) => {
+      const column = columns.get(rowPos + 1 + cellPos) ?? 0
+      // None is a zero among others.
+      const own = widths.slice(column, column + cell.attrs.colspan).map(each => each ?? 0)
+      const colwidth = own.some(Boolean) ? own : null
+      cells.push(cell.type.create({ ...cell.attrs, colwidth }, cell.content))
+    })
+    rows.push(row.copy(Fragment.from(cells)))
+  })
+  return table.copy(Fragment.from(rows))
 }
 
 export function tableHasMergedCells(table: Node): boolean {

@@ -224,6 +224,22 @@ it('replaces words by words of the same look, whatever is to be typed next', () 
   )
 })
 
+it('replaces in code, captions and titles too, but not the names of files', () => {
+  const page = (word: string) =>
+    `<div class="note-section"><div class="note-section-header"><span class="note-section-title">${word} и ${word}</span></div><div class="note-section-body"><p>${word}</p></div></div>` +
+    `<figure class="note-img-figure"><img data-attachment-id="a"><figcaption>${word}</figcaption></figure>` +
+    `<div class="note-code-block"><span class="note-code-source-store">let ${word}</span></div>`
+  const { state } = open(`${page('кот')}<p>|</p>`)
+  const found = searchNote(state.doc, 'кот', NO_SEARCH_FLAGS)
+  const { doc } = replaceMatches(state.tr, found.matches, 'котёнок')
+  expect(doc.eq(reader.htmlToDoc(`${page('котёнок')}<p></p>`))).toBe(true)
+  expect(found.replaceable).toBe(true)
+
+  const file = '<div class="note-file-chip" data-file-id="f" data-filename="кот.txt"></div>'
+  const { matches, replaceable } = searchNote(reader.htmlToDoc(file), 'кот', NO_SEARCH_FLAGS)
+  expect([matches.length, replaceable]).toEqual([1, false])
+})
+
 describe('a table from the clipboard', () => {
   const texts = (grid: ReturnType<typeof parseTsv>) => grid?.map(row => row.map(cell => cell.text))
 

@@ -3,13 +3,14 @@ import { Annotation, Compartment, EditorState, Transaction } from '@codemirror/s
 import { EditorView } from '@codemirror/view'
 import type { CodePageLanguage } from '../../shared/code/languages'
 import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
+import { registerCodeSurface } from '../ui'
 import type { CodeHistoryState, UndoCache } from '../workspace'
 import type { CodeEditorHandle } from './editor/code-editor-handle'
 import { createEditorState, serializeCodeEditorState } from './editor/code-editor-state'
 import { reconfigureLanguage } from './editor/code-language'
 import { type CodeEditorStats, collectStats, computeHeavy } from './editor/editor-stats'
 import { buildWrapCompartment } from './editor/line-wrap'
-import { openSearchAtFirstMatch } from './editor/open-search'
+import { openSearchAtFirstMatch, openSearchWithSelection } from './editor/open-search'
 import { toggleSearchPanel } from './editor/search-panel'
 import { handleOfView } from './page/view-handle'
 import type { OnLintStatus } from './structure/lint'
@@ -94,6 +95,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   onHistory(historyDepth(view.state))
   if (!hasHistory()) void takePersistedHistory()
   const stopFlushing = undoCache.onFlush(keepHistory)
+  const leaveContextMenu = registerCodeSurface(view, () => openSearchWithSelection(view))
 
   // Of another text it would undo into nonsense.
   function matching(saved: CodeHistoryState | undefined): CodeHistoryState | undefined {
@@ -171,6 +173,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       clearTimeout(restTimer)
       keepHistory()
       stopFlushing()
+      leaveContextMenu()
       view.destroy()
     },
   }

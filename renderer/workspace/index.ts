@@ -35,7 +35,7 @@ export {
   useSidebarVisible,
 } from './surface'
 export { EditorHome } from './ui/editor-home'
-export { type EditorStats, textStats } from './ui/editor-stats'
+export type { EditorStats } from './ui/editor-stats'
 export { StatusBarButton } from './ui/editor-status-bar'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './ui/editor-toolbar'
 export { type ItemEditorHandle, type ItemEditorProps, registerItemEditor } from './ui/item-editors'

@@ -24,8 +24,13 @@ export type UpdateStatus =
   | { phase: 'ready'; version: string; installOnQuit: boolean }
   | { phase: 'error'; message: string }
 
+// Where everything is kept, for people to read.
+export interface AppAbout extends BuildInfo {
+  dataFolder: string
+}
+
 export const appChannels = {
-  'app:about': request().answers<BuildInfo>(),
+  'app:about': request().answers<AppAbout>(),
   'app:diagnostics': request().answers<AppDiagnostics>(),
   'app:flush-complete': request(z.object({ id: z.string(), ok: z.boolean() })).answers<void>(),
   'app:ui-ready': request().answers<void>(),

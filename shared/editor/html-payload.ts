@@ -46,7 +46,7 @@ export function zelkoraRefFromHtmlPayload(html: string, parser: DOMParser): Item
 }
 
 // The scheme may be written with character references.
-const ITEM_ADDRESS = new RegExp(`${ZELKORA_URI_SCHEME}://|&`, 'i')
+const ITEM_ADDRESS = new RegExp(`${ZELKORA_URI_SCHEME}://|&(?:#|colon;|sol;)`, 'i')
 const ITEM_ADDRESS_START = new RegExp(`^${ZELKORA_URI_SCHEME}://`, 'i')
 
 function isNeutral(root: Element): boolean {

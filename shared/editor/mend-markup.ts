@@ -1,3 +1,4 @@
+import { mendLists } from './mend-lists'
 import { CODE_BLOCK_CLASS } from './schema/code-block'
 import { CHECKLIST_CLASS } from './schema/list-nodes'
 import { ROW_NUMBER_CLASS } from './schema/table-nodes'
@@ -14,6 +15,7 @@ export function mendMarkup(root: Element): void {
     const isOwnPart = ownPartsOf(block, name)
     if (isOwnPart) releaseSwallowed(block, isOwnPart)
   }
+  mendLists(root)
   const hasChecklists = root.querySelector(`.${CHECKLIST_CLASS}`) !== null
   for (const item of root.querySelectorAll('li')) {
     if (hasChecklists && item.closest(`.${CHECKLIST_CLASS}`)) layOutChecklistItem(item)

@@ -72,6 +72,21 @@ describe('an older or foreign form', () => {
       '<p><strong>а</strong>б</p>',
     ],
     [
+      'marks taken back by name',
+      '<p><strong>а<span style="font-weight: normal">б</span></strong><em>в<span style="font-style: normal">г</span></em></p>',
+      '<p><strong>а</strong>б<em>в</em>г</p>',
+    ],
+    [
+      'an underline given as a style',
+      '<p><span style="text-decoration: underline">а</span></p>',
+      '<p><u>а</u></p>',
+    ],
+    [
+      'lists between items, and items with numbers of their own',
+      '<ol><ol><li>а</li></ol><li>б</li><ul><li>в</li></ul><li value="5">г</li><li>д</li></ol>',
+      '<ol><li><p>а</p></li></ol><ol><li><p>б</p><ul><li><p>в</p></li></ul></li></ol><ol start="5"><li><p>г</p></li><li><p>д</p></li></ol>',
+    ],
+    [
       'a struck text without a colour of its own',
       '<p><span style="text-decoration: line-through">а</span></p>',
       '<p><s>а</s></p>',

@@ -111,6 +111,22 @@ test('both panes of a split keep what was typed last', async ({ app }) => {
   await expect(code(app.page)).toHaveText('')
 })
 
+test('a text page has the menu that documents have', async ({ app }) => {
+  const { page } = app
+  await begin(page)
+  await newTextPage(page)
+  await page.keyboard.type('раз два')
+  const choose = async (name: string) => {
+    await page.locator('.cm-line').click({ button: 'right', position: { x: 30, y: 8 } })
+    await page.getByRole('menuitem', { name, exact: true }).click()
+  }
+  await choose('Выделить всё')
+  await choose('Вырезать')
+  await expect(code(page)).toHaveText('')
+  await choose('Вставить')
+  await expect(code(page)).toHaveText('раз два')
+})
+
 test('a version is saved by its name, and stays listed after later edits', async ({ app }) => {
   const { page } = app
   await begin(page)

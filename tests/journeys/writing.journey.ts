@@ -96,6 +96,28 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await expect(text(page)).toBeFocused()
 })
 
+test('what is sought shows at its place in code, and one goes on writing there', async ({
+  app,
+}) => {
+  const { page } = app
+  await newPage(page)
+  await page.keyboard.type('/код')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.insertText(`${'строка\n'.repeat(150)}кот спит${'\nстрока'.repeat(150)}`)
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('кот')
+  await page.keyboard.press('Enter')
+  const line = text(page).locator('.cm-line', { hasText: 'кот' })
+  await expect(line).toBeInViewport()
+  const marked = () =>
+    page.evaluate(() => [...(CSS.highlights.get('note-match-active') ?? [])].map(String))
+  expect(await marked()).toEqual(['кот'])
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('пёс')
+  await expect(text(page).locator('.cm-line', { hasText: 'пёс спит' })).toBeInViewport()
+})
+
 test('a key pressed while the window is busy acts where the caret is', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
@@ -181,6 +203,26 @@ test('one writes on below a picture, in a new page and in a cell', async ({ app 
   await expect(text(page).locator('td').first().locator('figure + p')).toHaveText('Двор')
 })
 
+test('a picture chosen below the last line in sight comes into view', async ({ app }) => {
+  const { page } = app
+  await newPage(page)
+  for (let line = 0; line < 30; line++) await page.keyboard.press('Enter')
+  await text(page).locator('> p').nth(12).click()
+  const picture = await page.evaluate(() => {
+    const canvas = document.createElement('canvas')
+    canvas.width = canvas.height = 500
+    return canvas.toDataURL().replace(/.*,/, '')
+  })
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Картинка' }).click()
+  const buffer = Buffer.from(picture, 'base64')
+  await (await choosing).setFiles({ name: 'вид.png', mimeType: 'image/png', buffer })
+  const shown = text(page).locator('figure img')
+  // Set when it has loaded.
+  await expect(shown).toHaveAttribute('height', '500')
+  await expect(shown).toBeInViewport({ ratio: 1 })
+})
+
 test('the outline of a long page leads to a heading that was never in view', async ({ app }) => {
   const { page } = app
   await newPage(page)
@@ -219,3 +261,72 @@ test('the outline of a long page leads to a heading that was never in view', asy
   await page.keyboard.press('Escape')
   await expect(text(page)).toBeFocused()
 })
+
+test('what office programs copy comes in with its lists, links and merged cells', async ({
+  app,
+}) => {
+  const { page } = app
+  await newPage(page)
+  await copyAsHtml(page, WORD)
+  await page.keyboard.press('Control+KeyV')
+  await expect(text(page).locator('h2')).toHaveText('1.1 Сроки')
+  await expect(text(page).locator('> p').first()).toHaveText('Площадь 10 м²')
+  await expect(text(page).locator('> ol > li > ol > li')).toHaveText('чинить')
+  await expect(text(page).locator('> ol[start="2"] > li')).toHaveText('Заказчик')
+
+  await copyAsHtml(page, EXCEL)
+  await page.keyboard.press('Control+KeyV')
+  const table = text(page).locator('table')
+  await expect(table.locator('td[rowspan="2"] strong')).toHaveText('Москва')
+  await expect(table.locator('td').nth(1).getByRole('link')).toHaveText('отчёт')
+  await expect(table.locator('tr').nth(1)).toHaveText('1 200')
+  await expect(table.locator('tr')).toHaveCount(2)
+
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  const shown = await text(page).innerText()
+  await app.restart()
+  await expect(text(app.page).locator('table')).toBeVisible()
+  expect(await text(app.page).innerText()).toBe(shown)
+})
+
+// As a program writes it: the clipboard of pages drops style sheets and comments.
+async function copyAsHtml(page: Page, html: string): Promise<void> {
+  await page.evaluate(html => {
+    const put = (event: ClipboardEvent) => {
+      event.clipboardData?.setData('text/html', html)
+      event.clipboardData?.setData('text/plain', 'текст')
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    document.addEventListener('copy', put, { capture: true, once: true })
+    document.execCommand('copy')
+  }, html)
+}
+
+const mark = (sign: string) =>
+  `<![if !supportLists]><span style='mso-list:Ignore'>${sign}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span><![endif]>`
+const WORD = `<html xmlns:o="urn:schemas-microsoft-com:office:office">
+<head><meta name=Generator content="Microsoft Word 15"><!--[if gte mso 9]><xml><o:AllowPNG/></xml><![endif]-->
+<style><!--
+p.MsoNormal, p.MsoListParagraph {margin:0cm; font-size:11.0pt; font-family:"Calibri",sans-serif;}
+@list l0 {mso-list-id:1;}
+--></style></head>
+<body lang=RU><!--StartFragment-->
+<p class=MsoNormal>Площадь 10 м<sup>2</sup><o:p></o:p></p>
+<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:l0 level1 lfo1'>${mark('1.')}Исполнитель</p>
+<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:l0 level2 lfo1'>${mark('a.')}чинить</p>
+<h2 style='mso-list:l1 level2 lfo2'>${mark('1.1')}Сроки</h2>
+<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:l0 level1 lfo1'>${mark('2.')}Заказчик</p>
+<p class=MsoNormal><o:p>&nbsp;</o:p></p>
+<!--EndFragment--></body></html>`
+
+const EXCEL = `<html xmlns:x="urn:schemas-microsoft-com:office:excel">
+<head><meta name=Generator content="Microsoft Excel 15"><style><!--
+td {color:black; font-size:11.0pt; font-weight:400; white-space:nowrap;}
+.xl65 {font-weight:700;}
+--></style></head>
+<body><table width=128 style='border-collapse:collapse'><!--StartFragment--><col width=64 span=2>
+<tr height=20><td rowspan=2 class=xl65 width=64>Москва</td><td><a href="https://example.org/">отчёт</a></td></tr>
+<tr height=20><td align=right>1&nbsp;200</td></tr><!--EndFragment-->
+<![if supportMisalignedColumns]><tr height=0 style='display:none'><td width=64></td><td width=64></td></tr><![endif]>
+</table></body></html>`

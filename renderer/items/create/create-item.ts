@@ -175,7 +175,9 @@ async function createInProject(
   }
   requestEditorFocus(item.id)
   workspacePorts.prepareCreatedItemEditor(item, projectId, { silent, switchScope })
+  // A blank page is nothing to come back to: it counts from its first word on.
   if (!templateBody && !options.title?.trim()) workspacePorts.markFreshDraft(item.id)
+  else useLastUsedStore.getState().rememberItem(projectId, item.id)
   await openPrepared(item, yieldToExternalNav)
   return item
 }
@@ -222,6 +224,7 @@ async function importContainerInProject(
   emitItemFilesChanged(item.id)
   if (background) return imported
   workspacePorts.prepareCreatedItemEditor(item, projectId)
+  useLastUsedStore.getState().rememberItem(projectId, item.id)
   await openPrepared(item)
   return imported
 }

@@ -22,7 +22,7 @@ export class CardView implements NodeView {
     this.dom.dataset.kind = node.type.name
     this.name.type = 'button'
     this.name.addEventListener('click', () => {
-      const id = this.itemId()
+      const id = itemIdOf(this.node)
       if (id) useAppStore.getState().openItem(id)
     })
     this.dom.append(this.name)
@@ -43,16 +43,22 @@ export class CardView implements NodeView {
     for (const stop of this.stops) stop()
   }
 
-  private itemId(): string {
-    return this.node.attrs.pageId ?? this.node.attrs.diagramId ?? ''
-  }
-
   private show(): void {
-    const id = this.itemId()
-    // The list holds only the items of the current project.
-    const item = itemById(useItemsStore.getState().items, id) ?? peekItemBody(id)
-    if (id && !item) ensureItemBody(id)
-    const name = this.node.attrs.filename ?? item?.title
+    const id = itemIdOf(this.node)
+    const name = cardName(this.node)
+    if (id && name === undefined) ensureItemBody(id)
     this.name.textContent = name || translateCached('pageHeader.untitled')
   }
+}
+
+// Undefined until its item is loaded.
+export function cardName(node: Node): string | undefined {
+  const id = itemIdOf(node)
+  // The list holds only the items of the current project.
+  const item = itemById(useItemsStore.getState().items, id) ?? peekItemBody(id)
+  return node.attrs.filename ?? item?.title
+}
+
+function itemIdOf({ attrs }: Node): string {
+  return attrs.pageId ?? attrs.diagramId ?? ''
 }

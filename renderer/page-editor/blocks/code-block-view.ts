@@ -5,6 +5,7 @@ import type { Node } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
 import type { EditorView, NodeView } from 'prosemirror-view'
 import { noteCodeLangLabel } from '../../../shared/code/detection/labels'
+import { registerCodeSurface } from '../../ui'
 import { lineBesideBlockTr } from '../core/document-rules'
 import { textReplaceRange } from '../core/replace-range'
 import { NOTE_CODE_MIRROR_TR } from '../core/transaction-metas'
@@ -23,6 +24,15 @@ const theme = CodeView.theme({
     { background: 'var(--color-selection-tint)' },
 })
 
+export function codeEditorAt(view: EditorView, pos: number): CodeView | null {
+  const dom = view.nodeDOM(pos)
+  const editor = dom instanceof Element ? dom.querySelector<HTMLElement>('.cm-editor') : null
+  return editor && CodeView.findFromDOM(editor)
+}
+
+// Only the lines in sight are drawn. Bubbles when they become others.
+export const CODE_DRAWN_EVENT = 'zelkora-code-drawn'
+
 // A block of code holds an editor of its own. What is typed there goes into the page with
 // every key, and an undo of the page comes back here.
 export class CodeBlockView implements NodeView {
@@ -31,6 +41,7 @@ export class CodeBlockView implements NodeView {
   private readonly code: CodeView
   // The text comes from the page: telling the page again would be an echo.
   private isUpdating = false
+  private readonly leaveContextMenu: () => void
 
   constructor(
     private node: Node,
@@ -65,10 +76,16 @@ export class CodeBlockView implements NodeView {
           theme,
           CodeView.contentAttributes.of({ spellcheck: 'false' }),
           EditorState.lineSeparator.of('\n'),
-          CodeView.updateListener.of(update => update.docChanged && this.mirror()),
+          CodeView.updateListener.of(({ docChanged, viewportChanged }) => {
+            if (docChanged) this.mirror()
+            if (viewportChanged) {
+              this.dom.dispatchEvent(new Event(CODE_DRAWN_EVENT, { bubbles: true }))
+            }
+          }),
         ],
       }),
     })
+    this.leaveContextMenu = registerCodeSurface(this.code)
     this.showLanguage()
   }
 
@@ -104,6 +121,7 @@ export class CodeBlockView implements NodeView {
   }
 
   destroy(): void {
+    this.leaveContextMenu()
     this.code.destroy()
   }
 

@@ -1,6 +1,6 @@
-import { EditorView as CodeView } from '@codemirror/view'
 import { keymap } from 'prosemirror-keymap'
 import type { Command, Plugin } from 'prosemirror-state'
+import { codeEditorAt } from './code-block-view'
 
 // An arrow that comes to a block of code goes on in its text. To the page the block is one
 // thing: selected by the arrow, all of it would give way to the next letter.
@@ -21,9 +21,7 @@ function enterCode(key: 'up' | 'left' | 'down' | 'right', dir: -1 | 1): Command 
     const $edge = doc.resolve(edge)
     const block = dir < 0 ? $edge.nodeBefore : $edge.nodeAfter
     if (block?.type.name !== 'code_block' || !view.endOfTextblock(key)) return false
-    const dom = view.nodeDOM(dir < 0 ? edge - block.nodeSize : edge)
-    const editor = dom instanceof HTMLElement ? dom.querySelector<HTMLElement>('.cm-editor') : null
-    const code = editor && CodeView.findFromDOM(editor)
+    const code = codeEditorAt(view, dir < 0 ? edge - block.nodeSize : edge)
     if (!code) return false
     const anchor = dir < 0 ? code.state.doc.length : 0
     code.dispatch({ selection: { anchor }, scrollIntoView: true })

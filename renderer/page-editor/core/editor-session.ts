@@ -231,10 +231,10 @@ export class EditorSession {
     scrollCursorToView(view, this.options.getScrollContainer())
   }
 
-  scrollToPos(pos: number): void {
+  // What lies between two heights of the window.
+  scrollToBox({ top, bottom }: { top: number; bottom: number }): void {
     const scroller = this.getScrollContainer()
     if (!scroller) return
-    const { top, bottom } = this.view.coordsAtPos(pos)
     const box = scroller.getBoundingClientRect()
     const isInView = top >= box.top + SCROLL_MARGIN_VERTICAL && bottom <= box.bottom
     // In the upper third one sees what stands around it.

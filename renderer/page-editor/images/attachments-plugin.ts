@@ -18,8 +18,9 @@ export function attachmentsPlugin(
   return new Plugin({
     props: {
       handlePaste(view, { clipboardData }) {
-        if (!clipboardData || isMoreThanPicture(clipboardData.getData('text/html'))) return false
-        const items = [...clipboardData.items]
+        const items = [...(clipboardData?.items ?? [])]
+        const hasFile = items.some(({ kind }) => kind === 'file')
+        if (!hasFile || isMoreThanPicture(clipboardData?.getData('text/html') ?? '')) return false
         const picture = items.find(({ type }) => type.startsWith('image/'))?.getAsFile()
         if (picture) {
           const { from, to } = view.state.selection
@@ -27,8 +28,7 @@ export function attachmentsPlugin(
           insertArriving(view, { from, to, name: picture.name, store }, getScrollContainer())
           return true
         }
-        const hasFile = items.some(({ kind }) => kind === 'file')
-        if (!hasFile || clipboardData.getData('text/plain')) return false
+        if (clipboardData?.getData('text/plain')) return false
         refuseFile()
         return true
       },
@@ -127,9 +127,16 @@ function insertArriving(
   view.focus()
 
   const { selection } = view.state
-  void shownArrivals([pendingToken])[0]?.arrived.then(() => {
+  void shownArrivals([pendingToken])[0]?.arrived.then(async () => {
     // The picture is higher than its placeholder was. Whoever writes on elsewhere stays there.
-    if (view.state.selection.eq(selection)) scrollCursorToView(view, scroller)
+    const isWaiting = () => !view.isDestroyed && view.state.selection.eq(selection)
+    const figure = isWaiting() && view.nodeDOM(behind - 1)
+    if (figure instanceof Element)
+      await figure
+        .querySelector('img')
+        ?.decode()
+        .catch(() => {})
+    if (isWaiting()) scrollCursorToView(view, scroller)
   })
   return behind
 }

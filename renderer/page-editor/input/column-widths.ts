@@ -14,7 +14,10 @@ export function parseClipboardColWidths(
   colCount: number,
   bandWidth: number,
 ): Width[] | null {
-  const table = html ? parseHtmlPayload(html, new DOMParser()).querySelector('table') : null
+  // Widths stand before and in the first row: a long table need not be read for them.
+  const end = html.search(/<\/tr>/i)
+  const start = end < 0 ? html : html.slice(0, end)
+  const table = start ? parseHtmlPayload(start, new DOMParser()).querySelector('table') : null
   if (!table || bandWidth <= 0) return null
   const fromCols = [...table.querySelectorAll('col')].flatMap(col =>
     Array<Width>(spanOf(col, 'span')).fill(elementWidth(col)),

@@ -18,5 +18,7 @@ it.each([
   ],
   ['a word out of code', '<pre><code>npm</code></pre>', '<p><code>npm</code></p>'],
 ])('%s', (_name, html, stored) => {
-  expect(reader.canonicalizeNoteHtmlForPersist(settleForeignCode(html))).toBe(stored)
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  settleForeignCode(body)
+  expect(reader.canonicalizeNoteHtmlForPersist(body.innerHTML)).toBe(stored)
 })

@@ -1,24 +1,23 @@
 import { fenceLanguage } from '../../../shared/code/languages'
-import { parseHtmlPayload } from '../../../shared/editor/html-payload'
 import { CODE_BLOCK_CLASS } from '../../../shared/editor/schema/code-block'
 
 // Code copied in another program becomes a block of code: as paragraphs it would lose its
 // indentation.
-export function settleForeignCode(html: string): string {
-  if (!/<pre|white-space/i.test(html)) return html
-  const { body } = parseHtmlPayload(html, new DOMParser())
-  for (const element of body.querySelectorAll<HTMLElement>('pre, div[style*="white-space"]')) {
-    const isCode = element.nodeName === 'PRE' || element.style.whiteSpace === 'pre'
-    if (isCode && body.contains(element)) settleCode(element, body)
-  }
-  return body.innerHTML
+export function settleForeignCode(root: Element): void {
+  const found = root.querySelectorAll<HTMLElement>('pre, div[style*="white-space"]')
+  const blocks = [...found].filter(
+    element => element.nodeName === 'PRE' || element.style.whiteSpace === 'pre',
+  )
+  if (blocks.length === 0) return
+  // A few words out of a line of code belong into the line where they are pasted.
+  const isAlone = root.textContent?.trim() === blocks[0]?.textContent?.trim()
+  for (const element of blocks) if (root.contains(element)) settleCode(element, isAlone)
 }
 
-function settleCode(element: HTMLElement, body: HTMLElement): void {
+function settleCode(element: HTMLElement, isAlone: boolean): void {
   const source = linesOf(element)
-  // A few words out of a line of code belong into the line where they are pasted.
-  const isWhole = body.textContent?.trim() === element.textContent?.trim()
-  if (element.classList.contains(CODE_BLOCK_CLASS) || (isWhole && !source.includes('\n'))) return
+  const isOurs = element.classList.contains(CODE_BLOCK_CLASS)
+  if (isOurs || (isAlone && !source.includes('\n'))) return
   const classes = [element.parentElement, element, element.querySelector('code')]
     .map(each => each?.getAttribute('class') ?? '')
     .join(' ')

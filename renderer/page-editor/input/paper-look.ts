@@ -1,5 +1,6 @@
 import { Fragment, type Mark, type Node, Slice } from 'prosemirror-model'
 import { Plugin } from 'prosemirror-state'
+import { safeColor } from '../clipboard-grid'
 
 // Programs copy the look of their paper along with the words: black on white, in their own
 // size. On our paper every word would be marked with it, and black can't be read on dark.
@@ -24,8 +25,9 @@ function withoutPaperLook(slice: Slice): Slice {
   const isKept = ({ type, attrs }: Mark, marks: readonly Mark[], isHeading: boolean) => {
     // A heading's size is told by its level.
     if (type.name === 'fontSize') return !isHeading && attrs.size !== paperSize
-    // The blue of their links is not that of ours.
-    const isLink = type.name === 'textColor' && marks.some(mark => mark.type.name === 'link')
+    // Their links are blue and underlined in another way than ours.
+    const isLook = type.name === 'textColor' || type.name === 'underline'
+    const isLink = isLook && marks.some(mark => mark.type.name === 'link')
     const isColor = type.name === 'textColor' || type.name === 'highlight'
     return !isLink && !(isColor && isColorless(String(attrs.color)))
   }
@@ -34,10 +36,17 @@ function withoutPaperLook(slice: Slice): Slice {
       content.content.map(node =>
         node.isInline
           ? node.mark(node.marks.filter(mark => isKept(mark, node.marks, isHeading)))
-          : node.copy(cleaned(node.content, node.type.name === 'heading')),
+          : withoutPaper(node, cleaned(node.content, node.type.name === 'heading')),
       ),
     )
   return new Slice(cleaned(slice.content, false), slice.openStart, slice.openEnd)
+}
+
+function withoutPaper(node: Node, content: Fragment): Node {
+  const { background } = node.attrs
+  return background && !safeColor(background)
+    ? node.type.create({ ...node.attrs, background: null }, content)
+    : node.copy(content)
 }
 
 // The size that most letters have.

@@ -1,12 +1,16 @@
 import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
-import { CellSelection, isInTable } from 'prosemirror-tables'
+import { CellSelection, isInTable, TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isLinkableUrl } from '../../../shared/pages/web-links'
 import {
+  copiedTableOf,
+  gridFromTable,
   insertGridAsTable,
+  insertTable,
   isCleanHtmlTablePayload,
+  isTable,
   NOTE_PASTE_PAGE_CHARS,
   paragraphsAsColumnGrid,
   parseClipboardGrid,
@@ -15,9 +19,9 @@ import {
 import { setCaretBehind } from '../core/document-rules'
 import { applyLinkToRange } from '../links/link-ranges'
 import { parseClipboardColWidths } from './column-widths'
-import { settleForeignCode } from './foreign-code'
+import { ForeignReader } from './foreign-markup'
+import { settleStyleSheets } from './foreign-styles'
 import { parseMarkerLines } from './marker-lines'
-import { normalizeMsoListHtml } from './word-lists'
 
 function readClipboard({ clipboardData }: ClipboardEvent): { html: string; text: string } {
   return {
@@ -35,17 +39,23 @@ export function tablePastePlugin(): Plugin {
         const { html, text } = readClipboard(event)
         const { state, dispatch } = view
         const isInCells = isInTable(state)
-        const grid = parseClipboardGrid(html, text)
-        if (!isInCells) {
-          const columns = grid?.[0]?.length ?? 0
-          if (!grid || columns === 0) return false
-          const widths = parseClipboardColWidths(html, columns, bandWidthAt(view))
-          return insertGridAsTable(state, dispatch, grid, widths ?? undefined)
+        // Copied from a page, it keeps its own form.
+        const isForeign = !html.includes('data-pm-slice') && html.length <= NOTE_PASTE_PAGE_CHARS
+        const table = isForeign ? copiedTableOf(slice.content) : null
+        if (table && !isInCells) {
+          const { width } = TableMap.get(table)
+          const widths = parseClipboardColWidths(html, width, bandWidthAt(view)) ?? undefined
+          return insertTable(state, dispatch, table, widths)
         }
+        // Among other things it is placed along with them.
+        if (!isInCells && isForeign && slice.content.content.some(isTable)) return false
+        const grid = parseClipboardGrid(html, text)
+        if (!isInCells) return grid !== null && insertGridAsTable(state, dispatch, grid)
         if (grid) {
           const isOthersWork =
             !(state.selection instanceof CellSelection) && isCleanHtmlTablePayload(html)
-          return !isOthersWork && pasteGridIntoTable(state, dispatch, grid)
+          const cells = table ? gridFromTable(table) : grid
+          return !isOthersWork && pasteGridIntoTable(state, dispatch, cells)
         }
         if (Math.max(html.length, text.length) > NOTE_PASTE_PAGE_CHARS) return false
         const column = paragraphsAsColumnGrid(slice.content)
@@ -84,13 +94,6 @@ export function linkPastePlugin(): Plugin {
 export function listPastePlugin(): Plugin {
   return new Plugin({
     props: {
-      transformPastedHTML(html, view) {
-        const isKept =
-          html.includes('data-pm-slice') ||
-          html.length > NOTE_PASTE_PAGE_CHARS ||
-          isInTable(view.state)
-        return isKept ? html : (normalizeMsoListHtml(html) ?? html)
-      },
       clipboardTextParser(text, $context, isPlain) {
         const isOrdinary =
           isPlain || text.length > NOTE_PASTE_PAGE_CHARS || contextInTable($context)
@@ -110,6 +113,7 @@ function contextInTable($pos: ResolvedPos): boolean {
 
 // Lines are paragraphs, also where they come as one block.
 export function pastePlugin(): Plugin {
+  const reader = new ForeignReader()
   return new Plugin({
     // A pasted block comes selected: the next letter would take its place.
     appendTransaction(transactions, _before, state) {
@@ -119,9 +123,11 @@ export function pastePlugin(): Plugin {
       return setCaretBehind(tr, selection.to)
     },
     props: {
-      transformPastedHTML(html) {
-        const isKept = html.includes('data-pm-slice') || html.length > NOTE_PASTE_PAGE_CHARS
-        return isKept ? html : settleForeignCode(html)
+      clipboardParser: reader,
+      transformPastedHTML(html, view) {
+        reader.isLong = html.length > NOTE_PASTE_PAGE_CHARS
+        reader.isForCells = isInTable(view.state)
+        return settleStyleSheets(html)
       },
       transformPasted(slice) {
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null

@@ -2,6 +2,7 @@ import { SearchQuery } from '@codemirror/search'
 import { Text } from '@codemirror/state'
 import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
+import { readBlockText, replaceInBlockText, type TextRange } from './block-texts'
 
 // Finds text in a page. Each block is searched for itself, with the rules by which text
 // pages are searched too.
@@ -18,12 +19,9 @@ export const NO_SEARCH_FLAGS: NoteSearchFlags = {
   wholeWord: false,
 }
 
-export interface NoteMatch {
-  from: number
-  to: number
-  // A place in the source of a code block, which has no positions of its own in the page:
-  // `from` and `to` are those of the block.
-  inCode?: { from: number; to: number }
+export interface NoteMatch extends TextRange {
+  // A place in the text that a block keeps for itself: `from` and `to` are the block's.
+  inBlock?: TextRange
 }
 
 export interface NoteSearchOutcome {
@@ -46,6 +44,10 @@ interface SearchBlock {
   pos: number
   node: Node
   text: Text
+  // Kept by the block for itself.
+  isApart: boolean
+  // Not to be replaced.
+  isFixed: boolean
 }
 
 const blocksOfDoc = new WeakMap<Node, SearchBlock[]>()
@@ -54,19 +56,25 @@ function searchBlocks(doc: Node): SearchBlock[] {
   const known = blocksOfDoc.get(doc)
   if (known) return known
   const blocks: SearchBlock[] = []
+  // A text from elsewhere changes without the page.
+  let hasFixed = false
   doc.descendants((node, pos) => {
-    const isCode = node.type.name === 'code_block'
-    if (!isCode && !node.isTextblock) return true
+    const own = readBlockText(node)
+    if (own) {
+      hasFixed ||= own.isFixed
+      const text = Text.of(own.text.split('\n'))
+      blocks.push({ pos, node, text, isApart: true, isFixed: own.isFixed })
+    }
+    if (!node.isTextblock) return true
     // A letter for each position, so that a place in the text is one in the page.
-    const text = isCode
-      ? String(node.attrs.source)
-      : node.textBetween(0, node.content.size, null, leaf =>
-          leaf.type.name === 'hard_break' ? '\n' : '\ufffc',
-        )
-    if (text) blocks.push({ pos, node, text: Text.of(text.split('\n')) })
+    const text = node.textBetween(0, node.content.size, null, leaf =>
+      leaf.type.name === 'hard_break' ? '\n' : '\ufffc',
+    )
+    const lines = Text.of(text.split('\n'))
+    if (text) blocks.push({ pos, node, text: lines, isApart: false, isFixed: false })
     return false
   })
-  blocksOfDoc.set(doc, blocks)
+  if (!hasFixed) blocksOfDoc.set(doc, blocks)
   return blocks
 }
 
@@ -82,7 +90,7 @@ export function searchNote(
   const matches: NoteMatch[] = []
   let hasEmpty = false
   let isWhole = !flags.regexp
-  for (const { pos, node, text } of searchBlocks(doc)) {
+  for (const { pos, node, text, isApart, isFixed } of searchBlocks(doc)) {
     const cursor = query.getCursor(text)
     for (let hit = cursor.next(); !hit.done; hit = cursor.next()) {
       const { from, to } = hit.value
@@ -92,8 +100,9 @@ export function searchNote(
       }
       if (matches.length >= cap)
         return { matches, capped: true, invalid: false, replaceable: false }
-      if (node.type.name === 'code_block') {
-        matches.push({ from: pos, to: pos + node.nodeSize, inCode: { from, to } })
+      if (isApart) {
+        matches.push({ from: pos, to: pos + node.nodeSize, inBlock: { from, to } })
+        isWhole &&= !isFixed
         continue
       }
       matches.push({ from: pos + 1 + from, to: pos + 1 + to })
@@ -111,17 +120,12 @@ export function replaceMatches(
   matches: readonly NoteMatch[],
   replacement: string,
 ): Transaction {
-  for (const { from, to, inCode } of [...matches].reverse()) {
-    if (!inCode) {
-      // The new words are what the old ones were: bold, or a link.
-      const { marks } = tr.doc.nodeAt(from) ?? {}
-      if (replacement) tr.replaceWith(from, to, tr.doc.type.schema.text(replacement, marks))
-      else tr.delete(from, to)
-      continue
-    }
-    const source = String(tr.doc.nodeAt(from)?.attrs.source ?? '')
-    const text = source.slice(0, inCode.from) + replacement + source.slice(inCode.to)
-    tr.setNodeAttribute(from, 'source', text)
+  for (const { from, to, inBlock } of [...matches].reverse()) {
+    // The new words are what the old ones were: bold, or a link.
+    const { marks } = tr.doc.nodeAt(from) ?? {}
+    if (inBlock) replaceInBlockText(tr, from, inBlock, replacement)
+    else if (replacement) tr.replaceWith(from, to, tr.doc.type.schema.text(replacement, marks))
+    else tr.delete(from, to)
   }
   return tr
 }

@@ -20,7 +20,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
   const replace = useRef<HTMLInputElement>(null)
   const [hasReplace, setHasReplace] = useState(false)
   const [replacement, setReplacement] = useState('')
-  const { isOpen, query, flags, outcome, setOpen, step } = search
+  const { isOpen, query, flags, outcome, setOpen, step, focusPage } = search
   const canReplace = outcome?.replaceable !== false
   const isReplacing = hasReplace && canReplace
 
@@ -38,20 +38,20 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       if (code === 'KeyH') setHasReplace(!isOpen || !hasReplace)
       setOpen(willOpen)
       requestAnimationFrame(() => {
-        if (!willOpen) session.view.focus()
+        if (!willOpen) focusPage()
         else if (code === 'KeyH' && isOpen && !hasReplace) replace.current?.focus()
         else find.current?.select()
       })
     }
     surface?.addEventListener('keydown', onKey, true)
     return () => surface?.removeEventListener('keydown', onKey, true)
-  }, [session, isOpen, hasReplace, canReplace, setOpen])
+  }, [session, isOpen, hasReplace, canReplace, setOpen, focusPage])
 
   if (!isOpen) return null
 
   const close = () => {
     setOpen(false)
-    session.view.focus()
+    focusPage()
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return

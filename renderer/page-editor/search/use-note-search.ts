@@ -1,11 +1,15 @@
-import { TextSelection } from 'prosemirror-state'
+import { EditorView as CodeView } from '@codemirror/view'
+import { Selection, TextSelection } from 'prosemirror-state'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { usePendingRevealStore } from '../../items'
+import { codeEditorAt } from '../blocks/code-block-view'
 import type { EditorSession } from '../core/editor-session'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import { drawnBlockText } from './block-texts'
 import {
   NO_SEARCH_FLAGS,
   NOTHING_SOUGHT,
+  type NoteMatch,
   type NoteSearchFlags,
   type NoteSearchOutcome,
   replaceMatches,
@@ -26,6 +30,8 @@ export interface NoteSearch {
   // -1: none.
   active: number
   setOpen(isOpen: boolean): void
+  // One goes on writing where the search has led.
+  focusPage(): void
   setQuery(query: string): void
   toggleFlag(flag: keyof NoteSearchFlags): void
   step(dir: -1 | 1): void
@@ -64,10 +70,13 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       setActive(index)
       const { doc, tr } = view.state
       const $start = doc.resolve(match.from)
-      const selection = TextSelection.between($start, doc.resolve(match.to))
+      const selection = match.inBlock
+        ? Selection.findFrom($start, 1, true)
+        : TextSelection.between($start, doc.resolve(match.to))
+      if (selection) tr.setSelection(selection)
       showMatches(tr, { matches: found.matches, active: index })
-      view.dispatch(tr.setSelection(selection).setMeta(SCROLL_SUPPRESS_TR, true))
-      session.scrollToPos(match.from)
+      view.dispatch(tr.setMeta(SCROLL_SUPPRESS_TR, true))
+      scrollToMatch(session, match)
     },
     [session, view],
   )
@@ -120,6 +129,12 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     outcome,
     active,
     setOpen: setIsOpen,
+    focusPage() {
+      const match = outcome?.matches[active]
+      const code = match?.inBlock && codeEditorAt(view, match.from)
+      const place = code ?? view
+      place.focus()
+    },
     setQuery(text) {
       setQueryText(text)
       setActive(-1)
@@ -146,10 +161,10 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       view.dispatch(replaceMatches(view.state.tr, [match], replacement))
       const left = count(active)
       // The new text may hold the sought one: it is not replaced again.
-      const next = left.matches.findIndex(({ from, inCode }) =>
-        from === match.from && inCode && match.inCode
-          ? inCode.from >= match.inCode.from + replacement.length
-          : from >= match.from + (match.inCode ? 1 : replacement.length),
+      const next = left.matches.findIndex(({ from, inBlock }) =>
+        from === match.from && inBlock && match.inBlock
+          ? inBlock.from >= match.inBlock.from + replacement.length
+          : from >= match.from + (match.inBlock ? 1 : replacement.length),
       )
       show(left, Math.max(0, next))
     },
@@ -161,4 +176,20 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       count(-1)
     },
   }
+}
+
+function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch): void {
+  const { view } = session
+  const code = inBlock && codeEditorAt(view, from)
+  if (code) {
+    const selection = { anchor: inBlock.from, head: inBlock.to }
+    // Its lines get their places only when they are drawn: it knows best how to come there.
+    const effects = CodeView.scrollIntoView(inBlock.from, { y: 'center' })
+    code.dispatch({ selection, effects })
+    return
+  }
+  const place = inBlock
+    ? drawnBlockText(view, from, inBlock)?.getBoundingClientRect()
+    : view.coordsAtPos(from)
+  if (place) session.scrollToBox(place)
 }

@@ -3,7 +3,7 @@ import { type FormEvent, useId, useState } from 'react'
 import { normalizeProjectColor, pickAutoProjectColor } from '../../../shared/projects/colors'
 import { DEFAULT_SPACE_ID, filterProjectsBySpace } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../../shared/records'
-import { useAppStore } from '../../shell'
+import { useAppStore, useBuildInfoStore } from '../../shell'
 import {
   Button,
   cn,
@@ -67,6 +67,7 @@ function ProjectDialog({
 }: Omit<ProjectModalProps, 'open'>) {
   const t = useT()
   const id = useId()
+  const folder = useBuildInfoStore(state => state.dataFolder)
   const isEditing = mode === 'edit'
   const isArchived = project?.status === 'archived'
   const [name, setName] = useState(project?.name ?? '')
@@ -202,7 +203,7 @@ function ProjectDialog({
         <div className="mt-5 flex items-center gap-2">
           {!isEditing && (
             <span className="truncate text-chrome-xs text-subtle">
-              {t('projectModal.localHint')}
+              {t('projectModal.localHint', { folder })}
             </span>
           )}
           {project && changeArchive && (

@@ -41,7 +41,7 @@ describe('the search panel', () => {
       view,
       find: () => named('Найти'),
       replace: () => named('Заменить на'),
-      useRegexp: () => named('Регулярное выражение').click(),
+      pressRegexp: () => named('Регулярное выражение').click(),
       status: () => view.dom.querySelector('.doc-search-status')?.textContent,
     }
   }
@@ -62,8 +62,8 @@ describe('the search panel', () => {
     ['5,001 matches', 'ab'.repeat(5001), 'a', '5000+'],
     ['a very long text', 'a'.repeat(2 * 1024 * 1024 + 1), 'a', ''],
   ])('tells of %s', (_name, doc, sought, text, regexp = false) => {
-    const { find, status, useRegexp } = open(doc)
-    if (regexp) useRegexp()
+    const { find, status, pressRegexp } = open(doc)
+    if (regexp) pressRegexp()
     type(find(), sought)
     expect(status()).toBe(text)
   })
@@ -81,7 +81,7 @@ describe('the search panel', () => {
   })
 
   it('Enter in the second field replaces, and never writes into empty places', () => {
-    const { view, find, replace, useRegexp } = open('ab ab')
+    const { view, find, replace, pressRegexp } = open('ab ab')
     toggleReplaceRow(view)
     type(find(), 'ab')
     type(replace(), 'x')
@@ -89,7 +89,7 @@ describe('the search panel', () => {
     press(replace(), 'Enter')
     expect(view.state.doc.toString()).toBe('x ab')
 
-    useRegexp()
+    pressRegexp()
     type(find(), 'q*')
     press(replace(), 'Enter')
     view.dom.querySelector<HTMLElement>('.doc-search-btn--all')?.click()

@@ -1,5 +1,6 @@
+import type { MessageKey } from '../../../shared/messages'
 import type { Locale } from '../../../shared/settings/record'
-import { localeTag, type MessageKey, t } from '../../../shared/translate'
+import { localeTag, t } from '../../../shared/translate'
 
 // The times that begin the lines of a log.
 

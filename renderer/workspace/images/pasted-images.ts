@@ -53,12 +53,20 @@ export function transformPastedImagesHtml(
   }
 
   function refuse(image: Element, reason: 'too-large' | 'url'): void {
+    const line = image.closest('p')
     image.remove()
+    // Nobody wrote that line: it was the picture's.
+    if (line && !line.textContent?.trim() && !line.querySelector('img, br')) line.remove()
     refusals.push(reason)
   }
 
   for (const image of body.querySelectorAll('img')) {
     const src = image.getAttribute('src') ?? ''
+    // The mark of an item of a list.
+    if (image.closest('[style*="mso-list:ignore" i]')) {
+      image.remove()
+      continue
+    }
     if (EMOJI_RE.test(image.alt)) {
       image.replaceWith(image.alt)
       continue

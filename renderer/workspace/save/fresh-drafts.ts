@@ -1,14 +1,27 @@
 import { isPlainObject, parseDiagramItemBody } from '../../../shared/pages/diagram-body'
 import { DEFAULT_ITEM_TITLES } from '../../../shared/records'
-import { useItemsStore } from '../../items'
+import { itemById, useItemsStore } from '../../items'
 import { invoke, translateCached as t } from '../../ui'
 import { purgeClosedTabs } from '../closed-tabs'
+import { useEditorStore } from '../editor-store'
+import { tabOf } from '../state'
 import type { ViewMode, WorkspaceTab } from '../tab-record'
 
 // A new page or diagram that is closed untouched goes again.
 
 export function isDiscardableFreshDraft(tab: WorkspaceTab): boolean {
   return Boolean(tab.freshDraft) && isBlankDraftContent(tab.viewMode, tab.title, tab.body)
+}
+
+// A tab that a restart brings back is a draft still, if nobody has ever written in it.
+export function resumeFreshDraft(itemId: string): void {
+  const editor = useEditorStore.getState()
+  const tab = tabOf(editor, itemId)
+  const row = itemById(useItemsStore.getState().items, itemId)
+  const isUnwritten = row !== undefined && row.updated_at === row.created_at
+  if (isUnwritten && tab && isBlankDraftContent(tab.viewMode, tab.title, tab.body)) {
+    editor.markTabFreshDraft(itemId)
+  }
 }
 
 export function isBlankDraftContent(viewMode: ViewMode, title: string, body: string): boolean {

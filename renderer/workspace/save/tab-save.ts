@@ -1,5 +1,6 @@
 import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
+import { useLastUsedStore } from '../../projects'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isLockGated, useItemLockStore } from '../item-lock-store'
@@ -30,6 +31,13 @@ export function saveTabWithOutcome(itemId: string): Promise<TabWriteOutcome> {
   return save
 }
 
+// Saves what a page that is being written holds now. Whatever is typed meanwhile waits for the
+// next time: a long text would be written out and sent again without a pause.
+export function saveTabSoFar(itemId: string): void {
+  if (waitingSaves.has(itemId)) return
+  void enqueueTabWrite(itemId, () => saveTabUntilClean(itemId, { isOnce: true }))
+}
+
 export async function saveTab(itemId: string): Promise<boolean> {
   return (await saveTabWithOutcome(itemId)).ok
 }
@@ -40,10 +48,14 @@ export function retryTabSave(itemId: string): void {
 }
 
 // To be run through the item's write queue only.
-export async function saveTabUntilClean(itemId: string): Promise<TabWriteOutcome> {
+export async function saveTabUntilClean(
+  itemId: string,
+  { isOnce = false } = {},
+): Promise<TabWriteOutcome> {
   let flushFailure: { error: unknown } | null = null
   const outcome = (ok: boolean) => tabWriteOutcome(ok, flushFailure)
   let failures = flushPanes()
+  let hasSaved = false
   try {
     while (true) {
       for (const error of failures.values()) flushFailure ??= { error }
@@ -64,6 +76,7 @@ export async function saveTabUntilClean(itemId: string): Promise<TabWriteOutcome
         if (!flushFailure) clearTabSaveFailure(itemId)
         return outcome(true)
       }
+      if (isOnce && hasSaved) return outcome(false)
 
       editor().setTabSaving(itemId, true)
       noteWrite(itemId)
@@ -82,6 +95,7 @@ export async function saveTabUntilClean(itemId: string): Promise<TabWriteOutcome
       // the tab would look clean.
       failures = flushPanes()
       if (!flushFailureClaim(itemId, failures)) takeOver(stored, text)
+      hasSaved = true
     }
   } finally {
     editor().setTabSaving(itemId, false)
@@ -213,6 +227,7 @@ function takeOver(stored: Item, sent: Partial<TabText>): void {
   const tab = tabOf(editor(), id)
   if (tab?.freshDraft && !isBlankDraftContent(tab.viewMode, tab.savedTitle, tab.savedBody)) {
     editor().clearTabFreshDraft(id)
+    useLastUsedStore.getState().rememberItem(stored.project_id, id)
   }
   clearTabSaveFailure(id)
   useWorkspaceChromeStore.getState().setLastSavedAt(Date.now())

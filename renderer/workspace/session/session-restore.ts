@@ -6,6 +6,7 @@ import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { openItemInBackgroundTab } from '../open/open-item'
 import { paneOf } from '../panes'
+import { resumeFreshDraft } from '../save/fresh-drafts'
 import { writeNow } from './session-writer'
 
 // Names this load of the page: only the newest one may save the tabs.
@@ -70,6 +71,7 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
     }).catch(() => 'missing')
     if (outcome !== 'opened' && outcome !== 'already-open') continue
     restored.add(id)
+    resumeFreshDraft(id)
     if (id === activeTabId) editor().activateNoteTab(id)
     else if (activeTabId && tabIds.indexOf(id) < front)
       editor().reorderTab(id, activeTabId, 'before')

@@ -2,8 +2,11 @@ import { createOperations } from '../../items'
 import { useProjectsStore } from '../../projects'
 import { recordRendererEvent, useAppStore } from '../../shell'
 import { invoke } from '../../ui'
+import { useEditorStore } from '../editor-store'
 import { useStartupLanding } from '../open/use-startup-landing'
+import { discardFreshDraft } from '../save/fresh-drafts'
 import { useSessionRestore } from '../session/session-restore'
+import { tabOf } from '../state'
 
 // Brings back the tabs of the last session, or lands on the page last worked on.
 export function useWorkspaceStart(): void {
@@ -13,8 +16,11 @@ export function useWorkspaceStart(): void {
 }
 
 const landing = {
-  createDraft(projectId: string) {
-    void createOperations.createInProject('note', projectId, null, { yieldToExternalNav: true })
+  async createDraft(projectId: string) {
+    const options = { yieldToExternalNav: true }
+    const draft = await createOperations.createInProject('note', projectId, null, options)
+    // It gave way to something else: nobody will ever close it.
+    if (draft && !tabOf(useEditorStore.getState(), draft.id)) await discardFreshDraft(draft.id)
   },
   // The window shows itself soon in any case: a second call changes nothing.
   markUiReady: () => void invoke('app:ui-ready').catch(() => {}),

@@ -18,29 +18,43 @@ function styleRule(
   }
 }
 
+const PLAIN_WEIGHT = /^(?:normal|400)$/i
+
 const bold: MarkSpec = {
   parseDOM: [
-    { tag: 'strong' },
     // Some programs wrap everything they copy into such an element.
     {
-      tag: 'b',
-      getAttrs: element => (styleOf(element).get('font-weight') === 'normal' ? false : null),
+      tag: 'b, strong',
+      getAttrs: element =>
+        PLAIN_WEIGHT.test(styleOf(element).get('font-weight') ?? '') ? false : null,
     },
     styleRule(style =>
       /^(?:bold(?:er)?|[5-9]\d{2,})$/i.test(style.get('font-weight') ?? '') ? {} : null,
     ),
-    { style: 'font-weight=400', clearMark: mark => mark.type.name === 'bold' },
+    {
+      style: 'font-weight',
+      getAttrs: weight => (PLAIN_WEIGHT.test(weight) ? null : false),
+      clearMark: mark => mark.type.name === 'bold',
+    },
   ],
   toDOM: () => ['strong', 0],
 }
 
 const italic: MarkSpec = {
   parseDOM: [
-    { tag: 'i' },
-    { tag: 'em' },
+    {
+      tag: 'i, em',
+      getAttrs: element => (styleOf(element).get('font-style') === 'normal' ? false : null),
+    },
     styleRule(style => (style.get('font-style')?.toLowerCase() === 'italic' ? {} : null)),
+    { style: 'font-style=normal', clearMark: mark => mark.type.name === 'italic' },
   ],
   toDOM: () => ['em', 0],
+}
+
+function hasLine(style: ReadonlyMap<string, string>, name: string): boolean {
+  const lines = [style.get('text-decoration'), style.get('text-decoration-line')]
+  return lines.some(line => line?.toLowerCase().split(/\s+/).includes(name))
 }
 
 const underline: MarkSpec = {
@@ -49,7 +63,7 @@ const underline: MarkSpec = {
     { tag: 'u' },
     styleRule(style => {
       const color = cssColor(style.get('text-decoration-color'))
-      return color ? { color } : null
+      return color || hasLine(style, 'underline') ? { color } : null
     }),
   ],
   toDOM: ({ attrs }) =>
@@ -63,10 +77,7 @@ const strike: MarkSpec = {
     { tag: 's' },
     { tag: 'strike' },
     { tag: 'del' },
-    styleRule(style => {
-      const line = `${style.get('text-decoration') ?? ''} ${style.get('text-decoration-line') ?? ''}`
-      return /\bline-through\b/i.test(line) ? {} : null
-    }),
+    styleRule(style => (hasLine(style, 'line-through') ? {} : null)),
   ],
   toDOM: () => ['s', 0],
 }

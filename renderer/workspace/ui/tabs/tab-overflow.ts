@@ -53,7 +53,10 @@ export function useTabOverflow(tabs: readonly BarTab[], activeTabId: string | nu
   useEffect(() => {
     const element = strip.current
     if (!element) return
-    const observer = new ResizeObserver(measure)
+    const observer = new ResizeObserver(() => {
+      measure()
+      revealActiveTab(element)
+    })
     observer.observe(element)
     if (emptyZone.current) observer.observe(emptyZone.current)
     element.addEventListener('scroll', measure, { passive: true })

@@ -26,7 +26,7 @@ export function WorkspaceTabSwitcher({ tabs, activeTabId, onSelect }: WorkspaceT
   const [query, setQuery] = useState('')
   const [highlighted, setHighlighted] = useState(0)
   const projects = useProjectsStore(state => state.projects)
-  const found = tabs.filter(tab => hasLettersInOrder(tab.title, query))
+  const found = findTabs(tabs, query)
 
   useLayoutEffect(() => {
     list.current?.children[highlighted]?.scrollIntoView({ block: 'nearest' })
@@ -115,8 +115,19 @@ export function WorkspaceTabSwitcher({ tabs, activeTabId, onSelect }: WorkspaceT
   )
 }
 
+// Titles that hold what was typed as it stands come first: its letters alone are in many.
+export function findTabs<Tab extends { title: string }>(
+  tabs: readonly Tab[],
+  query: string,
+): Tab[] {
+  const words = query.trim().toLowerCase()
+  const found = tabs.filter(tab => hasLettersInOrder(tab.title, query))
+  const isExact = (tab: Tab) => tab.title.toLowerCase().includes(words)
+  return [...found.filter(isExact), ...found.filter(tab => !isExact(tab))]
+}
+
 // "ab" finds "A big plan", but not "Bay".
-export function hasLettersInOrder(title: string, query: string): boolean {
+function hasLettersInOrder(title: string, query: string): boolean {
   const text = title.toLowerCase()
   let from = 0
   for (const letter of query.toLowerCase().replaceAll(' ', '')) {

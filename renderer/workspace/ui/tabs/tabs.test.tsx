@@ -14,7 +14,7 @@ import { useWorkspaceDoubleClickNewEditorTab } from './double-click-create'
 import { WorkspaceTabBar } from './tab-bar'
 import { TAB_DRAG_MIME, TAB_REORDER_MIME } from './tab-drag'
 import { NAV_CONTROLS_RESERVE_PX } from './tab-overflow'
-import { hasLettersInOrder } from './tab-switcher'
+import { findTabs } from './tab-switcher'
 import { TitlebarTabStrip } from './titlebar-tab-strip'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -275,13 +275,31 @@ it('lists the tabs that do not fit, and takes the create menu back only with roo
   expect(isDocked()).toBe(true)
 })
 
+it('keeps the active tab in sight while the window gets narrower', async () => {
+  openPages('a', 'b', 'c', 'd')
+  layout.stripWidth = 240
+  await draw()
+  const strip = document.querySelector('.tab-strip')!
+  strip.scrollLeft = 0
+  await act(async () => {
+    layout.stripWidth = 200
+    layout.resize()
+  })
+  expect(strip.scrollLeft).toBe(200)
+})
+
 it.each([
-  ['A big plan', 'ab', true],
-  ['Bay', 'ab', false],
-  ['План переезда', 'п ПЕР', true],
-  ['План', 'пплан', false],
-])('the switcher looks in "%s" for "%s"', (title, query, expected) => {
-  expect(hasLettersInOrder(title, query)).toBe(expected)
+  ['ab', ['A big plan', 'Bay'], ['A big plan']],
+  ['п ПЕР', ['План', 'План переезда'], ['План переезда']],
+  ['пплан', ['План'], []],
+  [
+    'чай ',
+    ['Черновик статьи: край', 'Кофе', 'Зелёный чай'],
+    ['Зелёный чай', 'Черновик статьи: край'],
+  ],
+])('the switcher finds by "%s", best first', (query, titles, expected) => {
+  const tabs = titles.map(title => ({ title }))
+  expect(findTabs(tabs, query).map(({ title }) => title)).toEqual(expected)
 })
 
 it('a flurry of double-clicks beside the tabs makes one page', async () => {

@@ -1,0 +1,255 @@
+// @vitest-environment jsdom
+import { CellSelection } from 'prosemirror-tables'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { randomOf } from '../../../shared/editor/testing'
+import { EditorSession } from '../core/editor-session'
+
+let session: EditorSession | undefined
+afterEach(() => {
+  session?.destroy()
+  session = undefined
+  vi.restoreAllMocks()
+})
+
+function open(value = ''): EditorSession {
+  session?.destroy()
+  session = new EditorSession(document.createElement('div'), {
+    itemId: null,
+    value,
+    baseFontPx: 14,
+    undoCache: null,
+    events: { onChange() {} },
+    getScrollContainer: () => null,
+  })
+  return session
+}
+
+// The page afterwards, without the empty line at its end.
+function paste(html: string, { view } = open()): string {
+  const clipboardData = { getData: (type: string) => (type === 'text/html' ? html : ''), items: [] }
+  const event = Object.assign(new Event('paste'), { clipboardData })
+  view.pasteHTML(html, event as unknown as ClipboardEvent)
+  view.state.doc.check()
+  return session?.getValue().replace(/(<\/table>)<p><br><\/p>$/, '$1') ?? ''
+}
+
+// "l0 1 a) чинить" is a line of list l0 in Word, on its level 1 and marked "a)".
+function word(...lines: string[]): string {
+  return lines
+    .map(line => {
+      const [, list, level, mark, text] = /^(l\d) (\d) (.*?[.)·]) (.*)$/.exec(line) ?? []
+      if (!list) return `<p class=MsoNormal>${line}<o:p></o:p></p>`
+      return `<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:${list} level${level} lfo1'>${sign(mark)}${text}</p>`
+    })
+    .join('\n\n')
+}
+const sign = (mark = '') =>
+  `<![if !supportLists]><span style='mso-fareast-font-family:Calibri'><span style='mso-list:Ignore'>${mark}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span></span><![endif]>`
+
+const li = (...items: string[]) => items.map(item => `<li><p>${item}</p></li>`).join('')
+const cells = (...rows: string[]) =>
+  `<table class="note-table"><tbody>${rows.map(row => `<tr>${row}</tr>`).join('')}</tbody></table>`
+
+describe('lists of Word', () => {
+  it.each([
+    [
+      'count on behind a text',
+      word('l0 1 1. а', 'текст', 'l0 1 2. б'),
+      `<ol>${li('а')}</ol><p>текст</p><ol start="2">${li('б')}</ol>`,
+    ],
+    [
+      'begin with their own number',
+      word('l0 1 5. а', 'l0 1 6. б'),
+      `<ol start="5">${li('а', 'б')}</ol>`,
+    ],
+    [
+      'stay apart',
+      word('l0 1 1. а', 'l0 1 2. б', 'l1 1 1. в'),
+      `<ol>${li('а', 'б')}</ol><ol>${li('в')}</ol>`,
+    ],
+    [
+      'nest by their levels',
+      word('l0 1 · а', 'l0 2 1. б', 'l0 2 2. в', 'l0 1 · г'),
+      `<ul><li><p>а</p><ol>${li('б', 'в')}</ol></li>${li('г')}</ul>`,
+    ],
+    [
+      'change from bullets to numbers',
+      word('l0 1 · а', 'l0 1 1. б'),
+      `<ul>${li('а')}</ul><ol>${li('б')}</ol>`,
+    ],
+    [
+      'keep the level of what follows a text',
+      word('l0 1 1. а', 'текст', 'l0 2 b. б'),
+      `<ol><li><p>а</p><p>текст</p><ol start="2">${li('б')}</ol></li></ol>`,
+    ],
+    [
+      'go on below another list',
+      word('l0 1 1. а', 'l0 2 1.1. б', 'l1 1 а) в', 'l1 1 б) г', 'l0 2 1.2. д'),
+      `<ol><li><p>а</p><ol><li><p>б</p><ol>${li('в', 'г')}</ol></li>${li('д')}</ol></li></ol>`,
+    ],
+    [
+      'count by letters of every kind',
+      word('l0 1 h. а', 'l0 1 i. б', 'l1 1 iii. в', 'l1 1 iv. г', 'l2 1 и) д', 'l2 1 к) е'),
+      `<ol start="8">${li('а', 'б')}</ol><ol start="3">${li('в', 'г')}</ol><ol start="9">${li('д', 'е')}</ol>`,
+    ],
+    [
+      'are found in cells',
+      `<p>х</p><table><tr><td>${word('l0 1 · а')}</td></tr></table>`,
+      `<p>х</p>${cells(`<td><ul>${li('а')}</ul></td>`)}`,
+    ],
+    [
+      'give headings their numbers as words',
+      `<h1 style='mso-list:l0 level1 lfo1'>${sign('1.')}Глава</h1><h2 style='mso-list:l0 level1 lfo1'>${sign('·')}Часть</h2>`,
+      '<h1>1. Глава</h1><h2>Часть</h2>',
+    ],
+    ['lose no mark that is a word', word('l0 1 Статья 7. Прочее'), '<p>Статья 7. Прочее</p>'],
+  ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))
+})
+
+describe('what pages have no form for', () => {
+  it.each([
+    [
+      'lists between the items of a list',
+      '<ol><li>а</li><ol><li>б</li></ol><li>в</li></ol><ul><ul><li>г</li></ul><li>д</li></ul>',
+      `<ol><li><p>а</p><ol>${li('б')}</ol></li>${li('в')}</ol><ul>${li('г', 'д')}</ul>`,
+    ],
+    [
+      'a list that begins a level deeper',
+      '<ol><ol><li>а</li></ol><li>б</li></ol>',
+      `<ol>${li('а')}</ol><ol>${li('б')}</ol>`,
+    ],
+    ['a fourth heading', '<h4>а</h4>', '<h3>а</h3>'],
+    [
+      'headings in lists',
+      '<ol><li><h1>а</h1></li></ol><ul><li><h3>б</h3><p>в</p></li></ul>',
+      '<h1>а</h1><ul><li><p><strong>б</strong></p><p>в</p></li></ul>',
+    ],
+    [
+      'raised letters',
+      'м<sup>2</sup>, H<sub>2</sub>O, 10<span style="font-size:0.6em;vertical-align:super">−6</span>, 1<sup>st</sup>',
+      '<p>м², H₂O, 10⁻⁶, 1st</p>',
+    ],
+    [
+      'formulas',
+      '<p>а <span class="katex"><math><semantics><mi>x</mi><annotation encoding="application/x-tex">x^2</annotation></semantics></math><span aria-hidden="true">x2</span></span></p>',
+      '<p>а x^2</p>',
+    ],
+    [
+      'text that is not seen',
+      'а<span style="display:none">. 2</span><table><tr style="display:none"><td>б</td></tr><tr style="display:none"><td></td></tr></table>',
+      `<p>а</p>${cells('<td><p>б</p></td>')}`,
+    ],
+    [
+      'breaks between blocks and at the ends of lines',
+      '<b style="font-weight:normal"><p>а<br></p><br><p> <br>\n</p><p>б</p>в<br><p>г</p></b><br class="Apple-interchange-newline">',
+      '<p>а</p><p><br></p><p><br></p><p>б</p><p>в</p><p>г</p>',
+    ],
+  ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))
+})
+
+describe('a picture', () => {
+  const image = '<img src="zelkora-attachment://n/a.png" data-attachment-id="a">'
+  const figure = `<figure class="note-img-figure">${image}</figure>`
+  it.each([
+    ['parts a line', `<p>а ${image} б</p>`, `<p>а</p>${figure}<p>б</p>`],
+    ['leaves no line', `<p>а</p><p><a href="/">${image}</a></p>`, `<p>а</p>${figure}`],
+    ['leaves a heading one', `<p>а</p><h2>${image}<br>б</h2>`, `<p>а</p>${figure}<h2>б</h2>`],
+    [
+      'stands below the text of its item',
+      `<ul><li>${image} а <b>б</b></li><li><p>${image}в</p></li></ul><p>г</p>`,
+      `<ul><li><p>а <strong>б</strong></p>${figure}</li><li><p>в</p>${figure}</li></ul><p>г</p>`,
+    ],
+    [
+      'that can not come leaves none',
+      '<p>а</p><p><img src="cid:1"></p><p>б</p>',
+      '<p>а</p><p>б</p>',
+    ],
+  ])('%s', (_name, html, page) =>
+    expect(paste(html).replace(/(<\/figure>)<p><br><\/p>$/, '$1')).toBe(page),
+  )
+})
+
+describe('a table that was copied alone', () => {
+  it.each([
+    [
+      'keeps links, lists and lines',
+      '<table><tr><td><a href="https://example.org/">а</a></td><td><b>б</b><br>в</td><td><ul><li>г</li></ul></td></tr></table>',
+      cells(
+        `<td><p><a href="https://example.org/">а</a></p></td><td><p><strong>б</strong><br>в</p></td><td><ul>${li('г')}</ul></td>`,
+      ),
+    ],
+    [
+      'keeps merged cells, and fills short rows at their ends',
+      '<table><tr><td>а</td></tr><tr><td rowspan=2>б</td><td>в</td></tr><tr><td>1&nbsp;200&nbsp;</td></tr></table>',
+      cells(
+        '<td><p>а</p></td><td><p><br></p></td>',
+        '<td rowspan="2"><p>б</p></td><td><p>в</p></td>',
+        '<td><p>1 200</p></td>',
+      ),
+    ],
+    [
+      'leaves white paper behind',
+      '<table><tr><td style="background:#fff">а</td><td bgcolor=yellow>б</td></tr></table>',
+      cells('<td><p>а</p></td><td style="background-color: yellow"><p>б</p></td>'),
+    ],
+  ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))
+
+  it('keeps the widths of its columns where it is wider than the page', () => {
+    vi.spyOn(Element.prototype, 'clientWidth', 'get').mockReturnValue(700)
+    const wide = '<col width=300><col width=500><tr><td colspan=2>а</td></tr>'
+    expect(paste(`<table>${wide}<tr><td>б</td><td>в</td></tr></table>`)).toBe(
+      cells(
+        '<td colspan="2" data-colwidth="300,500"><p>а</p></td>',
+        '<td data-colwidth="300"><p>б</p></td><td data-colwidth="500"><p>в</p></td>',
+      ),
+    )
+  })
+
+  it('has merged cells only where the editor can bear them', () => {
+    const rows = '<tr><td>а</td><td rowspan=2>б</td></tr><tr><td>в</td></tr>'
+    expect(paste(`<table>${rows.repeat(250)}</table>`)).toContain('rowspan')
+    const long = paste(`<table>${rows.repeat(251)}</table>`)
+    expect(long).not.toContain('rowspan')
+    expect(long.match(/<td>/g)).toHaveLength(251 * 4)
+  })
+
+  it('comes into another one whatever is merged in it', () => {
+    const editor = open('<table><tr><td>1</td></tr></table>')
+    const merged = '<table><tr><td>а</td><td rowspan=2>б</td></tr><tr><td>в</td></tr></table>'
+    expect(paste(merged, editor)).toBe(
+      cells('<td><p>а</p></td><td><p>б</p></td>', '<td><p>в</p></td><td><p><br></p></td>'),
+    )
+  })
+
+  it('is written over selected cells with its links', () => {
+    const editor = open('<table><tr><td>1</td><td>2</td></tr><tr><td>3</td><td>4</td></tr></table>')
+    const { state, dispatch } = editor.view
+    dispatch(state.tr.setSelection(CellSelection.create(state.doc, 2, 7)))
+    const link = '<a href="https://example.org/">а</a>'
+    expect(paste(`<table><tr><td>${link}</td></tr><tr><td>б</td></tr></table>`, editor)).toBe(
+      cells(`<td><p>${link}</p></td><td><p>2</p></td>`, '<td><p>б</p></td><td><p>4</p></td>'),
+    )
+  })
+})
+
+it('loses no word of foreign HTML, and doubles none', () => {
+  const forms = [
+    ...['<p>#</p>', '#<br>#', '<h4>#</h4>', '<b style="font-weight:400">#</b>', '<div>#</div>#'],
+    ...['<ul><li>#</li>#</ul>', '<ol><ol><li>#</li></ol>#<li value="4">#</li></ol>'],
+    '<ul><ul><li>#</li>#</ul>#</ul>',
+    '<table><tr><td rowspan="2">#</td></tr><tr><td>#</td><td colspan="2">#</td></tr></table>',
+    ...['<p>#<img data-attachment-id="a">#</p>', '<p><img>#</p>', '#&nbsp;<sup>#</sup>', '<br>#'],
+    ...['l0 1 1. #', 'l0 2 · #', 'l1 1 а) #', 'l1 3 5. #'].map(line => word(line)),
+  ]
+  for (let seed = 1; seed <= 60; seed++) {
+    const random = randomOf(seed)
+    let html = '####'
+    for (let depth = 0; depth < 4; depth++) {
+      html = html.replace(/#/g, () => forms[Math.floor(random() * forms.length)] ?? '')
+    }
+    let count = 0
+    const page = paste(html.replace(/#/g, () => ` w${count++} `))
+    const words = page.match(/\bw\d+/g)
+    expect(words, `seed ${seed}`).toEqual(Array.from({ length: count }, (_, at) => `w${at}`))
+  }
+})

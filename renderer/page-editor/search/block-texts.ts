@@ -1,0 +1,72 @@
+import type { Node } from 'prosemirror-model'
+import type { Transaction } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { cardName } from '../blocks/card-view'
+import { codeEditorAt } from '../blocks/code-block-view'
+
+// Some blocks keep a text for themselves instead of lines of the page: code, captions,
+// titles. It has no positions in the page, and is shown in an element of the block.
+
+export interface TextRange {
+  from: number
+  to: number
+}
+
+interface BlockText {
+  selector: string
+  // None: the text belongs to something else, and isn't written here.
+  attribute?: string
+}
+
+const card: BlockText = { selector: 'button' }
+const blockTexts: Record<string, BlockText> = {
+  code_block: { selector: '.cm-content', attribute: 'source' },
+  image_figure: { selector: 'figcaption', attribute: 'caption' },
+  section: { selector: '.note-section-title', attribute: 'title' },
+  page_embed: card,
+  diagram_embed: card,
+  file_attachment_chip: card,
+}
+
+// Undefined: the block has no such text.
+export function readBlockText(node: Node): { text: string; isFixed: boolean } | undefined {
+  const kind = blockTexts[node.type.name]
+  if (!kind) return undefined
+  const { attribute } = kind
+  const text = attribute ? String(node.attrs[attribute]) : (cardName(node) ?? '')
+  return { text, isFixed: !attribute }
+}
+
+export function replaceInBlockText(
+  tr: Transaction,
+  pos: number,
+  { from, to }: TextRange,
+  replacement: string,
+): void {
+  const node = tr.doc.nodeAt(pos)
+  const attribute = node && blockTexts[node.type.name]?.attribute
+  if (!attribute) return
+  const text = String(node.attrs[attribute])
+  tr.setNodeAttribute(pos, attribute, text.slice(0, from) + replacement + text.slice(to))
+}
+
+// Null while it isn't drawn, as lines of code that are out of sight.
+export function drawnBlockText(view: EditorView, pos: number, { from, to }: TextRange) {
+  const range = document.createRange()
+  const code = codeEditorAt(view, pos)
+  if (code) {
+    if (from < code.viewport.from || to > code.viewport.to) return null
+    const [start, end] = [code.domAtPos(from), code.domAtPos(to)]
+    range.setStart(start.node, start.offset)
+    range.setEnd(end.node, end.offset)
+    return range
+  }
+  const node = view.state.doc.nodeAt(pos)
+  const dom = view.nodeDOM(pos)
+  const kind = node && blockTexts[node.type.name]
+  const text = kind && dom instanceof Element && dom.querySelector(kind.selector)?.firstChild
+  if (!(text instanceof Text) || text.length < to) return null
+  range.setStart(text, from)
+  range.setEnd(text, to)
+  return range
+}

@@ -1,0 +1,37 @@
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window &
+  typeof globalThis & { api: import('../../bridge/page-bridge').PageBridge }
+
+const text = (page: Page) => page.locator('.ProseMirror')
+const tabs = (page: Page) => page.locator('[data-workspace-tab]')
+
+async function closeTab(page: Page): Promise<void> {
+  await page.keyboard.press('Control+KeyW')
+  await expect(tabs(page)).toHaveCount(0)
+}
+
+test('a start without tabs shows the page that one wrote last', async ({ app }) => {
+  await expect(app.page.getByTestId('onboarding-welcome')).toContainText(`локально в ${app.home},`)
+  await leaveWelcome(app.page)
+  // The blank page of the first start comes back with its tab, and is written only then.
+  await expect(text(app.page)).toBeFocused()
+  await app.restart()
+  await text(app.page).click()
+  await app.page.keyboard.type('Список дел')
+  await closeTab(app.page)
+
+  await app.restart()
+  await expect(text(app.page)).toHaveText('Список дел')
+})
+
+test('the blank page of a start goes with its tab, after a restart too', async ({ app }) => {
+  await leaveWelcome(app.page)
+  await expect(text(app.page)).toBeVisible()
+  await app.restart()
+  await expect(text(app.page)).toBeVisible()
+  await closeTab(app.page)
+  const items = () => app.page.evaluate(() => window.api.invoke('items:list'))
+  await expect.poll(items).toHaveLength(0)
+})
