@@ -17,6 +17,7 @@ const ENTRIES = [
   'host/window/find-browser.ts',
   'renderer/app/main.tsx',
   'renderer/kit/main.tsx',
+  'renderer/text-editor/structure/yaml-worker.ts',
 ]
 
 // Built before what will use it. A line goes when its area comes.

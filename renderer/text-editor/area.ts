@@ -1,6 +1,7 @@
 import { registerArea } from '../shell'
 import { registerItemEditor } from '../workspace'
-import { TextEditor } from './text-editor'
+import { CodeLintChip } from './chrome/lint-chip'
+import { TextPage } from './page/text-page'
 
-registerItemEditor({ kind: 'code', component: TextEditor })
+registerItemEditor({ kind: 'code', component: TextPage, status: CodeLintChip })
 registerArea({ id: 'code' })

@@ -1,12 +1,21 @@
 import { Redo2, Search, Undo2 } from 'lucide-react'
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useT } from '../ui'
 import { EditorToolbar, type ItemEditorProps, ToolbarButton, ToolbarRule } from '../workspace'
+import type { CodeEditorHandle } from './editor/code-editor-handle'
+import type { OnLintStatus } from './structure/lint'
 import { createTextView, type TextView } from './text-view'
 
+export interface TextEditorProps extends ItemEditorProps {
+  // Absent: a few buttons.
+  toolbar?: ReactNode
+  editorRef?: RefObject<CodeEditorHandle | null>
+  onLintStatus?: OnLintStatus
+}
+
 // A page that keeps its text as it is typed.
-export function TextEditor(props: ItemEditorProps) {
-  const { itemId, body, language, editable, pageActions } = props
+export function TextEditor(props: TextEditorProps) {
+  const { itemId, body, language, editable, pageActions, toolbar, editorRef } = props
   const t = useT()
   const place = useRef<HTMLDivElement>(null)
   const view = useRef<TextView>(null)
@@ -18,7 +27,7 @@ export function TextEditor(props: ItemEditorProps) {
 
   useLayoutEffect(() => {
     if (!place.current) return
-    const { body, language, undoCache, registerHandle } = latest.current
+    const { body, language, undoCache, registerHandle, onLintStatus } = latest.current
     const editor = createTextView(place.current, {
       body,
       language,
@@ -26,12 +35,14 @@ export function TextEditor(props: ItemEditorProps) {
       onEdit: () => latest.current.onPendingEdit(),
       onBody: text => latest.current.onChange(text),
       onStatsChange: stats => latest.current.onStatsChange(stats),
+      onLintStatus,
       onHistory: next =>
         setDepth(now =>
           now.canUndo === next.canUndo && now.canRedo === next.canRedo ? now : next,
         ),
     })
     view.current = editor
+    if (editorRef) editorRef.current = editor.handle
     registerHandle({
       itemId,
       readBody: editor.readBody,
@@ -42,9 +53,10 @@ export function TextEditor(props: ItemEditorProps) {
     return () => {
       editor.destroy()
       view.current = null
+      if (editorRef) editorRef.current = null
       registerHandle(null)
     }
-  }, [itemId])
+  }, [itemId, editorRef])
 
   // Not a passive effect: by the time it ran the user could have typed on, and an older
   // text would take the place of the newer one.
@@ -53,26 +65,28 @@ export function TextEditor(props: ItemEditorProps) {
 
   return (
     <div className="flex h-full flex-col">
-      <EditorToolbar end={pageActions}>
-        <ToolbarButton
-          label={t('noteToolbar.undo')}
-          icon={Undo2}
-          disabled={!depth.canUndo || !editable}
-          onClick={() => view.current?.undo()}
-        />
-        <ToolbarButton
-          label={t('noteToolbar.redo')}
-          icon={Redo2}
-          disabled={!depth.canRedo || !editable}
-          onClick={() => view.current?.redo()}
-        />
-        <ToolbarRule />
-        <ToolbarButton
-          label={t('codeSearch.findAria')}
-          icon={Search}
-          onClick={() => view.current?.toggleSearch()}
-        />
-      </EditorToolbar>
+      {toolbar ?? (
+        <EditorToolbar end={pageActions}>
+          <ToolbarButton
+            label={t('noteToolbar.undo')}
+            icon={Undo2}
+            disabled={!depth.canUndo || !editable}
+            onClick={() => view.current?.undo()}
+          />
+          <ToolbarButton
+            label={t('noteToolbar.redo')}
+            icon={Redo2}
+            disabled={!depth.canRedo || !editable}
+            onClick={() => view.current?.redo()}
+          />
+          <ToolbarRule />
+          <ToolbarButton
+            label={t('codeSearch.findAria')}
+            icon={Search}
+            onClick={() => view.current?.toggleSearch()}
+          />
+        </EditorToolbar>
+      )}
       <div ref={place} className="min-h-0 flex-1" />
     </div>
   )

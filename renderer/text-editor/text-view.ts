@@ -5,12 +5,15 @@ import type { CodePageLanguage } from '../../shared/code/languages'
 import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
 import { registerCodeSurface } from '../ui'
 import type { CodeHistoryState, UndoCache } from '../workspace'
+import type { CodeEditorHandle } from './editor/code-editor-handle'
 import { createEditorState, serializeCodeEditorState } from './editor/code-editor-state'
 import { reconfigureLanguage } from './editor/code-language'
 import { type CodeEditorStats, collectStats, computeHeavy } from './editor/editor-stats'
 import { buildWrapCompartment } from './editor/line-wrap'
 import { openSearchAtFirstMatch, openSearchWithSelection } from './editor/open-search'
 import { toggleSearchPanel } from './editor/search-panel'
+import { handleOfView } from './page/view-handle'
+import type { OnLintStatus } from './structure/lint'
 import { changedRange, hasWindowsLineBreaks } from './text-change'
 
 // The editor of a text page, without React.
@@ -25,9 +28,11 @@ export interface TextViewOptions {
   onBody(body: string): void
   onHistory(depth: { canUndo: boolean; canRedo: boolean }): void
   onStatsChange(stats: CodeEditorStats): void
+  onLintStatus?: OnLintStatus | undefined
 }
 
 export interface TextView {
+  handle: CodeEditorHandle
   readBody(): string
   countHeavy(): void
   // A text from outside.
@@ -44,7 +49,7 @@ export interface TextView {
 const REST_MS = 250
 
 export function createTextView(parent: HTMLElement, options: TextViewOptions): TextView {
-  const { undoCache, onEdit, onBody, onHistory, onStatsChange } = options
+  const { undoCache, onEdit, onBody, onHistory, onStatsChange, onLintStatus } = options
   const editing = new Compartment()
   const languageCompartment = new Compartment()
   const wrap = new Compartment()
@@ -56,6 +61,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     createEditorState(doc, language, {
       languageCompartment,
       onStatsChange,
+      ...(onLintStatus && { onLintStatus }),
       onDocChange({ state, transactions }) {
         onHistory(historyDepth(state))
         isHistoryNew = true
@@ -133,6 +139,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   }
 
   return {
+    handle: handleOfView(view, wrap, onStatsChange),
     readBody,
     countHeavy: () => onStatsChange(collectStats(view)),
     showBody(body) {
@@ -152,7 +159,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       view.dispatch({ effects: editing.reconfigure(flags) })
       if (next.language === language) return
       language = next.language
-      reconfigureLanguage(view, languageCompartment, language)
+      reconfigureLanguage(view, languageCompartment, language, onLintStatus)
     },
     undo: () => void undo(view),
     redo: () => void redo(view),

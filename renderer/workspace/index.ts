@@ -1,3 +1,4 @@
+export { codeItemLanguage, isLargeCodeBody } from './code-language'
 export { useEditorStore } from './editor-store'
 export {
   type CodeHistoryState,
@@ -35,6 +36,7 @@ export {
 } from './surface'
 export { EditorHome } from './ui/editor-home'
 export type { EditorStats } from './ui/editor-stats'
+export { StatusBarButton } from './ui/editor-status-bar'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './ui/editor-toolbar'
 export { type ItemEditorHandle, type ItemEditorProps, registerItemEditor } from './ui/item-editors'
 export { saveItemFields } from './ui/page-actions'

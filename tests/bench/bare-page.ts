@@ -1,10 +1,12 @@
+import { defaultKeymap } from '@codemirror/commands'
+import { EditorView as CodeView, keymap as codeKeymap } from '@codemirror/view'
 import { baseKeymap } from 'prosemirror-commands'
 import { keymap } from 'prosemirror-keymap'
 import { EditorState, Selection } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { NoteReader } from '../../shared/editor'
 
-// A page with nothing but the library's view of the same document. Runs in the browser.
+// A page with nothing but the library's view of the same text. Runs in the browser.
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 let view: EditorView | null = null
@@ -18,6 +20,12 @@ const bare = {
     view = new EditorView(document.body, { state })
     void document.body.offsetHeight
     return performance.now() - start
+  },
+  openCode(doc: string): void {
+    const parent = document.body.appendChild(document.createElement('div'))
+    const frame = CodeView.theme({ '&': { height: '600px', width: '900px' } })
+    const extensions = [codeKeymap.of(defaultKeymap), CodeView.lineWrapping, frame]
+    new CodeView({ doc, parent, extensions }).focus()
   },
   focusEnd(): void {
     if (!view) return

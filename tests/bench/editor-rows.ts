@@ -2,13 +2,15 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type Browser, type CDPSession, chromium, type Page } from '@playwright/test'
+import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { startProgram } from '../program'
 import { ProgramWindow, remove } from '../window'
 import { fillStore } from './fill'
 import { compare, type Figure, type Row } from './measure'
 
-declare const window: { bare: { open(html: string): number; focusEnd(): void } }
+declare const window: {
+  bare: { open(html: string): number; openCode(text: string): void; focusEnd(): void }
+}
 
 const KEYS = 'слово и дело '
 
@@ -103,7 +105,24 @@ export const editorRows: Row[] = [
         ),
       ),
   },
+  {
+    name: 'key press to painted letter, in a text page of 1 MB',
+    against: 'a bare code editor with the same text',
+    aim: 1.3,
+    measure: () =>
+      onTextPage(jsonOf(1000), async (page, bare) => {
+        for (const each of [page, bare]) await each.keyboard.press('PageDown')
+        return compare(await workOfTyping(page), await workOfTyping(bare))
+      }),
+  },
 ]
+
+function jsonOf(kilobytes: number): string {
+  const entry = { title: 'Обычная запись', tags: ['один', 'два'], done: false, color: '#0a6170' }
+  const size = Buffer.byteLength(JSON.stringify(entry, null, 2)) + 20
+  const entries = Array.from({ length: (kilobytes * 1000) / size }, (_, id) => ({ id, ...entry }))
+  return JSON.stringify(entries, null, 2)
+}
 
 export function pageOf(kilobytes: number): string {
   const line = 'Обычный абзац заметки с <strong>несколькими словами</strong> о том, что было. '
@@ -121,7 +140,8 @@ export function pageOf(kilobytes: number): string {
 // How long the page is busy with one letter, from the key to the picture.
 async function workOfTyping(page: Page): Promise<() => Promise<number>> {
   const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
+  // Of the processor alone: others may be using the machine.
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
   return async () => {
     const before = await busyMs(session)
     await page.keyboard.type(KEYS, { delay: 20 })
@@ -134,33 +154,57 @@ async function busyMs(session: CDPSession): Promise<number> {
   return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
 }
 
-async function onEditor(
+function onEditor(
   html: string,
   measure: (page: Page, bare: Page, html: string) => Promise<Figure>,
+): Promise<Figure> {
+  return onPage({ title: 'Страница', body: html }, async page => {
+    await page.waitForSelector('.ProseMirror > :last-child')
+    // The welcome.
+    await page.keyboard.press('Escape')
+    await page.click('.ProseMirror > :first-child')
+    const bare = await openBare(page)
+    await bare.evaluate(text => window.bare.open(text), html)
+    return measure(page, bare, html)
+  })
+}
+
+function onTextPage(
+  text: string,
+  measure: (page: Page, bare: Page) => Promise<Figure>,
+): Promise<Figure> {
+  return onPage({ title: 'a.json', body: text, body_format: 'text' }, async page => {
+    await page.waitForSelector('.cm-content')
+    await page.keyboard.press('Escape')
+    await page.click('.cm-line')
+    const bare = await openBare(page)
+    await bare.evaluate(text => window.bare.openCode(text), text)
+    return measure(page, bare)
+  })
+}
+
+async function onPage(
+  item: { title: string; body: string; body_format?: 'text' },
+  measure: (page: Page) => Promise<Figure>,
 ): Promise<Figure> {
   const home = mkdtempSync(join(tmpdir(), 'zelkora-bench-'))
   const program = await startProgram(home)
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   try {
     const project = await program.invoke('projects:create', { name: 'Проект' })
-    const item = await program.invoke('items:create', {
+    const { slug } = await program.invoke('items:create', {
+      ...item,
       type: 'note',
-      title: 'Страница',
       project_id: project.id,
-      body: html,
       prepend_note_date: false,
     })
     const page = await browser.newPage()
     await page.goto(program.address)
     await page.waitForFunction(() => document.querySelector('#root')?.childElementCount)
     // A second start hands its wish to the running program.
-    const address = `zelkora://${project.id}/note/${item.slug}`
+    const address = `zelkora://${project.id}/note/${slug}`
     spawnSync(process.execPath, ['dist/host/main.js', '--no-window', '--home', home, address])
-    await page.waitForSelector('.ProseMirror > :last-child')
-    // The welcome.
-    await page.keyboard.press('Escape')
-    await page.click('.ProseMirror > :first-child')
-    return await measure(page, await openBare(browser, html), html)
+    return await measure(page)
   } finally {
     await browser.close()
     await program.kill()
@@ -168,9 +212,9 @@ async function onEditor(
   }
 }
 
-async function openBare(browser: Browser, html: string): Promise<Page> {
-  const page = await browser.newPage()
-  await page.addScriptTag({ content: readFileSync('dist/bench/bare-page.js', 'utf8') })
-  await page.evaluate(text => window.bare.open(text), html)
-  return page
+// In the same browser.
+async function openBare(page: Page): Promise<Page> {
+  const bare = await page.context().browser()!.newPage()
+  await bare.addScriptTag({ content: readFileSync('dist/bench/bare-page.js', 'utf8') })
+  return bare
 }

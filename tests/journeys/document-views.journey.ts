@@ -180,6 +180,21 @@ test('draws Mermaid in both themes, and says what is wrong', async ({ documentPa
   await page.close()
 })
 
+test('draws every diagram that one can begin with', async ({ documentPage }) => {
+  const page = await documentPage.open()
+  const failed = await page.evaluate(async () => {
+    const { templates, renderMermaidSvg } = window.forms
+    const results = await Promise.all(
+      templates.map(({ source }) => renderMermaidSvg(source, 'light')),
+    )
+    return results.flatMap((result, at) =>
+      result.ok ? [] : `${templates[at]?.id}: ${result.error}`,
+    )
+  })
+  expect(failed).toEqual([])
+  await page.close()
+})
+
 test('a diagram’s source reaches neither the page nor others', async ({ documentPage }) => {
   const before = documentPage.foreignCalls()
   const page = await documentPage.open()

@@ -28,7 +28,7 @@ import {
 import { NOTE_CODE_BLOCK_ESCALATE_CHARS } from '../../../shared/limits'
 import type { CodeHistoryState } from '../../workspace'
 import type { OnLintStatus } from '../structure/lint'
-import { codePageLanguage, indentGuides, noteCodeLanguageExtension } from './code-language'
+import { codePageLanguage, noteCodeLanguageExtension } from './code-language'
 import { type CodeEditorStats, computeHeavy, type HeavyStats, statsFromView } from './editor-stats'
 import {
   braceFoldService,
@@ -38,6 +38,7 @@ import {
   serializeCodeFolds,
 } from './folding'
 import { hexSwatchExtension } from './hex-swatches'
+import { indentGuides } from './indent-guides'
 import { translatedPhrases } from './phrases'
 import {
   codeSearchPanel,
@@ -148,7 +149,7 @@ export function createNoteCodeState(
       }),
       noteCodeSelectKeymap(onSelectAllEscalate),
       insertSpacesKeymap,
-      isLarge ? [] : indentGuides(true),
+      isLarge ? [] : indentGuides(),
       EditorView.domEventObservers({
         mousedown: (_event, view) => {
           if (!view.hasFocus) view.focus()

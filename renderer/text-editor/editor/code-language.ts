@@ -1,8 +1,8 @@
 import type { Compartment, Extension } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
-import { indentationMarkers } from '@replit/codemirror-indentation-markers'
 import { languageExtension, noteCodeBaseLanguage } from '../structure/grammars'
 import { codeLintExtension, lintableLanguage, type OnLintStatus } from '../structure/lint'
+import { indentGuides } from './indent-guides'
 
 const WITHOUT_GUIDES = new Set(['log', 'plain', 'diff'])
 
@@ -10,7 +10,7 @@ const WITHOUT_GUIDES = new Set(['log', 'plain', 'diff'])
 export function codePageLanguage(language: string, onLintStatus?: OnLintStatus): Extension {
   return [
     languageExtension(language),
-    WITHOUT_GUIDES.has(language) ? [] : indentGuides(true),
+    WITHOUT_GUIDES.has(language) ? [] : indentGuides(),
     lint(language, onLintStatus),
   ]
 }
@@ -35,16 +35,4 @@ export function noteCodeLanguageExtension(
 function lint(language: string, onStatus?: OnLintStatus): Extension {
   const lintLanguage = lintableLanguage(language)
   return lintLanguage ? codeLintExtension(lintLanguage, onStatus) : []
-}
-
-const guide = (percent: number) => `color-mix(in srgb, var(--color-fg) ${percent}%, transparent)`
-
-export function indentGuides(highlightActiveBlock: boolean): Extension {
-  const colors = {
-    light: guide(12),
-    dark: guide(12),
-    activeLight: guide(30),
-    activeDark: guide(30),
-  }
-  return indentationMarkers({ highlightActiveBlock, colors })
 }

@@ -87,9 +87,10 @@ function grammarFoldsLine(state: EditorState, lineStart: number, lineEnd: number
   syntaxTree(state).iterate({
     from: lineStart,
     to: lineEnd,
-    enter: ({ type, node }) => {
+    enter: visited => {
       if (isFolded) return false
-      const range = type.prop(foldNodeProp)?.(node, state)
+      // Making a node of what is only visited costs more than all the rest.
+      const range = visited.type.prop(foldNodeProp)?.(visited.node, state)
       isFolded = !!range && range.from >= lineStart && range.from <= lineEnd && range.to > lineEnd
     },
   })

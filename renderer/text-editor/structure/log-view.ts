@@ -11,11 +11,12 @@ import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { readCachedLocale } from '../../ui'
 import { compileLogFilter, hasFilterEffect, logFilterField, shouldDimLogLine } from './log-filter'
 import { buildTimestampTooltip, type LogTimestamp, parseLogTimestamp } from './log-time'
+import { tooltipTheme } from './tooltip-theme'
 import './log-view.css'
 
 // What logs have in place of a grammar.
 export function logHighlightExtension(): Extension {
-  return [logFilterField, drawing, timestampHover]
+  return [logFilterField, drawing, timestampHover, tooltipTheme]
 }
 
 const dimmed = Decoration.line({ class: 'cm-log-dim' })

@@ -4,6 +4,7 @@ import { describeJsonValidation, validateJson } from '../../../shared/code/struc
 import { locateXmlError } from '../../../shared/code/structured/xml-tools'
 import { translateCached } from '../../ui'
 import { type CodeDiagnostic, type LintLanguage, lintListeners } from './lint'
+import { tooltipTheme } from './tooltip-theme'
 import { yamlErrors } from './yaml-work'
 
 // In characters.
@@ -11,7 +12,7 @@ export const CODE_LINT_MAX_CHARS = 2 * 1024 * 1024
 const LINT_DELAY_MS = 500
 
 export function structureLinter(language: LintLanguage): Extension {
-  return linter(
+  const lint = linter(
     async view => {
       const { doc } = view.state
       const listeners = view.state.facet(lintListeners)
@@ -26,6 +27,7 @@ export function structureLinter(language: LintLanguage): Extension {
     },
     { delay: LINT_DELAY_MS },
   )
+  return [lint, tooltipTheme]
 }
 
 export async function structuredDiagnostics(

@@ -4,7 +4,7 @@ import { on } from '../../ui'
 import { type EditorStore, useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'
 import type { WorkspaceTab } from '../tab-record'
-import { forgetTabSave, resumeFailedSaves, saveTab, saveUnlockedTexts } from './tab-save'
+import { forgetTabSave, resumeFailedSaves, saveTabSoFar, saveUnlockedTexts } from './tab-save'
 
 // Saves every tab soon after its last change, and at the latest some seconds after the
 // first one that isn't stored: whoever types without a pause loses no more than three,
@@ -63,7 +63,7 @@ function followTab(tab: WorkspaceTab, last: WorkspaceTab | undefined): void {
   const timer = setTimeout(
     () => {
       waiting.delete(tab.itemId)
-      void saveTab(tab.itemId)
+      saveTabSoFar(tab.itemId)
     },
     Math.min(quietMs, Math.max(0, since + LATEST_MS - now)),
   )

@@ -69,6 +69,28 @@ describe('saving', () => {
     expect(updatesOf(id)).toBeLessThan(5)
   })
 
+  it('lets a page that is being written rest between two saves', async () => {
+    const { id } = createPage('Заметки')
+    await openNoteEditor(id)
+    page = connectPage(async (channel, payload) => {
+      await new Promise(resolve => setTimeout(resolve, 20))
+      return backend.request(channel, payload)
+    })
+    let text = ''
+    const flushToStore = () => editor().updateTabBody(id, text)
+    registerPaneApi('primary', { flushToStore })
+    for (let typed = 1; typed <= 200; typed++) {
+      text += 'я'
+      editor().markTabPendingEdit(id)
+      await pass(50)
+    }
+    expect(updatesOf(id)).toBeLessThan(10)
+    expect(text.length - (stored(id)?.body?.length ?? 0)).toBeLessThanOrEqual(60)
+    await pass(3000)
+    expect(stored(id)?.body).toBe(text)
+    expect(tab(id)?.dirty).toBe(false)
+  })
+
   it('tries again after 2, 5 and 15 seconds, and when the connection is back', async () => {
     const { id } = createPage('Заметки')
     await openNoteEditor(id)

@@ -31,6 +31,13 @@ export function saveTabWithOutcome(itemId: string): Promise<TabWriteOutcome> {
   return save
 }
 
+// Saves what a page that is being written holds now. Whatever is typed meanwhile waits for the
+// next time: a long text would be written out and sent again without a pause.
+export function saveTabSoFar(itemId: string): void {
+  if (waitingSaves.has(itemId)) return
+  void enqueueTabWrite(itemId, () => saveTabUntilClean(itemId, { isOnce: true }))
+}
+
 export async function saveTab(itemId: string): Promise<boolean> {
   return (await saveTabWithOutcome(itemId)).ok
 }
@@ -41,10 +48,14 @@ export function retryTabSave(itemId: string): void {
 }
 
 // To be run through the item's write queue only.
-export async function saveTabUntilClean(itemId: string): Promise<TabWriteOutcome> {
+export async function saveTabUntilClean(
+  itemId: string,
+  { isOnce = false } = {},
+): Promise<TabWriteOutcome> {
   let flushFailure: { error: unknown } | null = null
   const outcome = (ok: boolean) => tabWriteOutcome(ok, flushFailure)
   let failures = flushPanes()
+  let hasSaved = false
   try {
     while (true) {
       for (const error of failures.values()) flushFailure ??= { error }
@@ -65,6 +76,7 @@ export async function saveTabUntilClean(itemId: string): Promise<TabWriteOutcome
         if (!flushFailure) clearTabSaveFailure(itemId)
         return outcome(true)
       }
+      if (isOnce && hasSaved) return outcome(false)
 
       editor().setTabSaving(itemId, true)
       noteWrite(itemId)
@@ -83,6 +95,7 @@ export async function saveTabUntilClean(itemId: string): Promise<TabWriteOutcome
       // the tab would look clean.
       failures = flushPanes()
       if (!flushFailureClaim(itemId, failures)) takeOver(stored, text)
+      hasSaved = true
     }
   } finally {
     editor().setTabSaving(itemId, false)

@@ -48,12 +48,12 @@ export function EditorStatusBar(props: EditorStatusBarProps) {
           <>
             <span className="truncate text-danger">{t('editorStatusBar.saveError')}</span>
             {onRetrySave && (
-              <BarButton
+              <StatusBarButton
                 className="ml-1 text-fg underline underline-offset-2"
                 onClick={onRetrySave}
               >
                 {t('editorStatusBar.retry')}
-              </BarButton>
+              </StatusBarButton>
             )}
           </>
         ) : (
@@ -66,13 +66,13 @@ export function EditorStatusBar(props: EditorStatusBarProps) {
           {(stats.numericCount ?? 0) >= 2 && <NumericSummary stats={stats} />}
           {props.onToggleLayoutWidth && (
             <Tip content={t('editorStatusBar.layoutTip')}>
-              <BarButton onClick={props.onToggleLayoutWidth}>
+              <StatusBarButton onClick={props.onToggleLayoutWidth}>
                 {t(
                   layoutWidth === 'full'
                     ? 'editorStatusBar.layoutFull'
                     : 'editorStatusBar.layoutColumn',
                 )}
-              </BarButton>
+              </StatusBarButton>
             </Tip>
           )}
           {props.onToggleSpellcheck && (
@@ -88,7 +88,7 @@ export function EditorStatusBar(props: EditorStatusBarProps) {
   )
 }
 
-function BarButton({ className, ...props }: React.ComponentProps<'button'>) {
+export function StatusBarButton({ className, ...props }: React.ComponentProps<'button'>) {
   return (
     <button
       type="button"
@@ -108,14 +108,14 @@ function NoteSpellcheckToggle({ enabled, onToggle }: { enabled: boolean; onToggl
   const label = t(enabled ? 'noteSpellcheck.disable' : 'noteSpellcheck.enable')
   return (
     <Tip content={label}>
-      <BarButton
+      <StatusBarButton
         aria-label={label}
         aria-pressed={enabled}
         className={enabled ? 'text-fg' : 'opacity-70'}
         onClick={onToggle}
       >
         <SpellCheck aria-hidden size={ICON_SM} />
-      </BarButton>
+      </StatusBarButton>
     </Tip>
   )
 }
@@ -135,9 +135,9 @@ function StatsButton(props: EditorStatusBarProps) {
       tip={t(codePage ? 'editorStatusBar.codeStatsTitle' : 'editorStatusBar.wordStatsTitle')}
       contentClassName="w-[240px]"
       trigger={
-        <BarButton>
+        <StatusBarButton>
           {codePage ? `${lines} · ${size}` : stats.heavyPending ? chars : `${words} · ${chars}`}
-        </BarButton>
+        </StatusBarButton>
       }
     >
       <EditorStatsPopoverContent stats={stats} onComputeHeavyStats={onComputeHeavyStats} />

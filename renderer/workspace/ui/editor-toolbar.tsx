@@ -5,17 +5,25 @@ import { useCompactMode } from './use-compact-mode'
 
 const COMPACT_BELOW_PX = 420
 
-// The row above an editor: its own tools, then what acts on the page as a whole. Without
-// either it isn't there.
-export function EditorToolbar({ children, end }: { children?: ReactNode; end: ReactNode }) {
-  const { ref, compact } = useCompactMode(COMPACT_BELOW_PX)
+export interface EditorToolbarProps {
+  children?: ReactNode
+  // What acts on the page as a whole. Below the width it leaves out what can also be done
+  // elsewhere.
+  end: ReactNode
+  compactBelowPx?: number
+}
+
+// The row above an editor: its own tools, then those of the page. Without either it isn't there.
+export function EditorToolbar(props: EditorToolbarProps) {
+  const { children, end, compactBelowPx = COMPACT_BELOW_PX } = props
+  const { ref, compact } = useCompactMode(compactBelowPx)
   if (!children && !end) return null
   return (
     <div
       ref={ref}
       role="toolbar"
       data-compact={compact || undefined}
-      className="flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs"
+      className="@container flex min-h-bar-toolbar shrink-0 flex-wrap items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs"
     >
       {children}
       <div className="ml-auto flex items-center">{end}</div>
@@ -27,15 +35,19 @@ export interface ToolbarButtonProps {
   label: string
   icon: LucideIcon
   disabled?: boolean
+  // For what can be on or off.
+  pressed?: boolean
   onClick(): void
 }
 
-export function ToolbarButton({ label, icon: Icon, disabled, onClick }: ToolbarButtonProps) {
+export function ToolbarButton(props: ToolbarButtonProps) {
+  const { label, icon: Icon, disabled, pressed, onClick } = props
   return (
     <Tip content={label} wrapDisabled={disabled ?? false}>
       <Button
         size="sm"
         aria-label={label}
+        aria-pressed={pressed}
         disabled={disabled}
         // The caret stays where it is.
         onMouseDown={event => event.preventDefault()}

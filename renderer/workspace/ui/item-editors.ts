@@ -55,14 +55,16 @@ export interface ItemEditorHandle {
 export interface ItemEditor {
   kind: ViewMode
   component: ComponentType<ItemEditorProps>
+  // What it tells in the status bar, beside the numbers of the text.
+  status?: ComponentType<{ itemId: string }>
 }
 
-export function registerItemEditor({ kind, component }: ItemEditor): void {
-  editors[kind] = component
+export function registerItemEditor(editor: ItemEditor): void {
+  editors[editor.kind] = editor
 }
 
-export function itemEditorOf(kind: ViewMode): ItemEditor['component'] | undefined {
+export function itemEditorOf(kind: ViewMode): ItemEditor | undefined {
   return editors[kind]
 }
 
-const editors: Partial<Record<ViewMode, ItemEditor['component']>> = {}
+const editors: Partial<Record<ViewMode, ItemEditor>> = {}

@@ -1,17 +1,21 @@
+import { type StoreApi, useStore } from 'zustand'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { localeTag } from '../../../shared/translate'
 import { useLocaleTag, useT } from '../../ui'
 import { useWorkspaceChromeStore } from '../save/chrome-store'
 import { retryTabSave } from '../save/tab-save'
 import type { WorkspaceTab } from '../tab-record'
-import type { EditorStats } from './editor-stats'
+import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
 import { EditorStatusBar } from './editor-status-bar'
+import { itemEditorOf } from './item-editors'
 import { saveItemFields } from './page-actions'
 import type { useNoteSpellcheck } from './use-note-spellcheck'
 
 export interface PaneStatusBarProps {
   tab: WorkspaceTab
-  stats: EditorStats
+  stats: StoreApi<EditorStats>
+  // Of a locked page nothing is told.
+  isMasked: boolean
   spellcheck: ReturnType<typeof useNoteSpellcheck>
   layoutWidth: ItemLayoutWidth
   canChangeWidth: boolean
@@ -19,13 +23,15 @@ export interface PaneStatusBarProps {
 }
 
 export function PaneStatusBar(props: PaneStatusBarProps) {
-  const { tab, stats, spellcheck, layoutWidth, canChangeWidth, onComputeHeavyStats } = props
+  const { tab, isMasked, spellcheck, layoutWidth, canChangeWidth, onComputeHeavyStats } = props
   const { itemId, viewMode } = tab
+  const stats = useStore(props.stats)
   const otherWidth = layoutWidth === 'full' ? 'column' : 'full'
+  const Status = itemEditorOf(viewMode)?.status
   const toggleWidth = () => void saveItemFields(itemId, { layout_width: otherWidth })
   return (
     <EditorStatusBar
-      stats={stats}
+      stats={isMasked ? EMPTY_EDITOR_STATS : stats}
       diagramPage={viewMode === 'diagram'}
       codePage={viewMode === 'code'}
       savedLabel={useSavedLabel(tab)}
@@ -36,7 +42,9 @@ export function PaneStatusBar(props: PaneStatusBarProps) {
       layoutWidth={layoutWidth}
       onToggleLayoutWidth={canChangeWidth ? toggleWidth : undefined}
       onComputeHeavyStats={onComputeHeavyStats}
-    />
+    >
+      {Status && <Status itemId={itemId} />}
+    </EditorStatusBar>
   )
 }
 

@@ -1,4 +1,5 @@
-import { type MouseEvent, useRef, useState } from 'react'
+import { type MouseEvent, useCallback, useRef, useState } from 'react'
+import { createStore } from 'zustand'
 import { itemById, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
 import { cn } from '../../ui'
@@ -8,7 +9,7 @@ import type { PaneId } from '../panes'
 import type { WorkspaceTab } from '../tab-record'
 import { useCodePageReveal } from './code-page-state'
 import { PaneDropOverlay } from './edge-split-zones'
-import { EMPTY_EDITOR_STATS } from './editor-stats'
+import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
 import type { ItemEditorHandle } from './item-editors'
 import type { LiveEditor } from './live-editor'
 import { LockedPageNotice } from './locked-page-notice'
@@ -51,7 +52,9 @@ export function WorkspacePane(props: WorkspacePaneProps) {
   const defaultWidth = useAppStore(state => state.layoutWidthDefault)
   const layoutWidth = item?.layout_width ?? defaultWidth
   const spellcheck = useNoteSpellcheck()
-  const [stats, setStats] = useState(EMPTY_EDITOR_STATS)
+  // They change with every letter: only the status bar is to be drawn anew for that.
+  const [stats] = useState(() => createStore<EditorStats>(() => EMPTY_EDITOR_STATS))
+  const setStats = useCallback((next: EditorStats) => stats.setState(next, true), [stats])
   const { ref: columnRef, compact: isNarrow } = useCompactMode(DOC_LAYOUT_TOGGLE_BELOW_PX)
 
   const live = useRef<LiveEditor | null>(null)
@@ -105,7 +108,8 @@ export function WorkspacePane(props: WorkspacePaneProps) {
           </div>
           <PaneStatusBar
             tab={tab}
-            stats={isMasked ? EMPTY_EDITOR_STATS : stats}
+            stats={stats}
+            isMasked={isMasked}
             spellcheck={spellcheck}
             layoutWidth={layoutWidth}
             canChangeWidth={canEdit && tab.viewMode === 'rich' && item !== undefined && !isNarrow}

@@ -26,12 +26,15 @@ export function tokenizeXml(text: string): XmlToken[] {
 
 // Other blanks, like the no-break space, belong to a text.
 export function trimXml(text: string): string {
-  const isBlank = (at: number) => ' \t\r\n'.includes(text.charAt(at))
   let start = 0
   let end = text.length
-  while (start < end && isBlank(start)) start += 1
-  while (end > start && isBlank(end - 1)) end -= 1
+  while (start < end && isBlank(text.charCodeAt(start))) start += 1
+  while (end > start && isBlank(text.charCodeAt(end - 1))) end -= 1
   return text.slice(start, end)
+}
+
+function isBlank(code: number): boolean {
+  return code === 32 || code === 10 || code === 13 || code === 9
 }
 
 const ENCLOSED = [
@@ -68,13 +71,13 @@ function endOf(text: string, mark: string, from: number): number {
 
 // A ">" in quotes ends nothing.
 function tagEnd(text: string, from: number): number {
-  let at = from
-  while (at < text.length) {
-    const sign = text.charAt(at)
-    if (sign === '>') return at + 1
-    at = sign === '"' || sign === "'" ? endOf(text, sign, at + 1) : at + 1
+  const stop = /["'>]/g
+  stop.lastIndex = from
+  for (let found = stop.exec(text); found; found = stop.exec(text)) {
+    if (found[0] === '>') return stop.lastIndex
+    stop.lastIndex = endOf(text, found[0], stop.lastIndex)
   }
-  return at
+  return text.length
 }
 
 // Neither does one between the brackets of a document type.

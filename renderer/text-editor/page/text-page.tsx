@@ -1,0 +1,94 @@
+import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import type { CodePageLanguage } from '../../../shared/code/languages'
+import {
+  codeItemLanguage,
+  type ItemEditorProps,
+  isLargeCodeBody,
+  saveItemFields,
+  tabOf,
+  useEditorStore,
+} from '../../workspace'
+import { CodeToolbar } from '../chrome/code-toolbar'
+import {
+  type CodeEditorHandle,
+  registerCodeEditorForItem,
+  unregisterCodeEditorForItem,
+} from '../editor/code-editor-handle'
+import { type OnLintStatus, useCodeLintStore } from '../structure/lint'
+import { LogFilterBar, useLogFilter } from '../structure/log-filter-bar'
+import { insertBelowSelection } from '../structure/selection-tools'
+import { TextEditor } from '../text-editor'
+import { useCodeDecodeStore } from './code-decode-store'
+
+// A page that keeps its text as it is typed, with the tools for its language.
+export function TextPage(props: ItemEditorProps) {
+  const { itemId, body, language, pageActions } = props
+  const editorRef = useRef<CodeEditorHandle>(null)
+  const isPinned = useEditorStore(state => tabOf(state, itemId)?.languageManual === true)
+  const isLarge = isLargeCodeBody(body)
+  const hasLogFilter = useLogFilter(itemId, language === 'log' && !isLarge, editorRef)
+  const tellLint = useCallback<OnLintStatus>(
+    status => useCodeLintStore.getState().setStatus(itemId, status),
+    [itemId],
+  )
+  useLayoutEffect(() => {
+    const editor = editorRef.current
+    if (!editor) return
+    registerCodeEditorForItem(itemId, editor)
+    return () => unregisterCodeEditorForItem(itemId, editor)
+  }, [itemId])
+
+  // What was decoded is read below the selection.
+  const decoded = useCodeDecodeStore(({ views }) => views.get(itemId))
+  useEffect(() => {
+    const view = editorRef.current?.getView()
+    if (!decoded || !view) return
+    useCodeDecodeStore.getState().close(itemId)
+    insertBelowSelection(view, decoded.output)
+  }, [decoded, itemId])
+
+  return (
+    <TextEditor
+      {...props}
+      editorRef={editorRef}
+      onLintStatus={tellLint}
+      toolbar={
+        <>
+          <CodeToolbar
+            editorRef={editorRef}
+            language={language}
+            languagePinned={isPinned}
+            isLarge={isLarge}
+            pageItemId={itemId}
+            chromeActions={pageActions}
+            hidePreviewSegment
+            onLanguageChange={next =>
+              // A text page is offered none of the others.
+              chooseLanguage(itemId, next as CodePageLanguage | null, editorRef.current)
+            }
+            onPickDiagramTemplate={(_id, source) => {
+              editorRef.current?.replaceContent(source)
+              editorRef.current?.focus()
+            }}
+          />
+          {hasLogFilter && <LogFilterBar editorRef={editorRef} />}
+        </>
+      }
+    />
+  )
+}
+
+function chooseLanguage(
+  itemId: string,
+  language: CodePageLanguage | null,
+  editor: CodeEditorHandle | null,
+): void {
+  const store = useEditorStore.getState()
+  if (language) {
+    store.setCodeTabLanguage(itemId, language)
+  } else {
+    const title = tabOf(store, itemId)?.title ?? ''
+    store.setCodeTabLanguageAuto(itemId, codeItemLanguage(title, editor?.getValue() ?? ''))
+  }
+  void saveItemFields(itemId, { language, lang_pinned: language !== null })
+}

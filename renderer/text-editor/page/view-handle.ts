@@ -1,0 +1,64 @@
+import { isolateHistory } from '@codemirror/commands'
+import { foldAll, unfoldAll } from '@codemirror/language'
+import { openSearchPanel } from '@codemirror/search'
+import type { Compartment } from '@codemirror/state'
+import type { EditorView } from '@codemirror/view'
+import { prettyPrintJson } from '../../../shared/code/structured/json-tools'
+import type { CodeEditorHandle } from '../editor/code-editor-handle'
+import { type CodeEditorStats, collectStats } from '../editor/editor-stats'
+import { buildWrapCompartment, wrapAllowed } from '../editor/line-wrap'
+import { linesOf } from '../editor/lines'
+import { toggleSearchPanel } from '../editor/search-panel'
+import { changedRange } from '../text-change'
+
+// Drives the editor of a text page, whose lines wrap by what `wrap` holds.
+export function handleOfView(
+  view: EditorView,
+  wrap: Compartment,
+  onStatsChange: (stats: CodeEditorStats) => void,
+): CodeEditorHandle {
+  // What stays the same keeps caret and folds.
+  const replaceContent = (text: string) => {
+    const { doc } = view.state
+    const changes = changedRange(doc.toString(), linesOf(text).toString())
+    if (!changes) return
+    const { from, to, insert } = changes
+    view.dispatch({
+      changes: { from, to, insert: linesOf(insert) },
+      annotations: isolateHistory.of('full'),
+      userEvent: 'input',
+    })
+  }
+  const computeHeavyStats = () => onStatsChange(collectStats(view))
+  return {
+    getView: () => view,
+    getValue: () => view.state.doc.toString(),
+    focus: () => view.focus(),
+    replaceContent,
+    formatJson() {
+      const result = prettyPrintJson(view.state.doc.toString())
+      if (!result.ok) return result
+      replaceContent(result.text)
+      view.focus()
+      return { ok: true }
+    },
+    getStats: () => collectStats(view),
+    computeHeavyStats,
+    openSearch: () => void openSearchPanel(view),
+    toggleSearch: () => void toggleSearchPanel(view),
+    foldAll() {
+      foldAll(view)
+      view.focus()
+    },
+    unfoldAll() {
+      unfoldAll(view)
+      view.focus()
+    },
+    setLineWrap(isOn) {
+      const { applied, extension } = buildWrapCompartment(view.state.doc, wrap, isOn)
+      view.dispatch({ effects: wrap.reconfigure(extension) })
+      return applied
+    },
+    canWrap: () => wrapAllowed(view.state.doc),
+  }
+}

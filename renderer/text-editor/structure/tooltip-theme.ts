@@ -1,0 +1,16 @@
+import { EditorView } from '@codemirror/view'
+
+// What an editor tells of a place in its text looks like every other hint.
+export const tooltipTheme = EditorView.theme({
+  '.cm-tooltip': {
+    border: 'none',
+    borderRadius: 'var(--radius-md)',
+    backgroundColor: 'var(--color-raised)',
+    boxShadow: 'var(--shadow-float)',
+    color: 'var(--color-fg)',
+    fontFamily: 'var(--font-ui)',
+    fontSize: 'var(--text-chrome-xs)',
+    lineHeight: 'var(--text-chrome-xs--line-height)',
+  },
+  '.cm-diagnostic': { margin: 0, padding: '4px 8px', border: 'none' },
+})

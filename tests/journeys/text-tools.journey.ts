@@ -1,0 +1,81 @@
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+const text = (page: Page) => page.locator('.cm-content')
+const tool = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function begin(page: Page): Promise<void> {
+  await leaveWelcome(page)
+  // A new store opens with a page to write on.
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+}
+
+async function writeTextPage(page: Page, body: string): Promise<void> {
+  await page.keyboard.press('Control+Alt+KeyN')
+  await expect(text(page)).toHaveText('')
+  await expect(text(page)).toBeFocused()
+  await page.keyboard.insertText(body)
+}
+
+test('broken JSON is told, found and repaired, and turns into YAML without a loss', async ({
+  app,
+}) => {
+  const { page } = app
+  await begin(page)
+  await writeTextPage(page, '{"a": 12345678901234567890,}')
+  await tool(page, 'Язык подсветки').click()
+  await page.getByRole('option', { name: 'JSON', exact: true }).click()
+  await tool(page, '1 ошибка').click()
+  await page.getByRole('button', { name: /1:28.*Ошибка JSON: строка 1, столбец 28/ }).click()
+  await expect(text(page)).toBeFocused()
+  expect(await page.evaluate(() => getSelection()?.toString())).toBe('}')
+
+  await tool(page, 'Починить JSON').click()
+  await expect(page.getByText('✓ JSON')).toBeVisible()
+  await tool(page, 'Форматировать').click()
+  await expect(text(page)).toHaveText('{  "a": 12345678901234567890}')
+  await tool(page, 'Конвертировать в YAML').click()
+  await expect(text(page)).toHaveText('a: 12345678901234567890')
+  await expect(page.getByText('✓ YAML')).toBeVisible()
+
+  await app.restart()
+  await expect(tool(app.page, 'Язык подсветки')).toHaveText('YAML')
+  await expect(text(app.page)).toHaveText('a: 12345678901234567890')
+  await text(app.page).click()
+  await app.page.keyboard.press('Control+KeyZ')
+  await expect(text(app.page)).toHaveText('{  "a": 12345678901234567890}')
+})
+
+test('a log shows the lines that were asked for, and each log keeps its filter', async ({
+  app,
+}) => {
+  const { page } = app
+  await begin(page)
+  const lines = Array.from(
+    { length: 10 },
+    (_, at) => `10:00:0${at} ${at % 5 === 3 ? 'ERROR' : 'INFO'} line ${at}`,
+  )
+  await writeTextPage(page, lines.join('\n'))
+  const dimmed = page.locator('.cm-log-dim')
+  await tool(page, 'Фильтр логов (уровни + grep)').click()
+  await tool(page, 'ERROR').click()
+  await expect(page.getByText('показано 2 из 10')).toBeVisible()
+  await expect(dimmed).toHaveCount(8)
+  const query = page.getByPlaceholder('grep: текст или regex')
+  await query.fill('line [38]')
+  await expect(page.getByText('показано 2 из 10')).toBeVisible()
+  await query.fill('line 3')
+  await expect(page.getByText('показано 1 из 10')).toBeVisible()
+
+  await text(page).click()
+  await writeTextPage(page, lines.slice(0, 5).join('\n'))
+  await expect(tool(page, 'Фильтр логов (уровни + grep)')).toHaveAttribute('aria-pressed', 'false')
+  await expect(dimmed).toHaveCount(0)
+  await page.locator('[data-workspace-tab]').nth(1).click()
+  await expect(query).toHaveValue('line 3')
+  await expect(dimmed).toHaveCount(9)
+  await query.press('Escape')
+  await expect(query).toBeHidden()
+  await expect(dimmed).toHaveCount(0)
+  await expect(text(page)).toBeFocused()
+})
