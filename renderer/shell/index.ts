@@ -58,6 +58,7 @@ export { claimStartupLanding, isStartupLandingClaimed } from './startup-landing'
 export { installRendererTelemetry, recordRendererEvent } from './telemetry'
 export { markUiReady } from './ui-ready'
 export {
+  type AwaitedPage,
   type CreatedItemOptions,
   connectWorkspacePorts,
   type EditorPlaceholder,

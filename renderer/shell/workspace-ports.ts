@@ -40,7 +40,19 @@ export interface EditorPlaceholder {
   bodyFormat?: ItemBodyFormat
 }
 
+// A page that somebody has asked for. What is typed until it is there belongs to it.
+export interface AwaitedPage {
+  // It is made, and has an id by now.
+  comes(itemId: string): void
+  // The user has turned to something else meanwhile.
+  isLeft(): boolean
+  // It is there, or won't come any more.
+  end(): void
+}
+
 export interface CreatedItemOptions {
+  // It gets a tab, and what is in front stays there.
+  behind?: boolean | undefined
   // The current project stays.
   silent?: boolean
   // Board and tree are narrowed to the item's project.
@@ -57,8 +69,12 @@ export interface WorkspacePorts {
   // Puts the editor behind the board or the calendar.
   park(): void
   captureLocation(): void
+  // For a key that nobody else has taken.
+  passKeyOn(event: KeyboardEvent): void
 
   // Opening
+  // To be called at the user's gesture, before anything else is waited for.
+  awaitPage(): AwaitedPage
   // False: the item has no editor, the side panel shows it.
   openItem(itemId: string, options: OpenItemOptions): boolean
   // Resolves when the tab is open.
@@ -100,6 +116,8 @@ export const workspacePorts: WorkspacePorts = {
   endExpansion() {},
   park() {},
   captureLocation() {},
+  passKeyOn() {},
+  awaitPage: () => ({ comes() {}, isLeft: () => false, end() {} }),
   openItem: () => false,
   openNoteEditor: async () => {},
   openDiagramEditor: async () => {},

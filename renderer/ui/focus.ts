@@ -4,6 +4,9 @@ import { FLOATING_POPOVER_ATTR } from './popover-position'
 // Marks what a panel focuses first when it opens.
 export const PANEL_AUTOFOCUS_ATTR = 'data-panel-autofocus'
 
+// Marks a button that keeps the focus after a press: it has keys of its own, as a row has F2.
+export const OWN_KEYS_ATTR = 'data-own-keys'
+
 const FOCUSABLE = [
   'a[href]',
   'button:not([disabled])',

@@ -36,7 +36,7 @@ export {
   isInsideEscOwner,
   useScreenOverlayEntry,
 } from './escape-stack'
-export { PANEL_AUTOFOCUS_ATTR, useFocusTrap } from './focus'
+export { OWN_KEYS_ATTR, PANEL_AUTOFOCUS_ATTR, useFocusTrap } from './focus'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
 export { InlineRename } from './inline-rename'
 export { LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'

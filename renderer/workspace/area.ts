@@ -4,6 +4,7 @@ import { onComing, refreshSoon, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
+import { writeHeldKeys } from './keyboard/awaited-page'
 import { captureLocation } from './nav-history'
 import { followNavigation } from './open/open-from-outside'
 import { syncOpenTabsSoon } from './open-tabs-sync'
@@ -33,6 +34,7 @@ registerArea({
   },
   overlays: [DeleteQuestion],
   hotkeys: tabHotkeys,
+  beforeExit: writeHeldKeys,
   listen() {
     const stops = [
       followNavigation(),

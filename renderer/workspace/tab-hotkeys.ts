@@ -17,6 +17,7 @@ import { popClosedTab } from './closed-tabs'
 import { spaceBoundary, useEditorStore } from './editor-store'
 import { useNavHistoryStore } from './nav-history'
 import { isSplit, splitView } from './panes'
+import { focusActivePage } from './save/pane-registry'
 import { visibleSpaceTabs } from './space-tabs'
 import { tabOf } from './state'
 import type { WorkspaceTab } from './tab-record'
@@ -119,7 +120,9 @@ function reopenTab(): void {
 
 function focusPane(event: KeyboardEvent): void {
   const pane = matchFocusPaneHotkey(event)
-  if (pane && isSplit(editor())) editor().focusPane(pane)
+  if (!pane || !isSplit(editor())) return
+  editor().focusPane(pane)
+  focusActivePage()
 }
 
 export function toggleWorkspaceExpanded(): void {

@@ -12,6 +12,9 @@ import { createOperations } from './create-item'
 // The editable bodies of pages. In any other field the keys belong to the field.
 export const EDITOR_BODY_ROOTS = '.cm-content, .ProseMirror'
 
+// The title is written in the page as well.
+const PAGE_TITLE = '[data-page-header-block] textarea'
+
 const { requestCreate } = createOperations
 
 // New page, new text page, new diagram, and a page from a file.
@@ -61,7 +64,7 @@ function isCreatingFree(): boolean {
 }
 
 function isTypingElsewhere(focused: Element | null): boolean {
-  if (!(focused instanceof HTMLElement)) return false
+  if (!(focused instanceof HTMLElement) || focused.matches(PAGE_TITLE)) return false
   if (focused.matches('input, textarea')) return true
   return focused.isContentEditable && !focused.closest(EDITOR_BODY_ROOTS)
 }

@@ -15,6 +15,7 @@ import {
   useProjectsStore,
 } from '../../projects'
 import {
+  type AwaitedPage,
   type ContainerImport,
   type ContainerSource,
   isStartupLandingClaimed,
@@ -78,8 +79,19 @@ export interface RequestOptions extends CreateOptions {
 // The way on which every new page, diagram and task is made. Null: nothing was created,
 // and the user knows why.
 export const createOperations = {
-  requestCreate,
-  createInProject,
+  requestCreate(type: ItemType, options: RequestOptions = {}) {
+    return awaited(type, options, page => requestCreate(type, options, page))
+  },
+  createInProject(
+    type: ItemType,
+    projectId: string,
+    sidebarFolderId: string | null,
+    options: CreateOptions = {},
+  ) {
+    return awaited(type, options, page =>
+      createInProject(type, projectId, sidebarFolderId, options, page),
+    )
+  },
   importContainerInProject,
   requestImportContainer,
 }
@@ -91,19 +103,39 @@ export function useCreateItem() {
 
 const toast = useToastStore.getState().push
 
-async function requestCreate(type: ItemType, options: RequestOptions = {}): Promise<Item | null> {
+// From the request on, the user types into the page that comes of it.
+async function awaited(
+  type: ItemType,
+  { background, silent }: CreateOptions,
+  create: (page: AwaitedPage | null) => Promise<Item | null>,
+): Promise<Item | null> {
+  const isShown = !background && !(type === 'task' && silent)
+  const page = isShown ? workspacePorts.awaitPage() : null
+  try {
+    return await create(page)
+  } finally {
+    page?.end()
+  }
+}
+
+async function requestCreate(
+  type: ItemType,
+  options: RequestOptions,
+  page: AwaitedPage | null,
+): Promise<Item | null> {
   const target = await resolveVisibleTarget(options.atProjectRoot)
   if (target.kind === 'ready') {
-    return createInProject(type, target.projectId, target.folderId, options)
+    return createInProject(type, target.projectId, target.folderId, options, page)
   }
   const allowedProjectIds = target.kind === 'needs-picker' ? target.allowedProjectIds : null
-  return createInDefaultProject(type, allowedProjectIds, options)
+  return createInDefaultProject(type, allowedProjectIds, options, page)
 }
 
 async function createInDefaultProject(
   type: ItemType,
   allowedProjectIds: string[] | null,
   options: CreateOptions,
+  page: AwaitedPage | null,
 ): Promise<Item | null> {
   const { activeSpaceId, activeSpaceProjectIds } = useAppStore.getState()
   const { lastUsedProjectId, lastProjectByFolder } = useLastUsedStore.getState()
@@ -119,7 +151,7 @@ async function createInDefaultProject(
     const picked = await pickProject(type, allowedProjectIds)
     if (!picked) return null
     const { projectId, switchScope } = picked
-    return createInProject(type, projectId, null, { ...options, switchScope })
+    return createInProject(type, projectId, null, { ...options, switchScope }, page)
   }
 
   const place =
@@ -127,7 +159,7 @@ async function createInDefaultProject(
       ? { project: findProject(target.projectId), created: false }
       : await fallbackProjectOrToast()
   if (!place?.project) return null
-  const item = await createInProject(type, place.project.id, null, options)
+  const item = await createInProject(type, place.project.id, null, options, page)
   if (item && !options.background) announce(item, place.project, place.created)
   return item
 }
@@ -138,7 +170,8 @@ async function createInProject(
   type: ItemType,
   projectId: string,
   sidebarFolderId: string | null,
-  options: CreateOptions = {},
+  options: CreateOptions,
+  page: AwaitedPage | null,
 ): Promise<Item | null> {
   const { templateBody, background, silent, switchScope, yieldToExternalNav } = options
   const isTextPage = type === 'note' && options.bodyFormat === 'text'
@@ -166,6 +199,7 @@ async function createInProject(
   useLastUsedStore.getState().rememberProject(projectId, workspaceFolderId)
   if (background) return item
 
+  page?.comes(item.id)
   if (type === 'task') {
     const { openItem, setActiveScope, setCurrentProjectId } = useAppStore.getState()
     if (switchScope) setActiveScope({ kind: 'project', projectId })
@@ -173,12 +207,13 @@ async function createInProject(
     if (!silent) openItem(item.id)
     return item
   }
-  requestEditorFocus(item.id)
-  workspacePorts.prepareCreatedItemEditor(item, projectId, { silent, switchScope })
+  const behind = page?.isLeft()
+  if (!behind) requestEditorFocus(item.id)
+  workspacePorts.prepareCreatedItemEditor(item, projectId, { behind, silent, switchScope })
   // A blank page is nothing to come back to: it counts from its first word on.
   if (!templateBody && !options.title?.trim()) workspacePorts.markFreshDraft(item.id)
   else useLastUsedStore.getState().rememberItem(projectId, item.id)
-  await openPrepared(item, yieldToExternalNav)
+  if (!behind) await openPrepared(item, yieldToExternalNav)
   return item
 }
 

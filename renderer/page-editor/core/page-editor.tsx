@@ -34,9 +34,6 @@ interface PageEditorProps extends EditorEvents {
   className?: string
 }
 
-// True while a page in which somebody writes gives way to another: the next key belongs there.
-let isFocusLeft = false
-
 // The sheet with the page's text. Give it the item's id as its key.
 export function PageEditor(props: PageEditorProps) {
   const { itemId = null, value, fillHeight = false, layoutWidth, headerSlot, overlays } = props
@@ -63,14 +60,7 @@ export function PageEditor(props: PageEditorProps) {
       getScrollContainer: () => scroller.current,
     })
     setSession(opened)
-    if (isFocusLeft) opened.view.focus()
-    return () => {
-      isFocusLeft = opened.view.hasFocus()
-      setTimeout(() => {
-        isFocusLeft = false
-      })
-      opened.destroy()
-    }
+    return () => opened.destroy()
   }, [itemId])
 
   // After the above: a page that gives way to another still speaks to its own owner.

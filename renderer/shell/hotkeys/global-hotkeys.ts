@@ -1,5 +1,6 @@
 import { isAnyModalOpen } from '../../ui'
 import { allAreas } from '../areas'
+import { workspacePorts } from '../workspace-ports'
 import { isWorkspaceHotkey } from './hotkey-rules'
 
 // The keys of the whole window. They act inside texts too, unless the focused part keeps the
@@ -22,4 +23,5 @@ export function onKeyDown(event: KeyboardEvent): void {
     if (hotkey.isOffered?.() !== false) hotkey.run(event)
     return
   }
+  workspacePorts.passKeyOn(event)
 }

@@ -10,6 +10,7 @@ import {
   ICON_SM,
   InlineRename,
   LIST_RENDER_CAP,
+  OWN_KEYS_ATTR,
   ShowMoreRow,
   useListRenderCap,
   useT,
@@ -184,6 +185,7 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
           className="sidebar-row"
           data-highlight={highlight}
           aria-current={highlight ? true : undefined}
+          {...{ [OWN_KEYS_ATTR]: '' }}
           {...openItemSidebarAttrs({ id, projectId, title, itemType: entryType })}
           {...(isDiagram && { [SIDEBAR_DIAGRAM_ROW_ATTR]: id })}
           {...middleClickProps(() => {

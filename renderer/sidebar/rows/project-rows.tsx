@@ -3,7 +3,7 @@ import type { Project, ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
 import { ProjectBullet, type SidebarEntry } from '../../projects'
 import { useAppStore } from '../../shell'
-import { cn, InlineRename, useT } from '../../ui'
+import { cn, InlineRename, OWN_KEYS_ATTR, useT } from '../../ui'
 import { useSidebarSurfaceMode } from '../../workspace'
 import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from '../drag/drop-zones'
 import { useSidebarLocation } from '../sidebar-context'
@@ -231,6 +231,7 @@ function ProjectName({ project, isSelected, className, children }: ProjectNamePr
       ref={button}
       type="button"
       aria-pressed={isSelected}
+      {...{ [OWN_KEYS_ATTR]: '' }}
       className={cn('sidebar-name', className)}
       onClick={() => openProject(id)}
       onDoubleClick={rename}

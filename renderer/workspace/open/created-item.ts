@@ -9,9 +9,13 @@ import { noteSurfaceBeforeRaise } from './open-series'
 export function prepareCreatedItemEditor(
   item: Item,
   projectId: string,
-  { silent, switchScope }: CreatedItemOptions = {},
+  { behind, silent, switchScope }: CreatedItemOptions = {},
 ): void {
   if (item.type === 'task') return
+  if (behind) {
+    useEditorStore.getState().addTabInBackground(item)
+    return
+  }
   flushLiveEditorToActiveTab()
   const editor = useEditorStore.getState()
   if (!editor.workspaceOpen) noteSurfaceBeforeRaise()

@@ -18,10 +18,12 @@ import {
   useItemLockStore,
   withoutMaskedBody,
 } from '../item-lock-store'
+import { awaitPage, notePlace } from '../keyboard/awaited-page'
 import { captureLocation } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
 import { requestCloseTab } from '../save/close-tabs'
 import { tabOf } from '../state'
+import type { WorkspaceTab } from '../tab-record'
 import { type EditorKind, loadItem, peekCachedItem } from './load-item'
 import { joinOpenSeries, noteSurfaceBeforeRaise } from './open-series'
 
@@ -72,11 +74,37 @@ async function openInSteps(
   kind: EditorKind,
   options: OpenPageOptions,
 ): Promise<EditorOpenOutcome> {
-  const { beside, bodyOverride, fullscreen, skipPrepare, yieldToExternalNav } = options
+  const { bodyOverride, fullscreen, skipPrepare } = options
   if (!skipPrepare) prepareEditorOpen(bodyOverride === undefined ? placeholder(itemId, kind) : null)
   if (fullscreen) editor().restoreEditor()
   const before = openTab(itemId)
-  const isReady = before !== undefined && !before.loading && bodyOverride === undefined
+  const shownId = editor().activeTabId
+  if (before && !before.loading && bodyOverride === undefined) {
+    return loadAndShow(
+      itemId,
+      kind,
+      options,
+      { before, isReady: true },
+      () => editor().activeTabId !== shownId,
+    )
+  }
+  const page = awaitPage(itemId)
+  try {
+    return await loadAndShow(itemId, kind, options, { before, isReady: false }, page.isLeft)
+  } finally {
+    page.end()
+  }
+}
+
+async function loadAndShow(
+  itemId: string,
+  kind: EditorKind,
+  options: OpenPageOptions,
+  { before, isReady }: { before: WorkspaceTab | undefined; isReady: boolean },
+  // The user has gone on to another page meanwhile.
+  isLeft: () => boolean,
+): Promise<EditorOpenOutcome> {
+  const { beside, bodyOverride, fullscreen, yieldToExternalNav } = options
   editor().setEditorOpening(true)
   const { reveal, request } = usePendingRevealStore.getState()
   if (!(await flushPendingEditorSaves())) warnUnsavedFlush()
@@ -90,6 +118,12 @@ async function openInSteps(
     return 'missing'
   }
   if (item) adoptOpenTabRows([item])
+  if (isLeft()) {
+    // He may be typing there.
+    if (item) editor().addTabInBackground(item)
+    if (item) editor().syncItemFromRemote(withoutMaskedBody(item, unlockedIds()))
+    return 'opened'
+  }
   if (item && !isReady) {
     editor().openTabFromItem(item, bodyOverride)
     useLastUsedStore.getState().rememberItem(item.project_id, item.id)
@@ -98,7 +132,7 @@ async function openInSteps(
     if (isDropped && reveal?.itemId === itemId) request(itemId, reveal.target)
   } else {
     if (item && !before?.dirty) {
-      editor().syncItemFromRemote(withoutMaskedBody(item, useItemLockStore.getState().unlockedIds))
+      editor().syncItemFromRemote(withoutMaskedBody(item, unlockedIds()))
     }
     editor().activateNoteTab(itemId)
   }
@@ -135,6 +169,7 @@ export function openLoadedItemEditor(item: Item): void {
 // React renders or runs effects.
 export function prepareEditorOpen(item?: EditorPlaceholder | null, projectId?: string): void {
   noteSurfaceBeforeRaise()
+  notePlace()
   flushSync(() => {
     if (item) editor().openPlaceholderTab(item)
     else {
@@ -150,6 +185,7 @@ export function warnUnsavedFlush(): void {
 }
 
 const editor = useEditorStore.getState
+const unlockedIds = () => useItemLockStore.getState().unlockedIds
 
 function openTab(itemId: string) {
   return tabOf(editor(), itemId)

@@ -2,6 +2,7 @@ import { isValidLastItem, pickLastItem, useLastUsedStore } from '../../projects'
 import { useAppStore } from '../../shell'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
+import { awaitPage } from '../keyboard/awaited-page'
 import { runWithoutCapture } from '../nav-history'
 import { openLoadedItemEditor } from './open-item'
 
@@ -20,8 +21,13 @@ export async function navigateToProjectHome(projectId: string): Promise<void> {
   // One entry in the history, made by what opens below.
   runWithoutCapture(() => setCurrentProjectId(projectId))
   const lastId = pickLastItem(useLastUsedStore.getState(), projectId)
-  const item = lastId ? await invoke('items:get', { id: lastId }) : null
-  if (own !== navSeq) return
-  if (item && isValidLastItem(item, projectId)) openLoadedItemEditor(item)
-  else setCurrentView('board')
+  const page = lastId ? awaitPage(lastId) : null
+  try {
+    const item = lastId ? await invoke('items:get', { id: lastId }) : null
+    if (own !== navSeq || page?.isLeft()) return
+    if (item && isValidLastItem(item, projectId)) openLoadedItemEditor(item)
+    else setCurrentView('board')
+  } finally {
+    page?.end()
+  }
 }

@@ -1,6 +1,7 @@
 import { useAppStore } from '../../shell'
-import { useEditorStore } from '../editor-store'
-import { tabOf } from '../state'
+import { spaceBoundary, useEditorStore } from '../editor-store'
+import { awaitPage } from '../keyboard/awaited-page'
+import { closeTabs, tabOf } from '../state'
 import { useWorkspaceChromeStore } from './chrome-store'
 import { discardFreshDraft, isDiscardableFreshDraft } from './fresh-drafts'
 import { saveTab } from './tab-save'
@@ -18,15 +19,25 @@ export async function requestCloseTabs(
   pivotId?: string,
 ): Promise<void> {
   leaveTabTitle()
-  const failed = await saveForClosing(itemIds)
-  const closing = itemIds.flatMap(id => (failed.has(id) ? [] : (openTab(id) ?? [])))
-  const drafts = closing.filter(isDiscardableFreshDraft)
-  finishCloseTabs(
-    closing.map(tab => tab.itemId),
-    pivotId,
-  )
-  for (const { itemId } of drafts) void discardFreshDraft(itemId)
-  if (failed.size > 0) useWorkspaceChromeStore.getState().askCloseTabs([...failed])
+  // What is typed from now on belongs to the page that will be in front then.
+  const state = useEditorStore.getState()
+  const nextId = closeTabs(state, itemIds, spaceBoundary(), pivotId).activeTabId
+  const next = nextId && nextId !== state.activeTabId ? awaitPage() : null
+  try {
+    const failed = await saveForClosing(itemIds)
+    const closing = itemIds.flatMap(id => (failed.has(id) ? [] : (openTab(id) ?? [])))
+    const drafts = closing.filter(isDiscardableFreshDraft)
+    finishCloseTabs(
+      closing.map(tab => tab.itemId),
+      pivotId,
+    )
+    for (const { itemId } of drafts) void discardFreshDraft(itemId)
+    const { activeTabId } = useEditorStore.getState()
+    if (activeTabId) next?.comes(activeTabId)
+    if (failed.size > 0) useWorkspaceChromeStore.getState().askCloseTabs([...failed])
+  } finally {
+    next?.end()
+  }
 }
 
 // The user gives up what couldn't be saved.
@@ -47,9 +58,9 @@ export function finishCloseTab(itemId: string): void {
 export function finishCloseTabs(itemIds: readonly string[], pivotId?: string): void {
   const [first, ...others] = itemIds
   if (!first) return
-  const { closeTab, closeTabs } = useEditorStore.getState()
-  if (others.length === 0) closeTab(first)
-  else closeTabs(itemIds, pivotId)
+  const editor = useEditorStore.getState()
+  if (others.length === 0) editor.closeTab(first)
+  else editor.closeTabs(itemIds, pivotId)
   const { closeItem, selectedItemId } = useAppStore.getState()
   if (selectedItemId && itemIds.includes(selectedItemId)) closeItem()
 }

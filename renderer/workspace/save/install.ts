@@ -2,6 +2,7 @@ import { itemById, useItemsStore } from '../../items'
 import { connectWorkspacePorts, useAppStore } from '../../shell'
 import { flushEditorHistories } from '../editor-histories'
 import { useEditorStore } from '../editor-store'
+import { awaitPage, passKeyOn } from '../keyboard/awaited-page'
 import { captureLocation } from '../nav-history'
 import { prepareCreatedItemEditor } from '../open/created-item'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../open/open-item'
@@ -34,6 +35,8 @@ export function connectWorkspace(): void {
     endExpansion: () => editor().setWorkspaceOpen(false),
     park: () => editor().minimizeEditor(),
     captureLocation,
+    passKeyOn,
+    awaitPage,
     openItem: openItemAnywhere,
     openNoteEditor,
     openDiagramEditor,

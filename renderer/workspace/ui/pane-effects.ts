@@ -1,11 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react'
-import { consumeEditorFocus, itemById, useItemsStore } from '../../items'
-import { isAnyModalOpen } from '../../ui'
-import { useEditorStore } from '../editor-store'
+import { itemById, useItemsStore } from '../../items'
 import { isLockGated, useItemLockStore } from '../item-lock-store'
 import type { PaneId } from '../panes'
 import { registerPaneApi } from '../save/pane-registry'
-import type { WorkspaceTab } from '../tab-record'
 import { flushEditor, type LiveEditor } from './live-editor'
 
 type Live = RefObject<LiveEditor | null>
@@ -46,21 +43,4 @@ export function useFlushBeforeMasking(itemId: string | null, live: Live): void {
       for (const stop of stops) stop()
     }
   }, [itemId, live])
-}
-
-// A page takes the keyboard when it was just made, or when nobody else has it: its editor
-// is another one once it becomes plain text. A diagram doesn't.
-export function useFocusOnOpen(tab: WorkspaceTab | undefined, live: Live): void {
-  const itemId = tab?.itemId
-  const viewMode = tab?.viewMode
-  useEffect(() => {
-    if (!itemId || viewMode === 'diagram') return
-    const isAsked = consumeEditorFocus(itemId)
-    requestAnimationFrame(() => {
-      if (live.current?.handle.itemId !== itemId) return
-      const isNext = useEditorStore.getState().activeTabId === itemId && !isAnyModalOpen()
-      const isFree = document.activeElement === document.body
-      if (isAsked || (isNext && isFree)) live.current.handle.focus(isAsked)
-    })
-  }, [itemId, viewMode, live])
 }

@@ -2,6 +2,7 @@ import { type RefObject, useCallback, useLayoutEffect, useMemo } from 'react'
 import type { Item, ItemLayoutWidth } from '../../../shared/records'
 import { useConvertBusyStore } from '../../shell'
 import { useEditorStore } from '../editor-store'
+import { offerKeyboard } from '../keyboard/awaited-page'
 import { tabOf } from '../state'
 import type { WorkspaceTab } from '../tab-record'
 import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
@@ -42,8 +43,9 @@ export function TabEditor(props: TabEditorProps) {
   const registerHandle = useCallback(
     (handle: ItemEditorHandle | null) => {
       live.current = handle && { handle, take }
+      if (handle && viewMode !== 'diagram') offerKeyboard(handle)
     },
-    [live, take],
+    [live, take, viewMode],
   )
   useLayoutEffect(() => () => onStatsChange(EMPTY_EDITOR_STATS), [onStatsChange])
 

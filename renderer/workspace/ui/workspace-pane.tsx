@@ -14,7 +14,7 @@ import type { ItemEditorHandle } from './item-editors'
 import type { LiveEditor } from './live-editor'
 import { LockedPageNotice } from './locked-page-notice'
 import { PaneHeader } from './pane-chrome'
-import { useFlushBeforeMasking, useFocusOnOpen, usePaneApi } from './pane-effects'
+import { useFlushBeforeMasking, usePaneApi } from './pane-effects'
 import { PaneStatusBar } from './pane-status-bar'
 import { TabEditor } from './tab-editor'
 import { useCompactMode } from './use-compact-mode'
@@ -61,7 +61,6 @@ export function WorkspacePane(props: WorkspacePaneProps) {
   const canEdit = tab !== undefined && !tab.loading && !isMasked
   usePaneApi(paneId, live)
   useFlushBeforeMasking(activeTabId, live)
-  useFocusOnOpen(canEdit ? tab : undefined, live)
   useCodePageReveal(canEdit ? tab : undefined, live)
 
   return (

@@ -42,6 +42,8 @@ export function TabTitleInput({ value, placeholder, onCommit, onCancel }: TabTit
         if (event.nativeEvent.isComposing) return
         if (event.key !== 'Enter' && event.key !== 'Escape') return
         if (event.key === 'Escape') event.stopPropagation()
+        // The page gets the focus, and would get the key as well.
+        event.preventDefault()
         finish(event.key === 'Enter' ? text.trim() : value)
         focusActivePage()
       }}

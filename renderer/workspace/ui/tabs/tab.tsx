@@ -63,7 +63,6 @@ export function Tab({
           if (isPress) focusActivePage()
           return
         }
-        if (isPress && document.activeElement instanceof HTMLElement) document.activeElement.blur()
         onActivate()
       }}
       onMouseDown={event => {

@@ -1,0 +1,245 @@
+import { flushSync } from 'react-dom'
+import { consumeEditorFocus } from '../../items'
+import type { AwaitedPage } from '../../shell'
+import { isAnyModalOpen, OWN_KEYS_ATTR } from '../../ui'
+import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
+import { focusActivePage } from '../save/pane-registry'
+import { tabOf } from '../state'
+import type { ItemEditorHandle } from '../ui/item-editors'
+import {
+  createKeyHolder,
+  type HeldKey,
+  type KeyHolder,
+  pressAgain,
+  pressHeldKey,
+  pressOf,
+} from './key-holder'
+
+// Whoever asks for a page types on at once and means that page, however long it takes to come.
+// Until its editor is there the keys are held, then it gets them in their order. Where no page
+// comes, they go to where they would have gone.
+
+interface Wish {
+  // Null: the page isn't made yet.
+  itemId: string | null
+  keys: HeldKey[]
+  origin: Place
+  // What was in front when the keys began to wait.
+  shownId: string | null
+}
+
+// Where keys go.
+interface Place {
+  itemId: string | null
+  focus(): void
+}
+
+// In the order of asking. Keys belong to the last one.
+let wishes: readonly Wish[] = []
+let placeBefore: Place | null = null
+let holder: KeyHolder | null = null
+
+const editor = useEditorStore.getState
+
+export function awaitPage(itemId: string | null = null): AwaitedPage {
+  const origin = placeBefore ?? currentPlace()
+  const wish: Wish = { itemId, keys: [], origin, shownId: editor().activeTabId }
+  placeBefore = null
+  wishes = [...wishes, wish]
+  if (itemId === null || isKeyboardFree() || isInPane(document.activeElement)) holdKeys()
+  return {
+    isLeft: () => isLeft(wish),
+    comes(id) {
+      wish.itemId = id
+    },
+    end: () => void endWish(wish),
+  }
+}
+
+// To be called before a page that is on its way takes the place of the one in front. It is
+// awaited at once.
+export function notePlace(): void {
+  placeBefore = currentPlace()
+  queueMicrotask(() => {
+    placeBefore = null
+  })
+}
+
+// An editor is there. Its page takes the keyboard when it was asked for, or when nobody else
+// has it.
+export function offerKeyboard(handle: ItemEditorHandle): void {
+  const { itemId } = handle
+  const isAsked = consumeEditorFocus(itemId)
+  const offer = () => {
+    const wish = currentWish()
+    const nextId = wish ? wish.itemId : editor().activeTabId
+    const isNext = nextId === itemId && isKeyboardFree() && !isAnyModalOpen()
+    if (!isAsked && !isNext) return
+    handle.focus(isAsked)
+    const own = wishes.filter(each => each.itemId === itemId)
+    wishes = wishes.filter(each => each.itemId !== itemId)
+    void write(own.flatMap(each => each.keys))
+  }
+  if (holder) holder.afterComposition(offer)
+  else offer()
+}
+
+// A key that whatever has the focus has no use for belongs to the page as well.
+export function passKeyOn(event: KeyboardEvent): void {
+  const focused = document.activeElement
+  const isOnRow = focused?.matches(`[${OWN_KEYS_ATTR}]`)
+  const isStray = (isOnRow || focused === document.body) && !event.defaultPrevented
+  if (!isStray || editor().editorMinimized || KEPT_KEYS.test(event.key)) return
+  // Whoever has come to a row by keys opens it by them.
+  if (/^(Enter| )$/.test(event.key) && focused?.matches(':focus-visible')) return
+  if (currentWish()) holdKeys()
+  else focusActivePage()
+  const next = document.activeElement
+  if (!next || next === focused) return
+  // The browser goes on with this key where the focus is by now, the editor has to be told.
+  if (!next.dispatchEvent(pressAgain(pressOf(event)))) event.preventDefault()
+}
+
+// Before the program ends.
+export async function writeHeldKeys(): Promise<void> {
+  for (const wish of wishes) await endWish(wish)
+}
+
+// Delete would ask a row for something else than a page.
+const KEPT_KEYS = /^(Tab|Escape|Delete|ContextMenu|F\d+|Shift|Control|Alt|AltGraph|Meta|CapsLock)$/
+
+async function endWish(wish: Wish): Promise<void> {
+  // The page may be there and not drawn yet.
+  flushSync(() => {})
+  // Its page has taken the keys.
+  if (!wishes.includes(wish)) return
+  wishes = wishes.filter(each => each !== wish)
+  const { itemId, keys, origin } = wish
+  // What made the page may be done before it is loaded.
+  const loading = wishes.find(each => each.itemId === itemId)
+  if (loading) {
+    loading.keys.unshift(...keys)
+    return
+  }
+  const isThere = tabOf(editor(), itemId)?.loading === false
+  const place = isThere ? { itemId, focus: focusActivePage } : origin
+  if (keys.length > 0) await writeAt(place, keys)
+  else if (isHolding() && !currentWish()) place.focus()
+}
+
+// A page that isn't in front comes there for as long as it takes to write into it. Nothing is
+// drawn meanwhile.
+async function writeAt(place: Place, keys: readonly HeldKey[]): Promise<void> {
+  const { activeTabId, otherPaneActiveTabId, focusedPane, setActiveTab } = editor()
+  const back = isHolding() ? null : currentPlace()
+  const isBehind = place.itemId !== activeTabId && tabOf(editor(), place.itemId) !== undefined
+  if (isBehind) flushSync(() => setActiveTab(place.itemId ?? ''))
+  place.focus()
+  await write(keys)
+  if (isBehind) {
+    flushLiveEditorToActiveTab()
+    flushSync(() => useEditorStore.setState({ activeTabId, otherPaneActiveTabId, focusedPane }))
+  }
+  back?.focus()
+}
+
+async function write(keys: readonly HeldKey[]): Promise<void> {
+  const known = wishes
+  await settled()
+  for (const [place, key] of keys.entries()) {
+    pressHeldKey(key)
+    await settled()
+    // It was one that asks for a page: the others are for that.
+    const next = wishes.at(-1)
+    if (next && !known.includes(next)) {
+      next.keys.push(...keys.slice(place + 1))
+      return
+    }
+  }
+  if (currentWish()) holdKeys()
+}
+
+// A page that has come to the front draws itself and sets its caret, and an editor reads what
+// the browser has written. All of it happens before the next real key.
+async function settled(): Promise<void> {
+  for (let turn = 0; turn < 4; turn++) await null
+}
+
+// Escape: nobody waits for a page any more.
+function giveUp(): void {
+  const [first] = wishes
+  if (!first) return
+  const keys = wishes.flatMap(wish => wish.keys)
+  const { itemId, focus } = first.origin
+  wishes = []
+  if (itemId && tabOf(editor(), itemId)) flushSync(() => editor().setActiveTab(itemId))
+  focus()
+  void write(keys)
+}
+
+function currentWish(): Wish | undefined {
+  return wishes.find(wish => !isLeft(wish))
+}
+
+// The user has turned to something else: the page stays behind that.
+function isLeft(wish: Wish): boolean {
+  const { itemId, shownId } = wish
+  const { activeTabId } = editor()
+  if (activeTabId === itemId) return false
+  const hasMoved = shownId !== null && activeTabId !== shownId
+  return wishes.at(-1) !== wish || hasMoved || isWritingElsewhere()
+}
+
+function currentPlace(): Place {
+  const wish = wishes.at(-1)
+  if (wish && isHolding()) return wish.origin
+  const focused = document.activeElement
+  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = getSelection() ?? {}
+  return {
+    itemId: editor().activeTabId,
+    focus() {
+      const isGone = !(focused instanceof HTMLElement && focused.isConnected)
+      if (isGone || focused === document.body || isPageText(focused)) {
+        focusActivePage()
+        return
+      }
+      focused.focus({ preventScroll: true })
+      // A field keeps its caret, any other text has that of the window.
+      if (anchorNode && focusNode && focused.contains(anchorNode) && focused.contains(focusNode)) {
+        getSelection()?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset)
+      }
+    },
+  }
+}
+
+function holdKeys(): void {
+  if (isAnyModalOpen()) return
+  holder ??= createKeyHolder(key => wishes.at(-1)?.keys.push(key), giveUp)
+  holder.begin()
+}
+
+function isHolding(): boolean {
+  return holder?.hasFocus() === true
+}
+
+// Nobody needs it. A button that was pressed has had its use.
+function isKeyboardFree(): boolean {
+  const focused = document.activeElement
+  if (!focused || focused === document.body || isHolding()) return true
+  return focused.matches(`button:not(:focus-visible, [${OWN_KEYS_ATTR}])`)
+}
+
+function isWritingElsewhere(): boolean {
+  const focused = document.activeElement
+  const isText = focused?.matches('input, textarea, [contenteditable]')
+  return isText === true && !isHolding() && !isAnyModalOpen()
+}
+
+function isInPane(element: Element | null): boolean {
+  return Boolean(element?.closest('[data-workspace-pane]'))
+}
+
+// The text of a page, and not that of a block in it.
+function isPageText(element: Element): boolean {
+  return element.matches('.ProseMirror, .cm-content:not(.ProseMirror *)')
+}
