@@ -1,8 +1,10 @@
 import type { AppChannels } from '../../shared/channels'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { Item } from '../../shared/records'
+import { orderAround, type SidebarOrder, useTodayStore } from '../projects'
 import { useAppStore, workspacePorts } from '../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { fileItem, offerMoveBack } from './move/file-item'
 import { invalidateItemBodyCache } from './store/item-body-cache'
 import { itemById } from './store/item-list'
 import { beginItemsFetch } from './store/items-refresh'
@@ -67,16 +69,19 @@ export const itemOperations = {
   },
 
   async moveItemToFolder(input: ItemPayload<'items:move-to-folder'>): Promise<Item> {
+    // First of all: the tree may show the new place before it is stored.
+    const order = orderAround(useTodayStore.getState().today, input.item_id)
     await flushOpenPanel()
     const before = itemById(useItemsStore.getState().items, input.item_id)
+    const from = order ?? (before && placeOf(before))
     let item: Item
     try {
-      item = filed(await invoke('items:move-to-folder', input))
+      item = await fileItem(input)
     } catch (error) {
       toast(localizeIpcError(error, t('item.moveFailed')), 'warn')
       throw error
     }
-    if (before && isElsewhere(before, item)) offerMoveBack(before)
+    if (from && isElsewhere(from, item)) offerMoveBack(item, from)
     return item
   },
 
@@ -130,28 +135,13 @@ function merged(items: Item[]): Item[] {
   return items
 }
 
-function filed(item: Item): Item {
-  workspacePorts.moveTabToProject(item.id, item.project_id)
-  return stored(item)
+// As far as the tree doesn't know it.
+function placeOf({ id, project_id, sidebar_folder_id = null }: Item): SidebarOrder {
+  return { project_id, folder_id: sidebar_folder_id, item_ids: [id] }
 }
 
-type Place = Pick<Item, 'project_id' | 'sidebar_folder_id'>
-
-function isElsewhere(before: Place, after: Place): boolean {
-  const isOtherFolder = (before.sidebar_folder_id ?? null) !== (after.sidebar_folder_id ?? null)
-  return isOtherFolder || before.project_id !== after.project_id
-}
-
-// To its old place among the others.
-function offerMoveBack({ id, project_id, sidebar_folder_id = null, sidebar_rank }: Item): void {
-  const moveBack = async () => {
-    try {
-      filed(await invoke('items:update', { id, project_id, sidebar_folder_id, sidebar_rank }))
-    } catch {
-      toast(t('item.undoMoveFailed'), 'warn')
-    }
-  }
-  toast(t('item.moved'), 'info', { actions: [{ label: t('item.undo'), onClick: moveBack }] })
+function isElsewhere({ project_id, folder_id }: SidebarOrder, now: Item): boolean {
+  return project_id !== now.project_id || folder_id !== (now.sidebar_folder_id ?? null)
 }
 
 function offerRestore(undoId: string, target: DeleteConfirmTarget, wasInFront: boolean): void {

@@ -39,6 +39,6 @@ export {
   itemFolderSiblingIds,
   workspaceFolderSiblingIds,
 } from './tree/folder-tree'
-export type { SidebarEntry } from './tree/sidebar-entry'
-export type { SidebarOrder } from './tree/today-places'
+export { projectEntries, type SidebarEntry } from './tree/sidebar-entry'
+export { orderAround, orderWithReturned, type SidebarOrder } from './tree/today-places'
 export { NO_FOLDERS, useTodayStore, workspaceFolders } from './tree/today-store'

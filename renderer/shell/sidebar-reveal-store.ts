@@ -4,6 +4,8 @@ export interface RevealTarget {
   projectId: string
   // Null: the project itself.
   folderId: string | null
+  // A page or diagram there, whose row may be still to come.
+  itemId?: string
 }
 
 interface SidebarRevealStore {

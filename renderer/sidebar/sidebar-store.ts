@@ -134,6 +134,14 @@ export function toggleProject(projectId: string): void {
   pauseProjectToggles()
 }
 
+export function setProjectExpanded(projectId: string, isExpanded: boolean): void {
+  persistUi(({ expandedProjects }) => ({
+    expandedProjects: isExpanded
+      ? withAdded(expandedProjects, [projectId])
+      : expandedProjects.filter(id => id !== projectId),
+  }))
+}
+
 export function pauseProjectToggles(): void {
   useSidebarStore.setState({ projectTogglesFrom: Date.now() + TOGGLE_PAUSE_MS })
 }

@@ -22,6 +22,7 @@ import { ArchivedProjectRow, ProjectDropList } from './rows/project-rows'
 import { RecentSection } from './rows/recent-section'
 import { RowOverlays } from './rows/row-overlays'
 import { BoardCountBadge, SrOnlyCount } from './rows/row-parts'
+import { Tree } from './rows/tree-row'
 import { WorkspaceFolderTreeLevel } from './rows/workspace-folder-level'
 import { SidebarLocationContext } from './sidebar-context'
 import { collapseAll, restoreCollapsed, useIsDragging, useSidebarStore } from './sidebar-store'
@@ -119,22 +120,24 @@ function Projects({ tree, onAddProject }: { tree: SidebarTree; onAddProject(): v
   const isDraggingProject = useIsDragging('project')
   return (
     <>
-      <WorkspaceFolderTreeLevel tree={tree} parentId={null} nodes={tree.folderTree} />
-      {(projectsInNoFolder.length > 0 || isDraggingProject) && (
-        <>
-          {tree.folderTree.length > 0 && (
-            <SectionLabel density="tree" className="pl-5">
-              {t('sidebar.noFolder')}
-            </SectionLabel>
-          )}
-          <ProjectDropList
-            tree={tree}
-            folderId={null}
-            projects={projectsInNoFolder}
-            emptyLabel={t('sidebar.dropToUnfile')}
-          />
-        </>
-      )}
+      <Tree label={t('sidebar.projectsHeading')}>
+        <WorkspaceFolderTreeLevel tree={tree} parentId={null} nodes={tree.folderTree} />
+        {(projectsInNoFolder.length > 0 || isDraggingProject) && (
+          <>
+            {tree.folderTree.length > 0 && (
+              <SectionLabel density="tree" className="pl-5">
+                {t('sidebar.noFolder')}
+              </SectionLabel>
+            )}
+            <ProjectDropList
+              tree={tree}
+              folderId={null}
+              projects={projectsInNoFolder}
+              emptyLabel={t('sidebar.dropToUnfile')}
+            />
+          </>
+        )}
+      </Tree>
       {tree.activeProjects.length === 0 && (
         <div className="flex flex-col gap-2 px-2">
           <p className="text-subtle">{t('sidebar.noActiveProjects')}</p>
@@ -278,15 +281,17 @@ function ArchiveSection({ tree }: { tree: SidebarTree }) {
         <Chevron aria-hidden size={10} className="ml-auto" />
       </button>
       {!isCollapsed && (
-        <ul className="mt-1 flex flex-col gap-1">
-          {projects.map(project => (
-            <ArchivedProjectRow
-              key={project.id}
-              project={project}
-              isSelected={project.id === selectedId}
-            />
-          ))}
-        </ul>
+        <Tree label={t('sidebar.archive')}>
+          <ul role="none" className="mt-1 flex flex-col gap-1">
+            {projects.map(project => (
+              <ArchivedProjectRow
+                key={project.id}
+                project={project}
+                isSelected={project.id === selectedId}
+              />
+            ))}
+          </ul>
+        </Tree>
       )}
     </section>
   )

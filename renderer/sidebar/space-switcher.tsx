@@ -1,14 +1,16 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil, Plus, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/projects/spaces'
 import { DeleteSpaceDialog, useSpaces } from '../projects'
 import { areaOf, useAppStore } from '../shell'
 import {
   Button,
+  CutText,
   cn,
   ICON_MD,
   ICON_SM,
   InlineRename,
+  isCutOff,
   MENU_CHECK_SIZE,
   MENU_ITEM_CLASS,
   MenuSeparator,
@@ -16,7 +18,6 @@ import {
   Tip,
   useT,
 } from '../ui'
-import { useFocusAfterRename } from './rows/row-parts'
 
 export interface SpaceSwitcherProps {
   spaces: readonly WorkspaceSpace[]
@@ -49,7 +50,8 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
         open={isOpen}
         onOpenChange={changeOpen}
         label={t('spaces.menu')}
-        tip={activeName}
+        // The name itself shows what is cut off of it.
+        tip=""
         rootClassName="w-full"
         contentClassName="max-h-[60vh] w-[260px]"
         trigger={
@@ -60,7 +62,7 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
             className="flex h-control-lg w-full min-w-0 items-center gap-2 rounded-md pr-[5px] pl-[7px] text-left font-strong text-chrome-sm hover:bg-hover aria-expanded:bg-hover"
           >
             <GalleryVerticalEnd aria-hidden size={ICON_MD} className="shrink-0 text-muted" />
-            <span className="min-w-0 flex-1 truncate">{activeName}</span>
+            <CutText className="flex-1">{activeName}</CutText>
             <ChevronDown aria-hidden size={ICON_SM} className="shrink-0 text-subtle" />
           </button>
         }
@@ -170,10 +172,15 @@ interface SpaceRowProps {
 
 function SpaceRow({ space, isActive, onSelect, onRename, onDelete }: SpaceRowProps) {
   const t = useT()
+  const name = useRef<HTMLSpanElement>(null)
+  const [isCut, setIsCut] = useState(false)
+  useLayoutEffect(() => {
+    if (name.current) setIsCut(isCutOff(name.current))
+  }, [])
   return (
     <div className="group flex items-center rounded-sm pr-0.5 hover:bg-hover">
       {/* Beside the menu, not over the buttons that follow. */}
-      <Tip content={space.name} side="right" sideOffset={58}>
+      <Tip content={isCut ? space.name : ''} side="right" sideOffset={58}>
         <button
           type="button"
           role="menuitemradio"
@@ -190,7 +197,9 @@ function SpaceRow({ space, isActive, onSelect, onRename, onDelete }: SpaceRowPro
             size={MENU_CHECK_SIZE}
             className={cn('shrink-0', isActive ? 'text-accent!' : 'invisible')}
           />
-          <span className="min-w-0 flex-1 truncate">{space.name}</span>
+          <span ref={name} className="min-w-0 flex-1 truncate">
+            {space.name}
+          </span>
         </button>
       </Tip>
       <Tip content={t('spaces.rename')}>
@@ -220,3 +229,17 @@ function SpaceRow({ space, isActive, onSelect, onRename, onDelete }: SpaceRowPro
 }
 
 const ROW_ACTION_CLASS = 'opacity-0 focus-visible:opacity-100 group-hover:opacity-100'
+
+// Whoever has renamed a row by the keyboard goes on with it there. The field took the focus
+// with it when it went.
+function useFocusAfterRename<E extends HTMLElement>(isRenaming: boolean): RefObject<E | null> {
+  const row = useRef<E>(null)
+  const wasRenaming = useRef(false)
+  useEffect(() => {
+    const hasEnded = wasRenaming.current && !isRenaming
+    wasRenaming.current = isRenaming
+    const isFocusLost = !document.activeElement || document.activeElement === document.body
+    if (hasEnded && isFocusLost) row.current?.focus({ preventScroll: true })
+  }, [isRenaming])
+  return row
+}

@@ -1,6 +1,5 @@
 import {
   type KeyboardEvent,
-  type PointerEvent as ReactPointerEvent,
   useEffect,
   useEffectEvent,
   useId,
@@ -10,7 +9,7 @@ import {
 } from 'react'
 import { cn } from './cn'
 import { Input } from './controls'
-import { setDomTip } from './dom-tips'
+import { CutText } from './cut-text'
 import { ESC_OWNER_ATTR } from './escape-stack'
 import { FLOATING_POPOVER_ATTR } from './popover-position'
 import { type RenameResult, renameErrorText, validateRenameWithMaxLength } from './rename-rules'
@@ -39,10 +38,8 @@ export function InlineRename(props: InlineRenameProps) {
   const { value, displayValue = value, editing, onStartEdit, className, disabled = false } = props
   if (editing) return <RenameField {...props} />
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: F2 on the row does the same
-    <span
-      className={cn('min-w-0 truncate', className)}
-      onPointerEnter={event => tellCutText(event, displayValue)}
+    <CutText
+      className={className}
       onDoubleClick={event => {
         if (disabled) return
         event.stopPropagation()
@@ -50,12 +47,8 @@ export function InlineRename(props: InlineRenameProps) {
       }}
     >
       {displayValue}
-    </span>
+    </CutText>
   )
-}
-
-function tellCutText({ currentTarget: element }: ReactPointerEvent, text: string): void {
-  setDomTip(element, element.scrollWidth > element.clientWidth ? text : null)
 }
 
 function RenameField(props: InlineRenameProps) {

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { cn } from './cn'
-import { Button } from './controls'
+import { Button, type ButtonProps } from './controls'
 import { useT } from './texts/translate'
 
 // How many entries a long list draws before the first "show more".
@@ -37,13 +37,7 @@ export function useListRenderCap<Item>(items: readonly Item[], cap: number, iden
   return { ...capped, showMore }
 }
 
-interface ShowMoreRowProps {
-  count: number
-  onClick(): void
-  className?: string
-}
-
-export function ShowMoreRow({ count, onClick, className }: ShowMoreRowProps) {
+export function ShowMoreRow({ count, className, ...props }: ButtonProps & { count: number }) {
   const t = useT()
   return (
     <Button
@@ -52,7 +46,7 @@ export function ShowMoreRow({ count, onClick, className }: ShowMoreRowProps) {
         'min-h-control-sm justify-start font-text text-chrome-xs text-subtle hover:text-fg',
         className,
       )}
-      onClick={onClick}
+      {...props}
     >
       {t('listCap.showMore', { count })}
     </Button>

@@ -29,9 +29,11 @@ export const itemPlaceActions = {
 
   // What is dropped stays where it was dropped while `write` brings it there.
   async placeSidebarItems(order: SidebarOrder, write: () => Promise<void>): Promise<void> {
+    // It begins before: what it asks the tree about the way back is still as it was.
+    const writing = write()
     useTodayStore.getState().placeItems(order)
     try {
-      await write()
+      await writing
     } catch (error) {
       refreshSoon()
       throw error

@@ -23,6 +23,7 @@ import {
   request,
   useAppStore,
   useScopeStore,
+  useSidebarRevealStore,
   workspacePorts,
 } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
@@ -208,6 +209,8 @@ async function createInProject(
     return item
   }
   const behind = page?.isLeft()
+  // The one that the start makes by itself leaves the tree as it was.
+  if (!behind && !yieldToExternalNav) showInTree(item)
   if (!behind) requestEditorFocus(item.id)
   workspacePorts.prepareCreatedItemEditor(item, projectId, { behind, silent, switchScope })
   // A blank page is nothing to come back to: it counts from its first word on.
@@ -258,6 +261,7 @@ async function importContainerInProject(
   useLastUsedStore.getState().rememberProject(projectId, workspaceFolderId)
   emitItemFilesChanged(item.id)
   if (background) return imported
+  showInTree(item)
   workspacePorts.prepareCreatedItemEditor(item, projectId)
   useLastUsedStore.getState().rememberItem(projectId, item.id)
   await openPrepared(item)
@@ -329,6 +333,11 @@ function newItem(
       }
     }
   }
+}
+
+function showInTree({ id, project_id, sidebar_folder_id = null }: Item): void {
+  const place = { projectId: project_id, folderId: sidebar_folder_id, itemId: id }
+  useSidebarRevealStore.getState().requestReveal(place)
 }
 
 // An expanded editor shows the prepared tab by itself.

@@ -35,7 +35,12 @@ export function SidebarDropZoneDiv({ zoneId, className, children }: SidebarDropZ
 export function SidebarDropZoneList(props: SidebarDropZoneProps) {
   const { zoneId, className, style, children } = props
   return (
-    <ul {...{ [ATTR_DROP_ZONE]: zoneId }} className={cn('relative', className)} style={style}>
+    <ul
+      role="none"
+      {...{ [ATTR_DROP_ZONE]: zoneId }}
+      className={cn('relative', className)}
+      style={style}
+    >
       {children}
       <SidebarZoneFeedback as="li" zoneId={zoneId} />
     </ul>

@@ -1,5 +1,5 @@
 import { Lock } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent } from 'react'
+import { type MouseEvent, memo, type PointerEvent } from 'react'
 import type { ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
 import { ICONS, openItemSidebarAttrs } from '../../items'
@@ -19,19 +19,13 @@ import { openEntry, openItemInBackgroundTab, useEditorStore } from '../../worksp
 import { SidebarDropZoneList, useDragSourceRowDimming } from '../drag/drop-zones'
 import { useSidebarLocation } from '../sidebar-context'
 import { entryListDroppableId } from '../sidebar-ids'
-import {
-  cancelRename,
-  isRenaming,
-  openContextMenu,
-  startRename,
-  useSidebarStore,
-} from '../sidebar-store'
-import type { SidebarRenameTarget } from '../sidebar-types'
+import { openContextMenu } from '../sidebar-store'
 import { isDiagramSidebarEntry } from '../tree/tree-model'
 import { treeHandlers } from '../tree-handlers'
-import { commitRename, tellFailure } from './row-commands'
+import { tellFailure } from './row-commands'
 import { DRAG_ROW_OWNER, SIDEBAR_DIAGRAM_ROW_ATTR } from './row-marks'
-import { middleClickProps, PRIMARY_BUTTON, useFocusAfterRename } from './row-parts'
+import { middleClickProps, PRIMARY_BUTTON } from './row-parts'
+import { useTreeItem, useTreeRow } from './tree-row'
 
 export interface EntryListProps {
   projectId: string
@@ -48,6 +42,7 @@ export function EntryList({ projectId, folderId, entries, itemFolders }: EntryLi
   const { itemId } = useSidebarLocation()
   const isBehind = useEditorStore(state => state.editorMinimized)
   const { visible, nextChunk, showMore } = useListRenderCap(entries, LIST_RENDER_CAP, zoneId)
+  const more = useTreeItem()
   const rowCount = visible.length + (nextChunk > 0 ? 1 : 0)
   const emptyHeight = folderId === null && entries.length === 0 ? 'min-h-6' : 'min-h-1.5'
 
@@ -69,8 +64,8 @@ export function EntryList({ projectId, folderId, entries, itemFolders }: EntryLi
         />
       ))}
       {nextChunk > 0 && (
-        <li className="pl-[18px]">
-          <ShowMoreRow count={nextChunk} onClick={showMore} />
+        <li role="none" className="pl-[18px]">
+          <ShowMoreRow {...more} count={nextChunk} onClick={showMore} />
         </li>
       )}
     </SidebarDropZoneList>
@@ -104,21 +99,27 @@ interface EntryRowProps {
 const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   const { entry, zoneId, index, projectId, itemFolders, highlight } = props
   const { id, title, entryType } = entry
-  const renameTarget: SidebarRenameTarget = { kind: 'note', id }
-  const renamed = useSidebarStore(state =>
-    isRenaming(state.renameTarget, { kind: 'note', id }) ? state.renameTarget : null,
-  )
   const isDiagram = isDiagramSidebarEntry(entry)
-  const button = useFocusAfterRename<HTMLButtonElement>(renamed !== null)
+  const t = useT()
+  const { isRenamed, rowProps, nameProps } = useTreeRow(
+    { kind: 'note', id },
+    {
+      keys: {
+        Delete: () => treeHandlers.requestItemDelete(id),
+        ...(isDiagram && { Enter: () => openEntry(entry, projectId, { fullscreen: true }) }),
+      },
+    },
+  )
+  const icon = entryIcon(entry)
   const kind = isDiagram ? 'diagram-root' : 'note'
   const { draggableProps, dragHandleProps } = useDraggable({
     kind,
     id,
     zoneId,
     index,
-    disabled: renamed !== null,
+    disabled: isRenamed,
     label: title,
-    rowPreview: { icon: entryIcon(entry) },
+    rowPreview: { icon },
   })
   const dimming = useDragSourceRowDimming(kind, id)
 
@@ -137,53 +138,51 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
     })
   }
 
-  function onKeyDown(event: KeyboardEvent) {
-    if (event.key === 'F2') startRename(renameTarget)
-    else if (event.key === 'Delete') treeHandlers.requestItemDelete(id)
-    else if (event.key === 'Enter' && isDiagram) openEntry(entry, projectId, { fullscreen: true })
-    else return
-    event.preventDefault()
-  }
-
   function onPointerDown(event: PointerEvent<HTMLElement>) {
-    if (event.button === PRIMARY_BUTTON && event.ctrlKey && !isDiagram && !renamed) {
+    if (event.button === PRIMARY_BUTTON && event.ctrlKey && !isDiagram && !isRenamed) {
       offerDragOut(event.currentTarget, { kind: 'item', itemId: id })
     } else dragHandleProps.onPointerDown(event)
   }
 
+  const sign = t(SIGN_TEXTS[icon])
+  const lockSign = entry.locked && !isDiagram && t('projectTree.pageLocked')
+  const row = {
+    ...rowProps,
+    className: 'sidebar-row',
+    'data-highlight': highlight,
+    // The title alone, so that the ear finds its row quickly; what the signs say comes after.
+    'aria-label': title,
+    'aria-description':
+      [icon !== 'note-doc' && sign, lockSign].filter(Boolean).join(', ') || undefined,
+  }
   const content = (
     <>
-      <EntrySign entry={entry} />
-      <InlineRename
-        value={title}
-        editing={renamed !== null}
-        onStartEdit={() => startRename(renameTarget)}
-        onCommit={name => renamed && commitRename(renamed, name)}
-        onCancel={cancelRename}
-      />
-      {entry.locked && !isDiagram && <LockSign />}
+      <EntrySign icon={icon} label={sign} />
+      <InlineRename value={title} {...nameProps} />
+      {lockSign && (
+        <span role="img" aria-label={lockSign} className="ml-1.5 text-subtle">
+          <Lock aria-hidden size={ICON_SM} />
+        </span>
+      )}
     </>
   )
 
   return (
     <li
+      role="none"
       className="sidebar-entry"
       {...dimming}
       {...draggableProps}
       onPointerDown={onPointerDown}
       {...DRAG_ROW_OWNER}
     >
-      {renamed ? (
+      {isRenamed ? (
         // No button: a field inside one can't take a space.
-        <div className="sidebar-row" data-highlight={highlight}>
-          {content}
-        </div>
+        <div {...row}>{content}</div>
       ) : (
         <button
-          ref={button}
+          {...row}
           type="button"
-          className="sidebar-row"
-          data-highlight={highlight}
           aria-current={highlight ? true : undefined}
           {...{ [OWN_KEYS_ATTR]: '' }}
           {...openItemSidebarAttrs({ id, projectId, title, itemType: entryType })}
@@ -192,11 +191,6 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
             openItemInBackgroundTab(id, entryType).catch(tellFailure)
           })}
           onClick={event => openEntry(entry, projectId, { beside: event.ctrlKey || event.metaKey })}
-          onDoubleClick={event => {
-            event.preventDefault()
-            startRename(renameTarget)
-          }}
-          onKeyDown={onKeyDown}
           onContextMenu={onContextMenu}
         >
           {content}
@@ -206,14 +200,18 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   )
 })
 
-function entryIcon(entry: SidebarEntry) {
+function entryIcon(entry: SidebarEntry): keyof typeof SIGN_TEXTS {
   if (isDiagramSidebarEntry(entry)) return 'diagram'
   return entry.body_format === 'text' ? 'note-text' : 'note-doc'
 }
 
-function EntrySign({ entry }: { entry: SidebarEntry }) {
-  const t = useT()
-  const icon = entryIcon(entry)
+const SIGN_TEXTS = {
+  diagram: 'createMenu.diagram',
+  'note-text': 'format.tabPlain',
+  'note-doc': 'format.tabDocument',
+} as const
+
+function EntrySign({ icon, label }: { icon: keyof typeof SIGN_TEXTS; label: string }) {
   const Icon = ICONS[icon]
   if (icon === 'diagram') {
     return (
@@ -222,20 +220,10 @@ function EntrySign({ entry }: { entry: SidebarEntry }) {
       </span>
     )
   }
-  const label = t(icon === 'note-text' ? 'format.tabPlain' : 'format.tabDocument')
   return (
     // The shared tooltip of the page: a list may have hundreds of these.
     <span role="img" aria-label={label} className="sidebar-glyph" {...{ [DOM_TIP_ATTR]: label }}>
       <Icon aria-hidden size={11} />
-    </span>
-  )
-}
-
-function LockSign() {
-  const t = useT()
-  return (
-    <span role="img" aria-label={t('projectTree.pageLocked')} className="ml-1.5 text-subtle">
-      <Lock aria-hidden size={ICON_SM} />
     </span>
   )
 }

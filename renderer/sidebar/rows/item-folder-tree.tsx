@@ -1,5 +1,5 @@
 import { Folder } from 'lucide-react'
-import { memo, type ReactNode, useMemo } from 'react'
+import { memo, type ReactNode, useDeferredValue, useId, useMemo } from 'react'
 import type { ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
 import type { ItemFolderNode, SidebarEntry } from '../../projects'
@@ -13,17 +13,13 @@ import {
   itemFolderUiKey,
 } from '../sidebar-ids'
 import {
-  cancelRename,
   endCreateItemFolder,
-  isRenaming,
   openContextMenu,
   selectItemFolder,
-  startRename,
   toggleProjectItemFolder,
   useIsDragging,
   useSidebarStore,
 } from '../sidebar-store'
-import type { SidebarRenameTarget } from '../sidebar-types'
 import { itemFolderRowEmphasis } from '../tree/highlight'
 import {
   filterEntriesByItemFolder,
@@ -32,7 +28,7 @@ import {
 } from '../tree/tree-model'
 import { EntryList } from './entry-rows'
 import { SidebarRowActions } from './row-actions'
-import { commitRename, createItemFolder, renameOnF2 } from './row-commands'
+import { createItemFolder } from './row-commands'
 import {
   DRAG_ROW_OWNER,
   dropBlockMarks,
@@ -40,7 +36,8 @@ import {
   rowZoneMarks,
   SIDEBAR_ITEM_FOLDER_ROW_ATTR,
 } from './row-marks'
-import { LocationMarker, RowChevron, SrOnlyCount, useFocusAfterRename } from './row-parts'
+import { LocationMarker, RowChevron, SrOnlyCount } from './row-parts'
+import { TreeGroup, TreeRow, useTreeRow } from './tree-row'
 
 // What all levels of one project's tree share.
 export interface ProjectTree {
@@ -107,20 +104,23 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
   const { tree, folder, zoneId, index, hasMarker } = props
   const { projectId, itemFolders, entries, folderIds } = tree
   const t = useT()
+  const nameId = useId()
   const key = itemFolderUiKey(projectId, folder.id)
   const isExpanded = useSidebarStore(state => state.ui.expandedProjectItemFolders.includes(key))
+  const isOpen = useDeferredValue(isExpanded)
   const isSelected = useSidebarStore(
     state => state.ui.selectedItemFolderByProject[projectId] === folder.id,
   )
-  const target: SidebarRenameTarget = { kind: 'project-item-folder', id: folder.id, projectId }
-  const renamed = useSidebarStore(state =>
-    isRenaming(state.renameTarget, target) ? state.renameTarget : null,
+  const select = () => selectItemFolder(projectId, isSelected ? null : folder.id)
+  const toggle = (deep = false) => toggleProjectItemFolder(projectId, folder.id, deep)
+  const { isRenamed, rowProps, nameProps } = useTreeRow(
+    { kind: 'project-item-folder', id: folder.id, projectId },
+    { fold: { isExpanded, toggle }, keys: { ' ': select } },
   )
   const ownEntries = useMemo(
     () => (isExpanded ? filterEntriesByItemFolder(entries, folder.id, folderIds) : []),
     [isExpanded, entries, folder.id, folderIds],
   )
-  const row = useFocusAfterRename<HTMLDivElement>(renamed !== null)
   const rowZoneId = itemFolderRowTargetDroppableId(projectId, folder.id)
   const { draggableProps, dragHandleProps } = useDraggable({
     kind: 'item-folder',
@@ -137,12 +137,10 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
     <div className={cn('relative', !isExpanded && 'sidebar-closed')} {...dropBlockMarks(rowZoneId)}>
       <RowDropFeedback zoneId={rowZoneId} />
       <div {...rowZoneMarks(rowZoneId)}>
-        {/* biome-ignore lint/a11y/useSemanticElements: it holds buttons of its own */}
-        <div
-          ref={row}
-          role="button"
-          tabIndex={0}
-          aria-pressed={isSelected}
+        <TreeRow
+          {...rowProps}
+          aria-labelledby={nameId}
+          aria-selected={isSelected}
           className="sidebar-row"
           {...dimming}
           {...draggableProps}
@@ -150,12 +148,7 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
           {...DRAG_ROW_OWNER}
           {...{ [SIDEBAR_ITEM_FOLDER_ROW_ATTR]: key }}
           {...osDropMarks(projectId, folder.name, folder.id)}
-          onClick={() => selectItemFolder(projectId, isSelected ? null : folder.id)}
-          onDoubleClick={event => {
-            event.preventDefault()
-            startRename(target)
-          }}
-          onKeyDown={event => renameOnF2(event, target)}
+          onClick={select}
           onContextMenu={event =>
             openContextMenu(
               event,
@@ -175,16 +168,10 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
           <RowChevron
             expanded={isExpanded}
             label={t(isExpanded ? 'ctxMenu.collapseBranch' : 'ctxMenu.expandBranch')}
-            onToggle={deep => toggleProjectItemFolder(projectId, folder.id, deep)}
+            onToggle={toggle}
           />
-          <FolderName>
-            <InlineRename
-              value={folder.name}
-              editing={renamed !== null}
-              onStartEdit={() => startRename(target)}
-              onCommit={name => renamed && commitRename(renamed, name)}
-              onCancel={cancelRename}
-            />
+          <FolderName id={nameId}>
+            <InlineRename value={folder.name} {...nameProps} />
             {count > 0 && (
               <>
                 <span aria-hidden className="sidebar-count">
@@ -194,11 +181,12 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
               </>
             )}
           </FolderName>
-          {!renamed && <SidebarRowActions projectId={projectId} folderId={folder.id} />}
-        </div>
+          {!isRenamed && <SidebarRowActions projectId={projectId} folderId={folder.id} />}
+          {isSelected && <span aria-hidden className="sidebar-chosen" />}
+        </TreeRow>
       </div>
-      {isExpanded && (
-        <div className="flex flex-col gap-1 pt-1 pl-[14px]">
+      {isExpanded && isOpen && (
+        <TreeGroup className="flex flex-col gap-1 pt-1 pl-[14px]">
           <EntryList
             projectId={projectId}
             folderId={folder.id}
@@ -206,15 +194,15 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
             itemFolders={itemFolders}
           />
           <ItemFolderTreeLevel tree={tree} parentId={folder.id} nodes={folder.children} />
-        </div>
+        </TreeGroup>
       )}
     </div>
   )
 })
 
-function FolderName({ children }: { children: ReactNode }) {
+function FolderName({ id, children }: { id?: string; children: ReactNode }) {
   return (
-    <span className="sidebar-name">
+    <span id={id} className="sidebar-name">
       <span className="sidebar-glyph">
         <Folder aria-hidden size={13} />
       </span>

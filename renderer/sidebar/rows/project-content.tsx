@@ -13,6 +13,7 @@ import {
 import { EntryList } from './entry-rows'
 import { ItemFolderTreeLevel, type ProjectTree } from './item-folder-tree'
 import { createEntry } from './row-commands'
+import { TreeGroup, useTreeItem } from './tree-row'
 
 export interface ProjectSidebarContentProps {
   projectId: string
@@ -26,7 +27,6 @@ export const ProjectSidebarContent = memo(function ProjectSidebarContent({
   itemFolders,
   allEntries,
 }: ProjectSidebarContentProps) {
-  const t = useT()
   const nodes = useMemo(() => buildItemFolderTree(itemFolders), [itemFolders])
   const tree = useMemo<ProjectTree>(
     () => ({
@@ -52,17 +52,10 @@ export const ProjectSidebarContent = memo(function ProjectSidebarContent({
     shouldShowUncategorizedDropLists(counts) && (itemFolders.length === 0 || rootEntries.length > 0)
 
   return (
-    <div className="flex flex-col gap-1 pt-1 pl-[14px]">
+    <TreeGroup className="flex flex-col gap-1 pt-1 pl-[14px]">
       {isEmpty && (
         <SidebarDropZoneDiv zoneId={entryListDroppableId(projectId, null)} className="pl-4">
-          <Button
-            variant="outline"
-            size="xs"
-            className="w-full min-w-0 border-dashed px-2 font-text text-chrome-xs text-muted"
-            onClick={() => createEntry('note', { projectId, folderId: null })}
-          >
-            <span className="truncate">{t('projectTree.createFirstNote')}</span>
-          </Button>
+          <CreateFirstPage onClick={() => createEntry('note', { projectId, folderId: null })} />
         </SidebarDropZoneDiv>
       )}
       <ItemFolderTreeLevel tree={tree} parentId={null} nodes={nodes} />
@@ -74,6 +67,21 @@ export const ProjectSidebarContent = memo(function ProjectSidebarContent({
           itemFolders={itemFolders}
         />
       )}
-    </div>
+    </TreeGroup>
   )
 })
+
+function CreateFirstPage({ onClick }: { onClick(): void }) {
+  const t = useT()
+  return (
+    <Button
+      {...useTreeItem()}
+      variant="outline"
+      size="xs"
+      className="w-full min-w-0 border-dashed px-2 font-text text-chrome-xs text-muted"
+      onClick={onClick}
+    >
+      <span className="truncate">{t('projectTree.createFirstNote')}</span>
+    </Button>
+  )
+}

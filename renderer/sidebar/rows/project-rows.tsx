@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from 'react'
+import { memo, useDeferredValue, useId } from 'react'
 import type { Project, ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
 import { ProjectBullet, type SidebarEntry } from '../../projects'
@@ -9,11 +9,9 @@ import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from '..
 import { useSidebarLocation } from '../sidebar-context'
 import { projectListDroppableId, projectRowDroppableId } from '../sidebar-ids'
 import {
-  cancelRename,
-  isRenaming,
   openContextMenu,
+  setProjectExpanded,
   sidebarFolders,
-  startRename,
   toggleProject,
   useSidebarStore,
 } from '../sidebar-store'
@@ -21,7 +19,7 @@ import { projectRowEmphasis, type RowEmphasis, useBoardModeActive } from '../tre
 import type { SidebarTree } from '../tree/sidebar-tree'
 import { ProjectSidebarContent } from './project-content'
 import { SidebarRowActions } from './row-actions'
-import { commitRename, openProject, renameOnF2 } from './row-commands'
+import { openProject } from './row-commands'
 import {
   DRAG_ROW_OWNER,
   dropBlockMarks,
@@ -35,8 +33,8 @@ import {
   RowChevron,
   SIDEBAR_BOARD_COUNT_SLOT_PX,
   SrOnlyCount,
-  useFocusAfterRename,
 } from './row-parts'
+import { TreeRow, type TreeRowOptions, useTreeRow } from './tree-row'
 
 export interface ProjectRowsProps {
   tree: SidebarTree
@@ -77,7 +75,7 @@ function ProjectRows(props: ProjectRowsProps & { zoneId: DropZoneId }) {
     )
   }
   return (
-    <ul className="flex flex-col gap-1">
+    <ul role="none" className="flex flex-col gap-1">
       {projects.map((project, index) => (
         <ProjectRow
           key={project.id}
@@ -123,6 +121,7 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
   const { project, zoneId, index, isExpanded, emphasis, boardCount } = props
   const { id, name, color } = project
   const t = useT()
+  const nameId = useId()
   const rowZoneId = projectRowDroppableId(id)
   const rowPreview = { icon: 'project', color } as const
   const { draggableProps, dragHandleProps } = useDraggable({
@@ -134,17 +133,26 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
     rowPreview,
   })
   const dimming = useDragSourceRowDimming('project', id)
+  // A thousand rows may come: while they are made, the window still answers.
+  const isOpen = useDeferredValue(isExpanded)
+  const { rowProps, nameProps } = useProjectRow(
+    id,
+    // Not as by the chevron: no key is the second half of a double click.
+    { isExpanded, toggle: () => setProjectExpanded(id, !isExpanded) },
+  )
 
   return (
     <li
+      role="none"
       className={cn('relative', !isExpanded && 'sidebar-closed')}
       {...draggableProps}
       {...dropBlockMarks(rowZoneId)}
     >
       <RowDropFeedback zoneId={rowZoneId} />
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons take keys and menu */}
-      <div
-        tabIndex={-1}
+      <TreeRow
+        {...rowProps}
+        aria-labelledby={nameId}
+        aria-selected={props.isSelected}
         className={cn('sidebar-row', emphasis === 'fill' && 'sidebar-row-current')}
         {...dimming}
         {...dragHandleProps}
@@ -152,7 +160,6 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
         {...DRAG_ROW_OWNER}
         {...{ [SIDEBAR_PROJECT_ROW_ATTR]: id }}
         {...osDropMarks(id, name)}
-        onKeyDown={event => renameOnF2(event, { kind: 'project', id })}
         onContextMenu={event =>
           openContextMenu(
             event,
@@ -168,21 +175,22 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
           label={t(isExpanded ? 'projectTree.collapseProject' : 'projectTree.expandProject')}
           onToggle={() => toggleProject(id)}
         />
-        <ProjectName project={project} isSelected={props.isSelected}>
+        <span id={nameId} className="sidebar-name">
+          <ProjectName project={project} {...nameProps} />
           {boardCount > 0 && (
             <>
               <BoardCountBadge slot count={boardCount} />
               <SrOnlyCount text={t('projectTree.boardCount', { count: boardCount })} />
             </>
           )}
-        </ProjectName>
+        </span>
         <SidebarRowActions
           projectId={id}
           folderId={null}
           insetRight={boardCount > 0 ? SIDEBAR_BOARD_COUNT_SLOT_PX + NAME_PADDING_PX : 0}
         />
-      </div>
-      {isExpanded && (
+      </TreeRow>
+      {isExpanded && isOpen && (
         <ProjectSidebarContent
           projectId={id}
           itemFolders={props.itemFolders}
@@ -195,49 +203,23 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
 
 const NAME_PADDING_PX = 6
 
-interface ProjectNameProps {
-  project: Project
-  isSelected: boolean
-  className?: string
-  children?: ReactNode
+function useProjectRow(id: string, fold?: TreeRowOptions['fold']) {
+  const open = () => openProject(id)
+  const row = useTreeRow({ kind: 'project', id }, { fold, keys: { Enter: open, ' ': open } })
+  const onClick = row.isRenamed ? undefined : open
+  return { ...row, rowProps: { ...row.rowProps, onClick, [OWN_KEYS_ATTR]: '' } }
 }
 
-function ProjectName({ project, isSelected, className, children }: ProjectNameProps) {
-  const { id, name, color } = project
-  const renamed = useSidebarStore(({ renameTarget }) =>
-    isRenaming(renameTarget, { kind: 'project', id }) ? renameTarget : null,
-  )
-  const rename = () => startRename({ kind: 'project', id })
-  const button = useFocusAfterRename<HTMLButtonElement>(renamed !== null)
-  const content = (
+type ProjectNameProps = { project: Project } & ReturnType<typeof useProjectRow>['nameProps']
+
+function ProjectName({ project, ...nameProps }: ProjectNameProps) {
+  return (
     <>
       <span className="sidebar-glyph">
-        <ProjectBullet color={color} />
+        <ProjectBullet color={project.color} />
       </span>
-      <InlineRename
-        value={name}
-        editing={renamed !== null}
-        onStartEdit={rename}
-        onCommit={newName => renamed && commitRename(renamed, newName)}
-        onCancel={cancelRename}
-      />
-      {children}
+      <InlineRename value={project.name} {...nameProps} />
     </>
-  )
-  // No button around a field: it would take its spaces for clicks.
-  if (renamed) return <span className={cn('sidebar-name', className)}>{content}</span>
-  return (
-    <button
-      ref={button}
-      type="button"
-      aria-pressed={isSelected}
-      {...{ [OWN_KEYS_ATTR]: '' }}
-      className={cn('sidebar-name', className)}
-      onClick={() => openProject(id)}
-      onDoubleClick={rename}
-    >
-      {content}
-    </button>
   )
 }
 
@@ -245,19 +227,21 @@ function ProjectName({ project, isSelected, className, children }: ProjectNamePr
 export function ArchivedProjectRow(props: { project: Project; isSelected: boolean }) {
   const { project, isSelected } = props
   const { id } = project
+  const { rowProps, nameProps } = useProjectRow(id)
   return (
-    <li
-      className="sidebar-row"
-      onKeyDown={event => renameOnF2(event, { kind: 'project', id })}
-      onContextMenu={event =>
-        openContextMenu(event, { kind: 'project', archived: true, folders: sidebarFolders() }, id)
-      }
-    >
-      <ProjectName
-        project={project}
-        isSelected={isSelected}
-        className="text-chrome-xs text-subtle [&_.sidebar-glyph]:opacity-60"
-      />
+    <li role="none">
+      <TreeRow
+        {...rowProps}
+        aria-selected={isSelected}
+        className="sidebar-row"
+        onContextMenu={event =>
+          openContextMenu(event, { kind: 'project', archived: true, folders: sidebarFolders() }, id)
+        }
+      >
+        <span className="sidebar-name text-chrome-xs text-subtle [&_.sidebar-glyph]:opacity-60">
+          <ProjectName project={project} {...nameProps} />
+        </span>
+      </TreeRow>
     </li>
   )
 }

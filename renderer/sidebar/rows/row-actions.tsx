@@ -22,7 +22,8 @@ export interface SidebarRowActionsProps {
 
 // Makes something new in the row's place. Stands at the end of a row of class "sidebar-row".
 // There may be hundreds of these, and few are ever used: the tooltips are the page's shared
-// ones, and what belongs to the menu comes with its first opening.
+// ones, and what belongs to the menu comes with its first opening. The tree lets Tab reach those
+// of one row only.
 export function SidebarRowActions({ insetRight = 0, ...place }: SidebarRowActionsProps) {
   const t = useT()
   // Null: never opened yet.
@@ -45,6 +46,7 @@ export function SidebarRowActions({ insetRight = 0, ...place }: SidebarRowAction
     >
       <button
         type="button"
+        tabIndex={-1}
         aria-label={newPage}
         {...{ [DOM_TIP_ATTR]: newPage }}
         onClick={() => createEntry('note', place)}
@@ -54,6 +56,7 @@ export function SidebarRowActions({ insetRight = 0, ...place }: SidebarRowAction
       {isOpen === null ? (
         <button
           type="button"
+          tabIndex={-1}
           aria-label={createMenu}
           aria-expanded={false}
           {...{ [DOM_TIP_ATTR]: createMenu }}
@@ -101,7 +104,7 @@ function CreateMenu({ projectId, folderId, isOpen, onOpenChange }: CreateMenuPro
       align="right"
       label={t('rowActions.createMenu')}
       trigger={
-        <button type="button">
+        <button type="button" tabIndex={-1}>
           <ChevronDown aria-hidden size={10} />
         </button>
       }

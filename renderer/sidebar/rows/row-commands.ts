@@ -1,17 +1,10 @@
-import type { KeyboardEvent } from 'react'
 import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { navigateToProjectHome } from '../../workspace'
-import { endCreateItemFolder, startRename, useSidebarStore } from '../sidebar-store'
+import { endCreateItemFolder, useSidebarStore } from '../sidebar-store'
 import type { SidebarRenameTarget } from '../sidebar-types'
 import { treeHandlers } from '../tree-handlers'
 
 // What rows ask for themselves, without a menu.
-
-export function renameOnF2(event: KeyboardEvent, target: SidebarRenameTarget): void {
-  if (event.key !== 'F2') return
-  event.preventDefault()
-  startRename(target)
-}
 
 export function openProject(projectId: string): void {
   navigateToProjectHome(projectId).catch(tellFailure)

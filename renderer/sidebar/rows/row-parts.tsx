@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, LayoutGrid } from 'lucide-react'
-import { type MouseEvent, type RefObject, useEffect, useRef } from 'react'
+import type { MouseEvent } from 'react'
 import { cn } from '../../ui'
 import { SIDEBAR_ROW_MARKER_ATTR } from './row-marks'
 
@@ -8,15 +8,17 @@ import { SIDEBAR_ROW_MARKER_ATTR } from './row-marks'
 export const SIDEBAR_CHEVRON_GLYPH_SIZE = 10
 export const SIDEBAR_BOARD_COUNT_SLOT_PX = 32
 
+// For the pointer: the keys of the row do the same.
 export function RowChevron(props: {
   expanded: boolean
-  label?: string
+  label: string
   onToggle(deep: boolean): void
 }) {
   const Icon = props.expanded ? ChevronDown : ChevronRight
   return (
     <button
       type="button"
+      tabIndex={-1}
       className="sidebar-chevron"
       aria-expanded={props.expanded}
       aria-label={props.label}
@@ -26,6 +28,10 @@ export function RowChevron(props: {
         props.onToggle(event.altKey)
       }}
       onDoubleClick={event => event.stopPropagation()}
+      // Whoever presses it goes on with the keys of the row.
+      onFocus={event =>
+        event.currentTarget.closest<HTMLElement>('.sidebar-row')?.focus({ preventScroll: true })
+      }
     >
       <Icon aria-hidden size={SIDEBAR_CHEVRON_GLYPH_SIZE} />
     </button>
@@ -34,22 +40,6 @@ export function RowChevron(props: {
 
 export function LocationMarker() {
   return <span {...{ [SIDEBAR_ROW_MARKER_ATTR]: '' }} aria-hidden className="sidebar-marker" />
-}
-
-// Whoever has renamed a row by the keyboard goes on with it there. The field took the focus
-// with it when it went.
-export function useFocusAfterRename<E extends HTMLElement>(
-  isRenaming: boolean,
-): RefObject<E | null> {
-  const row = useRef<E>(null)
-  const wasRenaming = useRef(false)
-  useEffect(() => {
-    const hasEnded = wasRenaming.current && !isRenaming
-    wasRenaming.current = isRenaming
-    const isFocusLost = !document.activeElement || document.activeElement === document.body
-    if (hasEnded && isFocusLost) row.current?.focus({ preventScroll: true })
-  }, [isRenaming])
-  return row
 }
 
 // What a row shows as a bare number, in words for those who hear it.

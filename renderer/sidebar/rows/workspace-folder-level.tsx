@@ -1,21 +1,17 @@
 import { Folder } from 'lucide-react'
-import type { KeyboardEvent } from 'react'
+import { useId } from 'react'
 import { type DropZoneId, useDraggable } from '../../dnd'
 import { useAppStore } from '../../shell'
 import { cn, InlineRename, useT } from '../../ui'
 import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from '../drag/drop-zones'
 import { folderRowTargetDroppableId, workspaceFolderSiblingDroppableId } from '../sidebar-ids'
 import {
-  cancelRename,
-  isRenaming,
   openContextMenu,
   sidebarFolders,
-  startRename,
   toggleFolder,
   useIsDragging,
   useSidebarStore,
 } from '../sidebar-store'
-import type { SidebarRenameTarget } from '../sidebar-types'
 import { useBoardModeActive } from '../tree/highlight'
 import type { SidebarTree } from '../tree/sidebar-tree'
 import {
@@ -25,9 +21,9 @@ import {
   type WorkspaceFolderNode,
 } from '../tree/workspace-folders'
 import { ProjectDropList } from './project-rows'
-import { commitRename, renameOnF2 } from './row-commands'
 import { DRAG_ROW_OWNER, dropBlockMarks, rowZoneMarks } from './row-marks'
-import { BoardCountBadge, RowChevron, SrOnlyCount, useFocusAfterRename } from './row-parts'
+import { BoardCountBadge, RowChevron, SrOnlyCount } from './row-parts'
+import { TreeGroup, TreeRow, useTreeRow } from './tree-row'
 
 interface LevelProps {
   tree: SidebarTree
@@ -74,14 +70,11 @@ interface BlockProps {
 function WorkspaceFolderBlock({ tree, folder, zoneId, index, isCollapsed }: BlockProps) {
   const { id, name, children } = folder
   const t = useT()
+  const nameId = useId()
   const hasBoardCounts = useBoardModeActive()
   const isSelected = useAppStore(
     ({ sidebarChatSelection: selection }) =>
       selection?.kind === 'workspace-folder' && selection.folderId === id,
-  )
-  const target: SidebarRenameTarget = { kind: 'folder', id }
-  const renamed = useSidebarStore(({ renameTarget }) =>
-    isRenaming(renameTarget, target) ? renameTarget : null,
   )
   const projectsOf = (folderId: string) => tree.grouped.get(folderId) ?? []
   const cardsOf = (folderId: string) =>
@@ -90,7 +83,6 @@ function WorkspaceFolderBlock({ tree, folder, zoneId, index, isCollapsed }: Bloc
     ? sumWorkspaceFolderSubtree(folder, folderId => projectsOf(folderId).length)
     : 0
   const boardTotal = isCollapsed && hasBoardCounts ? sumWorkspaceFolderSubtree(folder, cardsOf) : 0
-  const row = useFocusAfterRename<HTMLDivElement>(renamed !== null)
   const rowZoneId = folderRowTargetDroppableId(id)
   const { draggableProps, dragHandleProps } = useDraggable({
     kind: 'workspace-folder',
@@ -104,49 +96,40 @@ function WorkspaceFolderBlock({ tree, folder, zoneId, index, isCollapsed }: Bloc
   const select = () =>
     useAppStore.getState().setSidebarChatSelection({ kind: 'workspace-folder', folderId: id })
 
-  function onKeyDown(event: KeyboardEvent) {
-    // Those of the chevron and of the name's field are their own.
-    const isOnRow = event.target === event.currentTarget
-    if (isOnRow && (event.key === 'Enter' || event.key === ' ')) {
-      event.preventDefault()
-      select()
-    } else renameOnF2(event, target)
-  }
+  const toggle = () => toggleFolder(id)
+  const { rowProps, nameProps } = useTreeRow(
+    { kind: 'folder', id },
+    { fold: { isExpanded: !isCollapsed, toggle }, keys: { Enter: select, ' ': select } },
+  )
 
   return (
     <div className="relative" {...dropBlockMarks(rowZoneId)}>
       <RowDropFeedback zoneId={rowZoneId} />
       <div {...rowZoneMarks(rowZoneId)}>
-        {/* biome-ignore lint/a11y/useSemanticElements: it holds a button of its own */}
-        <div
-          ref={row}
-          role="button"
-          tabIndex={0}
-          aria-pressed={isSelected}
+        <TreeRow
+          {...rowProps}
+          aria-labelledby={nameId}
+          aria-selected={isSelected}
           className={cn('sidebar-row', isSelected && 'bg-hover')}
           {...dimming}
           {...draggableProps}
           {...dragHandleProps}
           {...DRAG_ROW_OWNER}
           onClick={select}
-          onDoubleClick={() => startRename(target)}
-          onKeyDown={onKeyDown}
           onContextMenu={event =>
             openContextMenu(event, { kind: 'folder', folders: sidebarFolders(), folderId: id }, id)
           }
         >
-          <RowChevron expanded={!isCollapsed} onToggle={() => toggleFolder(id)} />
-          <span className="sidebar-name">
+          <RowChevron
+            expanded={!isCollapsed}
+            label={t(isCollapsed ? 'ctxMenu.expandBranch' : 'ctxMenu.collapseBranch')}
+            onToggle={toggle}
+          />
+          <span id={nameId} className="sidebar-name">
             <span className="sidebar-glyph">
               <Folder aria-hidden size={13} />
             </span>
-            <InlineRename
-              value={name}
-              editing={renamed !== null}
-              onStartEdit={() => startRename(target)}
-              onCommit={newName => renamed && commitRename(renamed, newName)}
-              onCancel={cancelRename}
-            />
+            <InlineRename value={name} {...nameProps} />
             {projectTotal > 0 && (
               <>
                 <span aria-hidden className="sidebar-count">
@@ -162,10 +145,10 @@ function WorkspaceFolderBlock({ tree, folder, zoneId, index, isCollapsed }: Bloc
               </>
             )}
           </span>
-        </div>
+        </TreeRow>
       </div>
       {!isCollapsed && (
-        <div className="flex flex-col gap-1 pt-1 pl-[14px]">
+        <TreeGroup className="flex flex-col gap-1 pt-1 pl-[14px]">
           <ProjectDropList
             tree={tree}
             folderId={id}
@@ -177,7 +160,7 @@ function WorkspaceFolderBlock({ tree, folder, zoneId, index, isCollapsed }: Bloc
             )}
           />
           <WorkspaceFolderTreeLevel tree={tree} parentId={id} nodes={children} />
-        </div>
+        </TreeGroup>
       )}
     </div>
   )

@@ -1,15 +1,16 @@
 import { useMemo } from 'react'
-import type { TodayData, TodayItem } from '../../../shared/items/lists'
+import type { TodayData } from '../../../shared/items/lists'
 import { filterFoldersBySpace, filterProjectsBySpace } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder, ProjectItemFolder } from '../../../shared/records'
 import {
   activeProjects,
+  projectEntries,
   type SidebarEntry,
   useActiveSpace,
   useProjectsStore,
   useTodayStore,
 } from '../../projects'
-import { groupProjectsByFolder, sortSidebarEntries } from './tree-model'
+import { groupProjectsByFolder } from './tree-model'
 import {
   buildWorkspaceFolderTree,
   mergeWorkspaceFolders,
@@ -71,34 +72,4 @@ export function activeProjectsOf(
 ): readonly Project[] {
   const active = activeProjects(projects)
   return active.length > 0 ? active : (today?.projects ?? [])
-}
-
-export function projectEntries(
-  today: TodayData | null,
-  projectId: string,
-): readonly SidebarEntry[] {
-  const notes = today?.notesByProject[projectId]
-  const diagrams = today?.diagramsByProject?.[projectId]
-  const key = notes ?? diagrams
-  if (!key) return NO_ENTRIES
-  const known = sortedEntries.get(key)
-  if (known && known.diagrams === diagrams) return known.entries
-  const entries = sortSidebarEntries([
-    ...(notes ?? []).map(row => toEntry(row, 'note')),
-    ...(diagrams ?? []).map(row => toEntry(row, 'diagram')),
-  ])
-  sortedEntries.set(key, { diagrams, entries })
-  return entries
-}
-
-const NO_ENTRIES: readonly SidebarEntry[] = []
-
-// By the list of rows: a refresh keeps the lists in which nothing changed.
-const sortedEntries = new WeakMap<
-  readonly TodayItem[],
-  { diagrams: readonly TodayItem[] | undefined; entries: readonly SidebarEntry[] }
->()
-
-function toEntry(row: TodayItem, entryType: SidebarEntry['entryType']): SidebarEntry {
-  return { ...row, entryType, sidebar_folder_id: row.sidebar_folder_id ?? null }
 }

@@ -11,7 +11,6 @@ import {
   filterEntriesByItemFolder,
   groupProjectsByFolder,
   itemFolderRevealKeys,
-  sortSidebarEntries,
 } from './tree-model'
 import { isWorkspaceFolderVisible } from './workspace-folders'
 
@@ -27,29 +26,6 @@ function folder(id: string, parent_id?: string | null, sort_order = 0): ProjectI
 function outline(nodes: ReturnType<typeof buildItemFolderTree>, depth = ''): string[] {
   return nodes.flatMap(node => [depth + node.id, ...outline(node.children, `${depth}-`)])
 }
-
-describe('the order of entries', () => {
-  it.each([
-    ['by rank, whatever the language', [{ sidebar_rank: 'a0' }, { sidebar_rank: 'Zz' }], 'b a'],
-    [
-      'equal ranks by title, not by the old numbers',
-      [
-        { sidebar_rank: 'a0', title: 'я', sidebar_sort_order: 1 },
-        { sidebar_rank: 'a0', title: 'Б', sidebar_sort_order: 2 },
-      ],
-      'b a',
-    ],
-    [
-      'by the old numbers as long as one has no rank',
-      [{ sidebar_rank: 'a0', sidebar_sort_order: 2 }, { sidebar_sort_order: 1 }],
-      'b a',
-    ],
-    ['titles of one spelling by id', [{ title: 'План' }, { title: 'план' }], 'a b'],
-  ])('%s', (_name, [a, b], order) => {
-    const sorted = sortSidebarEntries([entry('a', a), entry('b', b)])
-    expect(sorted.map(({ id }) => id).join(' ')).toBe(order)
-  })
-})
 
 describe('folders', () => {
   // "lost" lies in a folder that is gone, "x" and "y" in each other.

@@ -1,8 +1,6 @@
 import type { Project } from '../../../shared/records'
-import { compareUnits } from '../../../shared/text/compare-units'
 import {
   compareFolders,
-  compareNames,
   type FolderRecord,
   folderChain,
   type ItemFolderNode,
@@ -14,19 +12,6 @@ import { itemFolderUiKey } from '../sidebar-ids'
 // An index of a reorder is the place that the row takes once it has left its old one.
 
 // Entries
-
-type EntryOrder = Pick<SidebarEntry, 'id' | 'title' | 'sidebar_rank' | 'sidebar_sort_order'>
-
-export function compareSidebarOrder(a: EntryOrder, b: EntryOrder): number {
-  const [rankA, rankB] = [a.sidebar_rank, b.sidebar_rank]
-  const isRanked = typeof rankA === 'string' && typeof rankB === 'string'
-  const order = isRanked ? compareUnits(rankA, rankB) : sortOrder(a) - sortOrder(b)
-  return order || compareNames(a.title, b.title) || compareUnits(a.id, b.id)
-}
-
-export function sortSidebarEntries<E extends EntryOrder>(entries: readonly E[]): E[] {
-  return [...entries].sort(compareSidebarOrder)
-}
 
 // The root also lists what lies in a folder that is gone.
 export function filterEntriesByItemFolder<E extends Pick<SidebarEntry, 'sidebar_folder_id'>>(
@@ -127,8 +112,4 @@ export function shouldShowInlineItemFolderCreate(
   creatingParentId: string | null | undefined,
 ): boolean {
   return creating && parentId === (creatingParentId ?? null)
-}
-
-function sortOrder(entry: EntryOrder): number {
-  return entry.sidebar_sort_order ?? Number.MAX_SAFE_INTEGER
 }

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { ATTR_DRAG_ID, ATTR_DROP_BLOCK } from '../../dnd'
+import { ATTR_DRAG_ID } from '../../dnd'
 import { useTodayStore } from '../../projects'
 import { type RevealTarget, useAppStore, useSidebarRevealStore } from '../../shell'
 import { flashAnchorTarget } from '../../ui'
@@ -15,7 +15,7 @@ import {
 import { withAdded } from './expansion'
 import type { SidebarTree } from './sidebar-tree'
 
-// What the tree unfolds and focuses by itself, so that the user finds the place he comes from.
+// What the tree unfolds and scrolls to by itself, so that the user finds the place he comes from.
 export function useSidebarFollowing(
   tree: SidebarTree,
   location: SidebarLocation,
@@ -25,10 +25,9 @@ export function useSidebarFollowing(
   useRevealRequests(tree, isDrawn)
   useExpandedPage(location)
   useSelectedProject(tree)
-  useFocusOnMovedRow()
 }
 
-// The address of a page asks for the row of its project or folder.
+// The address of a page asks for the row of its project or folder, a new page for its own.
 function useRevealRequests({ activeProjects }: SidebarTree, isDrawn: boolean): void {
   const request = useSidebarRevealStore(state => state.request)
   const [landing, setLanding] = useState<RevealTarget | null>(null)
@@ -43,15 +42,40 @@ function useRevealRequests({ activeProjects }: SidebarTree, isDrawn: boolean): v
     setLanding(request)
   }, [request, activeProjects])
 
-  // By now the rows on the way are drawn.
   useEffect(() => {
     if (!landing || !isDrawn) return
-    setLanding(null)
-    const row = document.querySelector<HTMLElement>(sidebarRevealRowSelector(landing))
-    if (!row) return
-    row.scrollIntoView({ block: 'nearest' })
-    flashAnchorTarget(row)
+    const { itemId } = landing
+    const selector = itemId
+      ? `[${ATTR_DRAG_ID}="${CSS.escape(itemId)}"]`
+      : sidebarRevealRowSelector(landing)
+    return onceDrawn(selector, row => {
+      row.scrollIntoView({ block: 'nearest' })
+      if (!itemId) flashAnchorTarget(row)
+    })
   }, [landing, isDrawn])
+}
+
+// By then the user looks elsewhere.
+const LANDING_MS = 3000
+
+// Answers how to wait no longer.
+function onceDrawn(selector: string, land: (row: HTMLElement) => void): () => void {
+  const tree = document.querySelector('[role="tree"]')
+  const observer = new MutationObserver(look)
+  const timer = setTimeout(stop, LANDING_MS)
+  function look() {
+    const row = tree?.querySelector<HTMLElement>(selector)
+    if (!row) return
+    stop()
+    land(row)
+  }
+  function stop() {
+    observer.disconnect()
+    clearTimeout(timer)
+  }
+  if (tree) observer.observe(tree, { childList: true, subtree: true })
+  look()
+  return stop
 }
 
 // While a page fills the window the tree is hidden: it opens the way to it for later.
@@ -91,30 +115,3 @@ function useSelectedProject({ activeProjects }: SidebarTree): void {
     if (project.folder_id) revealWorkspacePath(project.folder_id)
   }, [selectedId, activeProjects])
 }
-
-// A row that has moved is drawn anew, and takes the focus with it. One that is gone leaves it
-// to the row beside or around it.
-function useFocusOnMovedRow(): void {
-  // During the render: afterwards the old row is gone.
-  const row = document.activeElement?.closest('.sidebar-row')
-  const id = row?.closest(`[${ATTR_DRAG_ID}]`)?.getAttribute(ATTR_DRAG_ID)
-  const block = row?.closest(BLOCK)
-  const near = [
-    block?.nextElementSibling,
-    block?.previousElementSibling,
-    block?.parentElement?.closest(BLOCK),
-  ]
-  useLayoutEffect(() => {
-    if (!id || document.activeElement !== document.body) return
-    const moved = document.querySelector(`[${ATTR_DRAG_ID}="${CSS.escape(id)}"]`)
-    for (const place of [moved, ...near]) {
-      const next = place?.matches('.sidebar-row') ? place : place?.querySelector('.sidebar-row')
-      if (!(next instanceof HTMLElement && next.isConnected)) continue
-      next.focus()
-      return
-    }
-  })
-}
-
-// A row with all that is unfolded below it.
-const BLOCK = `li, [${ATTR_DROP_BLOCK}]`

@@ -1,0 +1,52 @@
+import type { PayloadOf } from '../../../shared/channels/channel'
+import type { itemChannels } from '../../../shared/channels/items'
+import type { Item } from '../../../shared/records'
+import {
+  orderWithReturned,
+  type SidebarOrder,
+  useProjectsStore,
+  useTodayStore,
+} from '../../projects'
+import { workspacePorts } from '../../shell'
+import { invoke, translateCached as t, useToastStore } from '../../ui'
+import { useItemsStore } from '../store/items-store'
+
+// Moves within the tree, and the way back.
+
+export async function fileItem(
+  input: PayloadOf<(typeof itemChannels)['items:move-to-folder']>,
+): Promise<Item> {
+  const item = await invoke('items:move-to-folder', input)
+  useItemsStore.getState().updateLocal(item)
+  workspacePorts.moveTabToProject(item.id, item.project_id)
+  return item
+}
+
+// `from` is the list that the item was taken out of, as it was before.
+export function offerMoveBack(item: Item, from: SidebarOrder): void {
+  const moveBack = () =>
+    putBack(item.id, from).catch(() => {
+      toast(t('item.undoMoveFailed'), 'warn')
+    })
+  const message = [t('item.moved'), item.title.trim(), placeName(item)].filter(Boolean).join(' · ')
+  toast(message, 'info', { actions: [{ label: t('item.undo'), onClick: moveBack }] })
+}
+
+const toast = useToastStore.getState().push
+
+// To its old place among those that stand there now.
+async function putBack(item_id: string, from: SidebarOrder): Promise<void> {
+  const order = orderWithReturned(useTodayStore.getState().today, from, item_id)
+  const { project_id, folder_id, item_ids } = order
+  await fileItem({ item_id, folder_id, project_id, item_ids })
+}
+
+function placeName({ project_id, sidebar_folder_id }: Item): string {
+  const { projects } = useProjectsStore.getState()
+  const folders = useTodayStore.getState().today?.itemFoldersByProject?.[project_id] ?? []
+  const names = [
+    projects.find(({ id }) => id === project_id)?.name,
+    folders.find(({ id }) => id === sidebar_folder_id)?.name,
+  ]
+  return names.filter(Boolean).join(' / ')
+}

@@ -1,0 +1,172 @@
+import { ATTR_DRAG_ID, ATTR_DROP_BLOCK } from '../../dnd'
+import { compareNames } from '../../projects'
+
+// The keys of a tree, as desktops have them, for any element whose rows have the role
+// "treeitem" and a level. What the keys do to a single row is the row's own: it unfolds, folds
+// and opens. Rows are found in the page, in the order in which they show.
+
+const ROW = '[role="treeitem"]'
+
+const TYPING_PAUSE_MS = 700
+
+// Answers how to let go of the tree.
+export function leadThroughTree(tree: HTMLElement): () => void {
+  // The row that Tab reaches: the one that had the focus last.
+  let stop: HTMLElement | null = null
+  let hasLostFocus = false
+  let typed = ''
+  let lastTypedAt = 0
+
+  function reach(row: HTMLElement | null) {
+    if (stop) setReachable(stop, false)
+    stop = row
+    if (stop) setReachable(stop, true)
+  }
+
+  // A row that is drawn anew elsewhere takes focus and Tab with it. One that is gone leaves
+  // them to its neighbour, or to the row around it.
+  function follow(changes: readonly MutationRecord[]) {
+    if (!stop || !tree.contains(stop)) reach(successorOf(stop, changes, tree))
+    if (hasLostFocus && document.activeElement === document.body && stop) focusRow(stop)
+  }
+
+  function onFocusIn({ target }: FocusEvent) {
+    hasLostFocus = false
+    const row = rowAround(target)
+    if (row) reach(row)
+  }
+
+  // Also comes when the focused element is taken out of the page: `follow` runs right after.
+  function onFocusOut({ relatedTarget }: FocusEvent) {
+    hasLostFocus = relatedTarget === null
+    setTimeout(() => {
+      hasLostFocus = false
+    })
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const { target: row, key, timeStamp } = event
+    // The fields and buttons in a row have keys of their own.
+    if (!(row instanceof HTMLElement) || !row.matches(ROW)) return
+    if (event.ctrlKey || event.metaKey || event.altKey) return
+    if (timeStamp - lastTypedAt > TYPING_PAUSE_MS) typed = ''
+
+    const rows = [...tree.querySelectorAll<HTMLElement>(ROW)]
+    let next: HTMLElement | undefined
+    // Who has clicked a page goes on writing in it: letters look for a row only when keys
+    // have led here.
+    if (key.length === 1 && (key !== ' ' || typed)) {
+      if (!row.matches(':focus-visible')) return
+      typed += key
+      lastTypedAt = timeStamp
+      next = rowNamed(typed, rows, rows.indexOf(row))
+    } else {
+      next = rowByKey(key, rows, rows.indexOf(row))
+      if (!next) return
+    }
+    event.preventDefault()
+    if (next) focusRow(next)
+  }
+
+  const observer = new MutationObserver(follow)
+  observer.observe(tree, { childList: true, subtree: true })
+  tree.addEventListener('focusin', onFocusIn)
+  tree.addEventListener('focusout', onFocusOut)
+  tree.addEventListener('keydown', onKeyDown)
+  follow([])
+  return () => {
+    observer.disconnect()
+    tree.removeEventListener('focusin', onFocusIn)
+    tree.removeEventListener('focusout', onFocusOut)
+    tree.removeEventListener('keydown', onKeyDown)
+  }
+}
+
+// Undefined: the key is the row's own, or none of the tree.
+function rowByKey(
+  key: string,
+  rows: readonly HTMLElement[],
+  place: number,
+): HTMLElement | undefined {
+  const row = rows[place]
+  const level = levelOf(row)
+  switch (key) {
+    case 'ArrowDown':
+      return rows[place + 1]
+    case 'ArrowUp':
+      return rows[place - 1]
+    case 'Home':
+      return rows[0]
+    case 'End':
+      return rows.at(-1)
+    case 'ArrowRight':
+      return levelOf(rows[place + 1]) > level ? rows[place + 1] : undefined
+    case 'ArrowLeft':
+      if (row?.ariaExpanded === 'true') return undefined
+      return rows.slice(0, place).findLast(other => levelOf(other) < level)
+    default:
+      return undefined
+  }
+}
+
+function levelOf(row: HTMLElement | undefined): number {
+  return Number(row?.ariaLevel ?? 0)
+}
+
+// The next one that begins with what was typed. One letter again and again goes from each to
+// the one after it.
+function rowNamed(
+  typed: string,
+  rows: readonly HTMLElement[],
+  place: number,
+): HTMLElement | undefined {
+  const [letter = ''] = typed
+  const isOneLetter = typed === letter.repeat(typed.length)
+  const start = isOneLetter ? letter : typed
+  const from = isOneLetter ? place + 1 : place
+  return [...rows.slice(from), ...rows.slice(0, from)].find(row => {
+    const name = row.textContent.trimStart().slice(0, start.length)
+    return compareNames(name, start) === 0
+  })
+}
+
+function successorOf(
+  gone: HTMLElement | null,
+  changes: readonly MutationRecord[],
+  tree: HTMLElement,
+): HTMLElement | null {
+  const id = gone?.closest(`[${ATTR_DRAG_ID}]`)?.getAttribute(ATTR_DRAG_ID)
+  const change = changes.find(({ removedNodes }) =>
+    [...removedNodes].some(node => node.contains(gone)),
+  )
+  const around = change?.target instanceof Element ? change.target.closest(BLOCK) : null
+  const places = [
+    id && tree.querySelector(`[${ATTR_DRAG_ID}="${CSS.escape(id)}"]`),
+    change?.nextSibling,
+    change?.previousSibling,
+    around,
+  ]
+  for (const place of places) {
+    const row = place instanceof Element && (place.matches(ROW) ? place : place.querySelector(ROW))
+    if (row instanceof HTMLElement && tree.contains(row)) return row
+  }
+  return tree.querySelector<HTMLElement>(`${ROW}[aria-current]`) ?? tree.querySelector(ROW)
+}
+
+// A row with all that is unfolded below it.
+const BLOCK = `li, [${ATTR_DROP_BLOCK}]`
+
+function rowAround(target: EventTarget | null): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>(ROW) : null
+}
+
+// With the buttons at its end: those of the other rows would all lie on the way of Tab.
+function setReachable(row: HTMLElement, isReachable: boolean): void {
+  const buttons = row.querySelectorAll<HTMLElement>('.sidebar-actions button')
+  for (const element of [row, ...buttons]) element.tabIndex = isReachable ? 0 : -1
+}
+
+function focusRow(row: HTMLElement): void {
+  row.focus({ preventScroll: true })
+  row.scrollIntoView({ block: 'nearest' })
+}
