@@ -48,8 +48,9 @@ export function createSaveGate(stored: SceneSnapshot): SaveGate {
     settle() {
       if (isSettled) return
       isSettled = true
-      rebase(latest ?? stored)
-      if (!latest) guard = guardOf(stored)
+      if (latest) return rebase(latest)
+      baseKey = semanticKey(stored)
+      guard = guardOf(stored)
     },
     take() {
       if (!isSettled || !latest || stampOf(latest) === takenStamp) return null
