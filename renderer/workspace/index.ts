@@ -36,7 +36,12 @@ export {
 export { EditorHome } from './ui/editor-home'
 export { textStats } from './ui/editor-stats'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './ui/editor-toolbar'
-export { type ItemEditorHandle, type ItemEditorProps, registerItemEditor } from './ui/item-editors'
+export {
+  type ItemEditorHandle,
+  type ItemEditorProps,
+  type ItemMenuProps,
+  registerItemEditor,
+} from './ui/item-editors'
 export { saveItemFields } from './ui/page-actions'
 export type { UndoCache } from './ui/undo-cache-of'
 export { useCompactMode } from './ui/use-compact-mode'

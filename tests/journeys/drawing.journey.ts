@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import {
   parseDiagramItemBody,
@@ -50,6 +51,48 @@ test('a stroke goes along when one leaves at once, and looking around saves noth
   await page.waitForTimeout(1000)
   expect(await updatedAt(page, id)).toBe(before)
 })
+
+test('a drawing leaves as files, and comes back from one', async ({ app }) => {
+  const { page, files } = app
+  const id = await newDiagram(page)
+  await drawBox(page, 0, 0)
+  await page.mouse.dblclick(...(await center(page)))
+  await page.keyboard.type('Привет')
+  await page.keyboard.press('Escape')
+
+  await choose(page, 'Экспортировать в SVG…')
+  const path = `${files}/Новая схема.svg`
+  await expect(page.getByText(`Экспортировано: ${path}`)).toBeVisible()
+  // The fonts go along.
+  expect(readFileSync(path, 'utf8')).toMatch(/@font-face.*data:font.*Привет/s)
+  await choose(page, 'Экспортировать в PNG…')
+  await expect(page.getByText('Новая схема.png')).toBeVisible()
+  expect(readFileSync(`${files}/Новая схема.png`).readUInt32BE(16)).toBeGreaterThan(100)
+  await choose(page, 'Экспортировать в .excalidraw…')
+  await expect.poll(() => readdirSync(files)).toHaveLength(3)
+  const drawn = await storedIds(page, id)
+
+  await choose(page, 'Очистить холст')
+  await page.getByRole('button', { name: 'Очистить', exact: true }).click()
+  await expect.poll(() => storedIds(page, id)).toEqual([])
+  await drawBox(page, 1, 1)
+  await choose(page, 'Импорт из .excalidraw…')
+  await page.getByRole('button', { name: 'Заменить', exact: true }).click()
+  await expect.poll(() => storedIds(page, id)).toEqual(drawn)
+  // The old scene is one step away.
+  await page.locator('.excalidraw-container').press('Control+z')
+  await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+})
+
+async function choose(page: Page, command: string): Promise<void> {
+  await page.getByRole('button', { name: 'Действия' }).click()
+  await page.getByRole('button', { name: command }).click()
+}
+
+async function center(page: Page): Promise<[number, number]> {
+  const place = await page.locator('[data-canvas-surface]').boundingBox()
+  return place ? [place.x + place.width / 2, place.y + place.height / 2] : [0, 0]
+}
 
 async function newDiagram(page: Page): Promise<string> {
   await leaveWelcome(page)

@@ -52,17 +52,24 @@ export interface ItemEditorHandle {
   computeHeavyStats?(): void
 }
 
+export interface ItemMenuProps {
+  itemId: string
+  close(): void
+}
+
 export interface ItemEditor {
   kind: ViewMode
   component: ComponentType<ItemEditorProps>
+  // Its own rows in the menu of the page.
+  menu?: ComponentType<ItemMenuProps>
 }
 
-export function registerItemEditor({ kind, component }: ItemEditor): void {
-  editors[kind] = component
+export function registerItemEditor(editor: ItemEditor): void {
+  editors[editor.kind] = editor
 }
 
-export function itemEditorOf(kind: ViewMode): ItemEditor['component'] | undefined {
+export function itemEditorOf(kind: ViewMode): ItemEditor | undefined {
   return editors[kind]
 }
 
-const editors: Partial<Record<ViewMode, ItemEditor['component']>> = {}
+const editors: Partial<Record<ViewMode, ItemEditor>> = {}

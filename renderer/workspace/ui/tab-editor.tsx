@@ -47,7 +47,7 @@ export function TabEditor(props: TabEditorProps) {
   )
   useLayoutEffect(() => () => onStatsChange(EMPTY_EDITOR_STATS), [onStatsChange])
 
-  const Editor = itemEditorOf(viewMode)
+  const Editor = itemEditorOf(viewMode)?.component
   if (!Editor) return null
   return (
     <Editor
