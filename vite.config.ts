@@ -1,8 +1,8 @@
-import { cpSync } from 'node:fs'
 import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
+import { whiteboard } from './tools/whiteboard.ts'
 
 const renderer = join(import.meta.dirname, 'renderer')
 
@@ -17,29 +17,12 @@ const paintAfterTheme: Plugin = {
   },
 }
 
-// The whiteboard loads its fonts by name, from a public host unless it is told otherwise, and
-// even then it names that host beside ours for each of them.
-const whiteboardFonts: Plugin = {
-  name: 'whiteboard-fonts',
-  transform(code, id) {
-    if (!id.includes('@excalidraw/excalidraw/dist/') || !code.includes('esm.sh')) return
-    const own = `"ASSETS_FALLBACK_URL",new URL("/assets/whiteboard/",location.origin).href)`
-    const mended = code.replace(/"ASSETS_FALLBACK_URL",[^;]*\/dist\/prod\/`\)/, own)
-    if (mended.includes('esm.sh')) this.error('The whiteboard names its fonts in another way')
-    return { code: mended, map: null }
-  },
-  writeBundle({ dir = '' }) {
-    const fonts = join(import.meta.dirname, 'node_modules/@excalidraw/excalidraw/dist/prod/fonts')
-    cpSync(fonts, join(dir, 'assets/whiteboard/fonts'), { recursive: true })
-  },
-}
-
 // The pages. The kit page shows every control in every state and exists in
 // development only.
 export default defineConfig(({ mode }) => ({
   root: renderer,
   base: '/',
-  plugins: [react(), tailwindcss(), paintAfterTheme, whiteboardFonts],
+  plugins: [react(), tailwindcss(), paintAfterTheme, whiteboard],
   build: {
     outDir: join(import.meta.dirname, 'dist/pages'),
     emptyOutDir: true,

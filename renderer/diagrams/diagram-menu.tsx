@@ -82,10 +82,11 @@ function BackgroundPicker({ background }: Pick<CanvasCommands, 'background'>) {
 
   const isOwn = !BACKGROUNDS.includes(color.toLowerCase())
   return (
-    <fieldset className="flex items-center gap-1 px-2 py-1">
-      <legend className="float-left mr-auto text-chrome-xs">
-        {t('docActions.canvasBackground')}
-      </legend>
+    <fieldset
+      className="flex items-center gap-1 px-2 py-1"
+      aria-label={t('docActions.canvasBackground')}
+    >
+      <span className="mr-auto text-chrome-xs">{t('docActions.canvasBackground')}</span>
       {BACKGROUNDS.map(pick => (
         <button
           key={pick}
@@ -107,7 +108,7 @@ function BackgroundPicker({ background }: Pick<CanvasCommands, 'background'>) {
         <input
           type="color"
           aria-label={t('docActions.customCanvasBackground')}
-          className="absolute inset-0 cursor-pointer opacity-0"
+          className="absolute inset-0 size-full cursor-pointer opacity-0"
           value={color}
           onChange={event => choose(event.target.value, 'tick')}
           onBlur={event => choose(event.target.value, 'commit')}

@@ -89,7 +89,7 @@ export function DocumentMenu({ item }: { item: Item }) {
         onOpenChange={setOpen}
         align="right"
         label={t('docActions.title')}
-        contentClassName="w-[240px]"
+        contentClassName="min-w-[240px] max-w-[320px]"
         trigger={
           <Button size="sm">
             <Ellipsis aria-hidden size={ICON_MD} />
