@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin } from 'vite'
+import { whiteboard } from './tools/whiteboard.ts'
 
 const renderer = join(import.meta.dirname, 'renderer')
 
@@ -21,7 +22,7 @@ const paintAfterTheme: Plugin = {
 export default defineConfig(({ mode }) => ({
   root: renderer,
   base: '/',
-  plugins: [react(), tailwindcss(), paintAfterTheme],
+  plugins: [react(), tailwindcss(), paintAfterTheme, whiteboard],
   build: {
     outDir: join(import.meta.dirname, 'dist/pages'),
     emptyOutDir: true,

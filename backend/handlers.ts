@@ -5,6 +5,7 @@ import { attachmentHandlers } from './attachments/handlers'
 import { chatHandlers } from './chat/handlers'
 import type { HandlersOf } from './context'
 import { demoHandlers } from './demo/handlers'
+import { diagramHandlers } from './diagram/handlers'
 import { editorHandlers } from './editor/handlers'
 import { editorHistoryHandlers } from './editor-history/handlers'
 import { fileHandlers } from './files/handlers'
@@ -37,6 +38,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...attachmentHandlers,
   ...chatHandlers,
   ...demoHandlers,
+  ...diagramHandlers,
   ...editorHandlers,
   ...editorHistoryHandlers,
   ...fileHandlers,

@@ -6,6 +6,7 @@ export interface HostPorts {
   window: WindowPort
   desktop: DesktopPort
   clipboard: ClipboardPort
+  dialogs: DialogPort
   // Absent: the program can't show notices, and its window counts as seen.
   notices?: NoticePort
   build: BuildInfo
@@ -34,6 +35,14 @@ export interface ClipboardPort {
   // Adds a picture as PNG to the text that this page has just copied. The page loads it
   // from the address, and logs a failure.
   addPicture(pageId: string, address: string): void
+}
+
+// The system's dialogs for files. They answer full paths, after minutes perhaps, and null when
+// the user cancels.
+export interface DialogPort {
+  // Where to write. The file may be there, empty: the user has agreed to replace it.
+  saveFile(name: string): Promise<string | null>
+  openFile(extensions: readonly string[]): Promise<string | null>
 }
 
 // Notices of the system, without a sound.

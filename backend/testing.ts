@@ -7,7 +7,7 @@ import { Recurring } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
 import { type Backend, type BackendOptions, createBackend } from './backend'
 import { type Home, openHome } from './home'
-import type { HostPorts, WindowPort } from './ports'
+import type { DialogPort, HostPorts, WindowPort } from './ports'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -32,9 +32,11 @@ export interface TestBackend {
 
 export function startTestBackend({
   window,
+  dialogs,
   ...options
 }: Pick<BackendOptions, 'trustedPictureHosts'> & {
   window?: Partial<WindowPort>
+  dialogs?: Partial<DialogPort>
 } = {}): TestBackend {
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
@@ -49,7 +51,11 @@ export function startTestBackend({
     ...options,
     home,
     store,
-    host: { ...idleHost, window: { ...idleHost.window, ...window } },
+    host: {
+      ...idleHost,
+      window: { ...idleHost.window, ...window },
+      dialogs: { ...idleHost.dialogs, ...dialogs },
+    },
     now: () => clock.now,
     log: {
       error(area, error) {
@@ -97,6 +103,7 @@ const idleHost: HostPorts = {
     showInFolder: async () => true,
   },
   clipboard: { addPicture() {} },
+  dialogs: { saveFile: async () => null, openFile: async () => null },
   build: {
     appVersion: '0.1.0',
     packaged: false,

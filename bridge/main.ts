@@ -23,9 +23,9 @@ if (window === window.top && globalThis.zelkoraHost) {
   refuseStrayDrops()
   if (isApplicationWindow) {
     holdWindow()
-    window.api = createPageBridge(connection, platform, watchDiskFiles())
+    window.api = createPageBridge(connection, platform, watchDiskFiles(), true)
   } else {
     const noFiles = { has: () => false, grant: async () => null }
-    window.api = createPageBridge(holdTab(connection), platform, noFiles)
+    window.api = createPageBridge(holdTab(connection), platform, noFiles, false)
   }
 }

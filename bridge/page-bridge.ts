@@ -44,11 +44,14 @@ export function createPageBridge(
   connection: Connection,
   platform: Platform,
   diskFiles: DiskFiles,
+  isApplicationWindow: boolean,
 ): PageBridge {
   return {
     nativeWindowControls: false,
     platform,
-    desktopOnlyChannels: new Set(['window:minimize', 'window:toggle-maximize', 'window:close']),
+    desktopOnlyChannels: new Set(
+      isApplicationWindow ? systemChannels : [...systemChannels, ...windowChannels],
+    ),
     invoke(channel: string, payload?: unknown) {
       // Thrown at once: naming such a channel is a fault of the page, not an outcome.
       if (bridgeOnlyChannels.has(channel))
@@ -64,5 +67,15 @@ export function createPageBridge(
     // Channels are names here; their types are for the pages.
   } as PageBridge
 }
+
+// The system's title bar does this.
+const systemChannels = ['window:minimize', 'window:toggle-maximize', 'window:close']
+// Another browser has no dialogs that would tell us a path.
+const windowChannels = [
+  'diagram:export-svg',
+  'diagram:export-png',
+  'diagram:export-excalidraw',
+  'diagram:import-excalidraw',
+]
 
 const bridgeOnlyChannels = new Set(['files:grant-read-path', 'attachments:grant-paste-urls'])

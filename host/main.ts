@@ -1,8 +1,10 @@
 // Starts the program: npm start -- [--home DIR] [--no-window] [FILE…]
+import { readdirSync } from 'node:fs'
+import { extname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Backend, createBackend } from '../backend/backend'
 import { type Home, openHome } from '../backend/home'
-import type { WindowPort } from '../backend/ports'
+import type { DialogPort, WindowPort } from '../backend/ports'
 import { openStore } from '../backend/store/open'
 import type { Store } from '../backend/store/store'
 import { type Arguments, readArguments, USAGE } from './arguments'
@@ -18,6 +20,9 @@ import { type AppWindow, openWindow } from './window/window'
 // Tests look into the window: "headless" where there is no display, else "visible".
 const testWindow = process.env.ZELKORA_TEST_WINDOW
 const windowLook = { headless: testWindow === 'headless', debuggingPort: testWindow !== undefined }
+
+// Tests have no dialogs: all files are chosen in this folder.
+const testFiles = process.env.ZELKORA_TEST_FILES
 
 // Beside this file when it is built.
 const built = (path: string) => fileURLToPath(new URL(path, import.meta.url))
@@ -89,6 +94,7 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
         isWindowVisible: async () => window !== null && !(await window.isMinimized()),
         show: showNotice,
       },
+      dialogs: testFiles ? dialogsFor(testFiles) : dialogsOf(() => window),
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
       build: readBuild(built('../../package.json'), () => server?.browserVersion() ?? ''),
     },
@@ -187,5 +193,22 @@ function portTo(window: () => AppWindow | null): WindowPort {
     close: async () => window()?.close(),
     setZoom: async factor => window()?.setZoom(factor),
     dragOut: async path => (await window()?.dragOut(path)) ?? 'unable',
+  }
+}
+
+function dialogsOf(window: () => AppWindow | null): DialogPort {
+  return {
+    saveFile: async name => (await window()?.dialogs.saveFile(name)) ?? null,
+    openFile: async extensions => (await window()?.dialogs.openFile(extensions)) ?? null,
+  }
+}
+
+function dialogsFor(folder: string): DialogPort {
+  return {
+    saveFile: async name => join(folder, name),
+    async openFile(extensions) {
+      const name = readdirSync(folder).find(each => extensions.includes(extname(each)))
+      return name ? join(folder, name) : null
+    },
   }
 }

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from '@playwright/test'
@@ -12,7 +12,13 @@ export class ProgramWindow {
   private browser: Browser | null = null
   private openPage: Page | null = null
 
-  constructor(readonly home: string) {}
+  // Stands in for the dialogs that ask for a file.
+  readonly files: string
+
+  constructor(readonly home: string) {
+    this.files = join(home, 'chosen')
+    mkdirSync(this.files, { recursive: true })
+  }
 
   get page(): Page {
     if (!this.openPage) throw new Error('The program is not running')
@@ -24,7 +30,11 @@ export class ProgramWindow {
     rmSync(portFile, { force: true })
     this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home], {
       stdio: ['ignore', 'inherit', 'inherit'],
-      env: { ...process.env, ZELKORA_TEST_WINDOW: process.env.DISPLAY ? 'visible' : 'headless' },
+      env: {
+        ...process.env,
+        ZELKORA_TEST_WINDOW: process.env.DISPLAY ? 'visible' : 'headless',
+        ZELKORA_TEST_FILES: this.files,
+      },
     })
     const address = await endpoint(portFile, this.program)
     this.browser = await chromium.connectOverCDP(address)

@@ -1,15 +1,18 @@
-import type { WindowPort } from '../../backend/ports'
+import type { DialogPort, WindowPort } from '../../backend/ports'
 import { forgetLastBackground, keepBackground, showLastBackground } from './background'
 import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { startBrowser } from './browser'
+import { createDialogs } from './dialogs'
 import { dragOut } from './drag-out'
 import { WindowFrame } from './frame'
+import { Helper } from './helper'
 import { LeaveQuestions } from './leave-questions'
 import { guardPage } from './page-guard'
 import { prepareProfile } from './profile'
 import { Zoom } from './zoom'
 
 export interface AppWindow extends WindowPort {
+  readonly dialogs: DialogPort
   isMinimized(): Promise<boolean>
   // The window is gone, and the browser with it.
   readonly closed: Promise<void>
@@ -61,7 +64,8 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     const page = await target.createCDPSession()
     const questions = new LeaveQuestions(page, mayLeave, close)
     const frame = new WindowFrame(page, options.onMaximized)
-    const zoom = new Zoom(browser, page, options.onZoom)
+    const helper = new Helper(browser)
+    const zoom = new Zoom(helper, page, options.onZoom)
 
     function mayLeave(): Promise<boolean> {
       // Not awaited: the page may hang. It answers this before it saves.
@@ -109,6 +113,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     return {
       // A browser that was ended from outside didn't ask: what other pages hold is saved now.
       closed: exited.then(async () => void (isSettled || (await options.mayClose(false)))),
+      dialogs: createDialogs(page, helper),
       show: () => frame.show(),
       minimize: () => frame.minimize(),
       toggleMaximize: () => frame.toggleMaximize(),

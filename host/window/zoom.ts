@@ -1,19 +1,18 @@
-import { fileURLToPath } from 'node:url'
-import type { Browser, CDPSession } from 'puppeteer-core'
+import type { CDPSession } from 'puppeteer-core'
 import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
+import type { Helper } from './helper'
 
 // The page's real zoom. The browser itself answers the gestures and keeps the factor in
 // its profile, so that the next start has it from the first frame. Only to set a factor
-// it needs help: an extension of ours whose worker is empty, and runs what is sent there.
+// it needs help.
 export class Zoom {
   // Unknown until the page is there.
   private factor: number | null = null
-  private worker: Promise<CDPSession> | null = null
   // A factor is on its way to the page: what the page has meanwhile says nothing.
   private isSetting = false
 
   constructor(
-    private readonly browser: Browser,
+    private readonly helper: Helper,
     private readonly page: CDPSession,
     private readonly onGesture: (factor: number) => void,
   ) {}
@@ -42,7 +41,6 @@ export class Zoom {
       await this.apply(factor)
     } catch (error) {
       this.factor = null
-      this.worker = null
       throw error
     } finally {
       this.isSetting = false
@@ -50,17 +48,11 @@ export class Zoom {
   }
 
   private async apply(factor: number): Promise<void> {
-    this.worker ??= startWorker(this.browser)
-    const worker = await this.worker
     const { windowId } = await this.page.send('Browser.getWindowForTarget')
     // The browser's own step below 75 % is two thirds.
     const exact = factor === 0.67 ? 2 / 3 : factor
-    const { exceptionDetails } = await worker.send('Runtime.evaluate', {
-      expression: `chrome.tabs.query({ windowId: ${windowId} })
-        .then(([tab]) => chrome.tabs.setZoom(tab.id, ${exact}))`,
-      awaitPromise: true,
-    })
-    if (exceptionDetails) throw new Error(exceptionDetails.text)
+    await this.helper.run(`chrome.tabs.query({ windowId: ${windowId} })
+      .then(([tab]) => chrome.tabs.setZoom(tab.id, ${exact}))`)
   }
 
   private async read(): Promise<number> {
@@ -69,14 +61,3 @@ export class Zoom {
     return Math.round((cssVisualViewport.zoom ?? 1) * 100) / 100
   }
 }
-
-async function startWorker(browser: Browser): Promise<CDPSession> {
-  const id = await browser.installExtension(folder)
-  const target = await browser.waitForTarget(
-    each => each.type() === 'service_worker' && each.url().includes(id),
-  )
-  return target.createCDPSession()
-}
-
-// Lies beside this file, and beside the built program too.
-const folder = fileURLToPath(new URL('./extension/', import.meta.url))

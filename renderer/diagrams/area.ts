@@ -1,5 +1,7 @@
+import { registerArea } from '../shell'
 import { registerItemEditor } from '../workspace'
-import { ReadOnlyDiagram } from './read-only-diagram'
+import { DiagramEditor } from './diagram-editor'
+import { DiagramMenu } from './diagram-menu'
 
-// Not an area yet: until one can draw, nothing leads to new diagrams.
-registerItemEditor({ kind: 'diagram', component: ReadOnlyDiagram })
+registerItemEditor({ kind: 'diagram', component: DiagramEditor, menu: DiagramMenu })
+registerArea({ id: 'diagram', keyGroup: 'diagram' })

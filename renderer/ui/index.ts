@@ -43,6 +43,7 @@ export { InlineRename } from './inline-rename'
 export { LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'
 export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './menu-rows'
 export { ModalShell } from './modal-shell'
+export { observeSize } from './observe-size'
 export { PointMenu } from './point-menu'
 export { Popover } from './popover'
 export {
@@ -79,7 +80,7 @@ export {
   useLocaleTag,
 } from './texts/locale'
 export { localizeIpcError } from './texts/localize-error'
-export { applyBootTheme, type ResolvedTheme, ThemeProvider } from './texts/theme'
+export { applyBootTheme, type ResolvedTheme, ThemeProvider, useTheme } from './texts/theme'
 export { translateCached, useT } from './texts/translate'
 export { Tip, TooltipProvider } from './tip'
 export { useToastAreaRef, useToastInsetRef } from './toasts/layout-store'

@@ -38,7 +38,12 @@ export { EditorHome } from './ui/editor-home'
 export type { EditorStats } from './ui/editor-stats'
 export { StatusBarButton } from './ui/editor-status-bar'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './ui/editor-toolbar'
-export { type ItemEditorHandle, type ItemEditorProps, registerItemEditor } from './ui/item-editors'
+export {
+  type ItemEditorHandle,
+  type ItemEditorProps,
+  type ItemMenuProps,
+  registerItemEditor,
+} from './ui/item-editors'
 export { saveItemFields } from './ui/page-actions'
 export type { UndoCache } from './ui/undo-cache-of'
 export { useCompactMode } from './ui/use-compact-mode'

@@ -4,6 +4,7 @@ import { attachmentChannels } from './attachments'
 import type { Channels } from './channel'
 import { type ChatEvents, chatChannels } from './chat'
 import { demoChannels } from './demo'
+import { diagramChannels } from './diagram'
 import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
 import { fileChannels } from './files'
@@ -40,6 +41,7 @@ export const channels = {
   ...attachmentChannels,
   ...chatChannels,
   ...demoChannels,
+  ...diagramChannels,
   ...editorChannels,
   ...editorHistoryChannels,
   ...fileChannels,

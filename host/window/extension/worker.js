@@ -1,1 +1,1 @@
-// Empty on purpose: the program sends what is to run here (see ../zoom.ts).
+// Empty on purpose: the program sends what is to run here (see ../helper.ts).

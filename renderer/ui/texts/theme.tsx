@@ -131,10 +131,6 @@ export function isLightResolvedTheme(resolved: ResolvedTheme): boolean {
   return resolved === 'light'
 }
 
-export function excalidrawThemeFromResolved(resolved: ResolvedTheme): 'light' | 'dark' {
-  return isLightResolvedTheme(resolved) ? 'light' : 'dark'
-}
-
 const DARK_SCHEME = '(prefers-color-scheme: dark)'
 const THEME_KEY = 'zelkora:resolved-theme'
 const CODE_FONT_KEY = 'zelkora:code-font'

@@ -58,7 +58,9 @@ function followTab(tab: WorkspaceTab, last: WorkspaceTab | undefined): void {
   if (!isEdited) return
   const now = Date.now()
   const since = waiting.get(tab.itemId)?.since ?? now
-  const quietMs = tab.viewMode === 'diagram' ? DIAGRAM_QUIET_MS : QUIET_MS
+  // A stroke is handed over when it is done. While one is being drawn it is read in between.
+  const isStrokeDone = tab.viewMode === 'diagram' && tab.body !== last?.body
+  const quietMs = isStrokeDone ? DIAGRAM_QUIET_MS : QUIET_MS
   stopWaiting(tab.itemId)
   const timer = setTimeout(
     () => {

@@ -1,11 +1,15 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
+import {
+  parseDiagramItemBody,
+  serializeExcalidrawDiagramBody,
+} from '../../../shared/pages/diagram-body'
 import { itemById, itemOperations, useItemsStore } from '../../items'
 import { connectPage } from '../../shell/testing'
 import { useEditorStore } from '../editor-store'
 import { isLockGated } from '../item-lock-store'
-import { openItemInBackgroundTab, openNoteEditor } from '../open/open-item'
+import { openDiagramEditor, openItemInBackgroundTab, openNoteEditor } from '../open/open-item'
 import { syncOpenTabsFromRefetch } from '../open-tabs-sync'
 import { type PaneId, splitView } from '../panes'
 import type { WorkspaceTab } from '../tab-record'
@@ -24,6 +28,14 @@ const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '1-3'
   .split('-')
   .map(Number)
 const seeds = Array.from({ length: lastSeed - firstSeed + 1 }, (_, index) => firstSeed + index)
+
+interface WrittenPage {
+  id: string
+  type: 'note' | 'diagram'
+  title: string
+  text: string
+  isRenamedHere: boolean
+}
 
 const editor = useEditorStore.getState
 let backend: TestBackend
@@ -52,14 +64,15 @@ it.each(seeds)('no word is lost in run %i', async seed => {
   const network = createNetwork(random)
   stops.push(installEditorWorkspace())
   const other = backend.invoke('projects:create', { name: 'Другой' })
-  const pages = Array.from({ length: 5 }, (_, index) => {
-    const fields = { type: 'note', title: `Страница ${index}` } as const
-    const { id, title } = backend.invoke('items:create', {
+  const pages = Array.from({ length: 5 }, (_, index): WrittenPage => {
+    const type = index < 3 ? 'note' : 'diagram'
+    const fields = { type, title: `Страница ${index}` } as const
+    const { id, title, body } = backend.invoke('items:create', {
       ...fields,
       project_id: backend.projectId,
       prepend_note_date: false,
     })
-    return { id, title, text: '', isRenamedHere: index % 2 === 0 }
+    return { id, type, title, text: body ?? '', isRenamedHere: index % 2 === 0 }
   })
   const pageOf = (id: string) => pages.find(page => page.id === id)!
   const panes = [createPane('primary'), createPane('secondary')]
@@ -81,15 +94,19 @@ it.each(seeds)('no word is lost in run %i', async seed => {
     }),
   )
 
+  const open = (options?: { beside: boolean }) => {
+    const { id, type } = pick(pages)
+    return type === 'diagram' ? openDiagramEditor(id, options) : openNoteEditor(id, options)
+  }
   let words = 0
   const type = () => {
     const pane = pick(panes.filter(each => each.shownId()))
     const id = pane?.shownId()
-    if (!id) return openNoteEditor(pick(pages).id)
+    if (!id) return open()
     words += 1
     const page = pageOf(id)
     if (pane.text() !== page.text) lies.push(`the editor shows "${pane.text()}"`)
-    page.text += `слово${words} `
+    page.text = withWord(page, `слово${words} `)
     pane.type(page.text)
   }
   const anyTab = () => pick(editor().tabs)?.itemId
@@ -100,8 +117,14 @@ it.each(seeds)('no word is lost in run %i', async seed => {
   }
   const gestures: [weight: number, gesture: () => unknown][] = [
     [60, type],
-    [6, () => openNoteEditor(pick(pages).id, { beside: chance(0.2) })],
-    [3, () => openItemInBackgroundTab(pick(pages).id, 'note')],
+    [6, () => open({ beside: chance(0.2) })],
+    [
+      3,
+      () => {
+        const { id, type } = pick(pages)
+        return openItemInBackgroundTab(id, type)
+      },
+    ],
     [6, () => anyTab() && switchToTab(anyTab()!)],
     [4, () => anyTab() && requestCloseTab(anyTab()!)],
     [1, () => requestCloseTabs(editor().tabs.map(tab => tab.itemId))],
@@ -168,6 +191,15 @@ it.each(seeds)('no word is lost in run %i', async seed => {
     expect(backend.invoke('items:get', { id: page.id })?.title).toBe(page.title)
   }
 })
+
+// A diagram gets a stroke for each word.
+function withWord({ type, text }: WrittenPage, word: string): string {
+  if (type === 'note') return text + word
+  const scene = parseDiagramItemBody(text)
+  if (scene.kind === 'legacy') throw new Error(`No scene: ${text}`)
+  const elements = [...scene.payload.elements, { id: word, type: 'line' }]
+  return serializeExcalidrawDiagramBody({ ...scene.payload, elements })
+}
 
 function storedBody(id: string): string {
   const row = backend.store.get('SELECT body FROM item_bodies WHERE item_id = ?', id)

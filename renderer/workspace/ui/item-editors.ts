@@ -52,11 +52,18 @@ export interface ItemEditorHandle {
   computeHeavyStats?(): void
 }
 
+export interface ItemMenuProps {
+  itemId: string
+  close(): void
+}
+
 export interface ItemEditor {
   kind: ViewMode
   component: ComponentType<ItemEditorProps>
   // What it tells in the status bar, beside the numbers of the text.
   status?: ComponentType<{ itemId: string }>
+  // Its own rows in the menu of the page.
+  menu?: ComponentType<ItemMenuProps>
 }
 
 export function registerItemEditor(editor: ItemEditor): void {

@@ -26,6 +26,7 @@ import { flushAllPanes } from '../save/pane-registry'
 import { flushAndSaveAll } from '../save/save-all'
 import { tabOf } from '../state'
 import { ToolbarButton } from './editor-toolbar'
+import { itemEditorOf } from './item-editors'
 import { SaveTemplateDialog } from './tabs/save-template-dialog'
 
 type ItemFields = Omit<PayloadOf<(typeof itemChannels)['items:update']>, 'id' | 'body' | 'title'>
@@ -73,6 +74,10 @@ export function DocumentMenu({ item }: { item: Item }) {
   // The title of a document is edited above its text. A pinned tab shows none.
   const isPinned = useEditorStore(state => tabOf(state, item.id)?.pinned === true)
   const canRename = !isDocument && !isPinned
+  const OwnRows = useEditorStore(state => {
+    const tab = tabOf(state, item.id)
+    return tab && itemEditorOf(tab.viewMode)?.menu
+  })
   const run = (action: () => void) => () => {
     setOpen(false)
     action()
@@ -84,7 +89,7 @@ export function DocumentMenu({ item }: { item: Item }) {
         onOpenChange={setOpen}
         align="right"
         label={t('docActions.title')}
-        contentClassName="w-[240px]"
+        contentClassName="min-w-[240px] max-w-[320px]"
         trigger={
           <Button size="sm">
             <Ellipsis aria-hidden size={ICON_MD} />
@@ -110,6 +115,7 @@ export function DocumentMenu({ item }: { item: Item }) {
           />
         )}
         {(canRename || isDocument) && <MenuSeparator />}
+        {OwnRows && <OwnRows itemId={item.id} close={() => setOpen(false)} />}
         <MenuRow
           label={t(item.recurrence ? 'itemAction.deleteSeries' : 'itemAction.delete')}
           className={MENU_DANGER_CLASS}

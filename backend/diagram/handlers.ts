@@ -1,0 +1,27 @@
+import { readFile, stat } from 'node:fs/promises'
+import type { diagramChannels } from '../../shared/channels/diagram'
+import { DIAGRAM_DROP_MAX_BYTES, EXCALIDRAW_FILE_EXTENSION } from '../../shared/pages/diagram-body'
+import type { Context, HandlersOf } from '../context'
+import { UserError } from '../errors'
+import { exportFileName } from '../files/export-file-name'
+import { writeWhole } from '../files/write-whole'
+
+export const diagramHandlers: HandlersOf<typeof diagramChannels> = {
+  'diagram:export-svg': ({ svg, name }, context) => save(context, name, svg),
+  'diagram:export-png': ({ png, name }, context) => save(context, name, png),
+  'diagram:export-excalidraw': ({ json, name }, context) => save(context, name, json),
+  async 'diagram:import-excalidraw'(_, { host }) {
+    const path = await host.dialogs.openFile([`.${EXCALIDRAW_FILE_EXTENSION}`, '.json'])
+    if (!path) return null
+    const { size } = await stat(path)
+    if (size > DIAGRAM_DROP_MAX_BYTES) throw new UserError('Схема в файле больше 10 МБ')
+    return { json: await readFile(path, 'utf8') }
+  },
+}
+
+async function save({ host }: Context, name: string, content: string | Uint8Array) {
+  const filePath = await host.dialogs.saveFile(exportFileName(name))
+  if (!filePath) return {}
+  await writeWhole(filePath, content)
+  return { filePath }
+}

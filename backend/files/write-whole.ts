@@ -1,0 +1,17 @@
+import { rename, rm, writeFile } from 'node:fs/promises'
+import { isDiskFull, UserError } from '../errors'
+import { randomId } from '../ids'
+
+// Writes a file that the user asked for where he wants it: whole, or not at all.
+export async function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
+  const part = `${path}.${randomId(8)}.part`
+  try {
+    await writeFile(part, content, { flag: 'wx', flush: true })
+    await rename(part, path)
+  } catch (error) {
+    await rm(part, { force: true }).catch(() => {})
+    throw isDiskFull(error)
+      ? new UserError('На диске нет места — файл не записан')
+      : new UserError(`Не удалось записать файл: ${path}`, { cause: error })
+  }
+}

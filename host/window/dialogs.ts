@@ -1,0 +1,85 @@
+import type { CDPSession } from 'puppeteer-core'
+import type { DialogPort } from '../../backend/ports'
+import { WORLD } from './bridge-calls'
+import type { Helper } from './helper'
+
+// The system's own dialogs for files, which the browser shows for us. Its pages learn no path
+// from them, but we do.
+export function createDialogs(page: CDPSession, helper: Helper): DialogPort {
+  return {
+    async saveFile(name) {
+      // Downloads an empty file there, which the caller then replaces.
+      const path = await helper.run(`(${saveEmptyFile})(${JSON.stringify(name)})`)
+      return typeof path === 'string' ? path : null
+    },
+    async openFile(extensions) {
+      const { frameTree } = await page.send('Page.getFrameTree')
+      const { executionContextId: contextId } = await page.send('Page.createIsolatedWorld', {
+        frameId: frameTree.frame.id,
+        worldName: WORLD,
+      })
+      const { result } = await page.send(
+        'Runtime.evaluate',
+        {
+          expression: `(${chooseFile})(${JSON.stringify(extensions.join())})`,
+          contextId,
+          awaitPromise: true,
+          userGesture: true,
+        },
+        { timeout: 0 },
+      )
+      if (!result.objectId) return null
+      const { path } = await page.send('DOM.getFileInfo', { objectId: result.objectId })
+      return path || null
+    },
+  }
+}
+
+// Both functions are sent as text, so they can use nothing from outside.
+
+function chooseFile(accept: string): Promise<File | null> {
+  return new Promise(resolve => {
+    const field = document.createElement('input')
+    field.type = 'file'
+    field.accept = accept
+    field.onchange = () => resolve(field.files?.[0] ?? null)
+    field.oncancel = () => resolve(null)
+    field.click()
+  })
+}
+
+interface Download {
+  id: number
+  state: string
+  filename: string
+}
+
+// The part of the extensions' interface that is used here.
+declare const chrome: {
+  downloads: {
+    download(options: object): Promise<number>
+    search(query: { id: number }): Promise<Download[]>
+    erase(query: { id: number }): Promise<unknown>
+  }
+}
+
+async function saveEmptyFile(name: string): Promise<string | null> {
+  const { downloads } = chrome
+  let id: number
+  try {
+    // A type that says nothing leaves the name its extension.
+    const url = 'data:application/octet-stream,'
+    id = await downloads.download({ url, filename: name, saveAs: true })
+  } catch (error) {
+    if (String(error).includes('USER_CANCELED')) return null
+    throw error
+  }
+  for (;;) {
+    const [download] = await downloads.search({ id })
+    if (download?.state !== 'in_progress') {
+      await downloads.erase({ id })
+      return download?.state === 'complete' ? download.filename : null
+    }
+    await new Promise(resolve => setTimeout(resolve, 100))
+  }
+}

@@ -1,0 +1,179 @@
+import { restoreElements } from '@excalidraw/excalidraw'
+import type { ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
+import {
+  type DragEvent,
+  type KeyboardEvent,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { fileExtensionOf } from '../../../shared/code/languages'
+import {
+  EXCALIDRAW_FILE_EXTENSION,
+  type ExcalidrawScenePayload,
+  prepareExcalidrawAppStateForLoad,
+} from '../../../shared/pages/diagram-body'
+import { ESC_OWNER_ATTR, translateCached, useToastStore } from '../../ui'
+import { EditorToolbar, type ItemEditorProps, useCompactMode } from '../../workspace'
+import { type CanvasCommands, offerCanvasCommands } from '../canvas-commands'
+import { createCanvasBackground } from './canvas-background'
+import { CanvasEditor, type CanvasScene } from './canvas-editor'
+import {
+  clearCanvas,
+  copyPng,
+  exportPng,
+  exportScene,
+  exportSvg,
+  importScene,
+  showScene,
+  tellFailure,
+} from './canvas-files'
+import { DiagramToolbar } from './diagram-toolbar'
+import type { SceneSnapshot } from './save-gate'
+import { createSceneSaving } from './scene-saving'
+import type { ToolState } from './tool-state'
+
+const TOOLBAR_COMPACT_BELOW_PX = 695
+
+export interface DiagramCanvasProps extends ItemEditorProps {
+  stored: ExcalidrawScenePayload
+}
+
+// The canvas of one diagram with its tools. Nobody can draw on it before it has loaded: what it
+// changes on its own until then is no edit.
+export default function DiagramCanvas(props: DiagramCanvasProps) {
+  const { itemId, editable, pageActions } = props
+  const latest = useRef(props)
+  useLayoutEffect(() => {
+    latest.current = props
+  })
+
+  const host = useRef<HTMLDivElement>(null)
+  const { ref: rowRef, compact } = useCompactMode(TOOLBAR_COMPACT_BELOW_PX)
+  const [api, setApi] = useState<ExcalidrawImperativeAPI | null>(null)
+  const [tools, setTools] = useState<ToolState | null>(null)
+  const [isSettled, setSettled] = useState(false)
+  const [scene] = useState(() => canvasScene(props.stored))
+  const [saving] = useState(() =>
+    createSceneSaving({
+      stored: scene,
+      body: props.body,
+      onBody: body => latest.current.onChange(body),
+      onPendingEdit: () => latest.current.onPendingEdit(),
+      onSettled: () => setSettled(true),
+      onRefused: () => useToastStore.getState().push(translateCached('tabBar.saveFailed'), 'error'),
+      whenFontsAreReady: () => document.fonts.ready,
+    }),
+  )
+  const onReport = useCallback((snapshot: SceneSnapshot) => saving.report(snapshot), [saving])
+
+  useLayoutEffect(() => saving.start(), [saving])
+  useEffect(() => {
+    if (api && isSettled) return offerCanvasCommands(itemId, commandsOf(api, itemId))
+  }, [api, isSettled, itemId])
+  useLayoutEffect(() => {
+    const { registerHandle } = latest.current
+    registerHandle({
+      itemId,
+      readBody: saving.readBody,
+      focus: () => focusCanvas(host.current),
+    })
+    return () => registerHandle(null)
+  }, [itemId, saving])
+
+  return (
+    <div ref={rowRef} className="flex h-full flex-col">
+      <EditorToolbar end={pageActions}>
+        {api && tools && isSettled ? (
+          <DiagramToolbar
+            api={api}
+            state={tools}
+            compact={compact}
+            onDone={() => focusCanvas(host.current)}
+          />
+        ) : (
+          <span />
+        )}
+      </EditorToolbar>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the canvas inside takes the presses */}
+      <div
+        ref={host}
+        {...{ [ESC_OWNER_ATTR]: '' }}
+        data-canvas-surface="page"
+        data-fonts-settled={isSettled}
+        className="relative min-h-0 flex-1"
+        inert={!isSettled || !editable}
+        onDropCapture={event => api && takeSceneFile(event, api, itemId)}
+        onKeyDownCapture={stopHelpKey}
+        // The pane would take the keyboard from what is being written on the canvas.
+        onMouseDown={event => event.stopPropagation()}
+      >
+        <CanvasEditor scene={scene} onApi={setApi} onToolState={setTools} onReport={onReport} />
+      </div>
+    </div>
+  )
+}
+
+function commandsOf(api: ExcalidrawImperativeAPI, itemId: string): CanvasCommands {
+  const command = (run: (api: ExcalidrawImperativeAPI, itemId: string) => Promise<void>) => () =>
+    void run(api, itemId).catch(tellFailure)
+  return {
+    copyPng: command(copyPng),
+    exportSvg: command(exportSvg),
+    exportPng: command(exportPng),
+    exportScene: command(exportScene),
+    importScene: command(importScene),
+    clear: command(clearCanvas),
+    search: () => api.toggleSidebar({ ...SEARCH_SIDEBAR, force: true }),
+    background: createCanvasBackground(api),
+  }
+}
+
+// The whiteboard's own.
+const SEARCH_SIDEBAR = { name: 'default', tab: 'search' }
+
+// Restored here already: what the canvas drops or renumbers at loading is then no loss to the
+// gate that compares the two.
+function canvasScene({ elements, appState, files }: ExcalidrawScenePayload): CanvasScene {
+  return {
+    // Any program may have written them; the canvas mends what it can.
+    elements: restoreElements(elements as Parameters<typeof restoreElements>[0], null, {
+      repairBindings: true,
+    }),
+    appState: prepareExcalidrawAppStateForLoad(appState, NEW_SHAPES),
+    files: files as CanvasScene['files'],
+  }
+}
+
+// Smooth lines in place of sketchy ones.
+const NEW_SHAPES = { currentItemRoughness: 0 }
+
+// The whiteboard would replace everything without a question, and knows libraries of shapes that
+// have no place here.
+function takeSceneFile(event: DragEvent, api: ExcalidrawImperativeAPI, itemId: string): void {
+  const [file] = event.dataTransfer.files
+  const extension = file && fileExtensionOf(file.name)
+  if (extension !== EXCALIDRAW_FILE_EXTENSION && extension !== 'excalidrawlib') return
+  event.preventDefault()
+  event.stopPropagation()
+  if (extension === 'excalidrawlib') {
+    useToastStore.getState().push(translateCached('excalidrawCanvas.libraryRemoved'), 'warn')
+  } else {
+    file
+      ?.text()
+      .then(json => showScene(api, itemId, json))
+      .catch(tellFailure)
+  }
+}
+
+// It would open the whiteboard's own help, with keys that don't hold here.
+function stopHelpKey(event: KeyboardEvent): void {
+  const isWriting = event.target instanceof Element && event.target.matches('input, textarea')
+  if (event.key === '?' && !isWriting) event.stopPropagation()
+}
+
+function focusCanvas(host: HTMLElement | null): void {
+  host?.querySelector<HTMLElement>('.excalidraw-container')?.focus()
+}

@@ -1,0 +1,122 @@
+import { Pipette } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { ChannelName } from '../../shared/channels'
+import type { MessageKey } from '../../shared/messages'
+import { cn, ICON_SM, MENU_ITEM_CLASS, MenuSeparator, pageBridge, useT } from '../ui'
+import type { ItemMenuProps } from '../workspace'
+import { type CanvasCommands, canvasCommandsOf } from './canvas-commands'
+
+const BACKGROUNDS = ['#ffffff', '#f8f9fa', '#f5faff', '#fffce8', '#fdf8f6']
+
+type Command = {
+  [Name in keyof CanvasCommands]: CanvasCommands[Name] extends () => void ? Name : never
+}[keyof CanvasCommands]
+
+interface Row {
+  label: MessageKey
+  command: Command
+  // Absent: every window can do it.
+  channel?: ChannelName
+}
+
+const FILE_ROWS: readonly Row[] = [
+  { label: 'docActions.copyPng', command: 'copyPng' },
+  { label: 'docActions.exportSvg', command: 'exportSvg', channel: 'diagram:export-svg' },
+  { label: 'docActions.exportPng', command: 'exportPng', channel: 'diagram:export-png' },
+  {
+    label: 'docActions.exportExcalidraw',
+    command: 'exportScene',
+    channel: 'diagram:export-excalidraw',
+  },
+  {
+    label: 'docActions.importExcalidraw',
+    command: 'importScene',
+    channel: 'diagram:import-excalidraw',
+  },
+]
+const CANVAS_ROWS: readonly Row[] = [
+  { label: 'docActions.canvasSearch', command: 'search' },
+  { label: 'docActions.clearCanvas', command: 'clear' },
+]
+
+// What the menu of a page offers for a diagram alone. A canvas that is still loading has none.
+export function DiagramMenu({ itemId, close }: ItemMenuProps) {
+  const t = useT()
+  const commands = canvasCommandsOf(itemId)
+  if (!commands) return null
+  const unavailable = pageBridge()?.desktopOnlyChannels
+  const row = ({ label, command, channel }: Row) =>
+    !(channel && unavailable?.has(channel)) && (
+      <button
+        key={command}
+        type="button"
+        className={MENU_ITEM_CLASS}
+        onClick={() => {
+          close()
+          commands[command]()
+        }}
+      >
+        {t(label)}
+      </button>
+    )
+  return (
+    <>
+      {FILE_ROWS.map(row)}
+      <MenuSeparator />
+      {CANVAS_ROWS.map(row)}
+      <BackgroundPicker background={commands.background} />
+      <MenuSeparator />
+    </>
+  )
+}
+
+function BackgroundPicker({ background }: Pick<CanvasCommands, 'background'>) {
+  const t = useT()
+  const [color, setColor] = useState(background.read)
+  const choose = (next: string, phase: 'tick' | 'commit') => {
+    setColor(next)
+    background.set(next, phase)
+  }
+  // A colour that was being looked for when the menu closed is chosen.
+  useEffect(() => () => background.set(background.read(), 'commit'), [background])
+
+  const isOwn = !BACKGROUNDS.includes(color.toLowerCase())
+  return (
+    <fieldset
+      className="flex items-center gap-1 px-2 py-1"
+      aria-label={t('docActions.canvasBackground')}
+    >
+      <span className="mr-auto text-chrome-xs">{t('docActions.canvasBackground')}</span>
+      {BACKGROUNDS.map(pick => (
+        <button
+          key={pick}
+          type="button"
+          aria-label={pick}
+          aria-pressed={pick === color.toLowerCase()}
+          className={SWATCH_CLASS}
+          style={{ background: pick }}
+          onClick={() => choose(pick, 'commit')}
+        />
+      ))}
+      <label
+        title={t('docActions.customCanvasBackground')}
+        className={cn(SWATCH_CLASS, 'relative grid cursor-pointer place-items-center')}
+        style={isOwn ? { background: color } : undefined}
+        data-pressed={isOwn || undefined}
+      >
+        <Pipette aria-hidden size={ICON_SM} />
+        <input
+          type="color"
+          aria-label={t('docActions.customCanvasBackground')}
+          className="absolute inset-0 size-full cursor-pointer opacity-0"
+          value={color}
+          onChange={event => choose(event.target.value, 'tick')}
+          onBlur={event => choose(event.target.value, 'commit')}
+        />
+      </label>
+    </fieldset>
+  )
+}
+
+const SWATCH_CLASS =
+  'size-5 shrink-0 rounded-sm border border-border-control aria-pressed:outline-2 aria-pressed:outline-accent aria-pressed:outline-offset-1'

@@ -1,0 +1,140 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+import {
+  parseDiagramItemBody,
+  serializeExcalidrawDiagramBody,
+} from '../../shared/pages/diagram-body'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window &
+  typeof globalThis & { api: import('../../bridge/page-bridge').PageBridge }
+
+test('every stroke that was shown as saved is there when the program was killed', async ({
+  app,
+}) => {
+  const id = await newDiagram(app.page)
+  // As other programs leave them: an element without size, a doubled one. The canvas drops the
+  // first and renumbers the second.
+  const elements = [box('a', 0), box('a', 150), { ...box('empty', 300), width: 0, height: 0 }]
+  await storeBody(app.page, id, elements)
+
+  let drawn = 2
+  for (let round = 0; round < 2; round++) {
+    await readyCanvas(app.page)
+    for (let stroke = 0; stroke < 3; stroke++) {
+      await drawBox(app.page, round, stroke)
+      drawn++
+    }
+    await expect(app.page.getByText(/^Сохранено/)).toBeVisible()
+    await app.kill()
+    await app.start()
+    const ids = await storedIds(app.page, id)
+    expect(ids).toHaveLength(drawn)
+    expect(new Set(ids).size).toBe(drawn)
+  }
+})
+
+test('a stroke goes along when one leaves at once, and looking around saves nothing', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  await readyCanvas(page)
+  await drawBox(page, 0, 0)
+  await page.getByRole('button', { name: 'Новая страница' }).click()
+  await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+
+  const before = await updatedAt(page, id)
+  await page.getByRole('button', { name: 'Новая схема' }).click()
+  await readyCanvas(page)
+  await page.mouse.wheel(0, 200)
+  await page.keyboard.press('Control+a')
+  await page.waitForTimeout(1000)
+  expect(await updatedAt(page, id)).toBe(before)
+})
+
+test('a drawing leaves as files, and comes back from one', async ({ app }) => {
+  const { page, files } = app
+  const id = await newDiagram(page)
+  await drawBox(page, 0, 0)
+  await page.mouse.dblclick(...(await center(page)))
+  await page.keyboard.type('Привет')
+  await page.keyboard.press('Escape')
+
+  await choose(page, 'Экспортировать в SVG…')
+  const path = `${files}/Новая схема.svg`
+  await expect(page.getByText(`Экспортировано: ${path}`)).toBeVisible()
+  // The fonts go along.
+  expect(readFileSync(path, 'utf8')).toMatch(/@font-face.*data:font.*Привет/s)
+  await choose(page, 'Экспортировать в PNG…')
+  await expect(page.getByText('Новая схема.png')).toBeVisible()
+  expect(readFileSync(`${files}/Новая схема.png`).readUInt32BE(16)).toBeGreaterThan(100)
+  await choose(page, 'Экспортировать в .excalidraw…')
+  await expect.poll(() => readdirSync(files)).toHaveLength(3)
+  const drawn = await storedIds(page, id)
+
+  await choose(page, 'Очистить холст')
+  await page.getByRole('button', { name: 'Очистить', exact: true }).click()
+  await expect.poll(() => storedIds(page, id)).toEqual([])
+  await drawBox(page, 1, 1)
+  await choose(page, 'Импорт из .excalidraw…')
+  await page.getByRole('button', { name: 'Заменить', exact: true }).click()
+  await expect.poll(() => storedIds(page, id)).toEqual(drawn)
+  // The old scene is one step away.
+  await page.locator('.excalidraw-container').press('Control+z')
+  await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+})
+
+async function choose(page: Page, command: string): Promise<void> {
+  await page.getByRole('button', { name: 'Действия' }).click()
+  await page.getByRole('button', { name: command }).click()
+}
+
+async function center(page: Page): Promise<[number, number]> {
+  const place = await page.locator('[data-canvas-surface]').boundingBox()
+  return place ? [place.x + place.width / 2, place.y + place.height / 2] : [0, 0]
+}
+
+async function newDiagram(page: Page): Promise<string> {
+  await leaveWelcome(page)
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await page.keyboard.press('Control+Shift+KeyN')
+  await readyCanvas(page)
+  return page.evaluate(async () => {
+    const items = await window.api.invoke('items:list')
+    return items.find(({ type }) => type === 'diagram')?.id ?? ''
+  })
+}
+
+async function readyCanvas(page: Page): Promise<void> {
+  await expect(page.getByRole('button', { name: 'Прямоугольник' })).toBeVisible()
+}
+
+async function drawBox(page: Page, row: number, column: number): Promise<void> {
+  await page.getByRole('button', { name: 'Прямоугольник' }).click()
+  const place = await page.locator('[data-canvas-surface]').boundingBox()
+  const [x, y] = [(place?.x ?? 0) + 260 + column * 90, (place?.y ?? 0) + 60 + row * 90]
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 60, y + 60, { steps: 4 })
+  await page.mouse.up()
+}
+
+function storeBody(page: Page, id: string, elements: object[]): Promise<unknown> {
+  const scene = { type: 'excalidraw', elements, appState: {}, files: {} } as const
+  const body = serializeExcalidrawDiagramBody(scene)
+  return page.evaluate(payload => window.api.invoke('items:update', payload), { id, body })
+}
+
+async function storedIds(page: Page, id: string): Promise<string[]> {
+  const item = await page.evaluate(id => window.api.invoke('items:get', { id }), id)
+  const scene = parseDiagramItemBody(item?.body)
+  if (scene.kind === 'legacy') throw new Error('No scene is stored')
+  const elements = scene.payload.elements as { id: string; isDeleted: boolean }[]
+  return elements.filter(element => !element.isDeleted).map(element => element.id)
+}
+
+async function updatedAt(page: Page, id: string): Promise<string | undefined> {
+  return page.evaluate(async id => (await window.api.invoke('items:get', { id }))?.updated_at, id)
+}
+
+const box = (id: string, x: number) => ({ id, type: 'rectangle', x, y: 0, width: 100, height: 60 })

@@ -1,0 +1,76 @@
+import { cpSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Plugin } from 'vite'
+
+const root = join(import.meta.dirname, '..')
+const library = join(root, 'node_modules/@excalidraw/excalidraw/dist/prod')
+const russianTexts = join(root, 'renderer/diagrams/canvas/whiteboard-texts.ru.json')
+
+// Fits the whiteboard's library into a program that works offline: the build changes what the
+// library gives no option for. It stops when a new version looks different there.
+export const whiteboard: Plugin = {
+  name: 'whiteboard',
+
+  load(id) {
+    // Cuts unused letters out of the fonts that go into an exported picture. It would compile
+    // code, which our pages may not do; the fonts are small enough whole.
+    if (id.endsWith('subset-shared.chunk.js')) return WHOLE_FONTS
+    if (id.endsWith('subset-worker.chunk.js')) return 'export const WorkerUrl = undefined'
+    return null
+  },
+
+  transform(code, id) {
+    if (!id.startsWith(library)) return null
+    if (id.includes('/locales/ru-RU-')) return withRussianTexts(code)
+    // It names a public host beside ours for each of its fonts.
+    if (!code.includes('esm.sh')) return null
+    return replaceAll(code, [
+      [
+        /"ASSETS_FALLBACK_URL",[^;]*\/dist\/prod\/`\)/,
+        `"ASSETS_FALLBACK_URL",new URL("/assets/whiteboard/",location.origin).href)`,
+      ],
+      [/(?<==)typeof Worker<"u"(?=,\w+=async\(\w,\w\)=>\{let\{Commands:)/, 'false'],
+    ])
+  },
+
+  writeBundle({ dir = '' }) {
+    cpSync(join(library, 'fonts'), join(dir, 'assets/whiteboard/fonts'), { recursive: true })
+  },
+}
+
+const WHOLE_FONTS = `
+export const Commands = {}
+export function toBase64(font) {
+  const letters = Array.from(new Uint8Array(font), byte => String.fromCharCode(byte))
+  return 'data:font/woff2;base64,' + btoa(letters.join(''))
+}
+export const subsetToBase64 = toBase64
+`
+
+// The library's own translation lacks a part, and shows English in its place. A group of texts is
+// one of the module's exports.
+function withRussianTexts(code: string): string {
+  const groups = Object.entries(JSON.parse(readFileSync(russianTexts, 'utf8')))
+  const additions = groups.map(([group, texts]) => {
+    const variable = new RegExp(`(\\w+) as ${group}\\b`).exec(code)?.[1]
+    const json = JSON.stringify(texts)
+    return variable ? `add(${variable}, ${json})` : `export const ${group} = ${json}`
+  })
+  return `${code}
+${additions.join('\n')}
+function add(texts, more) {
+  for (const [key, text] of Object.entries(more)) {
+    if (typeof text === 'string') texts[key] = text
+    else add((texts[key] ??= {}), text)
+  }
+}`
+}
+
+function replaceAll(code: string, changes: readonly [place: RegExp, text: string][]) {
+  let changed = code
+  for (const [place, text] of changes) {
+    if (!place.test(changed)) throw new Error(`The whiteboard has changed: no ${place}`)
+    changed = changed.replace(place, text)
+  }
+  return { code: changed, map: null }
+}
