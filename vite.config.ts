@@ -46,6 +46,8 @@ export default defineConfig(({ mode }) => ({
               name: 'first-libraries',
               test: /first-libraries|node_modules\/(prosemirror-model|orderedmap|react|react-dom|scheduler)\//,
             },
+            // With its setting, which must come before every schema, in whichever file that is.
+            { name: 'schemas', test: /renderer\/app\/no-eval|node_modules\/zod\// },
           ],
         },
       },
