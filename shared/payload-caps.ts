@@ -102,7 +102,7 @@ export function failFastArray<Element extends z.ZodType>(
   }) as unknown as z.ZodType<z.output<Element>[], z.input<Element>[]>
 }
 
-export function addNestedIssues(
+function addNestedIssues(
   context: z.RefinementCtx,
   issues: readonly z.core.$ZodIssue[],
   prefix: PropertyKey[],

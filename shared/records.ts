@@ -12,18 +12,18 @@ export type ItemType = z.infer<typeof ItemTypeSchema>
 export const ItemBodyFormatSchema = z.enum(['html', 'text'])
 export type ItemBodyFormat = z.infer<typeof ItemBodyFormatSchema>
 
-export const CodePageLanguageSchema = z.enum(PAGE_CODE_LANGUAGES)
+const CodePageLanguageSchema = z.enum(PAGE_CODE_LANGUAGES)
 
-export const ItemLayoutWidthSchema = z.enum(['column', 'full'])
+const ItemLayoutWidthSchema = z.enum(['column', 'full'])
 export type ItemLayoutWidth = z.infer<typeof ItemLayoutWidthSchema>
 
 // The id of a board column, and of a priority level.
 export const ItemStatusSchema = z.string().min(1)
 export const PrioritySchema = z.string().min(1)
 // A repetition as JSON text.
-export const RecurrenceSchema = z.string().nullable().optional()
+const RecurrenceSchema = z.string().nullable().optional()
 
-export const LabelSchema = z.object({ name: z.string().min(1), color: z.string() })
+const LabelSchema = z.object({ name: z.string().min(1), color: z.string() })
 export type Label = z.infer<typeof LabelSchema>
 
 export const LabelNameSchema = z
@@ -37,7 +37,7 @@ export const CappedLabelSchema = z.object({
   color: z.string().max(PAYLOAD_ID_MAX_CHARS, 'цвет метки длиннее допустимого'),
 })
 
-export const ChecklistItemSchema = z.object({
+const ChecklistItemSchema = z.object({
   id: z.string().min(1),
   text: z.string().min(1),
   done: z.boolean(),
@@ -53,7 +53,7 @@ export const CappedChecklistItemSchema = z.object({
   done: z.boolean(),
 })
 
-export const HistoryEntrySchema = z.object({
+const HistoryEntrySchema = z.object({
   date: z.string(),
   change: z.string(),
   // The full time where it is known.
@@ -63,7 +63,7 @@ export type HistoryEntry = z.infer<typeof HistoryEntrySchema>
 
 const nullableText = z.string().nullable().optional()
 
-export const ItemSchema = z.object({
+const ItemSchema = z.object({
   id: z.string(),
   // Part of the item's address: unique in its project, not changed with the title.
   slug: z.string().min(1).max(64),
@@ -123,9 +123,9 @@ export const ItemChangeSchema = ItemSchema.omit({
 export type ItemChange = z.infer<typeof ItemChangeSchema>
 export type ItemField = keyof ItemChange
 
-export const ItemVersionKindSchema = z.enum(['auto', 'named', 'restore_point'])
+const ItemVersionKindSchema = z.enum(['auto', 'named', 'restore_point'])
 
-export const ItemVersionSnapshotSchema = z.object({
+const ItemVersionSnapshotSchema = z.object({
   priority: z.string().optional(),
   due_date: nullableText,
   due_end_date: nullableText,
@@ -143,7 +143,7 @@ export const ItemVersionSnapshotSchema = z.object({
 })
 export type ItemVersionSnapshot = z.infer<typeof ItemVersionSnapshotSchema>
 
-export const ItemVersionSchema = z.object({
+const ItemVersionSchema = z.object({
   id: z.string(),
   item_id: z.string(),
   // Orders the versions.
@@ -162,7 +162,7 @@ export const ItemVersionSchema = z.object({
 })
 export type ItemVersion = z.infer<typeof ItemVersionSchema>
 
-export const ProjectSchema = z.object({
+const ProjectSchema = z.object({
   id: z.string(),
   name: z.string(),
   goal: nullableText,
@@ -183,7 +183,7 @@ export const ProjectSchema = z.object({
 })
 export type Project = z.infer<typeof ProjectSchema>
 
-export const ProjectFolderSchema = z.object({
+const ProjectFolderSchema = z.object({
   id: z.string(),
   name: z.string(),
   sort_order: z.number(),
@@ -191,7 +191,7 @@ export const ProjectFolderSchema = z.object({
 })
 export type ProjectFolder = z.infer<typeof ProjectFolderSchema>
 
-export const ProjectItemFolderSchema = z.object({
+const ProjectItemFolderSchema = z.object({
   id: z.string(),
   project_id: z.string(),
   name: z.string(),

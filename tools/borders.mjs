@@ -20,18 +20,25 @@ const ENTRIES = [
   'renderer/text-editor/structure/yaml-worker.ts',
 ]
 
-// Built before what will use it. A line goes when its area comes.
+// Built before what will use it: files, folders, and single names of a file. A line goes when its
+// area comes.
 const WAITING = {
   'texts and code': [
     'renderer/document/',
     'renderer/page-editor/blocks/code/',
     'renderer/text-editor/',
     'shared/code/structured/',
+    'shared/limits.ts NOTE_CODE_UNWRAP_MAX_PARAGRAPHS',
+    'shared/limits.ts PAGE_CONVERT_BUSY_CHARS',
+    'shared/limits.ts PAGE_DOC_CONVERT_MAX_CHARS',
   ],
   files: [
     'renderer/items/files/',
+    'renderer/items/store/item-body-cache.ts itemBodySource',
     'renderer/workspace/images/raster-limits.ts',
     'shared/attachments/names.ts',
+    'shared/limits.ts DEFAULT_LARGE_FILE_PROMPT_MB',
+    'shared/limits.ts FOLDER_DROP_MAX_FILES',
     'shared/text/sha256.ts',
   ],
   'board and calendar': [
@@ -39,23 +46,37 @@ const WAITING = {
     'renderer/calendar/',
     'renderer/dnd/',
     'renderer/items/item-actions.ts',
+    'renderer/items/item-links.ts',
     'renderer/items/item-marks.ts',
+    'renderer/items/item-signs.tsx FALLBACK_ICONS',
     'renderer/items/move/',
     'renderer/items/trash.ts',
+    'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',
     'renderer/projects/labels/',
     'renderer/ui/icons/',
+    'renderer/ui/list-cap.tsx BOARD_COLUMN_RENDER_CAP',
     'shared/board/reorder.ts',
     'shared/board/done-display.ts',
     'shared/board/columns.ts',
     'shared/board/priorities.ts',
+    'shared/items/links.ts itemRefLinkTotalCount',
     'shared/schedule/schedule.ts',
   ],
   diagrams: ['shared/pages/diagram-body.ts'],
-  search: ['renderer/search/'],
+  search: ['renderer/search/', 'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey'],
   versions: ['renderer/versions/'],
-  settings: ['shared/changelog', 'shared/settings/record.ts'],
+  settings: [
+    'renderer/ui/texts/theme.tsx THEME_OPTIONS',
+    'shared/app/changelog',
+    'shared/channels/spellcheck.ts spellcheckLanguageLabel',
+    'shared/settings/record.ts',
+  ],
   assistant: ['renderer/assistant/', 'shared/assistant/schemas.ts'],
-  sync: ['renderer/sync/'],
+  sync: [
+    'renderer/sync/',
+    'shared/projects/spaces.ts PROJECT_COLUMNS_MIN_APP_VERSION',
+    'shared/projects/spaces.ts SPACE_COLUMNS_MIN_APP_VERSION',
+  ],
 }
 
 const waiting = Object.values(WAITING).flat()
@@ -190,8 +211,8 @@ function circles() {
   return [...found].map(ways => `Areas import each other in a circle: ${ways}`)
 }
 
-function isWaiting(file) {
-  return waiting.some(path => file.startsWith(path))
+function isWaiting(file, name) {
+  return waiting.some(path => file.startsWith(path)) || waiting.includes(`${file} ${name}`)
 }
 
 function unreachable() {
@@ -215,7 +236,9 @@ function unusedExports() {
   const found = []
   for (const [file, { exports }] of modules) {
     if (ENTRIES.includes(file) || isWaiting(file) || used.has(`${file} *`)) continue
-    const names = [...exports.keys()].filter(name => name !== '*' && !used.has(`${file} ${name}`))
+    const names = [...exports.keys()].filter(
+      name => name !== '*' && !used.has(`${file} ${name}`) && !isWaiting(file, name),
+    )
     if (names.length > 0) found.push(`${file}: nobody imports ${names.join(', ')}`)
   }
   return found

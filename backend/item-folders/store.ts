@@ -15,7 +15,7 @@ export function listItemFolders(store: Store, projectId?: string): ProjectItemFo
   )
 }
 
-export function findItemFolder(
+function findItemFolder(
   store: Store,
   projectId: string,
   id: string,

@@ -42,7 +42,7 @@ export function isGated(
 
 const openFields = itemColumns.filter(field => !('isContent' in itemFields[field]))
 
-export function toSummary(context: Pick<Context, 'unlockedItems'>, row: ItemRow): ItemSummary {
+function toSummary(context: Pick<Context, 'unlockedItems'>, row: ItemRow): ItemSummary {
   return {
     id: row.id,
     slug: row.slug,

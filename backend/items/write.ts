@@ -188,7 +188,7 @@ function updateRow(store: Store, before: ItemRow, after: ItemRow): void {
 }
 
 // The index holds no text of a page with a lock, only its title.
-export function storeSearchText(store: Store, item: ItemRow, body?: string): void {
+function storeSearchText(store: Store, item: ItemRow, body?: string): void {
   const title = foldLetters(item.title)
   const text = item.locked
     ? ''

@@ -5,7 +5,7 @@ import type { MessageKey } from '../../shared/messages'
 // stack: both can hold words of a page.
 
 // The parts of the window that fail on their own.
-export const ERROR_ZONES = [
+const ERROR_ZONES = [
   'errorZone.board',
   'errorZone.calendar',
   'errorZone.editor',
@@ -14,7 +14,7 @@ export const ERROR_ZONES = [
 export type ErrorZone = (typeof ERROR_ZONES)[number]
 
 // A class's name is free text too: only these are told.
-export const ERROR_NAMES: readonly string[] = [
+const ERROR_NAMES: readonly string[] = [
   'Error',
   'EvalError',
   'RangeError',
@@ -60,7 +60,7 @@ export function buildErrorReport({ errorName, scope, at, build }: ErrorReport): 
   ].join('\n')
 }
 
-export function formatBuildDiagnostics(build: BuildInfo): string {
+function formatBuildDiagnostics(build: BuildInfo): string {
   const components = [
     `Zelkora Host ${build.shellVersion}`,
     `Chromium ${build.engineVersion}`,

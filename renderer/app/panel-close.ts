@@ -16,7 +16,7 @@ export interface PanelSnapshot {
   isEditingProject: boolean
 }
 
-export function shouldRefreshAfterPanelClose(prev: PanelSnapshot, next: PanelSnapshot): boolean {
+function shouldRefreshAfterPanelClose(prev: PanelSnapshot, next: PanelSnapshot): boolean {
   const { tabCount: tabsBefore, ...before } = prev
   const flags = Object.keys(before) as (keyof typeof before)[]
   return next.tabCount < tabsBefore || flags.some(flag => prev[flag] && !next[flag])

@@ -3,7 +3,7 @@ import { DOM_TIP_ATTR, type ResolvedTip, translateCached } from '../ui'
 
 // Over a link to the web its real address shows: its text can say anything.
 
-export const OWN_TIP_MAX_CHARS = 120
+const OWN_TIP_MAX_CHARS = 120
 
 export function resolveWebLinkTip(target: Element): ResolvedTip | null {
   const anchor = target.closest('a[href]')
@@ -20,7 +20,7 @@ export function resolveWebLinkTip(target: Element): ResolvedTip | null {
   return { anchor, text: lines }
 }
 
-export function normalizeOwnTip(raw: string | null): string | null {
+function normalizeOwnTip(raw: string | null): string | null {
   const text = raw?.replace(/\s+/g, ' ').trim()
   if (!text) return null
   return text.length > OWN_TIP_MAX_CHARS ? `${text.slice(0, OWN_TIP_MAX_CHARS)}…` : text

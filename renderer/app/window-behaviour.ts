@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect } from 'react'
 import { useAppStore } from '../shell'
 import { FLOATING_POPOVER_ATTR } from '../ui'
 
-export const DEFAULT_REVEAL_MS = 800
+const DEFAULT_REVEAL_MS = 800
 
 // A scroll bar shows for a moment after its area moved, however it was moved.
 export function useGlobalOverlayScrollbar(revealMs = DEFAULT_REVEAL_MS): void {

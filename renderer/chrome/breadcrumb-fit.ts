@@ -4,7 +4,7 @@ import type { SurfaceMode } from '../workspace'
 
 // How much room each part of the row is given, in pixels. Not measured: the number of
 // folders on show must not depend on their names.
-export const BREADCRUMB_FIT_METRICS = {
+const BREADCRUMB_FIT_METRICS = {
   anchorPx: 76,
   segmentPx: 64,
   chevronPx: 10,
@@ -15,9 +15,9 @@ export const BREADCRUMB_FIT_METRICS = {
 }
 
 // A "…" in place of a single folder would save nothing.
-export const BREADCRUMB_MIN_HIDDEN = 2
+const BREADCRUMB_MIN_HIDDEN = 2
 
-export function layoutCostPx(visibleFolders: number, hasHidden: boolean): number {
+function layoutCostPx(visibleFolders: number, hasHidden: boolean): number {
   const { anchorPx, segmentPx, chevronPx, gapPx, markerPx, tailPx } = BREADCRUMB_FIT_METRICS
   const separatorPx = 2 * gapPx + chevronPx
   const hiddenPx = hasHidden ? separatorPx + markerPx : 0

@@ -29,7 +29,7 @@ export interface ItemLocationBreadcrumbProps {
 }
 
 // Where an item lies: its project, then the folders down to its own.
-export function ItemLocationBreadcrumb({
+function ItemLocationBreadcrumb({
   projectId,
   folderId,
   itemFoldersByProject,

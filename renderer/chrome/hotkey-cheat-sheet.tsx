@@ -79,7 +79,7 @@ function Entry({ entry }: { entry: HotkeyEntry }) {
   )
 }
 
-export function KbdChip({ combo }: { combo: string }) {
+function KbdChip({ combo }: { combo: string }) {
   return (
     <Kbd className="inline-flex h-control-sm min-w-control-sm items-center justify-center px-1.5">
       {combo}

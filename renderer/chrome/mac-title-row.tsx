@@ -5,13 +5,13 @@ import { useUiZoomFactor } from './use-ui-zoom'
 // On macOS the system may draw its three window buttons over the page's top left corner.
 // All lengths are CSS pixels at a zoom of 1.
 
-export const MAC_TITLE_BAND_PX = 36
-export const MAC_TRAFFIC_LIGHT_BUTTON_PX = 12
-export const MAC_TRAFFIC_LIGHT_FRAME_PX = 16
-export const MAC_TRAFFIC_LIGHT_PITCH_PX = 23
-export const MAC_TRAFFIC_LIGHT = { x: 16 }
+const MAC_TITLE_BAND_PX = 36
+const MAC_TRAFFIC_LIGHT_BUTTON_PX = 12
+const MAC_TRAFFIC_LIGHT_FRAME_PX = 16
+const MAC_TRAFFIC_LIGHT_PITCH_PX = 23
+const MAC_TRAFFIC_LIGHT = { x: 16 }
 // The right edge of the third button.
-export const MAC_TRAFFIC_LIGHT_RESERVE_PX =
+const MAC_TRAFFIC_LIGHT_RESERVE_PX =
   MAC_TRAFFIC_LIGHT.x +
   (MAC_TRAFFIC_LIGHT_FRAME_PX - MAC_TRAFFIC_LIGHT_BUTTON_PX) / 2 +
   2 * MAC_TRAFFIC_LIGHT_PITCH_PX +
@@ -25,7 +25,7 @@ export interface MacTitleRow {
   reserveLeft: number
 }
 
-export const HIDDEN_ROW: MacTitleRow = { visible: false, rowHeight: 0, reserveLeft: 0 }
+const HIDDEN_ROW: MacTitleRow = { visible: false, rowHeight: 0, reserveLeft: 0 }
 
 interface TitleGeometry {
   // The browser tells where its title bar lies.
@@ -45,7 +45,7 @@ function overlay(): WindowControlsOverlay | undefined {
 }
 
 // An unchanged reading stays the same object, so that nothing is drawn again.
-export function readGeometry(prev?: TitleGeometry): TitleGeometry {
+function readGeometry(prev?: TitleGeometry): TitleGeometry {
   const source = overlay()
   const next = source
     ? {

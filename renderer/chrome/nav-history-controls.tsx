@@ -140,7 +140,7 @@ function HistoryMenu({ close }: { close(): void }) {
   )
 }
 
-export function locationLabel({ container, view, title }: NavLocation, t: Translate): string {
+function locationLabel({ container, view, title }: NavLocation, t: Translate): string {
   if (container.kind === 'main') return t(view === 'calendar' ? 'nav.calendar' : 'nav.board')
   const name = title?.trim() || t('nav.untitled')
   return container.kind === 'connections' ? t('nav.connections', { title: name }) : name

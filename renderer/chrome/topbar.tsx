@@ -57,7 +57,7 @@ export function Topbar({ macTitleRow }: { macTitleRow: MacTitleRow }) {
 
 const TOPBAR_BUTTONS = ['sync', 'search', 'assistant'] as const
 
-export function resolveTopbarAddress(input: {
+function resolveTopbarAddress(input: {
   mode: SurfaceMode
   sidebarOpen: boolean
   chromeLocked: boolean

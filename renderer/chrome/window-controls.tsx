@@ -5,7 +5,7 @@ import { cn, ICON_MD, ICON_SM, invoke, NO_DRAG_CLASS, on, pageBridge, Tip, useT 
 type WindowRequest = 'window:minimize' | 'window:toggle-maximize' | 'window:close'
 
 // False where the window keeps the frame of the system, which has these controls itself.
-export function canControlWindow(): boolean {
+function canControlWindow(): boolean {
   const bridge = pageBridge()
   if (!bridge || bridge.nativeWindowControls) return false
   return !bridge.desktopOnlyChannels.has('window:close')

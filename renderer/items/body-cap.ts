@@ -2,7 +2,7 @@ import { MAX_EDIT_TEXT_BYTES } from '../../shared/limits'
 import { utf8ByteLength } from '../../shared/text/utf8'
 import { translateCached, useToastStore } from '../ui'
 
-export function plainBodyMassMutationExceedsCap(
+function plainBodyMassMutationExceedsCap(
   currentBody: string,
   insert: string,
   replacedSelection = '',
@@ -12,7 +12,7 @@ export function plainBodyMassMutationExceedsCap(
   return size > MAX_EDIT_TEXT_BYTES
 }
 
-export function pushBodyOverCapToast(): void {
+function pushBodyOverCapToast(): void {
   useToastStore.getState().push(translateCached('codePage.pasteTooLarge'), 'warn')
 }
 

@@ -25,7 +25,3 @@ export async function duplicateItem(id: string, schedule?: Schedule): Promise<It
     return null
   }
 }
-
-export function useDuplicateItem() {
-  return duplicateItem
-}

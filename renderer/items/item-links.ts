@@ -5,7 +5,7 @@ import { translateCached, useToastStore } from '../ui'
 type LinkedItem = Pick<Item, 'type' | 'slug'>
 type LinkedProject = Pick<Project, 'id'>
 
-export const TYPE_LABELS = {
+const TYPE_LABELS = {
   note: 'Заметка',
   task: 'Задача',
   diagram: 'Схема',
@@ -15,7 +15,7 @@ export function itemTypeLabelRu(type: ItemType): string {
   return TYPE_LABELS[type]
 }
 
-export function buildCopyLinkFormats(input: {
+function buildCopyLinkFormats(input: {
   item: LinkedItem
   project: LinkedProject
   anchor?: string | undefined

@@ -21,8 +21,3 @@ export const itemFolderOperations = {
   countItemsInItemFolder: (projectId: string, folderId: string) =>
     invoke('item-folders:count-items', { project_id: projectId, id: folderId }),
 }
-
-// The operations never change, so that effects can depend on them.
-export function useItemFolders() {
-  return itemFolderOperations
-}

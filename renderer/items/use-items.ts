@@ -112,11 +112,6 @@ export const itemOperations = {
   },
 }
 
-// The operations never change, so that effects can depend on them.
-export function useItems() {
-  return itemOperations
-}
-
 const DELETE_UNDO_MS = 8_000
 
 const toast = useToastStore.getState().push

@@ -56,7 +56,7 @@ export function isCleanHtmlTablePayload(html: string): boolean {
   return analyzeHtmlTable(html).state === 'clean'
 }
 
-export function gridFromTableElement(table: Element): ClipboardGrid | null {
+function gridFromTableElement(table: Element): ClipboardGrid | null {
   const rows = [...table.querySelectorAll('tr')]
     .map(row => [...row.children].filter(cell => cell.matches('td, th')).flatMap(cellsOf))
     .filter(row => row.length > 0)
@@ -121,12 +121,12 @@ export function parseMarkdownTable(text: string): ClipboardGrid | null {
   return (grid[0]?.length ?? 0) >= 2 ? grid : null
 }
 
-export function isMarkdownSeparatorRow(line: string): boolean {
+function isMarkdownSeparatorRow(line: string): boolean {
   const text = line.trim()
   return text.includes('|') && /^\|?(?: *:?-+:? *\|)* *:?-+:? *\|?$/.test(text)
 }
 
-export function splitMarkdownRow(line: string): GridCell[] {
+function splitMarkdownRow(line: string): GridCell[] {
   return line
     .trim()
     .replace(/^\|/, '')
@@ -135,7 +135,7 @@ export function splitMarkdownRow(line: string): GridCell[] {
     .map(cell => plainCell(cell.replaceAll('\\|', '|').trim()))
 }
 
-export function normalizeGrid(grid: ClipboardGrid): ClipboardGrid {
+function normalizeGrid(grid: ClipboardGrid): ClipboardGrid {
   const width = widthOf(grid)
   return grid.map(row => [
     ...row,
@@ -187,7 +187,7 @@ export function paragraphsAsColumnGrid(fragment: Fragment): ClipboardGrid | null
   return isPlain ? grid : null
 }
 
-export function gridToTableNode(
+function gridToTableNode(
   grid: ClipboardGrid,
   schema: Schema,
   options: { headerRow?: boolean } = {},
@@ -203,18 +203,13 @@ export function gridToTableNode(
   return zelkora_table.create(null, rows)
 }
 
-export function makeCellNode(
-  schema: Schema,
-  type: NodeType,
-  cell: GridCell,
-  base: Attrs = {},
-): Node {
+function makeCellNode(schema: Schema, type: NodeType, cell: GridCell, base: Attrs = {}): Node {
   const text = cell.text ? schema.text(cell.text) : null
   const content = cell.content ?? schema.node('paragraph', null, text ?? [])
   return type.create({ ...base, background: cell.background }, content)
 }
 
-export function emptyCellNode(schema: Schema): Node {
+function emptyCellNode(schema: Schema): Node {
   return makeCellNode(schema, tableTypes(schema).table_cell, plainCell(''))
 }
 
@@ -256,7 +251,7 @@ function withColumnWidths(table: Node, widths: readonly (number | null)[]): Node
   return table.copy(Fragment.from(rows))
 }
 
-export function tableHasMergedCells(table: Node): boolean {
+function tableHasMergedCells(table: Node): boolean {
   let isMerged = false
   table.descendants(({ attrs, type }) => {
     if (type.spec.tableRole?.includes('cell')) isMerged ||= attrs.colspan > 1 || attrs.rowspan > 1

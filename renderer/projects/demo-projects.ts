@@ -1,5 +1,5 @@
 // The projects that the demo data creates.
-export const DEMO_PROJECT_IDS: readonly string[] = [
+const DEMO_PROJECT_IDS: readonly string[] = [
   'web-platform',
   'mobile-app',
   'infra',

@@ -32,7 +32,7 @@ export async function ensureFallbackProject(
 }
 
 // The last one made for the space, unless it was archived, deleted or moved away since.
-export function reusableFallbackProject(spaceFolderId: string | null): Project | null {
+function reusableFallbackProject(spaceFolderId: string | null): Project | null {
   const id = fallbackProjects.lastCreated.get(fallbackSlotKey(spaceFolderId))
   const project = useProjectsStore.getState().projects.find(each => each.id === id)
   const isStillThere = project?.status === 'active' && (project.folder_id ?? null) === spaceFolderId

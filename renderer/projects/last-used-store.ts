@@ -29,7 +29,7 @@ export const useLastUsedStore = create<LastUsedStore>()(
   ),
 )
 
-export function recordProjectUse<State extends LastUsed>(
+function recordProjectUse<State extends LastUsed>(
   state: State,
   workspaceFolderId: string | null,
   projectId: string,
@@ -46,7 +46,7 @@ export function recordProjectUse<State extends LastUsed>(
   }
 }
 
-export function recordItemUse<State extends LastUsed>(
+function recordItemUse<State extends LastUsed>(
   state: State,
   projectId: string,
   itemId: string,

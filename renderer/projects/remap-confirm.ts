@@ -57,7 +57,7 @@ export async function afterRemap(input: RemapInput, change: () => Promise<void>)
   await done
 }
 
-export function remapConfirmText(t: Translate, parts: RemapPreview): string {
+function remapConfirmText(t: Translate, parts: RemapPreview): string {
   const { count, targetColumnLabel, doneShift } = parts
   const sentences = [
     count > 0 && t('board.remapConfirmMessage', { count, label: targetColumnLabel }),

@@ -41,7 +41,7 @@ export function describeScope(
   }
 }
 
-export const CREATE_HOTKEYS: Partial<Record<ItemType, MessageKey>> = {
+const CREATE_HOTKEYS: Partial<Record<ItemType, MessageKey>> = {
   note: 'hotkeys.global.newPage',
   diagram: 'hotkeys.global.newDiagram',
 }

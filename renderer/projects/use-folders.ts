@@ -18,8 +18,3 @@ export const folderOperations = {
   moveFolder: (input: FolderPayload<'folders:move'>): Promise<void> =>
     invoke('folders:move', input),
 }
-
-// The operations never change, so that effects can depend on them.
-export function useFolders() {
-  return folderOperations
-}

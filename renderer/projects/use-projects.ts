@@ -74,11 +74,6 @@ export const projectOperations = {
   },
 }
 
-// The operations never change, so that effects can depend on them.
-export function useProjects() {
-  return projectOperations
-}
-
 async function fetchProjects(): Promise<void> {
   const { setLoading, setProjects } = useProjectsStore.getState()
   setLoading(true)

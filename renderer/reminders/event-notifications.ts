@@ -64,7 +64,7 @@ export function useEventNotifications(nav: ReminderNavigation) {
 }
 
 // Turns the reminder's toast into the choice of times.
-export function showSnoozePresets(
+function showSnoozePresets(
   invoke: Invoke,
   t: Translate,
   message: string,

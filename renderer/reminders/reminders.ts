@@ -10,7 +10,7 @@ export const PRESET_LABEL: Record<SnoozePreset, MessageKey> = {
   tomorrow: 'notifications.snoozePreset.tomorrow',
 }
 
-export const SNOOZE_TOMORROW_HOUR = 9
+const SNOOZE_TOMORROW_HOUR = 9
 export const REMINDER_TOAST_MS = 20_000
 
 // Only to show the time of "tomorrow": the backend computes every actual one.

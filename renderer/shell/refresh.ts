@@ -58,7 +58,7 @@ export function showLocked(): void {
 }
 
 // Reads everything that can be read once the store is open: at the start, or unlocked.
-export function openStore(): void {
+function openStore(): void {
   useAppStore.setState({ storageLocked: false, storageOpen: true })
   isRefreshWanted = true
   if (!isRefreshing) void refreshWhileWanted(0)

@@ -33,7 +33,7 @@ export function saveSidebarUiState(state: SidebarUiState): void {
   }
 }
 
-export function normalizeSelectedFolders(raw: unknown): Record<string, string | null> {
+function normalizeSelectedFolders(raw: unknown): Record<string, string | null> {
   if (typeof raw !== 'object' || raw === null) return {}
   return Object.fromEntries(
     Object.entries(raw).map(([id, value]) => [id, typeof value === 'string' ? value : null]),

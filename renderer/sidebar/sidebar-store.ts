@@ -77,7 +77,7 @@ export function useIsDragging(...kinds: readonly SidebarDragKind[]): boolean {
 
 type UiPatch = Partial<SidebarUiState> | ((previous: SidebarUiState) => Partial<SidebarUiState>)
 
-export function applyUiState(patch: UiPatch, options: SidebarUiWriteOptions = {}): void {
+function applyUiState(patch: UiPatch, options: SidebarUiWriteOptions = {}): void {
   const { ui: previous, pinnedProjects } = useSidebarStore.getState()
   const delta = { ...(typeof patch === 'function' ? patch(previous) : patch) }
   if (pinnedProjects && !options.system && delta.expandedProjects) {

@@ -239,7 +239,7 @@ export interface SbHeaderButtonProps {
   children: ReactNode
 }
 
-export function SbHeaderButton({ label, disabled, onClick, children }: SbHeaderButtonProps) {
+function SbHeaderButton({ label, disabled, onClick, children }: SbHeaderButtonProps) {
   return (
     <Tip content={label} wrapDisabled={disabled}>
       <Button size="xs" aria-label={label} disabled={disabled} onClick={onClick}>

@@ -13,7 +13,7 @@ export interface AutosizeResult {
   scrollable: boolean
 }
 
-export function calcAutosizeHeight({
+function calcAutosizeHeight({
   scrollHeight,
   lineHeight,
   minRows,

@@ -1,7 +1,7 @@
 // Distances in pixels.
-export const VIEWPORT_PADDING = 8
-export const CONTAINER_PADDING = 8
-export const GAP = 4
+const VIEWPORT_PADDING = 8
+const CONTAINER_PADDING = 8
+const GAP = 4
 
 // Set on every floating panel: a press inside one is never a press outside, and
 // a dialog leaves an Escape pressed inside one to it.

@@ -25,7 +25,7 @@ export function describeTrigger(
   return { name, tip: needsTip ? (tip ?? title ?? label) : undefined }
 }
 
-export function triggerText(node: ReactNode): string {
+function triggerText(node: ReactNode): string {
   if (typeof node === 'string' || typeof node === 'number') return String(node)
   if (Array.isArray(node)) return node.map(triggerText).join('')
   if (isValidElement(node)) return triggerText((node as ReactElement<TriggerProps>).props.children)
@@ -33,6 +33,6 @@ export function triggerText(node: ReactNode): string {
 }
 
 // A count or a date in digits is a value, not a name.
-export function isCaption(text: string): boolean {
+function isCaption(text: string): boolean {
   return /\p{L}/u.test(text)
 }

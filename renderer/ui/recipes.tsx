@@ -1,8 +1,6 @@
 import { cva, type VariantProps } from 'class-variance-authority'
 import { cn } from './cn'
 
-export { cn } from './cn'
-
 // The looks themselves are classes of styles/kit.css. They lie in a lower layer
 // than utility classes, so a caller's utility always holds.
 

@@ -1,15 +1,11 @@
 import type { Translate } from '../../shared/translate'
 
-export const RENAME_MAX_LENGTH = 120
+const RENAME_MAX_LENGTH = 120
 
 export type RenameResult =
   | { ok: true; value: string }
   | { ok: false; errorKey: 'rename.empty' }
   | { ok: false; errorKey: 'rename.tooLong'; max: number }
-
-export function validateRename(raw: string): RenameResult {
-  return validateRenameWithMaxLength(raw)
-}
 
 // An own limit only counts below the common one.
 export function validateRenameWithMaxLength(

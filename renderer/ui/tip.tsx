@@ -3,8 +3,6 @@ import { type ComponentProps, type ReactElement, type ReactNode, useState } from
 import { cn } from './cn'
 import { isFocusReturning } from './focus'
 
-export { Root as Tooltip, Trigger as TooltipTrigger } from '@radix-ui/react-tooltip'
-
 // Each window root, and each surface mounted on its own, wraps its content in one.
 export function TooltipProvider({
   delayDuration = TOOLTIP_DELAY_MS,
@@ -67,7 +65,7 @@ export function Tip({
   )
 }
 
-export function TooltipContent({
+function TooltipContent({
   className,
   sideOffset = 6,
   ...props

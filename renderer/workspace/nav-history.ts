@@ -77,14 +77,14 @@ export const useNavHistoryStore = create<NavHistoryStore>((set, get) => {
   }
 })
 
-export function withLocation<State extends NavEntries>(state: State, location: NavLocation): State {
+function withLocation<State extends NavEntries>(state: State, location: NavLocation): State {
   if (locEquals(state.entries[state.index], location)) return state
   const entries = [...state.entries.slice(0, state.index + 1), location].slice(-MAX_ENTRIES)
   return { ...state, entries, index: entries.length - 1 }
 }
 
 // Titles and the way through the connections don't count.
-export function locEquals(a: NavLocation | undefined, b: NavLocation | undefined): boolean {
+function locEquals(a: NavLocation | undefined, b: NavLocation | undefined): boolean {
   if (!a || !b) return false
   return keyOf(a) === keyOf(b)
 }
@@ -105,7 +105,7 @@ export function runWithoutCapture(run: () => void): void {
   }
 }
 
-export function readCurrentLocation(): NavLocation {
+function readCurrentLocation(): NavLocation {
   const app = useAppStore.getState()
   const editor = useEditorStore.getState()
   const titleOf = (id: string) => itemById(useItemsStore.getState().items, id)?.title
@@ -134,9 +134,7 @@ export function readCurrentLocation(): NavLocation {
   return at({ kind: 'main' })
 }
 
-export async function applyLocation(
-  location: NavLocation,
-): Promise<'opened' | 'missing' | 'gated'> {
+async function applyLocation(location: NavLocation): Promise<'opened' | 'missing' | 'gated'> {
   const { container, fullscreen } = location
   const app = useAppStore.getState()
   app.setActiveScope(location.scope)

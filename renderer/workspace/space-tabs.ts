@@ -5,10 +5,7 @@ import type { WorkspaceTab } from './tab-record'
 // The projects of the active space. Null while they aren't known: every tab shows.
 export type SpaceBoundary = ReadonlySet<string> | null
 
-export function isTabInSpace(
-  tab: Pick<WorkspaceTab, 'projectId'>,
-  boundary: SpaceBoundary,
-): boolean {
+function isTabInSpace(tab: Pick<WorkspaceTab, 'projectId'>, boundary: SpaceBoundary): boolean {
   return !boundary || !tab.projectId || boundary.has(tab.projectId)
 }
 

@@ -5,7 +5,7 @@ import { useEditorStore } from './editor-store'
 // Keeps the split's ratio and orientation in the settings: a change of orientation at
 // once, a dragged divider when it rests.
 
-export const splitLayoutWriter = createDebouncedSettingsWriter(400)
+const splitLayoutWriter = createDebouncedSettingsWriter(400)
 
 // Answers how to stop.
 export function followSplitLayout(): () => void {
@@ -30,7 +30,7 @@ export function followSplitLayout(): () => void {
   }
 }
 
-export async function persistSplitLayoutNow(): Promise<void> {
+async function persistSplitLayoutNow(): Promise<void> {
   if (!pageBridge()) return
   const { splitRatio, splitOrientation } = useEditorStore.getState()
   try {

@@ -87,7 +87,7 @@ function focusedPaneTabs(): WorkspaceTab[] {
   return visibleSpaceTabs(tabs, spaceBoundary(), activeTabId)
 }
 
-export function cycleWorkspaceTab(delta: 1 | -1): void {
+function cycleWorkspaceTab(delta: 1 | -1): void {
   const { activeTabId, editorMinimized, setActiveTab } = editor()
   const tabs = focusedPaneTabs()
   if (editorMinimized || tabs.length < 2) return
@@ -96,7 +96,7 @@ export function cycleWorkspaceTab(delta: 1 | -1): void {
   if (next) setActiveTab(next.itemId)
 }
 
-export function gotoWorkspaceTab(index: number): void {
+function gotoWorkspaceTab(index: number): void {
   const tab = focusedPaneTabs()[index]
   if (tab && !editor().editorMinimized) editor().setActiveTab(tab.itemId)
 }
@@ -125,7 +125,7 @@ function focusPane(event: KeyboardEvent): void {
   focusActivePage()
 }
 
-export function toggleWorkspaceExpanded(): void {
+function toggleWorkspaceExpanded(): void {
   const { editorMinimized, restoreEditor, setWorkspaceOpen, tabs, workspaceOpen } = editor()
   if (tabs.length === 0) return
   if (editorMinimized) restoreEditor()
@@ -133,7 +133,7 @@ export function toggleWorkspaceExpanded(): void {
 }
 
 // Without a tab the item of the side panel is shown large.
-export async function handleWorkspaceFullscreenHotkey(): Promise<void> {
+async function handleWorkspaceFullscreenHotkey(): Promise<void> {
   if (editor().tabs.length > 0) {
     toggleWorkspaceExpanded()
     return

@@ -39,7 +39,7 @@ export interface TabText {
 
 // Absent where the text wasn't sent, or is hidden by a page lock: neither is an empty
 // text, and neither may ever take the place of one.
-export function loadedBody(item: Pick<Item, 'body' | 'locked'>): string | undefined {
+function loadedBody(item: Pick<Item, 'body' | 'locked'>): string | undefined {
   if (item.body === undefined || (item.locked && item.body === null)) return undefined
   return item.body ?? ''
 }

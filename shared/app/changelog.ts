@@ -26,7 +26,7 @@ const DownloadsSchema = z.strictObject({
 
 const DATE_RE = /^(\d{4})-(\d{2})-(\d{2})$/
 
-export const ReleaseEntrySchema = z.strictObject({
+const ReleaseEntrySchema = z.strictObject({
   kind: z.literal('release'),
   version: SemverSchema,
   date: z.string().refine(isRealIsoDate, 'несуществующая дата'),
@@ -37,17 +37,14 @@ export const ReleaseEntrySchema = z.strictObject({
 export type ReleaseEntry = z.infer<typeof ReleaseEntrySchema>
 
 // Sums up older versions.
-export const RollupEntrySchema = z.strictObject({
+const RollupEntrySchema = z.strictObject({
   kind: z.literal('rollup'),
   heading: LocalizedSchema,
   period: LocalizedSchema,
   items: z.array(LocalizedSchema).min(1),
 })
 
-export const ChangelogEntrySchema = z.discriminatedUnion('kind', [
-  ReleaseEntrySchema,
-  RollupEntrySchema,
-])
+const ChangelogEntrySchema = z.discriminatedUnion('kind', [ReleaseEntrySchema, RollupEntrySchema])
 export type ChangelogEntry = z.infer<typeof ChangelogEntrySchema>
 
 // Releases newest first, each once; roll-ups behind them.
@@ -105,7 +102,7 @@ export function releasesUpTo(
   )
 }
 
-export function releasesSince(
+function releasesSince(
   entries: readonly ChangelogEntry[],
   seen: string,
   current: string,

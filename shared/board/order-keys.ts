@@ -25,7 +25,7 @@ export function keyAfter(last: string | null): string {
 type Ranked = Pick<Item, 'id'> & { board_rank?: string | null | undefined }
 
 // Cards without a rank stand last; equal ones stand by id.
-export function compareBoardRank(a: Ranked, b: Ranked): number {
+function compareBoardRank(a: Ranked, b: Ranked): number {
   const rankA = a.board_rank ?? null
   const rankB = b.board_rank ?? null
   if (rankA !== rankB) {
@@ -42,7 +42,7 @@ export function sortBoardItems<Card extends Ranked>(items: readonly Card[]): Car
 
 // One longest run of rising ranks: these cards keep theirs. Of equal ranks only the
 // later card's stays.
-export function keptRankIndices(ranks: readonly (string | null)[]): Set<number> {
+function keptRankIndices(ranks: readonly (string | null)[]): Set<number> {
   // The index that ends the best run of each length, and what stands before it.
   const tails: number[] = []
   const previous: (number | undefined)[] = []

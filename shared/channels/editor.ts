@@ -24,7 +24,7 @@ export interface EditorContextMenuRequest {
 const token = z.string().max(128)
 
 // A press or key in an editing surface, as the bridge saw it.
-export const EditorMenuPressSchema = z.object({
+const EditorMenuPressSchema = z.object({
   x: z.number(),
   y: z.number(),
   keyboardGesture: z.boolean(),
@@ -37,7 +37,7 @@ export const EditorMenuPressSchema = z.object({
 })
 export type EditorMenuPress = z.infer<typeof EditorMenuPressSchema>
 
-export const EditorContextActionSchema = z.discriminatedUnion('action', [
+const EditorContextActionSchema = z.discriminatedUnion('action', [
   z.object({
     token,
     action: z.literal('replaceMisspelling'),

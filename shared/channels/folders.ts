@@ -5,9 +5,9 @@ import type { ProjectFolder } from '../records'
 import { request } from './channel'
 
 // Folders are flat: only null is taken as a parent.
-export const FolderCreatePayload = z.object({ name: z.string(), parent_id: z.null().optional() })
+const FolderCreatePayload = z.object({ name: z.string(), parent_id: z.null().optional() })
 
-export const FolderUpdatePayload = z.object({
+const FolderUpdatePayload = z.object({
   id: CappedFolderId,
   name: z.string().optional(),
   parent_id: z.null().optional(),
@@ -15,7 +15,7 @@ export const FolderUpdatePayload = z.object({
 
 export const position = z.int().min(0).optional()
 
-export const FolderMovePayload = z.object({
+const FolderMovePayload = z.object({
   id: CappedFolderId,
   parent_id: z.null(),
   index: position,
@@ -30,7 +30,7 @@ export const folderOrder = withPayloadCap(
   ),
 )
 
-export const FoldersReorderPayload = z.object({ folder_ids: folderOrder })
+const FoldersReorderPayload = z.object({ folder_ids: folderOrder })
 
 export const folderChannels = {
   'folders:list': request().answers<ProjectFolder[]>(),

@@ -8,24 +8,24 @@ import { folderOrder, position } from './folders'
 // A project id stands in addresses too.
 const ProjectIdSchema = CappedProjectId.regex(SLUG_ID_RE, 'Недопустимый идентификатор проекта')
 
-export const ItemFolderCreatePayload = z.object({
+const ItemFolderCreatePayload = z.object({
   project_id: ProjectIdSchema,
   name: z.string(),
   parent_id: CappedFolderId.nullable().optional(),
 })
 
-export const ItemFolderUpdatePayload = z.object({
+const ItemFolderUpdatePayload = z.object({
   project_id: ProjectIdSchema,
   id: CappedFolderId,
   name: z.string().optional(),
 })
 
-export const ItemFoldersReorderPayload = z.object({
+const ItemFoldersReorderPayload = z.object({
   project_id: ProjectIdSchema,
   folder_ids: folderOrder,
 })
 
-export const ItemFolderMovePayload = z.object({
+const ItemFolderMovePayload = z.object({
   project_id: ProjectIdSchema,
   target_project_id: ProjectIdSchema.optional(),
   id: CappedFolderId,

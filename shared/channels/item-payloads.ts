@@ -131,7 +131,7 @@ export const BoardReorderPayload = z.object({
   ),
 })
 
-export const BoardBulkPatchSchema = z.object({
+const BoardBulkPatchSchema = z.object({
   status: CappedColumnId.optional(),
   priority: CappedPriorityId.optional(),
   labels: withPayloadCap(

@@ -10,7 +10,7 @@ import {
 import { CappedLabelSchema, type Project } from '../records'
 import { request } from './channel'
 
-export const ProjectCreatePayload = z.object({
+const ProjectCreatePayload = z.object({
   name: z.string(),
   goal: z.string().optional(),
   color: z.string().optional(),
@@ -19,7 +19,7 @@ export const ProjectCreatePayload = z.object({
   folder_id: CappedFolderId.nullable().optional(),
 })
 
-export const ProjectUpdatePayload = z.object({
+const ProjectUpdatePayload = z.object({
   id: CappedProjectId,
   name: z.string().optional(),
   color: z.string().optional(),

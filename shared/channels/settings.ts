@@ -10,7 +10,7 @@ const editor = all.editor.unwrap().shape
 // What pages may write, without the record's defaults: an absent key must not
 // come back as its default and overwrite what is stored. Keys that don't stand
 // here are dropped: they have their own channels or belong to the backend.
-export const SettingsPatchSchema = z
+const SettingsPatchSchema = z
   .object({
     // The two addresses are missing on purpose: a page that could set them
     // could send the key elsewhere.

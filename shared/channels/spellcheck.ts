@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { AppSettings } from '../settings/record'
 import { request } from './channel'
 
-export const SPELLCHECK_LANGUAGES = [
+const SPELLCHECK_LANGUAGES = [
   { code: 'ru', label: 'Русский' },
   { code: 'en-US', label: 'English' },
   { code: 'it', label: 'Italiano' },
@@ -11,8 +11,8 @@ export const SPELLCHECK_LANGUAGES = [
   { code: 'es', label: 'Español' },
   { code: 'pl', label: 'Polski' },
 ] as const
-export const DEFAULT_SPELLCHECK_LANGUAGES: readonly string[] = ['ru', 'en-US']
-export const MAX_SPELLCHECK_WORD_LENGTH = 64
+const DEFAULT_SPELLCHECK_LANGUAGES: readonly string[] = ['ru', 'en-US']
+const MAX_SPELLCHECK_WORD_LENGTH = 64
 export const MAX_SPELLING_SUGGESTIONS = 5
 
 export interface DictionaryStatus {
@@ -41,7 +41,7 @@ export function spellcheckLanguageLabel(code: string): string {
 }
 
 // Known languages only, each once, in the given order.
-export function normalizeSpellcheckLanguages(codes: readonly string[]): string[] {
+function normalizeSpellcheckLanguages(codes: readonly string[]): string[] {
   const known = codes
     .map(code => LEGACY_ALIASES.get(code) ?? code)
     .filter(code => SPELLCHECK_LANGUAGES.some(language => language.code === code))
@@ -49,7 +49,7 @@ export function normalizeSpellcheckLanguages(codes: readonly string[]): string[]
 }
 
 // The language of the interface doesn't choose them: people write in several.
-export function resolveSpellcheckLanguages(): string[] {
+function resolveSpellcheckLanguages(): string[] {
   return [...DEFAULT_SPELLCHECK_LANGUAGES]
 }
 

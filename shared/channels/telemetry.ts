@@ -3,7 +3,7 @@ import { request } from './channel'
 
 const src = z.literal('renderer')
 
-export const RendererEventSchema = z.discriminatedUnion('kind', [
+const RendererEventSchema = z.discriminatedUnion('kind', [
   z.object({
     src,
     kind: z.literal('renderer-error'),

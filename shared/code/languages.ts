@@ -33,10 +33,10 @@ export const CODE_PAGE_LANGUAGES = [
 export type CodeLanguage = (typeof CODE_PAGE_LANGUAGES)[number]
 
 // What a code block inside a document may have.
-export const NOTE_CODE_LANGUAGES = ['plaintext', ...CODE_PAGE_LANGUAGES] as const
+const NOTE_CODE_LANGUAGES = ['plaintext', ...CODE_PAGE_LANGUAGES] as const
 export type NoteCodeLanguage = (typeof NOTE_CODE_LANGUAGES)[number]
 
-export const PAGE_ONLY_LANGUAGES = ['log', 'plain', 'diff'] as const
+const PAGE_ONLY_LANGUAGES = ['log', 'plain', 'diff'] as const
 
 // What a text page may have.
 export const PAGE_CODE_LANGUAGES = [...CODE_PAGE_LANGUAGES, ...PAGE_ONLY_LANGUAGES] as const

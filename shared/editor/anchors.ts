@@ -2,7 +2,7 @@ import type { AttributeSpec, DOMOutputSpec, Node, NodeSpec } from 'prosemirror-m
 
 // A block can carry an id, so that a link can point into a page.
 
-export const ANCHOR_ATTR = 'data-anchor-id'
+const ANCHOR_ATTR = 'data-anchor-id'
 
 export const ANCHOR_CAPABLE_NODES: ReadonlySet<string> = new Set([
   'paragraph',
@@ -61,7 +61,7 @@ export function withAnchorAttr(spec: NodeSpec): NodeSpec {
 
 // On the outermost element, which the node is read from. The given form may be shared
 // and is never changed.
-export function injectAnchorAttr(form: DOMOutputSpec, anchorId: string | null): DOMOutputSpec {
+function injectAnchorAttr(form: DOMOutputSpec, anchorId: string | null): DOMOutputSpec {
   if (!anchorId || !Array.isArray(form)) return form
   const [tag, second, ...rest] = form
   return hasAttributes(second)

@@ -3,7 +3,7 @@ import { parseZelkoraItemUri, ZELKORA_URI_SCHEME } from '../items/uri'
 // Reading HTML from the clipboard: what does it hold beside the one thing expected?
 
 // Elements without content of their own. Word processors put "o:p" around everything.
-export const NEUTRAL_WRAPPERS: ReadonlySet<string> = new Set(
+const NEUTRAL_WRAPPERS: ReadonlySet<string> = new Set(
   'div p span b i u em strong font section article br o:p'.split(' '),
 )
 

@@ -56,7 +56,7 @@ const ALLOWED_INPUT = /^ type="(?:checkbox"|search" class="note-table-filter-inp
 // An address could hide behind it.
 const OTHER_ENTITY = /&(?!(?:amp|lt|gt|quot|nbsp);)/
 
-export function sanitizeElement(element: Element): void {
+function sanitizeElement(element: Element): void {
   // Not by recursion: outside of browsers nothing limits the depth of a document.
   const waiting = [element]
   for (let next = waiting.pop(); next; next = waiting.pop()) {
@@ -111,7 +111,7 @@ function isAllowedInput(input: Element): boolean {
 }
 
 // What a style may say, by element; null when nothing of it stays.
-export function sanitizeStyleAttr(tag: string, value: string): string | null {
+function sanitizeStyleAttr(tag: string, value: string): string | null {
   const declarations = value.split(';').map(text => {
     const colon = text.indexOf(':')
     return { name: text.slice(0, colon).trim().toLowerCase(), value: text.slice(colon + 1).trim() }
@@ -162,7 +162,7 @@ function isSafeFontSizePx(value: string): boolean {
   return size !== null && Number(size[1]) >= 8 && Number(size[1]) <= 96
 }
 
-export function unknownElementToMarkup(element: Element): string {
+function unknownElementToMarkup(element: Element): string {
   const { tagName } = element
   const attributes = [...element.attributes]
     .map(({ name, value }) => ` ${name}="${escapeMarkupAttr(value)}"`)
@@ -185,13 +185,13 @@ function visibleText(node: Node): string {
     : unknownElementToMarkup(element)
 }
 
-export function escapeMarkupAttr(value: string): string {
+function escapeMarkupAttr(value: string): string {
   return value.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
 }
 
 // Without its buttons a live code block leaves an empty frame behind. The source stands
 // in the block's attributes and store.
-export function stripHollowNoteCodeChrome(root: Element): void {
+function stripHollowNoteCodeChrome(root: Element): void {
   for (const block of root.querySelectorAll('.note-code-block')) {
     if (block.querySelector('.note-code-lang-trigger')) continue
     block.querySelector('.note-code-toolbar')?.remove()

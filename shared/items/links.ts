@@ -57,7 +57,7 @@ export function canonicalZelkoraUri(raw: string): string | null {
   return `${ZELKORA_URI_SCHEME}://${parts.projectSlug}/${parts.typeSegment}/${parts.itemSlug}`
 }
 
-export function isParsableItemBody(type: string, bodyFormat: string | null | undefined): boolean {
+function isParsableItemBody(type: string, bodyFormat: string | null | undefined): boolean {
   return type !== 'diagram' && (bodyFormat ?? 'html') === 'html'
 }
 
@@ -80,7 +80,7 @@ export function decodeHtmlEntities(raw: string): string {
 }
 
 // Keeps the first value of each key; values without a key are dropped.
-export function dedupeBy<Value>(values: readonly Value[], key: (value: Value) => string): Value[] {
+function dedupeBy<Value>(values: readonly Value[], key: (value: Value) => string): Value[] {
   const seen = new Set([''])
   return values.filter(value => {
     const own = key(value)

@@ -3,7 +3,7 @@
 
 const CANONICAL_VERSION_TIME_FORM = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}\.\d{3}Z$/
 
-export function isCanonicalVersionTime(time: string): boolean {
+function isCanonicalVersionTime(time: string): boolean {
   if (!CANONICAL_VERSION_TIME_FORM.test(time)) return false
   const date = new Date(time)
   // 30 February reads as a day in March.
@@ -11,7 +11,7 @@ export function isCanonicalVersionTime(time: string): boolean {
 }
 
 // The order of the UTF-8 bytes, which is the database's own.
-export function compareBinary(a: string, b: string): number {
+function compareBinary(a: string, b: string): number {
   const length = Math.min(a.length, b.length)
   for (let at = 0; at < length; at++) {
     const difference = weight(a.charCodeAt(at)) - weight(b.charCodeAt(at))

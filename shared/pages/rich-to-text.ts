@@ -8,7 +8,7 @@ interface HtmlToken {
   tag: string
 }
 
-export function* tokenizeHtml(html: string): Generator<HtmlToken> {
+function* tokenizeHtml(html: string): Generator<HtmlToken> {
   let textStart = 0
   let at = html.indexOf('<')
   while (at >= 0) {
@@ -42,7 +42,7 @@ function openEnd(html: string, start: number): number {
   return tag.test(html) ? tag.lastIndex : html.length
 }
 
-export function classTokens(openTag: string): string[] {
+function classTokens(openTag: string): string[] {
   const names = /\sclass="([^"]*)"/i.exec(openTag)?.[1] ?? ''
   return names.split(/\s+/).filter(Boolean)
 }

@@ -12,11 +12,11 @@ export const PROJECT_COLORS = [
   '#64748b',
 ] as const
 
-export const DEFAULT_PROJECT_COLOR = PROJECT_COLORS[0]
+const DEFAULT_PROJECT_COLOR = PROJECT_COLORS[0]
 
 // The same colours in the order in which new projects take them: neighbours in the
 // list are easy to tell apart.
-export const PROJECT_AUTO_COLOR_ORDER = [
+const PROJECT_AUTO_COLOR_ORDER = [
   '#6366f1',
   '#f97316',
   '#22c55e',
@@ -31,11 +31,7 @@ export const PROJECT_AUTO_COLOR_ORDER = [
 ] as const
 
 const HEX6 = /^#[0-9a-f]{6}$/
-const presets: ReadonlySet<string> = new Set(PROJECT_COLORS)
-
-export function isPresetProjectColor(color: string): boolean {
-  return presets.has(color.toLowerCase())
-}
+const _presets: ReadonlySet<string> = new Set(PROJECT_COLORS)
 
 // Any stored colour in its one form; what is no colour gives the default.
 export function normalizeProjectColor(value: unknown): string {

@@ -87,7 +87,7 @@ const groups: [id: string, label: string, names: string][] = [
   ],
 ]
 
-export const ICON_GROUPS: readonly IconGroup[] = groups.map(([id, label, names]) => ({
+const ICON_GROUPS: readonly IconGroup[] = groups.map(([id, label, names]) => ({
   id,
   label,
   icons: names.split(' '),

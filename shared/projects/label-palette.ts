@@ -1,7 +1,7 @@
 import type { Label } from '../records'
 import { normalizeProjectColor } from './colors'
 
-export const DEFAULT_LABEL_PALETTE: readonly Label[] = [
+const DEFAULT_LABEL_PALETTE: readonly Label[] = [
   { name: 'Срочно', color: '#ef4444' },
   { name: 'Баг', color: '#f97316' },
   { name: 'Фича', color: '#22c55e' },

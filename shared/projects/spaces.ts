@@ -15,17 +15,13 @@ export const DEFAULT_SPACE_NAME = 'Основной'
 // Letters and numbers of any script, "_" and "-".
 export const SLUG_ID_RE = /^[\p{L}\p{N}_-]+$/u
 
-export function isSlugId(value: string): boolean {
-  return SLUG_ID_RE.test(value)
-}
-
 // The first versions that understand own columns of spaces and of projects.
 export const SPACE_COLUMNS_MIN_APP_VERSION = '0.16.0'
 export const PROJECT_COLUMNS_MIN_APP_VERSION = '0.18.0'
 
 export const KANBAN_BY_SPACE_MAX = 50
 export const KANBAN_COLUMNS_BY_PROJECT_MAX = 1000
-export const KANBAN_COLUMNS_PER_PROJECT_MAX = 20
+const KANBAN_COLUMNS_PER_PROJECT_MAX = 20
 
 export const KanbanSpaceKeySchema = z
   .string()
@@ -44,7 +40,7 @@ export type KanbanBySpace = z.infer<typeof KanbanBySpaceSchema>
 
 export const KanbanProjectKeySchema = KanbanSpaceKeySchema
 
-export const KanbanSelectedColumnIdSchema = z
+const KanbanSelectedColumnIdSchema = z
   .string()
   .min(1)
   .max(64)
@@ -102,13 +98,13 @@ export function spaceIdOfProject(
   return spaceIdOfFolder(project.folder_id, folders)
 }
 
-export function isSpaceRootFolder(folderId: string, folders: readonly Folder[]): boolean {
+function isSpaceRootFolder(folderId: string, folders: readonly Folder[]): boolean {
   return spaceIdOfFolder(folderId, folders) === folderId
 }
 
 const byName = new Intl.Collator(undefined, { sensitivity: 'base' })
 
-export function listRootFolders<F extends ProjectFolder>(folders: readonly F[]): F[] {
+function listRootFolders<F extends ProjectFolder>(folders: readonly F[]): F[] {
   const ids = new Set(folders.map(folder => folder.id))
   return folders
     .filter(folder => !folder.parent_id || !ids.has(folder.parent_id))
@@ -160,7 +156,7 @@ export function filterFoldersBySpace<F extends Folder>(
 }
 
 // The own columns of a folder that is no space any more are ignored.
-export function isSpaceOverrideActive(
+function isSpaceOverrideActive(
   spaceId: string,
   kanbanBySpace: KanbanBySpace | undefined,
   folders: readonly Folder[],

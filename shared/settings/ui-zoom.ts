@@ -1,5 +1,5 @@
 // The factors between which the interface zoom moves.
-export const UI_ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2] as const
+const UI_ZOOM_STEPS = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2] as const
 export const UI_ZOOM_MIN = 0.5
 export const UI_ZOOM_MAX = 2
 export const UI_ZOOM_DEFAULT = 1

@@ -1,7 +1,7 @@
 // One rule for white space and one way of counting, so that documents and text
 // pages count alike. A character beyond the basic plane counts as two.
 
-export function isWhitespaceCode(code: number): boolean {
+function isWhitespaceCode(code: number): boolean {
   return (
     code === 0x20 ||
     (code >= 0x09 && code <= 0x0d) ||
@@ -15,10 +15,6 @@ export function isWhitespaceCode(code: number): boolean {
     code === 0x3000 ||
     code === 0xfeff
   )
-}
-
-export function countWords(text: string): number {
-  return countWordsAndNonSpace(text).words
 }
 
 export function countWordsAndNonSpace(text: string): { words: number; charsNoSpaces: number } {

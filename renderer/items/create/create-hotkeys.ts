@@ -10,7 +10,7 @@ import {
 import { createOperations } from './create-item'
 
 // The editable bodies of pages. In any other field the keys belong to the field.
-export const EDITOR_BODY_ROOTS = '.cm-content, .ProseMirror'
+const EDITOR_BODY_ROOTS = '.cm-content, .ProseMirror'
 
 // The title is written in the page as well.
 const PAGE_TITLE = '[data-page-header-block] textarea'

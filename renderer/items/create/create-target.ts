@@ -26,7 +26,7 @@ export function projectIdFromItemHint(
   return itemById(items, itemId)?.project_id ?? null
 }
 
-export function folderIdForProject(
+function folderIdForProject(
   hint: SidebarFolderHint | null | undefined,
   projectId: string,
 ): string | null {

@@ -4,7 +4,7 @@ import { invoke, pageBridge } from '../../ui'
 // Full items for what pages embed: the item list carries no bodies. Bounded by the
 // number of entries and by their text; the map's order is the order of use.
 
-export const MAX_BODY_CHARS = 8 * 1024 * 1024
+const MAX_BODY_CHARS = 8 * 1024 * 1024
 export const MAX_ENTRIES = 512
 
 // Null: the backend knows no such item.

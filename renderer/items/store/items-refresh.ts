@@ -11,7 +11,7 @@ export function suppressItemsRefresh(ms = 2000): void {
   if (deferredRefresh) armTimer()
 }
 
-export function shouldSuppressItemsRefresh(): boolean {
+function shouldSuppressItemsRefresh(): boolean {
   return Date.now() < suppressItemsRefreshUntil
 }
 

@@ -58,13 +58,13 @@ export function getActiveFormat(
   }
 }
 
-export function markActive(state: EditorState, type: MarkType): boolean {
+function markActive(state: EditorState, type: MarkType): boolean {
   const { selection, storedMarks, doc } = state
   if (selection.empty) return type.isInSet(storedMarks ?? selection.$from.marks()) !== undefined
   return selection.ranges.some(({ $from, $to }) => doc.rangeHasMark($from.pos, $to.pos, type))
 }
 
-export function parsePx(text: unknown): number | null {
+function parsePx(text: unknown): number | null {
   const found = /^\s*(\d+(?:\.\d+)?)px\s*$/i.exec(typeof text === 'string' ? text : '')
   return found ? Math.round(Number(found[1])) : null
 }

@@ -7,17 +7,6 @@ export interface BlockOffset {
   charOffset: number
 }
 
-export function posToBlockOffset(doc: Node, position: number): BlockOffset {
-  let start = 0
-  let blockIndex = 0
-  while (blockIndex < doc.childCount - 1 && position > start + doc.child(blockIndex).nodeSize) {
-    start += doc.child(blockIndex).nodeSize
-    blockIndex += 1
-  }
-  const length = doc.child(blockIndex).textContent.length
-  return { blockIndex, charOffset: Math.min(length, Math.max(0, position - (start + 1))) }
-}
-
 export function blockOffsetToPos(doc: Node, { blockIndex, charOffset }: BlockOffset): number {
   const index = Math.min(doc.childCount - 1, Math.max(0, blockIndex))
   let start = 0

@@ -9,7 +9,7 @@ export function emptyParagraph(schema: Schema): Node {
 }
 
 // It may still hold line breaks.
-export function isEmptyParagraph(node: Node): boolean {
+function isEmptyParagraph(node: Node): boolean {
   return node.type.name === 'paragraph' && node.textContent === ''
 }
 
@@ -18,7 +18,7 @@ export function strayLineBreak(node: Node): Node | null {
   return isEmptyParagraph(node) && only?.type.name === 'hard_break' ? only : null
 }
 
-export function isBlankLine(node: Node): boolean {
+function isBlankLine(node: Node): boolean {
   return isEmptyParagraph(node) && (node.childCount === 0 || strayLineBreak(node) !== null)
 }
 

@@ -57,7 +57,7 @@ function checklistStats(doc: Node) {
   return { checklistDone, checklistTotal }
 }
 
-export function numericSelectionStats(texts: readonly string[]) {
+function numericSelectionStats(texts: readonly string[]) {
   const numbers = texts.map(parseNumericCell).filter(number => number !== null)
   if (numbers.length < 2) return null
   const numericSum = numbers.reduce((sum, number) => sum + number, 0)
@@ -71,7 +71,7 @@ export function numericSelectionStats(texts: readonly string[]) {
 }
 
 // "1 234,5 ₽" is a number.
-export function parseNumericCell(text: string): number | null {
+function parseNumericCell(text: string): number | null {
   const bare = text
     .trim()
     .replace(/^[$€₽£¥\s]+/, '')

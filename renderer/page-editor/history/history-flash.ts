@@ -19,7 +19,7 @@ interface FlashState {
   count: number
 }
 
-export const historyFlashKey = new PluginKey<FlashState>('zelkora-history-flash')
+const historyFlashKey = new PluginKey<FlashState>('zelkora-history-flash')
 
 export function historyFlashPlugin(): Plugin<FlashState> {
   return new Plugin({

@@ -10,7 +10,7 @@ import { normalizeDocumentInvariants } from '../core/document-rules'
 //
 //   snaps[0..S-1] | baseline = S | groups: S+1..S+G | redoSnaps: S+G+1..
 
-export const NOTE_STEP_HISTORY_MAX_DEPTH = 50
+const NOTE_STEP_HISTORY_MAX_DEPTH = 50
 
 export type HistorySelection = {
   anchor: number
@@ -167,7 +167,7 @@ export function currentDoc({ snaps, baselineDoc, groups, position }: NoteHistory
   }
 }
 
-export function applyStepsToDoc(doc: Node, steps: readonly Step[]): Node {
+function applyStepsToDoc(doc: Node, steps: readonly Step[]): Node {
   return steps.reduce((current, step) => {
     const { doc: next, failed } = step.apply(current)
     if (!next) throw new Error(failed ?? 'шаг истории не применился')

@@ -3,7 +3,7 @@
 const TYPING_IDLE_MS = 500
 const TYPING_STEP_MAX_CHARS = 12
 const TYPING_STEP_MAX_MS = 2000
-export const NOTE_SYNC_EMIT_MAX_HTML = 256 * 1024
+const NOTE_SYNC_EMIT_MAX_HTML = 256 * 1024
 
 const TYPING_INPUT_TYPES: ReadonlySet<string> = new Set([
   'insertText',
@@ -21,11 +21,11 @@ export interface TypingInput {
 // No event came before the change: a command made it.
 export const PROGRAMMATIC: TypingInput = { type: 'programmatic', data: null }
 
-export function isHardBoundaryInput(type: string): boolean {
+function isHardBoundaryInput(type: string): boolean {
   return !TYPING_INPUT_TYPES.has(type)
 }
 
-export function isWordBoundaryInput({ type, data }: TypingInput): boolean {
+function isWordBoundaryInput({ type, data }: TypingInput): boolean {
   return isHardBoundaryInput(type) || (data !== null && WORD_BOUNDARY_RE.test(data))
 }
 

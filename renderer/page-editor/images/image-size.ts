@@ -1,6 +1,6 @@
 // Widths of pictures in a page, in pixels.
 
-export const MIN_IMAGE_WIDTH = 40
+const MIN_IMAGE_WIDTH = 40
 const SCALE_EPSILON = 0.001
 
 // The margins of the sheet belong to the element that is written in.

@@ -40,10 +40,7 @@ export function pendingImagesPlugin(itemId: string): Plugin {
   })
 }
 
-export async function storePicture(
-  source: PendingPastedImage,
-  itemId: string,
-): Promise<PictureOutcome> {
+async function storePicture(source: PendingPastedImage, itemId: string): Promise<PictureOutcome> {
   if (source.kind === 'remote') {
     const answer = await invoke('attachments:fetch-remote', { itemId, url: source.url })
     if ('refused' in answer) return { kind: 'refused', reason: answer.refused }

@@ -24,7 +24,7 @@ const FROZEN_AXIS_PARENTS: ReadonlySet<string> = new Set([
   'layout_row',
 ])
 
-export function resolveBlockUnit({ selection }: EditorState): BlockUnit | null {
+function resolveBlockUnit({ selection }: EditorState): BlockUnit | null {
   const { $from, $to } = selection
   const isFrozen = (depth: number) => FROZEN_AXIS_PARENTS.has($from.node(depth).type.name)
   if (selection instanceof NodeSelection) {

@@ -68,7 +68,7 @@ const MARKDOWN_SIGNALS = [
   /\*\*\S(?:[^\n]*?\S)?\*\*/,
 ]
 
-export function looksLikeMarkdown(text: string): boolean {
+function looksLikeMarkdown(text: string): boolean {
   const hasTable = /^\|.+\|[ \t]*$/m.test(text) && /^[ \t]*\|?[ \t]*:?-{3,}[-| :\t]*$/m.test(text)
   return hasTable || MARKDOWN_SIGNALS.filter(signal => signal.test(text)).length >= 2
 }

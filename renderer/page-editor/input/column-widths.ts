@@ -2,8 +2,8 @@ import { parseHtmlPayload } from '../../../shared/editor/html-payload'
 
 // A wide table from elsewhere keeps the widths of its columns; one that fits finds its own.
 
-export const TABLE_COL_MIN_WIDTH = 140
-export const TABLE_COL_MAX_WIDTH = 600
+const TABLE_COL_MIN_WIDTH = 140
+const TABLE_COL_MAX_WIDTH = 600
 const PT_TO_PX = 4 / 3
 const MAX_SPAN = 50
 

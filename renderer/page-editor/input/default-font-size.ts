@@ -3,7 +3,7 @@ import { NOTE_BASE_FONT_PX } from '../core/active-format'
 
 // On a page with letters of another size, what is typed gets that size.
 
-export const defaultFontSizeKey = new PluginKey<{ px: number }>('defaultFontSize')
+const defaultFontSizeKey = new PluginKey<{ px: number }>('defaultFontSize')
 
 export function setDefaultFontSize(tr: Transaction, px: number): Transaction {
   return tr.setMeta(defaultFontSizeKey, { px })

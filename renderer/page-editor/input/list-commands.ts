@@ -69,7 +69,7 @@ export const splitChecklistItem: Command = (state, dispatch) => {
   return true
 }
 
-export const exitChecklist: Command = (state, dispatch) => {
+const exitChecklist: Command = (state, dispatch) => {
   const context = checklistContext(state.selection)
   const paragraph = state.schema.nodes.paragraph?.create()
   if (!context || !paragraph) return false

@@ -53,7 +53,7 @@ function holdsSameText(shown: string, text: string): boolean {
 }
 
 // Nothing in it but letters: the page of text holds all of it.
-export function isLosslessTextRange(doc: Node, from: number, to: number): boolean {
+function isLosslessTextRange(doc: Node, from: number, to: number): boolean {
   let isPlain = true
   doc.nodesBetween(from, to, node => {
     const isLine = node.type.name === 'paragraph' && !node.attrs.align && !node.attrs.anchorId

@@ -90,7 +90,7 @@ function isLiveInput(state: EditorState, match: RegExpMatchArray, start: number,
   return !state.selection.empty || end - start < match[0].length
 }
 
-export function inInlineCode(state: EditorState, from: number, to = from): boolean {
+function inInlineCode(state: EditorState, from: number, to = from): boolean {
   const { code } = state.schema.marks
   if (!code) return false
   const end = Math.min(to, state.selection.from)

@@ -9,7 +9,7 @@ import { matchDocOutlineEntry, type NoteOutlineEntry } from '../navigation/doc-o
 
 // A link that leads to one block of a page. The block gets its id when it is first linked.
 
-export async function copyBlockLink(
+async function copyBlockLink(
   session: EditorSession,
   target: AnchorTarget | null,
 ): Promise<boolean> {

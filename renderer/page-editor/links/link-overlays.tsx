@@ -14,7 +14,6 @@ import {
   insertLinkText,
   insertZelkoraLinkForItem,
   type LinkTarget,
-  linkTargetAtPos,
   removeLinkAtPos,
   updateLinkAtPos,
   zelkoraLinkAttrsForItem,
@@ -239,8 +238,4 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
       </FloatingPanel>
     </>
   )
-}
-
-export function linkPopoverAt(session: EditorSession, pos: number): LinkPopoverState {
-  return { anchor: anchorAt(session, pos), target: linkTargetAtPos(session.view.state, pos) }
 }

@@ -37,7 +37,7 @@ export function linkMark(
 }
 
 // Just behind its last letter a caret is still on a link.
-export function findLinkRangeAtPos({ doc }: EditorState, pos: number): LinkRange | null {
+function findLinkRangeAtPos({ doc }: EditorState, pos: number): LinkRange | null {
   const $pos = doc.resolve(pos)
   if (!$pos.parent.isTextblock) return null
   const start = $pos.start()

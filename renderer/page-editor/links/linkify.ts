@@ -35,7 +35,7 @@ const SKIP_BLOCK_TYPES: ReadonlySet<string> = new Set([
   'zelkora_table',
 ])
 
-export function collectZelkoraLinkifyTargets(doc: Node): LinkifyTarget[] {
+function collectZelkoraLinkifyTargets(doc: Node): LinkifyTarget[] {
   const targets: LinkifyTarget[] = []
   doc.descendants((node, pos) => {
     if (!node.isText) return !SKIP_BLOCK_TYPES.has(node.type.name)

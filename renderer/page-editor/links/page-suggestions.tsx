@@ -13,7 +13,7 @@ interface CandidateFilter {
   query: string
 }
 
-export function filterItemLinkCandidates(
+function filterItemLinkCandidates(
   items: readonly Item[],
   { projectId, type, query }: CandidateFilter,
 ): Item[] {

@@ -219,12 +219,6 @@ export const BLOCK_CATALOG: readonly BlockCatalogEntry[] = [
   },
 ]
 
-export function blockEntry(id: BlockId): BlockCatalogEntry {
-  const entry = BLOCK_CATALOG.find(candidate => candidate.id === id)
-  if (!entry) throw new Error(`no block "${id}"`)
-  return entry
-}
-
 export function insertMenuBlocks(actions: BlockActions): BlockCatalogEntry[] {
   return BLOCK_CATALOG.filter(({ id, isInToolbar }) => !isInToolbar && actions[id])
 }

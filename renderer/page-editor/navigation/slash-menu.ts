@@ -27,7 +27,7 @@ export interface SlashMenuState extends SlashMatch {
 
 export const slashPluginKey = new PluginKey<SlashMenuState | null>('zelkoraSlash')
 
-export function closeSlashPlugin(tr: Transaction): Transaction {
+function closeSlashPlugin(tr: Transaction): Transaction {
   return tr.setMeta(slashPluginKey, 'closed')
 }
 
@@ -71,7 +71,7 @@ function subseq(haystack: string, needle: string): boolean {
   return at >= needle.length
 }
 
-export function getSlashMatch({ selection }: EditorState): SlashMatch | null {
+function getSlashMatch({ selection }: EditorState): SlashMatch | null {
   const { $from, empty } = selection
   const { parent, parentOffset } = $from
   if (!empty || !parent.isTextblock || parent.type.spec.code) return null

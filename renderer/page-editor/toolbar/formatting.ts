@@ -67,7 +67,7 @@ export function clearInlineFormatting(view: EditorView): void {
 
 export type TextCase = 'upper' | 'lower' | 'title' | 'sentence'
 
-export function transformCase(text: string, kind: TextCase): string {
+function transformCase(text: string, kind: TextCase): string {
   if (kind === 'upper') return text.toUpperCase()
   const lower = text.toLowerCase()
   if (kind === 'lower') return lower

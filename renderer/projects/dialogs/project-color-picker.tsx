@@ -54,7 +54,7 @@ export interface CustomColorSwatchProps {
 }
 
 // The way to any colour: the system's chooser opens over it.
-export function CustomColorSwatch({
+function CustomColorSwatch({
   value,
   onChange,
   onCommit = onChange,

@@ -169,7 +169,7 @@ export interface ProjectPickerListProps {
   listboxId?: string
 }
 
-export function ProjectPickerList({
+function ProjectPickerList({
   rows,
   selectedIndex,
   onSelect,

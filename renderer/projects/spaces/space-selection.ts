@@ -28,7 +28,7 @@ export async function applySpaceSelection(
   return true
 }
 
-export function isScopeInSpace(
+function isScopeInSpace(
   scope: Scope,
   spaceId: string,
   projects: readonly Pick<Project, 'id' | 'folder_id'>[],

@@ -33,7 +33,7 @@ export function buildItemFolderTree(folders: readonly ProjectItemFolder[]): Item
 }
 
 // In the order of the names alone, as lists of targets show it.
-export function buildFolderRowTree<F extends FolderRecord>(folders: readonly F[]): FolderNode<F>[] {
+function buildFolderRowTree<F extends FolderRecord>(folders: readonly F[]): FolderNode<F>[] {
   return buildFolderTree(folders, (a, b) => compareNames(a.name, b.name))
 }
 
@@ -119,7 +119,7 @@ export function isInvalidFolderMoveParent(
 }
 
 // The root, then every folder that isn't inside the moved one, named by its path.
-export function buildFolderMoveTargetOptions(
+function buildFolderMoveTargetOptions(
   folders: readonly FolderRecord[],
   movingFolderId: string,
   rootLabel = 'Корень',

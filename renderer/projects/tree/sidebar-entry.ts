@@ -11,7 +11,7 @@ export interface SidebarEntry extends TodayItem {
 
 type EntryOrder = Pick<SidebarEntry, 'id' | 'title' | 'sidebar_rank' | 'sidebar_sort_order'>
 
-export function compareSidebarOrder(a: EntryOrder, b: EntryOrder): number {
+function compareSidebarOrder(a: EntryOrder, b: EntryOrder): number {
   const [rankA, rankB] = [a.sidebar_rank, b.sidebar_rank]
   const isRanked = typeof rankA === 'string' && typeof rankB === 'string'
   const order = isRanked ? compareUnits(rankA, rankB) : sortOrder(a) - sortOrder(b)

@@ -14,7 +14,7 @@ export function patchTodayItemTitle(data: TodayData, itemId: string, title: stri
 
 type ByProject = Record<string, TodayItem[]>
 
-export function patchRecord<Lists extends ByProject | undefined>(
+function patchRecord<Lists extends ByProject | undefined>(
   record: Lists,
   itemId: string,
   title: string,
@@ -27,7 +27,7 @@ export function patchRecord<Lists extends ByProject | undefined>(
   return isChanged ? (patched as Lists) : record
 }
 
-export function patchItemList<Row extends { id: string; title: string }>(
+function patchItemList<Row extends { id: string; title: string }>(
   list: Row[],
   itemId: string,
   title: string,

@@ -37,7 +37,7 @@ export function resolveSidebarDropFeedback(
 }
 
 // Whether the drop lands inside the row, not beside it.
-export function fillTargetMatchesRow(zone: DropZoneDescriptor, action: SidebarDragAction): boolean {
+function fillTargetMatchesRow(zone: DropZoneDescriptor, action: SidebarDragAction): boolean {
   switch (zone.kind) {
     case 'project-row':
       return action.kind === 'move-item' || action.kind === 'reorder-item'

@@ -112,7 +112,7 @@ export function itemFolderMoveTargets(target: ItemFolderTarget, t: Translate): F
 const MAX_INLINE_TARGETS = 8
 
 // More targets than a menu shows well are searched in a dialog.
-export function shouldUseFolderMoveDialog(targetCount: number): boolean {
+function shouldUseFolderMoveDialog(targetCount: number): boolean {
   return targetCount > MAX_INLINE_TARGETS
 }
 

@@ -86,7 +86,7 @@ export function SidebarContextMenu(props: SidebarContextMenuProps) {
   )
 }
 
-export function FolderMoveSubmenu(props: {
+function FolderMoveSubmenu(props: {
   options: readonly FolderMoveOption[]
   onSelect(id: string | null): void
 }) {
@@ -109,7 +109,7 @@ export function FolderMoveSubmenu(props: {
   )
 }
 
-export function SidebarMenuButton({ item, onClick }: { item: ContextMenuEntry; onClick(): void }) {
+function SidebarMenuButton({ item, onClick }: { item: ContextMenuEntry; onClick(): void }) {
   return (
     <button
       type="button"

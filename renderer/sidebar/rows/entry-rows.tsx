@@ -77,7 +77,7 @@ const ROW_PITCH_PX = 24 + ROW_GAP_PX
 
 type Highlight = 'shown' | 'behind' | undefined
 
-export function sidebarEntryHighlight(
+function sidebarEntryHighlight(
   itemId: string,
   highlightedItemId: string | null,
   editorMinimized: boolean,

@@ -88,7 +88,7 @@ const TYPE_SIGNS: Record<ItemType, LucideIcon> = {
   diagram: ICONS.diagram,
 }
 
-export function formatRelativeToNow(value: string | null | undefined, locale: Locale): string {
+function formatRelativeToNow(value: string | null | undefined, locale: Locale): string {
   const date = value ? parseISO(value) : null
   if (!date || !isValid(date)) return ''
   return formatDistanceToNow(date, { addSuffix: true, locale: locale === 'ru' ? ru : enUS })

@@ -5,7 +5,7 @@ import { SIDEBAR_ROW_MARKER_ATTR } from './row-marks'
 
 // Small parts that the rows of the tree share.
 
-export const SIDEBAR_CHEVRON_GLYPH_SIZE = 10
+const SIDEBAR_CHEVRON_GLYPH_SIZE = 10
 export const SIDEBAR_BOARD_COUNT_SLOT_PX = 32
 
 // For the pointer: the keys of the row do the same.

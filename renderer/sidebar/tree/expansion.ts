@@ -63,11 +63,11 @@ export function restoreCollapseSnapshot(
   }
 }
 
-export function sameIds(a: readonly string[], b: readonly string[]): boolean {
+function sameIds(a: readonly string[], b: readonly string[]): boolean {
   return a.length === b.length && a.every((id, place) => id === b[place])
 }
 
-export function expansionChanged(prev: SidebarUiState, next: SidebarUiState): boolean {
+function expansionChanged(prev: SidebarUiState, next: SidebarUiState): boolean {
   return EXPANSION_LISTS.some(list => !sameIds(prev[list], next[list]))
 }
 

@@ -9,7 +9,7 @@ import type { SidebarLocation } from '../sidebar-context'
 
 export type RowEmphasis = 'fill' | 'marker' | 'none'
 
-export function resolveSidebarHighlightedItemId(
+function resolveSidebarHighlightedItemId(
   activeTab: { itemId: string } | null | undefined,
   selectedItemId: string | null,
   { overlayUp }: { overlayUp: boolean },
@@ -49,7 +49,7 @@ export function isAllProjectsRowActive(
   return mode === 'overlay' && surfaceProjectId === null
 }
 
-export function useSidebarHighlightedItemId(): string | null {
+function useSidebarHighlightedItemId(): string | null {
   const overlayUp = useSidebarSurfaceMode() === 'overlay'
   const activeItemId = useEditorStore(state => tabOf(state, state.activeTabId)?.itemId)
   const selectedItemId = useAppStore(state => state.selectedItemId)

@@ -81,7 +81,7 @@ export interface SidebarProjectCounts {
   totalEntryCount: number
 }
 
-export function isSidebarProjectEmpty({ totalEntryCount }: SidebarProjectCounts): boolean {
+function isSidebarProjectEmpty({ totalEntryCount }: SidebarProjectCounts): boolean {
   return totalEntryCount === 0
 }
 

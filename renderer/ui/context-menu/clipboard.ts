@@ -62,7 +62,7 @@ export function buildClipboardFingerprintBytes({ html, text, image }: ClipboardR
   return new TextEncoder().encode(fields.join(''))
 }
 
-export function buildDataTransfer({ reps, imageBlob }: ClipboardSnapshot): DataTransfer {
+function buildDataTransfer({ reps, imageBlob }: ClipboardSnapshot): DataTransfer {
   const transfer = new DataTransfer()
   if (reps.html !== null) transfer.setData('text/html', reps.html)
   if (reps.text !== null) transfer.setData('text/plain', reps.text)

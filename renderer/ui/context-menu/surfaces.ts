@@ -152,7 +152,3 @@ export function isSecondaryPointerGesture(
   if (event.button === SECONDARY_BUTTON) return true
   return platform === 'darwin' && event.button === PRIMARY_BUTTON && event.ctrlKey
 }
-
-export function surfaceLockedState(sessionUnlocked: boolean): LockedState {
-  return sessionUnlocked ? 'session-unlocked' : 'no'
-}

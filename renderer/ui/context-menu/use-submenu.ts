@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 
-export const SUBMENU_CLOSE_DELAY_MS = 300
+const SUBMENU_CLOSE_DELAY_MS = 300
 
 // Which submenu is open. The way from its parent row to its panel leads across
 // other rows, so leaving it closes it only after a while.

@@ -86,7 +86,7 @@ export function readCachedLocale(): Locale | null {
   }
 }
 
-export function cacheLocale(locale: Locale): void {
+function cacheLocale(locale: Locale): void {
   const isNew = readCachedLocale() !== locale
   chosen = locale
   try {

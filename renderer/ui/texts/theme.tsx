@@ -13,7 +13,7 @@ import type { MessageKey } from '../../../shared/messages'
 import type { ThemeId } from '../../../shared/settings/record'
 import { invoke } from './invoke'
 
-export const ResolvedThemeSchema = z.enum(['light', 'dark'])
+const ResolvedThemeSchema = z.enum(['light', 'dark'])
 export type ResolvedTheme = z.infer<typeof ResolvedThemeSchema>
 
 export const THEME_OPTIONS: readonly { id: ThemeId; labelKey: MessageKey }[] = [
@@ -28,7 +28,7 @@ export interface ThemeContextValue {
   setThemeId(id: ThemeId): void
 }
 
-export const ThemeContext = createContext<ThemeContextValue | null>(null)
+const ThemeContext = createContext<ThemeContextValue | null>(null)
 
 export function ThemeProvider({ children }: { children: ReactNode }) {
   const [themeId, setShownId] = useState<ThemeId>('system')
@@ -91,23 +91,23 @@ export function useTheme(): ThemeContextValue {
   return context
 }
 
-export function systemPrefersDark(): boolean {
+function systemPrefersDark(): boolean {
   return typeof window !== 'undefined' && window.matchMedia(DARK_SCHEME).matches
 }
 
-export function resolveTheme(id: ThemeId, prefersDark: boolean): ResolvedTheme {
+function resolveTheme(id: ThemeId, prefersDark: boolean): ResolvedTheme {
   if (id !== 'system') return id
   return prefersDark ? 'dark' : 'light'
 }
 
-export function applyResolvedTheme(resolved: ResolvedTheme): void {
+function applyResolvedTheme(resolved: ResolvedTheme): void {
   const root = document.documentElement
   root.dataset.theme = resolved
   root.style.colorScheme = resolved
   store(THEME_KEY, resolved)
 }
 
-export function readCachedResolvedTheme(): ResolvedTheme | null {
+function readCachedResolvedTheme(): ResolvedTheme | null {
   return ResolvedThemeSchema.safeParse(readStored(THEME_KEY)).data ?? null
 }
 
@@ -119,16 +119,12 @@ export function applyBootTheme(): void {
 }
 
 // Without a family the style sheet's own code font holds.
-export function applyCodeFont(family: string | null | undefined): void {
+function applyCodeFont(family: string | null | undefined): void {
   const font = family?.trim()
   const { style } = document.documentElement
   if (font) style.setProperty(CODE_FONT_VARIABLE, font)
   else style.removeProperty(CODE_FONT_VARIABLE)
   store(CODE_FONT_KEY, font || null)
-}
-
-export function isLightResolvedTheme(resolved: ResolvedTheme): boolean {
-  return resolved === 'light'
 }
 
 const DARK_SCHEME = '(prefers-color-scheme: dark)'

@@ -41,7 +41,7 @@ export function useToastInsetRef(): (element: Element | null) => void {
 }
 
 // The gap between the band and the edges of the work area.
-export const BAND_GAP = 16
+const BAND_GAP = 16
 
 export interface Band {
   left: number

@@ -142,7 +142,7 @@ function ToastBody({ toast }: { toast: Toast }) {
 
 // The word that matters often stands at the end. What three lines don't hold is told by
 // the tip.
-export function ToastMessage({ text }: { text: string }) {
+function ToastMessage({ text }: { text: string }) {
   const line = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
     const element = line.current
@@ -155,7 +155,7 @@ export function ToastMessage({ text }: { text: string }) {
   )
 }
 
-export function toastClass({ level, variant }: Toast, isLeaving: boolean): string {
+function toastClass({ level, variant }: Toast, isLeaving: boolean): string {
   return cn(
     'toast-item',
     `toast-item--${level}`,

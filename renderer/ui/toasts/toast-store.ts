@@ -114,14 +114,14 @@ export const useToastStore = create<ToastStore>((set, get) => ({
 }))
 
 // What must be read longer, or can't be seen anywhere else, stays longer.
-export function toastDuration(level: ToastLevel, variant: ToastVariant): number {
+function toastDuration(level: ToastLevel, variant: ToastVariant): number {
   if (variant === 'subtle') return 2_200
   return { info: 4_000, warn: 6_000, error: 8_000 }[level]
 }
 
 // Gives way first what the user loses least with: a note before a failure, both
 // before a toast that offers something; of equals the oldest.
-export function pickVictim(toasts: readonly Toast[]): Toast | undefined {
+function pickVictim(toasts: readonly Toast[]): Toast | undefined {
   const weight = (toast: Toast) => (toast.actions?.length ? 2 : hasDismissButton(toast) ? 1 : 0)
   return [...toasts].sort((a, b) => weight(a) - weight(b))[0]
 }

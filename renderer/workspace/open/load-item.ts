@@ -6,7 +6,7 @@ import { enqueueTabWrite, noteWrite, watchWrites } from '../save/write-queue'
 
 export type EditorKind = 'note' | 'diagram'
 
-export function editorAccepts(kind: EditorKind, item: Pick<Item, 'type'>): boolean {
+function editorAccepts(kind: EditorKind, item: Pick<Item, 'type'>): boolean {
   return kind === 'diagram' ? item.type === 'diagram' : isPage(item)
 }
 

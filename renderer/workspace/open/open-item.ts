@@ -180,7 +180,7 @@ export function prepareEditorOpen(item?: EditorPlaceholder | null, projectId?: s
   })
 }
 
-export function warnUnsavedFlush(): void {
+function warnUnsavedFlush(): void {
   useToastStore.getState().push(t('editorOpen.unsavedFlushWarn'), 'warn')
 }
 

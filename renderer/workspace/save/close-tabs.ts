@@ -51,11 +51,7 @@ export function cancelPendingClose(): void {
   useWorkspaceChromeStore.getState().clearConfirm()
 }
 
-export function finishCloseTab(itemId: string): void {
-  finishCloseTabs([itemId])
-}
-
-export function finishCloseTabs(itemIds: readonly string[], pivotId?: string): void {
+function finishCloseTabs(itemIds: readonly string[], pivotId?: string): void {
   const [first, ...others] = itemIds
   if (!first) return
   const editor = useEditorStore.getState()

@@ -45,7 +45,7 @@ export function flushAllPanes(): void {
 }
 
 // The pane that shows the tab.
-export function paneOfTab(itemId: string): PaneId | null {
+function paneOfTab(itemId: string): PaneId | null {
   const { activeTabId, otherPaneActiveTabId, focusedPane } = useEditorStore.getState()
   if (itemId === activeTabId) return focusedPane
   return itemId === otherPaneActiveTabId ? otherPane(focusedPane) : null

@@ -8,7 +8,7 @@ export async function flushAndSaveAll(): Promise<boolean> {
   return (await saveAllDirtyTabs()).ok
 }
 
-export async function saveAllDirtyTabs(): Promise<{ ok: boolean; failedTabIds: string[] }> {
+async function saveAllDirtyTabs(): Promise<{ ok: boolean; failedTabIds: string[] }> {
   const errors = [...flushPanes().values()]
   const { tabs } = useEditorStore.getState()
   const concerned = tabs.filter(tab =>

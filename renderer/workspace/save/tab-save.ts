@@ -48,7 +48,7 @@ export function retryTabSave(itemId: string): void {
 }
 
 // To be run through the item's write queue only.
-export async function saveTabUntilClean(
+async function saveTabUntilClean(
   itemId: string,
   { isOnce = false } = {},
 ): Promise<TabWriteOutcome> {
@@ -102,19 +102,10 @@ export async function saveTabUntilClean(
   }
 }
 
-export function tabWriteOutcome(
-  ok: boolean,
-  flushFailure?: { error: unknown } | null,
-): TabWriteOutcome {
+function tabWriteOutcome(ok: boolean, flushFailure?: { error: unknown } | null): TabWriteOutcome {
   return flushFailure
     ? { ok, flushFailed: true, flushError: flushFailure.error }
     : { ok, flushFailed: false }
-}
-
-export function isTabDirty(
-  tab: Pick<WorkspaceTab, 'body' | 'savedBody' | 'title' | 'savedTitle' | 'dirty'>,
-): boolean {
-  return tab.dirty || tab.body !== tab.savedBody || tab.title !== tab.savedTitle
 }
 
 // For gestures that take an editor away: throws before anything has changed.
@@ -131,7 +122,7 @@ export function flushPanesOrRefuse(): void {
 
 // Marks the tab and tries again later, three times. After that `resumeFailedSaves` or the
 // user's next edit does.
-export function handleTabSaveFailure(itemId: string, error: unknown): void {
+function handleTabSaveFailure(itemId: string, error: unknown): void {
   console.error('A tab could not be saved:', error)
   if (!tabOf(editor(), itemId)) return
   editor().setTabSaveFailed(itemId, true)
@@ -147,7 +138,7 @@ export function handleTabSaveFailure(itemId: string, error: unknown): void {
   })
 }
 
-export function clearTabSaveFailure(itemId: string): void {
+function clearTabSaveFailure(itemId: string): void {
   editor().setTabSaveFailed(itemId, false)
   forgetRetries(itemId)
 }

@@ -93,7 +93,7 @@ export function buildSessionSnapshot(
 }
 
 // The first ones, and the active tabs wherever they stand.
-export function capKeepingActive(
+function capKeepingActive(
   ids: readonly string[],
   ...activeIds: readonly (string | null)[]
 ): string[] {

@@ -29,7 +29,7 @@ export function DeleteQuestion() {
   )
 }
 
-export function namedTarget({ type, title, on_board }: DeleteTarget): DeleteConfirmTarget {
+function namedTarget({ type, title, on_board }: DeleteTarget): DeleteConfirmTarget {
   return { type: type ?? 'note', title: title ?? '', on_board: on_board ?? false }
 }
 
@@ -57,7 +57,7 @@ export async function confirmDelete(): Promise<void> {
 }
 
 // Closes what still shows the item.
-export function cleanupAfterEditorItemDelete(itemId: string): void {
+function cleanupAfterEditorItemDelete(itemId: string): void {
   const isSelected = useAppStore.getState().selectedItemId === itemId
   const editor = useEditorStore.getState()
   if (tabOf(editor, itemId)) editor.closeTab(itemId)

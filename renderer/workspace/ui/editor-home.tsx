@@ -6,7 +6,7 @@ import { ProjectBullet, useProjectsStore } from '../../projects'
 import { areaOf, commandOf, useAppStore } from '../../shell'
 import { Button, cn, ICON_MD, ICON_SM, SectionLabel, useT } from '../../ui'
 
-export const RECENT_LIMIT = 8
+const RECENT_LIMIT = 8
 
 // The workspace without an open tab: what can be made here, and what was worked on.
 export function EditorHome() {
@@ -73,7 +73,7 @@ export function Sheet({ children }: { children?: ReactNode }) {
   )
 }
 
-export function selectRecentPages(
+function selectRecentPages(
   items: readonly Item[],
   projectId: string | null,
   limit: number,
@@ -85,7 +85,7 @@ export function selectRecentPages(
     .slice(0, limit)
 }
 
-export function HomeAction(props: { label: string; icon?: LucideIcon; onClick(): void }) {
+function HomeAction(props: { label: string; icon?: LucideIcon; onClick(): void }) {
   const { label, icon: Icon = Plus, onClick } = props
   return (
     <Button variant="outline" className="h-control-lg px-3 text-chrome-sm" onClick={onClick}>

@@ -1,7 +1,3 @@
-import { countWordsAndNonSpace } from '../../../shared/text/count'
-import { utf8ByteLength } from '../../../shared/text/utf8'
-import { isLargeCodeBody } from '../code-language'
-
 // What the status bar tells of a text.
 export interface EditorStats {
   lines: number
@@ -25,9 +21,3 @@ export interface EditorStats {
 }
 
 export const EMPTY_EDITOR_STATS: EditorStats = { lines: 1, chars: 0, words: 0 }
-
-export function textStats(text: string, lines: number, withHeavy = false): EditorStats {
-  const counts = { lines, chars: text.length }
-  if (isLargeCodeBody(text) && !withHeavy) return { ...counts, words: 0, heavyPending: true }
-  return { ...counts, ...countWordsAndNonSpace(text), bytes: utf8ByteLength(text) }
-}

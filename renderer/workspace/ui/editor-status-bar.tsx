@@ -145,7 +145,7 @@ function StatsButton(props: EditorStatusBarProps) {
   )
 }
 
-export function EditorStatsPopoverContent({
+function EditorStatsPopoverContent({
   stats,
   onComputeHeavyStats,
 }: Pick<EditorStatusBarProps, 'stats' | 'onComputeHeavyStats'>) {

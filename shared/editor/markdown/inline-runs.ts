@@ -38,7 +38,7 @@ export function isCodeRun({ marks }: Run): boolean {
   return marks.some(mark => mark.type.name === 'code')
 }
 
-export function hasSigns({ marks }: Run): boolean {
+function hasSigns({ marks }: Run): boolean {
   return marks.some(mark => WRITTEN_WITH_SIGNS.has(mark.type.name))
 }
 

@@ -12,7 +12,7 @@ export function readBlockAlign(element: Element): BlockAlign {
   return ALIGN_VALUES.has(align) ? (align as BlockAlign) : null
 }
 
-export function alignBlockDOM(tag: string, node: Node): DOMOutputSpec {
+function alignBlockDOM(tag: string, node: Node): DOMOutputSpec {
   const { align } = node.attrs
   return align ? [tag, { style: `text-align: ${align}` }, 0] : [tag, 0]
 }

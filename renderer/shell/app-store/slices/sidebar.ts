@@ -4,7 +4,7 @@ import { workspacePorts } from '../../workspace-ports'
 import type { SettingsMirror, Slice } from '../slice'
 
 // Below it the sidebar folds by itself.
-export const SIDEBAR_AUTO_RAIL_BELOW_PX = 1100
+const SIDEBAR_AUTO_RAIL_BELOW_PX = 1100
 
 export type WindowWidthClass = 'unknown' | 'narrow' | 'wide'
 

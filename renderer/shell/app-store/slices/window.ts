@@ -63,8 +63,6 @@ export const seedOnboarding: SettingsSeed = settings => {
   return onboardingStage ? { onboardingStage, onboardingReentry: false } : {}
 }
 
-export function resolveFirstRunStage(
-  settings: Pick<AppSettings, 'onboardingComplete'>,
-): 'welcome' | null {
+function resolveFirstRunStage(settings: Pick<AppSettings, 'onboardingComplete'>): 'welcome' | null {
   return settings.onboardingComplete === true ? null : 'welcome'
 }

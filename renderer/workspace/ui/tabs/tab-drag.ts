@@ -15,11 +15,7 @@ export interface TabDropTarget {
   place: DropPlace
 }
 
-export function tabDropTarget(
-  strip: Element,
-  draggedId: string,
-  pointerX: number,
-): TabDropTarget | null {
+function tabDropTarget(strip: Element, draggedId: string, pointerX: number): TabDropTarget | null {
   const others = [...strip.querySelectorAll<HTMLElement>('[data-workspace-tab]')].filter(
     tab => tab.dataset.tabId !== draggedId,
   )

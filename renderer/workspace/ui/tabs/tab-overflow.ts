@@ -5,7 +5,7 @@ import type { BarTab } from './bar-tabs'
 // left when the tabs no longer fitted, and would flicker at the border.
 export const NAV_CONTROLS_RESERVE_PX = 64
 
-export function resolveNavControlsVisible(
+function resolveNavControlsVisible(
   wasDocked: boolean,
   { overflowing, sparePx }: { overflowing: boolean; sparePx: number },
 ): boolean {
