@@ -1,4 +1,5 @@
-import { type StoreApi, useStore } from 'zustand'
+import { useEffect, useState } from 'react'
+import type { StoreApi } from 'zustand'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { localeTag } from '../../../shared/translate'
 import { useLocaleTag, useT } from '../../ui'
@@ -25,7 +26,7 @@ export interface PaneStatusBarProps {
 export function PaneStatusBar(props: PaneStatusBarProps) {
   const { tab, isMasked, spellcheck, layoutWidth, canChangeWidth, onComputeHeavyStats } = props
   const { itemId, viewMode } = tab
-  const stats = useStore(props.stats)
+  const stats = useRestingStats(props.stats)
   const otherWidth = layoutWidth === 'full' ? 'column' : 'full'
   const Status = itemEditorOf(viewMode)?.status
   const toggleWidth = () => void saveItemFields(itemId, { layout_width: otherWidth })
@@ -60,4 +61,27 @@ function useSavedLabel({ dirty, saving }: WorkspaceTab): string | null {
     hourCycle: 'h23',
   })
   return t('workspacePane.savedAt', { time })
+}
+
+const STATS_DELAY_MS = 100
+
+// The letter comes first: the numbers follow a moment later, for several letters at once.
+function useRestingStats(store: StoreApi<EditorStats>): EditorStats {
+  const [stats, setStats] = useState(store.getState)
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const show = () => {
+      timer = undefined
+      setStats(store.getState())
+    }
+    const stop = store.subscribe(() => {
+      timer ??= setTimeout(show, STATS_DELAY_MS)
+    })
+    show()
+    return () => {
+      stop()
+      clearTimeout(timer)
+    }
+  }, [store])
+  return stats
 }
