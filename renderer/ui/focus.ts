@@ -44,6 +44,23 @@ function giveFocusBack(element: HTMLElement | null | undefined): void {
   isFocusReturning = false
 }
 
+// Whether keys brought the focus to where it is. The browser says so itself from the next key on,
+// whatever brought it.
+export let isFocusByKey = false
+
+export function followFocus(): () => void {
+  const follow = ({ type, target }: Event) => {
+    isFocusByKey =
+      type === 'focusin' && target instanceof Element && target.matches(':focus-visible')
+  }
+  window.addEventListener('pointerdown', follow, true)
+  window.addEventListener('focusin', follow)
+  return () => {
+    window.removeEventListener('pointerdown', follow, true)
+    window.removeEventListener('focusin', follow)
+  }
+}
+
 // Keeps the focus inside the container and gives it back when the container is gone.
 export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<T | null> {
   const container = useRef<T>(null)

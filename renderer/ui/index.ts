@@ -37,7 +37,13 @@ export {
   isInsideEscOwner,
   useScreenOverlayEntry,
 } from './escape-stack'
-export { OWN_KEYS_ATTR, PANEL_AUTOFOCUS_ATTR, useFocusTrap } from './focus'
+export {
+  followFocus,
+  isFocusByKey,
+  OWN_KEYS_ATTR,
+  PANEL_AUTOFOCUS_ATTR,
+  useFocusTrap,
+} from './focus'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
 export { InlineRename } from './inline-rename'
 export { LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'

@@ -68,10 +68,8 @@ function RenameField(props: InlineRenameProps) {
     if (draft === startValue) setDraft(value)
   }
 
-  useEffect(() => {
-    const frame = requestAnimationFrame(() => input.current?.select())
-    return () => cancelAnimationFrame(frame)
-  }, [])
+  // At once: the first letters may be on their way.
+  useLayoutEffect(() => input.current?.select(), [])
 
   function commit(name: string) {
     isFinished.current = true

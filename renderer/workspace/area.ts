@@ -1,7 +1,7 @@
 import { FileText } from 'lucide-react'
 import { useItemsStore } from '../items'
 import { onComing, refreshSoon, registerArea, useAppStore } from '../shell'
-import { on } from '../ui'
+import { followFocus, on } from '../ui'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
 import { writeHeldKeys } from './keyboard/awaited-page'
@@ -40,6 +40,7 @@ registerArea({
       followNavigation(),
       answerExitRequests(),
       listenForSideButtons(),
+      followFocus(),
       useItemsStore.subscribe(({ listVersion }, before) => {
         if (listVersion !== before.listVersion) syncOpenTabsSoon()
       }),

@@ -34,6 +34,24 @@ export const sidebarRows: Row[] = [
       }
     }
   }),
+  treeRow('is walked by the arrow keys', async page => {
+    await page.locator(TREE).first().focus()
+    return async () => {
+      for (let row = 0; row < 60; row++) {
+        await page.keyboard.press('ArrowDown')
+        await page.waitForTimeout(16)
+      }
+    }
+  }),
+  treeRow('unfolds a project with its folders', async page => {
+    await page.locator(TREE).first().focus()
+    // To the first that is open, and shut it.
+    while ((await page.locator(':focus').getAttribute('aria-expanded')) !== 'true') {
+      await page.keyboard.press('ArrowDown')
+    }
+    await page.keyboard.press('ArrowLeft')
+    return () => page.keyboard.press('ArrowRight')
+  }),
   treeRow('drags a page', async page => {
     const box = await page.locator(TREE, { hasText: 'Запись 4' }).first().boundingBox()
     if (!box) throw new Error('No page to drag')

@@ -84,7 +84,7 @@ test('the keys alone lead through the tree, and a screen reader is told of it', 
   await expect(row('Огород')).toBeFocused()
 })
 
-test('a new page is in sight, one made in the background opens nothing', async ({ app }) => {
+test('a new page is in sight, also in a folded project', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)
   await fillProject(page)

@@ -1,6 +1,10 @@
 import type { Page } from '@playwright/test'
 
-declare const window: Window & typeof globalThis & { trouble?: (kind: Trouble, ms: number) => void }
+declare const window: Window &
+  typeof globalThis & {
+    api: import('../../bridge/page-bridge').PageBridge
+    trouble?: (kind: Trouble, ms: number) => void
+  }
 
 // What can happen between a page and its backend.
 export type Trouble =
@@ -19,7 +23,7 @@ export function makeTrouble(page: Page, kind: Trouble, ms: number): Promise<void
 
 // Stands between the page's program and its socket. To be called anew after each load.
 export async function takeConnection(page: Page): Promise<void> {
-  await page.evaluate(() => {
+  await page.evaluate(async () => {
     if (window.trouble) return
     const Socket = window.WebSocket
     const sendNow = Socket.prototype.send
@@ -34,7 +38,11 @@ export async function takeConnection(page: Page): Promise<void> {
       now = kind
       clearTimeout(timer)
       for (const send of unsent.splice(0)) send()
-      if (kind === 'cut') for (const socket of sockets) socket.close()
+      for (const socket of sockets) {
+        // What the page hears first can't be held back from it.
+        const isDeaf = kind === 'answer late' && !(socket instanceof window.WebSocket)
+        if (kind === 'cut' || isDeaf) socket.close()
+      }
     }
     window.trouble = (kind, ms) => {
       begin(kind)
@@ -45,13 +53,13 @@ export async function takeConnection(page: Page): Promise<void> {
       constructor(address: string | URL) {
         // Without a sender it is refused.
         super(now === 'cut' ? `ws://${location.host}/socket` : address)
+        this.addEventListener('message', receive)
       }
     }
 
     Socket.prototype.send = function (message) {
       if (!sockets.has(this)) {
         sockets.add(this)
-        this.addEventListener('message', receive, true)
         this.addEventListener('close', () => {
           sockets.delete(this)
           unsent = []
@@ -81,5 +89,8 @@ export async function takeConnection(page: Page): Promise<void> {
       const place = item.exec(new TextDecoder('latin1').decode(bytes))
       return place ? bytes.with(place.index + place[0].length - 1, 45) : message
     }
+
+    // Its socket shows itself by a request.
+    await window.api.invoke('settings:get')
   })
 }

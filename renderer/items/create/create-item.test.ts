@@ -3,7 +3,12 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import { MAX_EDIT_TEXT_BYTES } from '../../../shared/limits'
 import { useProjectsStore } from '../../projects'
-import { connectWorkspacePorts, useAppStore, workspacePorts } from '../../shell'
+import {
+  connectWorkspacePorts,
+  useAppStore,
+  useSidebarRevealStore,
+  workspacePorts,
+} from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
 import { useItemsStore } from '../store/items-store'
@@ -85,9 +90,11 @@ describe('creating in a project', () => {
   })
 
   it('changes nothing on screen in the background', async () => {
+    useSidebarRevealStore.getState().consume()
     await createInProject('note', projectId, null, { background: true })
     expect(created()).toHaveLength(1)
     expect(app()).toMatchObject({ selectedItemId: null, currentProjectId: null })
+    expect(useSidebarRevealStore.getState().request).toBeNull()
   })
 
   it("puts a task into the first column of its own project's board", async () => {

@@ -4,6 +4,12 @@ import type { EditorView } from 'prosemirror-view'
 // next key comes first, and would delete or split where the caret stood before.
 export function readLateCaret(view: EditorView): void {
   // Not among the view's types: what it does itself once it is told.
-  const { domObserver } = view as EditorView & { domObserver: { flush(): void } }
+  const { domObserver, input } = view as EditorView & {
+    domObserver: { flush(): void }
+    input: { lastFocus: number }
+  }
   if (!view.composing) domObserver.flush()
+  // Soon after the focus a caret at the very start counts as the browser's and is put back. Once
+  // a key was pressed, it is the user's.
+  input.lastFocus = 0
 }

@@ -1,5 +1,5 @@
 import { Lock } from 'lucide-react'
-import { type MouseEvent, memo, type PointerEvent } from 'react'
+import { type MouseEvent, memo, type PointerEvent, useDeferredValue } from 'react'
 import type { ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
 import { ICONS, openItemSidebarAttrs } from '../../items'
@@ -43,16 +43,22 @@ export function EntryList({ projectId, folderId, entries, itemFolders }: EntryLi
   const isBehind = useEditorStore(state => state.editorMinimized)
   const { visible, nextChunk, showMore } = useListRenderCap(entries, LIST_RENDER_CAP, zoneId)
   const more = useTreeItem()
+  // The first rows of a long list come at once, the others when there is time for them.
+  const isWhole = useDeferredValue(true, false)
   const rowCount = visible.length + (nextChunk > 0 ? 1 : 0)
+  const heightPx = rowCount * ROW_PITCH_PX - ROW_GAP_PX
   const emptyHeight = folderId === null && entries.length === 0 ? 'min-h-6' : 'min-h-1.5'
 
   return (
     <SidebarDropZoneList
       zoneId={zoneId}
       className={`sidebar-entries flex flex-col gap-1 ${emptyHeight}`}
-      style={{ containIntrinsicHeight: `auto ${rowCount * ROW_PITCH_PX - ROW_GAP_PX}px` }}
+      style={{
+        containIntrinsicHeight: `auto ${heightPx}px`,
+        ...(!isWhole && rowCount > 0 && { minHeight: heightPx }),
+      }}
     >
-      {visible.map((entry, index) => (
+      {(isWhole ? visible : visible.slice(0, FIRST_ROWS)).map((entry, index) => (
         <EntryRow
           key={entry.id}
           entry={entry}
@@ -72,6 +78,7 @@ export function EntryList({ projectId, folderId, entries, itemFolders }: EntryLi
   )
 }
 
+const FIRST_ROWS = 10
 const ROW_GAP_PX = 4
 const ROW_PITCH_PX = 24 + ROW_GAP_PX
 

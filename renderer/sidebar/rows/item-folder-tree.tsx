@@ -1,5 +1,5 @@
 import { Folder } from 'lucide-react'
-import { memo, type ReactNode, useDeferredValue, useId, useMemo } from 'react'
+import { memo, type ReactNode, useId, useMemo } from 'react'
 import type { ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
 import type { ItemFolderNode, SidebarEntry } from '../../projects'
@@ -107,7 +107,6 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
   const nameId = useId()
   const key = itemFolderUiKey(projectId, folder.id)
   const isExpanded = useSidebarStore(state => state.ui.expandedProjectItemFolders.includes(key))
-  const isOpen = useDeferredValue(isExpanded)
   const isSelected = useSidebarStore(
     state => state.ui.selectedItemFolderByProject[projectId] === folder.id,
   )
@@ -185,7 +184,7 @@ const ItemFolderBlock = memo(function ItemFolderBlock(props: BlockProps) {
           {isSelected && <span aria-hidden className="sidebar-chosen" />}
         </TreeRow>
       </div>
-      {isExpanded && isOpen && (
+      {isExpanded && (
         <TreeGroup className="flex flex-col gap-1 pt-1 pl-[14px]">
           <EntryList
             projectId={projectId}

@@ -1,4 +1,4 @@
-import { memo, useDeferredValue, useId } from 'react'
+import { memo, useId } from 'react'
 import type { Project, ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
 import { ProjectBullet, type SidebarEntry } from '../../projects'
@@ -133,8 +133,6 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
     rowPreview,
   })
   const dimming = useDragSourceRowDimming('project', id)
-  // A thousand rows may come: while they are made, the window still answers.
-  const isOpen = useDeferredValue(isExpanded)
   const { rowProps, nameProps } = useProjectRow(
     id,
     // Not as by the chevron: no key is the second half of a double click.
@@ -190,7 +188,7 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
           insetRight={boardCount > 0 ? SIDEBAR_BOARD_COUNT_SLOT_PX + NAME_PADDING_PX : 0}
         />
       </TreeRow>
-      {isExpanded && isOpen && (
+      {isExpanded && (
         <ProjectSidebarContent
           projectId={id}
           itemFolders={props.itemFolders}

@@ -1,9 +1,10 @@
 import { ATTR_DRAG_ID, ATTR_DROP_BLOCK } from '../../dnd'
 import { compareNames } from '../../projects'
+import { isFocusByKey } from '../../ui'
 
-// The keys of a tree, as desktops have them, for any element whose rows have the role
-// "treeitem" and a level. What the keys do to a single row is the row's own: it unfolds, folds
-// and opens. Rows are found in the page, in the order in which they show.
+// Leads through the rows of a tree by keys, as desktops do: arrows, Home, End and first letters.
+// What a key does to one row (unfold, fold, open, rename) is the row's own. Rows are found in the
+// page by their role "treeitem", in the order in which they show.
 
 const ROW = '[role="treeitem"]'
 
@@ -52,19 +53,19 @@ export function leadThroughTree(tree: HTMLElement): () => void {
     if (timeStamp - lastTypedAt > TYPING_PAUSE_MS) typed = ''
 
     const rows = [...tree.querySelectorAll<HTMLElement>(ROW)]
-    let next: HTMLElement | undefined
-    // Who has clicked a page goes on writing in it: letters look for a row only when keys
-    // have led here.
-    if (key.length === 1 && (key !== ' ' || typed)) {
-      if (!row.matches(':focus-visible')) return
+    const place = rows.indexOf(row)
+    // Who has clicked a page goes on writing in it: letters look for a row only when keys have
+    // led here. A space belongs to a name that goes on with it. Else the row is meant.
+    const isLetter = key.length === 1 && (key !== ' ' || typed !== '')
+    if (isLetter && !isFocusByKey) return
+    const named = isLetter && rowNamed(typed + key, rows, place)
+    if (named || (isLetter && key !== ' ')) {
       typed += key
       lastTypedAt = timeStamp
-      next = rowNamed(typed, rows, rows.indexOf(row))
-    } else {
-      next = rowByKey(key, rows, rows.indexOf(row))
-      if (!next) return
     }
-    event.preventDefault()
+    const next = named || rowByKey(key, rows, place)
+    // A letter that no name has is still none of the page's.
+    if (next || (isLetter && key !== ' ')) event.preventDefault()
     if (next) focusRow(next)
   }
 

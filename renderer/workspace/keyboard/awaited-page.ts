@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 import { consumeEditorFocus } from '../../items'
 import type { AwaitedPage } from '../../shell'
-import { isAnyModalOpen, OWN_KEYS_ATTR } from '../../ui'
+import { isAnyModalOpen, isFocusByKey, OWN_KEYS_ATTR } from '../../ui'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
 import { focusActivePage } from '../save/pane-registry'
 import { tabOf } from '../state'
@@ -13,6 +13,7 @@ import {
   pressAgain,
   pressHeldKey,
   pressOf,
+  writesText,
 } from './key-holder'
 
 // Whoever asks for a page types on at once and means that page, however long it takes to come.
@@ -91,13 +92,20 @@ export function passKeyOn(event: KeyboardEvent): void {
   const isStray = (isOnRow || focused === document.body) && !event.defaultPrevented
   if (!isStray || editor().editorMinimized || KEPT_KEYS.test(event.key)) return
   // Whoever has come to a row by keys opens it by them.
-  if (/^(Enter| )$/.test(event.key) && focused?.matches(':focus-visible')) return
+  if (isOnRow && isFocusByKey && /^(Enter| )$/.test(event.key)) return
   if (currentWish()) holdKeys()
   else focusActivePage()
   const next = document.activeElement
   if (!next || next === focused) return
-  // The browser goes on with this key where the focus is by now, the editor has to be told.
-  if (!next.dispatchEvent(pressAgain(pressOf(event)))) event.preventDefault()
+  const press = pressOf(event)
+  if (writesText(event)) {
+    // A button would keep a space for itself.
+    event.preventDefault()
+    pressHeldKey({ kind: 'key', press, text: event.key })
+  } else if (!next.dispatchEvent(pressAgain(press))) {
+    // Otherwise the browser goes on with the key where the focus is by now.
+    event.preventDefault()
+  }
 }
 
 // Before the program ends.

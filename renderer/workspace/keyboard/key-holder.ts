@@ -33,7 +33,7 @@ export function createKeyHolder(hold: (key: HeldKey) => void, giveUp: () => void
     if (event.key === 'Escape') {
       event.preventDefault()
       giveUp()
-    } else if (writesText(event)) {
+    } else if (writesText(event) || UNFINISHED.has(event.key)) {
       // What it writes is known a moment later.
       lastPress = pressOf(event)
     } else {
@@ -96,6 +96,11 @@ export function pressHeldKey(key: HeldKey): void {
   }
 }
 
+export function writesText(event: KeyboardEvent): boolean {
+  const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
+  return !isCommand && [...event.key].length === 1
+}
+
 export function pressAgain(press: KeyboardEventInit): KeyboardEvent {
   return new KeyboardEvent('keydown', { ...press, bubbles: true, cancelable: true, composed: true })
 }
@@ -138,15 +143,11 @@ const MODIFIERS: ReadonlySet<string> = new Set([
   'CapsLock',
 ])
 
+// An accent that waits for its letter, and the keys of an input method.
+const UNFINISHED: ReadonlySet<string> = new Set(['Dead', 'Process', 'Unidentified'])
+
 function isPasteKey(event: KeyboardEvent): boolean {
   return (event.ctrlKey || event.metaKey) && !event.altKey && event.code === 'KeyV'
-}
-
-function writesText(event: KeyboardEvent): boolean {
-  const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph')
-  // An accent that waits for its letter, and the keys of an input method.
-  const isPart = ['Dead', 'Process', 'Unidentified'].includes(event.key)
-  return isPart || (!isCommand && [...event.key].length === 1)
 }
 
 // The browser empties the first one when its event is over.
