@@ -21,6 +21,7 @@ export {
   CHEVRON_UP,
   nameControl,
   stroke,
+  textButton,
 } from './editor/search-parts'
 export { NOTE_CODE_DEFAULT_LINES } from './editor/themes'
 export { prettyPrintStructured } from './structure/pretty-print'

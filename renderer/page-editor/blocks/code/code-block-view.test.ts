@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { foldEffect } from '@codemirror/language'
 import type { EditorView as CodeView } from '@codemirror/view'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { EditorSession } from '../../core/editor-session'
 import { codeEditorAt } from './registry'
 
@@ -16,6 +16,9 @@ afterEach(() => {
   document.body.replaceChildren()
   vi.useRealTimers()
 })
+
+// Grammars are on their way.
+afterAll(() => vi.dynamicImportSettled())
 
 function open(source: string, attributes = ''): CodeView {
   const place = document.createElement('div')
@@ -102,4 +105,46 @@ it('collapses to a line that tells what it holds, and opens from there', () => {
   expect(stored()?.collapsed).toBe(false)
   session.undo()
   expect(session.view.dom.querySelector('.note-code-collapsed-bar')).not.toBeNull()
+})
+
+it('gives way to its lines, each a paragraph', () => {
+  open(' a\t\tb \n\n  c\n\n')
+  session.view.dom.querySelector<HTMLElement>('.note-code-unwrap-btn')?.click()
+  expect(session.getValue()).toBe('<p>a b</p><p><br></p><p>c</p>')
+  open(Array(5001).fill('x').join('\n'))
+  session.view.dom.querySelector<HTMLElement>('.note-code-unwrap-btn')?.click()
+  expect(stored()?.source).toHaveLength(10_001)
+})
+
+it('never hides the text of somebody who is writing a diagram', () => {
+  const code = open('')
+  code.focus()
+  write(code, 'flowchart TD\n  a --> b')
+  expect(stored()?.language).toBe('mermaid')
+  const block = session.view.dom.querySelector<HTMLElement>('.note-code-block')
+  expect(block?.dataset.preview).toBeUndefined()
+  block?.querySelector<HTMLElement>('.note-code-preview-btn')?.click()
+  expect(block?.dataset.preview).toBe('preview')
+  expect(code.hasFocus).toBe(false)
+})
+
+it('opens a stored diagram as a drawing, unless it is too large to be drawn', () => {
+  open('flowchart TD', 'data-lang="mermaid"')
+  const shown = () =>
+    session.view.dom.querySelector<HTMLElement>('.note-code-block')?.dataset.preview
+  expect(shown()).toBe('preview')
+  session.destroy()
+  open('x'.repeat(50_001), 'data-lang="mermaid"')
+  expect(shown()).toBeUndefined()
+})
+
+it('chooses a language by keys, and keeps it', () => {
+  open('x = 1')
+  const { dom } = session.view
+  dom.querySelector<HTMLElement>('.note-code-lang-trigger')?.click()
+  for (const key of ['p', 'h', 'Enter']) {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    dom.querySelector('.note-code-lang-list')?.dispatchEvent(event)
+  }
+  expect(stored()).toMatchObject({ language: 'php', langPinned: true })
 })

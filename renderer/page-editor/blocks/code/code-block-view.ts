@@ -9,7 +9,6 @@ import {
 } from '../../../../shared/code/detection/block-language'
 import { noteCodeLangLabel } from '../../../../shared/code/detection/labels'
 import type { CodeBlockAttrs } from '../../../../shared/editor/schema/code-block'
-import { NOTE_CODE_BLOCK_ESCALATE_CHARS } from '../../../../shared/limits'
 import {
   applyStoredFolds,
   box,
@@ -27,7 +26,14 @@ import { undoInPage } from '../../history/undo-in-page'
 import { createCollapsedBar } from './collapsed-bar'
 import { codeBoundaryEscapeKeymap, moveSelectionOutOfCode } from './edge-keys'
 import type { NoteCodeHooks } from './hooks'
-import { NOTE_CODE_BLOCK_CLASS, NOTE_CODE_MOUNT_CLASS, noteCodeLangClass } from './names'
+import { createEscalateChip, isLargeBlock } from './large-block'
+import {
+  NOTE_CODE_BLOCK_CLASS,
+  NOTE_CODE_MOUNT_CLASS,
+  NOTE_CODE_PREVIEW_DIAGRAM_CLASS,
+  noteCodeLangClass,
+} from './names'
+import { NoteCodePreview } from './preview'
 import { registerNodeViewCodeEditor, unregisterNodeViewCodeEditor } from './registry'
 import {
   isNoteCodePlaceholderDocument,
@@ -52,9 +58,12 @@ export class CodeBlockView implements NodeView {
   readonly dom = document.createElement('div')
   private readonly code: CodeView
   private readonly toolbar: NoteCodeToolbar
+  private readonly preview: NoteCodePreview
   private readonly language = new Compartment()
   private readonly scrollBox: HTMLElement
+  private readonly hooks: NoteCodeHooks
   private collapsedBar: HTMLElement | null = null
+  private escalateChip: HTMLElement | null = null
   // What happens in the editor comes from the page: telling the page again would be an echo.
   private isUpdating = true
   private languageTimer: ReturnType<typeof setTimeout> | undefined
@@ -73,18 +82,24 @@ export class CodeBlockView implements NodeView {
     const mount = box(NOTE_CODE_MOUNT_CLASS)
     this.scrollBox = box('note-code-scroll', mount)
     this.code = new CodeView({ parent: mount, state: this.createState(source, language) })
-    const hooks: NoteCodeHooks = {
+    this.hooks = {
       syncAttrs: attrs => this.syncAttrs(attrs),
+      togglePreview: () => this.togglePreview(),
       unwrapToText: () => unwrapNoteCodeBlockToText(view, getPos),
       ...(itemId && {
         convertToPage: () =>
           void convertCodeBlockToPage(view, getPos, createCodePageForBlock(itemId)),
       }),
     }
-    this.toolbar = createNoteCodeToolbar(dom, this.code, hooks)
+    this.toolbar = createNoteCodeToolbar(dom, this.code, this.hooks)
     dom.append(this.toolbar.element, this.scrollBox)
+    this.preview = new NoteCodePreview(
+      dom,
+      () => this.attrs.source,
+      state => this.toolbar.showPreview(state),
+    )
     dom.addEventListener('mousedown', event => this.pressFrame(event))
-    registerNodeViewCodeEditor(dom, this.code)
+    registerNodeViewCodeEditor(dom, { code: this.code, showSource: () => this.showSource() })
     this.stops = [
       registerCodeSurface(this.code),
       wireNoteCodeViewport(this.code, this.scrollBox),
@@ -92,7 +107,10 @@ export class CodeBlockView implements NodeView {
     ]
     applyStoredFolds(this.code, folds)
     this.showLanguage(language)
+    this.showSize(isLargeBlock(source.length))
     this.showCollapsed()
+    this.preview.sync(language, false)
+    dom.addEventListener('dblclick', event => this.openDrawing(event))
     this.isUpdating = false
   }
 
@@ -104,13 +122,15 @@ export class CodeBlockView implements NodeView {
     const text = this.code.state.doc.toString()
     if (!noteCodeDocMatchesSource(text, source))
       this.showText(text, resolveNoteCodeDocument(source))
-    if (language !== before.language) {
-      const isLarge = this.code.state.doc.length > NOTE_CODE_BLOCK_ESCALATE_CHARS
+    const isLarge = isLargeBlock(source.length)
+    if (language !== before.language || isLarge !== isLargeBlock(before.source.length)) {
       const support = noteCodeLanguageExtension(language, { noLint: isLarge })
       this.code.dispatch({ effects: this.language.reconfigure(support) })
       this.showLanguage(language, before.language)
+      this.showSize(isLarge)
     }
     this.showCollapsed()
+    this.preview.sync(language, this.code.hasFocus)
     return true
   }
 
@@ -134,6 +154,7 @@ export class CodeBlockView implements NodeView {
   destroy(): void {
     clearTimeout(this.languageTimer)
     this.toolbar.destroy()
+    this.preview.destroy()
     for (const stop of this.stops) stop()
     this.code.destroy()
   }
@@ -226,6 +247,14 @@ export class CodeBlockView implements NodeView {
     this.toolbar.showLanguage(language)
   }
 
+  private showSize(isLarge: boolean): void {
+    this.dom.toggleAttribute('data-large-source', isLarge)
+    const { convertToPage } = this.hooks
+    if (!isLarge || !convertToPage || this.escalateChip) return
+    this.escalateChip = createEscalateChip(convertToPage)
+    this.scrollBox.before(this.escalateChip)
+  }
+
   private showCollapsed(): void {
     const { dom } = this
     const { collapsed, language, source } = this.attrs
@@ -241,6 +270,30 @@ export class CodeBlockView implements NodeView {
     this.scrollBox.before(this.collapsedBar)
     // Nobody should write where nothing is seen.
     if (hadFocus) this.collapsedBar.focus()
+  }
+
+  // A place found by the search can be where nothing is drawn.
+  private showSource(): void {
+    this.syncAttrs({ collapsed: false }, { isLook: true })
+    this.preview.show(false)
+  }
+
+  private togglePreview(): void {
+    const willShow = !this.preview.isShown
+    const hadFocus = this.code.hasFocus
+    this.preview.show(willShow)
+    if (!willShow) this.code.focus()
+    // Nobody should write where nothing is seen.
+    else if (hadFocus && this.preview.isShown) moveSelectionOutOfCode(this.view, this.getPos, 1)
+  }
+
+  private openDrawing(event: MouseEvent): void {
+    const { target } = event
+    if (!(target instanceof Element) || !target.closest(`.${NOTE_CODE_PREVIEW_DIAGRAM_CLASS}`))
+      return
+    event.preventDefault()
+    this.preview.show(false)
+    this.code.focus()
   }
 
   private findLanguageSoon(): void {

@@ -4,6 +4,7 @@ import type { CodeBlockAttrs } from '../../../../shared/editor/schema/code-block
 // that needs it.
 export interface NoteCodeHooks {
   syncAttrs(attrs: Partial<Omit<CodeBlockAttrs, 'source'>>): void
+  togglePreview(): void
   convertToPage?(): void
   unwrapToText?(): void
 }

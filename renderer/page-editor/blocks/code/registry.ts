@@ -1,11 +1,17 @@
 import type { EditorView as CodeView } from '@codemirror/view'
 import type { EditorView } from 'prosemirror-view'
 
-// The live editor of each code block on the page.
-const nodeViewEditorRegistry = new WeakMap<Node, CodeView>()
+interface LiveCodeBlock {
+  code: CodeView
+  // Also when it is collapsed, or shown as a drawing.
+  showSource(): void
+}
 
-export function registerNodeViewCodeEditor(block: Element, code: CodeView): void {
-  nodeViewEditorRegistry.set(block, code)
+// The live editor of each code block on the page.
+const nodeViewEditorRegistry = new WeakMap<Node, LiveCodeBlock>()
+
+export function registerNodeViewCodeEditor(block: Element, live: LiveCodeBlock): void {
+  nodeViewEditorRegistry.set(block, live)
 }
 
 export function unregisterNodeViewCodeEditor(block: Element): void {
@@ -13,6 +19,14 @@ export function unregisterNodeViewCodeEditor(block: Element): void {
 }
 
 export function codeEditorAt(view: EditorView, pos: number): CodeView | null {
+  return liveBlockAt(view, pos)?.code ?? null
+}
+
+export function showCodeSourceAt(view: EditorView, pos: number): void {
+  liveBlockAt(view, pos)?.showSource()
+}
+
+function liveBlockAt(view: EditorView, pos: number): LiveCodeBlock | undefined {
   const block = view.nodeDOM(pos)
-  return (block && nodeViewEditorRegistry.get(block)) ?? null
+  return block ? nodeViewEditorRegistry.get(block) : undefined
 }
