@@ -67,7 +67,7 @@ export function insertCodeBlock(
   options: { language?: string; langPinned?: boolean } = {},
 ): void {
   const { state } = view
-  const text = source ?? selectedText(view)
+  const text = (source ?? selectedText(view)).replace(/\r\n?/g, '\n')
   const language =
     options.language ??
     (text.trim() === ''

@@ -76,6 +76,7 @@ export {
 } from './recipes'
 export { PANEL_WIDTH, ResizeHandle, useHorizontalResize } from './resize'
 export { Select } from './select'
+export { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'
 export { invoke, on, pageBridge } from './texts/invoke'
 export {
   LOCALE_OPTIONS,

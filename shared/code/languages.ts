@@ -33,7 +33,7 @@ export const CODE_PAGE_LANGUAGES = [
 export type CodeLanguage = (typeof CODE_PAGE_LANGUAGES)[number]
 
 // What a code block inside a document may have.
-const NOTE_CODE_LANGUAGES = ['plaintext', ...CODE_PAGE_LANGUAGES] as const
+export const NOTE_CODE_LANGUAGES = ['plaintext', ...CODE_PAGE_LANGUAGES] as const
 export type NoteCodeLanguage = (typeof NOTE_CODE_LANGUAGES)[number]
 
 const PAGE_ONLY_LANGUAGES = ['log', 'plain', 'diff'] as const

@@ -24,7 +24,7 @@ export const ANCHOR_CAPABLE_NODES: ReadonlySet<string> = new Set([
   'zelkora_table',
 ])
 
-export function readAnchorId(element: Element): string | null {
+function readAnchorId(element: Element): string | null {
   return element.getAttribute(ANCHOR_ATTR) || null
 }
 

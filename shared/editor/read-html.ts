@@ -27,6 +27,6 @@ export class NoteReader {
   }
 }
 
-export function emptyDoc(): Node {
+function emptyDoc(): Node {
   return zelkoraSchema.node('doc', null, [zelkoraSchema.node('paragraph')])
 }

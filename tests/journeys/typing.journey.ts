@@ -4,8 +4,8 @@ import type { ProgramWindow } from '../window'
 import { expect, leaveWelcome, test } from './app'
 import { makeTrouble, type Trouble, takeConnection } from './troubled-connection'
 
-// Somebody types without a pause into a document and a text page, while the backend fails
-// and the window is closed, reloaded or killed. What was called saved is there afterwards,
+// Somebody types without a pause into a document, a text page and a block of code, while the
+// backend fails and the window is closed, reloaded or killed. What was called saved is there afterwards,
 // always.
 //   npm run typing -- 17       repeats a run
 //   npm run typing -- 1-100    a hundred of them
@@ -25,7 +25,9 @@ declare const window: Window &
     promised: Record<PageKind, number>
   }
 
-type PageKind = 'document' | 'text'
+// `code`: a document that holds a block of code.
+const KINDS = ['document', 'text', 'code'] as const
+type PageKind = (typeof KINDS)[number]
 
 interface WrittenPage {
   id: string
@@ -54,23 +56,22 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
 
 async function createPages(page: Page): Promise<Record<PageKind, WrittenPage>> {
   await leaveWelcome(page)
-  await expect(editor(page, 'document')).toBeFocused()
-  await page.keyboard.insertText(longText)
-  await page.keyboard.press('Enter')
-  await page.keyboard.press('Control+Alt+KeyN')
-  await expect(editor(page, 'text')).toBeFocused()
-  await page.keyboard.insertText(longText)
-  await page.keyboard.press('Enter')
-  const ids = await page.evaluate(async () => {
-    const items = await window.api.invoke('items:list')
-    const idOf = (isText: boolean) =>
-      items.find(item => (item.body_format === 'text') === isText)?.id ?? ''
-    return { document: idOf(false), text: idOf(true) }
-  })
-  return {
-    document: { id: ids.document, typedAt: [] },
-    text: { id: ids.text, typedAt: [] },
+  const begin = async (kind: PageKind): Promise<WrittenPage> => {
+    await expect(editor(page, kind)).toBeFocused()
+    await page.keyboard.insertText(longText)
+    await page.keyboard.press('Enter')
+    const id = await page.locator('[data-tab-active]').getAttribute('data-tab-id')
+    return { id: id ?? '', typedAt: [] }
   }
+  const document = await begin('document')
+  await page.keyboard.press('Control+Alt+KeyN')
+  const text = await begin('text')
+  await page.keyboard.press('Control+KeyN')
+  await expect(editor(page, 'document')).toBeFocused()
+  await page.keyboard.type('/код')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('ArrowUp')
+  return { document, text, code: await begin('code') }
 }
 
 async function typeOn(
@@ -79,11 +80,11 @@ async function typeOn(
   random: () => number,
   isCalm: boolean,
 ): Promise<void> {
-  let kind = await showPage(page, pages, pick(random, ['document', 'text'] as const))
+  let kind = await showPage(page, pages, pick(random, KINDS))
   const end = Date.now() + 3000 + random() * 4000
   while (Date.now() < end) {
     const chance = random()
-    if (chance < 0.04) kind = await showPage(page, pages, kind === 'text' ? 'document' : 'text')
+    if (chance < 0.04) kind = await showPage(page, pages, pick(random, KINDS))
     else if (chance < 0.08) await page.keyboard.press('Enter')
     else if (chance < 0.2 && !isCalm) {
       const trouble: Trouble = pick(random, ['refuse', 'stall', 'answer late', 'cut'])
@@ -100,7 +101,8 @@ async function leave(
   end: 'kill' | 'reload' | 'close',
 ): Promise<void> {
   const { page } = app
-  const kind = (await editor(page, 'text').isVisible()) ? 'text' : 'document'
+  const shownId = await page.locator('[data-tab-active]').getAttribute('data-tab-id')
+  const kind = KINDS.find(each => pages[each].id === shownId) ?? 'document'
   if (end === 'kill') {
     const lastWord = typeWord(page, pages[kind], random).catch(() => {})
     await sleep(random() * 300)
@@ -109,7 +111,7 @@ async function leave(
     await app.kill()
     await lastWord
     await app.start()
-    for (const each of ['document', 'text'] as const) {
+    for (const each of KINDS) {
       const { typedAt } = pages[each]
       const due = typedAt.filter(at => at < killedAt - AT_MOST_LOST_MS).length
       await expectWords(app.page, pages[each], Math.max(promised[each], isCalm ? due : 0))
@@ -124,7 +126,7 @@ async function leave(
     await makeTrouble(page, 'cut', random() * 5000)
   }
   await typeWord(page, pages[kind], random)
-  const counts = { document: pages.document.typedAt.length, text: pages.text.typedAt.length }
+  const counts = KINDS.map(each => [each, pages[each].typedAt.length] as const)
   if (end === 'reload') {
     await page.evaluate(() => void setTimeout(() => location.reload()))
     await page.waitForFunction(() => !window.promised)
@@ -137,8 +139,7 @@ async function leave(
     await app.kill()
     await app.start()
   }
-  await expectWords(app.page, pages.document, counts.document)
-  await expectWords(app.page, pages.text, counts.text)
+  for (const [each, count] of counts) await expectWords(app.page, pages[each], count)
 }
 
 // As long as something can't be saved, the window says so, whatever is typed, and doesn't
@@ -161,14 +162,20 @@ async function expectWords(page: Page, written: WrittenPage, atLeast: number): P
     async id => (await window.api.invoke('items:get', { id }))?.body ?? '',
     written.id,
   )
-  const words = [...body.matchAll(/слово(\d+)ъ/g)].map(match => Number(match[1]))
+  // Code is stored twice, for older readers.
+  const text = body.replace(/data-source="[^"]*"/g, '')
+  const words = [...text.matchAll(/слово(\d+)ъ/g)].map(match => Number(match[1]))
   expect(words).toEqual(words.map((_, index) => index + 1))
   expect(words.length).toBeGreaterThanOrEqual(atLeast)
   written.typedAt.length = words.length
 }
 
-const editor = (page: Page, kind: PageKind) =>
-  page.locator(kind === 'text' ? '.cm-content' : '.ProseMirror')
+const editors = {
+  document: '.ProseMirror',
+  text: '.cm-content',
+  code: '.ProseMirror .cm-content',
+}
+const editor = (page: Page, kind: PageKind) => page.locator(editors[kind])
 const savedSign = (page: Page) => page.getByText(/^Сохранено/)
 
 async function showPage(
@@ -189,7 +196,7 @@ async function typeWord(page: Page, { typedAt }: WrittenPage, random: () => numb
 
 async function watchPromises(page: Page): Promise<void> {
   await page.evaluate(() => {
-    const promised = { document: 0, text: 0 }
+    const promised = { document: 0, text: 0, code: 0 }
     window.promised = promised
     let before: { kind: PageKind; word: number } | null = null
     setInterval(() => {
@@ -198,7 +205,7 @@ async function watchPromises(page: Page): Promise<void> {
         ?.textContent?.startsWith('Сохр')
       const text = document.querySelector('.cm-content')
       const written = text ?? document.querySelector('.ProseMirror')
-      const kind = text ? 'text' : 'document'
+      const kind = text?.closest('.ProseMirror') ? 'code' : text ? 'text' : 'document'
       const word = Number(
         written?.textContent
           ?.match(/слово(\d+)ъ/g)

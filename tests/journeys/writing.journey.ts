@@ -155,13 +155,14 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await keyboard.press('Enter')
   await keyboard.press('ArrowUp')
   await keyboard.type('let a')
-  await expect(text(page).locator('.cm-line')).toHaveText('let a')
+  const line = text(page).locator('.cm-line').first()
+  await expect(line).toHaveText('let a')
   // What is selected in the page stays when letters come into the code.
   await text(page).locator('> p').last().click()
   await keyboard.press('Control+KeyA')
-  await text(page).locator('.cm-line').click()
+  await line.click()
   await keyboard.insertText('б')
-  await expect(text(page).locator('.cm-line')).toHaveText('let aб')
+  await expect(line).toHaveText('let aб')
   await expect(text(page).locator('li')).toHaveText('билеты туда')
 
   await text(page).locator('> p').last().click()

@@ -35,12 +35,14 @@ import { htmlToDoc } from './page-reader'
 import { docReplaceRange, mapPosThroughReplace } from './replace-range'
 import {
   ANCHOR_ASSIGN_TR,
+  NOTE_CODE_LOOKS_TR,
   NOTE_CODE_MIRROR_TR,
   NOTE_HISTORY_APPLY_TR,
   SCROLL_SUPPRESS_TR,
 } from './transaction-metas'
 import type { PageUndoCache } from './undo-cache-port'
 
+const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, NOTE_HISTORY_APPLY_TR, NOTE_CODE_LOOKS_TR]
 const NOTE_STATS_DEBOUNCE_MS = 200
 // From here on only the blocks near the window are laid out.
 const LONG_PAGE_BLOCKS = 300
@@ -137,7 +139,7 @@ export class EditorSession {
       scrollThreshold: SCROLL_MARGINS,
       scrollMargin: SCROLL_MARGINS,
       markViews: { code: inlineCodeView },
-      nodeViews: buildNodeViews(),
+      nodeViews: buildNodeViews(itemId),
       clipboardTextSerializer: ({ content }) =>
         content.textBetween(0, content.size, '\n\n', ({ type, attrs }) =>
           type.name === 'hard_break' ? '\n' : (attrs.source ?? attrs.filename ?? ''),
@@ -342,7 +344,7 @@ export class EditorSession {
     const isMirror = root.docChanged && root.getMeta(NOTE_CODE_MIRROR_TR) === true
     const input = isMirror ? { type: 'insertText', data: null } : (this.input ?? PROGRAMMATIC)
     if (root.docChanged) this.input = null
-    const isBackground = root.getMeta(ANCHOR_ASSIGN_TR) || root.getMeta(NOTE_HISTORY_APPLY_TR)
+    const isBackground = BACKGROUND_METAS.some(meta => root.getMeta(meta))
     const isDeferred =
       isMirror || (!isBackground && shouldDeferTypingEmit(input.type, emission.last.length))
     // What was typed before is told before.

@@ -16,5 +16,8 @@ export const BLOCK_MOVE_TR = 'zelkora-block-move'
 export const SCROLL_SUPPRESS_TR = 'zelkora-scroll-suppress'
 // Text typed outside the page's own lines: in the editor of a code block, below a picture.
 export const NOTE_CODE_MIRROR_TR = 'zelkora-code-mirror'
+// How a code block shows its text: what is folded, the language found for it. Undone together
+// with the text.
+export const NOTE_CODE_LOOKS_TR = 'zelkora-code-looks'
 // Rows shown against the filter of their table.
 export const TABLE_FILTER_EXEMPT_TR = 'zelkora-table-filter-exempt'

@@ -3,12 +3,16 @@ import {
   ANCHOR_ASSIGN_TR,
   CELL_BG_GESTURE_TR,
   IMAGE_GESTURE_TR,
+  NOTE_CODE_LOOKS_TR,
   NOTE_HISTORY_APPLY_TR,
   NOTE_HISTORY_IRREVERSIBLE_TR,
   PENDING_IMAGE_TR,
 } from '../core/transaction-metas'
 import type { HistorySelection, NoteStepHistory } from './step-history'
 import { PROGRAMMATIC, type TypingInput, type TypingStepTracker } from './typing-steps'
+
+// Changes that nobody wants to undo by themselves.
+const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, PENDING_IMAGE_TR, NOTE_CODE_LOOKS_TR]
 
 export function selectionOf({ anchor, head }: Selection): HistorySelection {
   return { anchor, head }
@@ -67,7 +71,7 @@ export function createNoteHistoryRecorder(
       if (hasMoved) tracker.next(PROGRAMMATIC)
       lastSelection = selectionAfter
 
-      if (root.getMeta(ANCHOR_ASSIGN_TR) || root.getMeta(PENDING_IMAGE_TR)) {
+      if (BACKGROUND_METAS.some(meta => root.getMeta(meta))) {
         engine.amend({ ...change, key: null })
         return
       }

@@ -104,12 +104,17 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
     // Puts a change that nobody made by hand into the newest undo step.
     amend(change: NoteHistoryChange): void {
       if (change.steps.length === 0) return
-      if (!log || log.position !== topOf(log) || log.redoSnaps.length > 0) {
+      const count = log ? log.position - log.snaps.length : -1
+      const isNewest = log?.position === (log && topOf(log)) && log?.redoSnaps.length === 0
+      // Attributes move no positions: what was undone can still be redone behind them.
+      const fits = isNewest || change.steps.every(step => step instanceof AttrStep)
+      if (!log || count < 0 || count > log.groups.length || !fits) {
         push({ ...change, key: null })
         return
       }
-      const last = log.groups.at(-1)
-      if (last) log = { ...log, groups: [...log.groups.slice(0, -1), joined(last, change)] }
+      const { groups } = log
+      const last = groups[count - 1]
+      if (last) log = { ...log, groups: groups.with(count - 1, joined(last, change)) }
       else log = { ...log, baselineDoc: applyGroup(log.baselineDoc, change) }
     },
     undo: () => move(-1),

@@ -1,5 +1,6 @@
 import { isInTable } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
+import { MERMAID_TEMPLATE_CATALOG } from '../../../shared/code/mermaid-templates'
 import {
   execBlockquote,
   execHeading,
@@ -24,6 +25,11 @@ export function textBlockActions(view: EditorView): BlockActions {
     checklist: () => insertChecklist(view),
     quote: () => execBlockquote(view),
     codeBlock: () => insertCodeBlock(view),
+    mermaid: () =>
+      insertCodeBlock(view, MERMAID_TEMPLATE_CATALOG[0]?.source, {
+        language: 'mermaid',
+        langPinned: true,
+      }),
     hr: () => insertParagraphBreak(view),
     callout: () => insertCallout(view, 'info'),
   }

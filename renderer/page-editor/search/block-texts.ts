@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { cardName } from '../blocks/card-view'
-import { codeEditorAt } from '../blocks/code-block-view'
+import { codeEditorAt } from '../blocks/code/registry'
 
 // Some blocks keep a text for themselves instead of lines of the page: code, captions,
 // titles. It has no positions in the page, and is shown in an element of the block.

@@ -13,6 +13,10 @@ const FLAGS: readonly [keyof NoteSearchFlags, string, MessageKey][] = [
   ['wholeWord', '“ab”', 'codeSearch.wholeWordTip'],
 ]
 
+// There the key is for the block's own text.
+const isInCodeBlock = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('.note-code-block') !== null
+
 // Finds and replaces in the page below it. Lies over the page, which stays where it is.
 export function SearchBar({ session, search }: { session: EditorSession; search: NoteSearch }) {
   const t = useT()
@@ -31,7 +35,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       const { ctrlKey, metaKey, altKey, shiftKey, code } = event as globalThis.KeyboardEvent
       const isOurs = (ctrlKey || metaKey) && !altKey && !shiftKey
       if (!isOurs || (code !== 'KeyF' && code !== 'KeyH')) return
-      if (code === 'KeyH' && !canReplace) return
+      if (code === 'KeyH' && (!canReplace || isInCodeBlock(event.target))) return
       event.preventDefault()
       event.stopPropagation()
       const willOpen = code === 'KeyH' || !isOpen

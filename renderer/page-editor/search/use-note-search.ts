@@ -2,7 +2,7 @@ import { EditorView as CodeView } from '@codemirror/view'
 import { Selection, TextSelection } from 'prosemirror-state'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { usePendingRevealStore } from '../../items'
-import { codeEditorAt } from '../blocks/code-block-view'
+import { codeEditorAt, showCodeSourceAt } from '../blocks/code/registry'
 import type { EditorSession } from '../core/editor-session'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { drawnBlockText } from './block-texts'
@@ -182,6 +182,7 @@ function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch): vo
   const { view } = session
   const code = inBlock && codeEditorAt(view, from)
   if (code) {
+    showCodeSourceAt(view, from)
     const selection = { anchor: inBlock.from, head: inBlock.to }
     // Its lines get their places only when they are drawn: it knows best how to come there.
     const effects = CodeView.scrollIntoView(inBlock.from, { y: 'center' })

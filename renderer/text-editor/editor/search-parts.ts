@@ -5,7 +5,7 @@ import './search.css'
 // What the search panel of a text page and the search bar of a code block are made of. Both
 // stand inside editors, where React does not reach.
 
-const stroke = (path: string) =>
+export const stroke = (path: string) =>
   '<svg width="15" height="15" viewBox="0 0 24 24" fill="none" stroke="currentColor" ' +
   'stroke-width="2" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">' +
   `<path d="${path}"/></svg>`

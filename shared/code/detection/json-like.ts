@@ -16,7 +16,7 @@ export function detectStructuredLanguageFromText(text: string): StructuredLangua
   return looksLikeJson(trimmed) ? 'json' : null
 }
 
-export function looksLikeJson(text: string): boolean {
+function looksLikeJson(text: string): boolean {
   if (containsXmlMarkup(text)) return false
   const trimmed = text.trim()
   return /^[{[]/.test(trimmed) ? isValidJson(trimmed) : extractJsonCandidate(trimmed) !== null

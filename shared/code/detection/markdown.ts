@@ -6,7 +6,7 @@ const BULLET_WITH_KEY = /^[ \t]*[-*]\s+[a-z_$][\w$.-]*:(?:\s|$)/i
 
 // Markdown and YAML share bullets, "#" lines and the lines "---". What tells them apart
 // is keys on one side, prose on the other.
-export function hasMarkdownSignals(lines: readonly string[]): boolean {
+function hasMarkdownSignals(lines: readonly string[]): boolean {
   const bullets = lines.filter(line => BULLET.test(line))
   const isPlainList = bullets.length > 0 && !bullets.some(line => BULLET_WITH_KEY.test(line))
   if (isPlainList && !lines.some(line => YAML_KEY_LINE.test(line))) return true

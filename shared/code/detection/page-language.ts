@@ -37,7 +37,7 @@ export function extensionFromTitle(title: string): CodePageLanguage | null {
 }
 
 // A page calls "plain" what a code block calls "plaintext".
-export function pageFenceLanguage(tag: string): CodePageLanguage | null {
+function pageFenceLanguage(tag: string): CodePageLanguage | null {
   const language = fenceLanguage(tag)
   return language === 'plaintext' ? 'plain' : language
 }

@@ -1,25 +1,12 @@
-export { type ContentKind, detectContent } from './detect-content'
+export { detectContent } from './detect-content'
 export {
   extractJsonCandidate,
   isValidJson,
   normalizeJsonInput,
-  type Parsed,
   parseJsonCandidate,
   parsesAsJson,
 } from './json'
-export {
-  analyzeLogLine,
-  countStackFrames,
-  FRAME_LINE_MAX_CHARS,
-  isLogLevelWord,
-  type LogLevel,
-  type LogLevelWord,
-  type LogLineInfo,
-  levelFromKeyword,
-  looksLikeLog,
-  looksLikeStacktrace,
-  type TextRange,
-} from './log'
+export { analyzeLogLine } from './log'
 export {
   containsXmlMarkup,
   isHtmlNoteBody,

@@ -38,7 +38,7 @@ export function isLogLevelWord(word: string): word is LogLevelWord {
   return Object.hasOwn(levels, word)
 }
 
-export function levelFromKeyword(word: LogLevelWord): LogLevel {
+function levelFromKeyword(word: LogLevelWord): LogLevel {
   return levels[word]
 }
 
@@ -61,7 +61,7 @@ export function looksLikeLog(text: string): boolean {
 }
 
 // Longer lines never count as frames: the patterns below would take too long on them.
-export const FRAME_LINE_MAX_CHARS = 512
+const FRAME_LINE_MAX_CHARS = 512
 
 const FRAME_START = /^[ \t]+at[ \t]+\S/
 // Of a file or a class. Begins where no name runs already, so that a long one is read once.
@@ -73,7 +73,7 @@ const FRAME_PLACES = [
   new RegExp(String.raw`${NAME}:\d+:\d`, 'i'),
 ]
 
-export function countStackFrames(text: string): number {
+function countStackFrames(text: string): number {
   let count = 0
   for (const line of text.split('\n')) if (isStackFrame(line)) count++
   return count

@@ -24,7 +24,7 @@ export function parseCodeBlockAttrs(element: Element): CodeBlockAttrs {
   const language = element.getAttribute('data-lang') ?? ''
   return {
     language: /^\S+$/.test(language) ? language : 'plaintext',
-    source,
+    source: source.replace(/\r\n?/g, '\n'),
     folds: element.getAttribute('data-code-folds'),
     langPinned: element.hasAttribute('data-lang-pinned'),
     collapsed: element.getAttribute('data-collapsed') === 'true',

@@ -55,7 +55,7 @@ const section: NodeSpec = {
 }
 
 // Weights of the columns of the whole layout. One bad entry makes the list none.
-export function parseLayoutColSizes(text: string | null | undefined): number[] | null {
+function parseLayoutColSizes(text: string | null | undefined): number[] | null {
   if (!text?.trim()) return null
   const sizes = text.split(',').map(part => Number.parseFloat(part))
   return sizes.every(size => Number.isFinite(size) && size > 0) ? sizes : null

@@ -2,12 +2,12 @@ import type { NodeSpec } from 'prosemirror-model'
 import { escapeAttribute, escapeText } from '../html-text'
 import { CODE_BLOCK_CLASS, CODE_STORE_CLASS, parseCodeBlockAttrs } from './code-block'
 
-export const PRESERVED_ATTR = 'data-zelkora-preserved-html'
+const PRESERVED_ATTR = 'data-zelkora-preserved-html'
 const COMPARE_CLASS = 'note-code-compare'
 
 // Two code panes side by side, kept as markup. Nothing of a foreign element is taken
 // over but the panes and the attributes known here: the markup is shown as it stands.
-export function compareHtml(wrapper: Element): string {
+function compareHtml(wrapper: Element): string {
   const panes = [...wrapper.querySelectorAll(`.${CODE_BLOCK_CLASS}`)].slice(0, 2)
   if (panes.length === 0) return ''
   const isDiffShown = wrapper.getAttribute('data-diff-active') === 'true'

@@ -69,7 +69,7 @@ const checklistItem: NodeSpec = {
   },
 }
 
-export function isChecklistItemDone(item: Element): boolean {
+function isChecklistItemDone(item: Element): boolean {
   if (item.getAttribute('data-done') === 'true') return true
   return item.querySelector('input[type="checkbox"]')?.hasAttribute('checked') ?? false
 }

@@ -4,7 +4,7 @@ import { isAllowedHref } from '../safe-address'
 
 export const ZELKORA_ITEM_LINK_CLASS = 'zelkora-item-link'
 export const DATA_ZELKORA_ITEM_ID = 'data-zelkora-item-id'
-export const DEFAULT_HIGHLIGHT = '#fef08a'
+const DEFAULT_HIGHLIGHT = '#fef08a'
 
 // A mark that an element's own style gives. The element itself is then read on: it can
 // be a paragraph or carry further marks.

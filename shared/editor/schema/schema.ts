@@ -22,7 +22,7 @@ const baseZelkoraNodes = {
 
 export type ZelkoraNodeName = keyof typeof baseZelkoraNodes
 
-export const zelkoraNodes = Object.fromEntries(
+const zelkoraNodes = Object.fromEntries(
   Object.entries<NodeSpec>(baseZelkoraNodes).map(([name, spec]) => [
     name,
     ANCHOR_CAPABLE_NODES.has(name) ? withAnchorAttr(spec) : spec,

@@ -33,7 +33,7 @@ const noFeatures: TableFeatures = {
 
 export const ZELKORA_TABLE_FEATURE_ATTRS = Object.keys(noFeatures) as (keyof TableFeatures)[]
 
-export function parseZelkoraTableDomAttrs(table: Element): TableFeatures {
+function parseZelkoraTableDomAttrs(table: Element): TableFeatures {
   const isSet = (name: string) => table.getAttribute(name) === 'true'
   const sortDir = table.getAttribute('data-sort-dir')
   return {
@@ -50,7 +50,7 @@ export function parseZelkoraTableDomAttrs(table: Element): TableFeatures {
   }
 }
 
-export function zelkoraTableDomAttrs(node: Node): Record<string, string | null> {
+function zelkoraTableDomAttrs(node: Node): Record<string, string | null> {
   // The schema gives a table exactly these attributes.
   const features = node.attrs as unknown as TableFeatures
   const flag = (isOn: boolean) => (isOn ? 'true' : null)

@@ -1,36 +1,32 @@
-import type { Compartment } from '@codemirror/state'
-import type { EditorView } from '@codemirror/view'
-import type { NoteCodeHooks } from './hooks'
+import type { EditorView as CodeView } from '@codemirror/view'
+import type { EditorView } from 'prosemirror-view'
 
-// The live editor of each code block on the page, with the places of its state that are
-// exchanged while it lives.
-export interface NoteCodeEditorEntry {
-  view: EditorView
-  language: Compartment
-  diff: Compartment
-  // The search: small in the page, whole at full size.
-  pageGrade: Compartment
-  wrap: Compartment
-  hooks: NoteCodeHooks
+interface LiveCodeBlock {
+  code: CodeView
+  // Also when it is collapsed, or shown as a drawing.
+  showSource(): void
 }
 
-// Editors mounted over markup.
-export const editorRegistry = new WeakMap<Element, NoteCodeEditorEntry>()
-// Those of the document's own code blocks.
-export const nodeViewEditorRegistry = new WeakMap<Element, NoteCodeEditorEntry>()
+// The live editor of each code block on the page.
+const nodeViewEditorRegistry = new WeakMap<Node, LiveCodeBlock>()
 
-export function registerNodeViewCodeEditor(block: Element, entry: NoteCodeEditorEntry): void {
-  nodeViewEditorRegistry.set(block, entry)
+export function registerNodeViewCodeEditor(block: Element, live: LiveCodeBlock): void {
+  nodeViewEditorRegistry.set(block, live)
 }
 
 export function unregisterNodeViewCodeEditor(block: Element): void {
   nodeViewEditorRegistry.delete(block)
 }
 
-export function getBlockEditorEntry(block: Element): NoteCodeEditorEntry | undefined {
-  return editorRegistry.get(block) ?? nodeViewEditorRegistry.get(block)
+export function codeEditorAt(view: EditorView, pos: number): CodeView | null {
+  return liveBlockAt(view, pos)?.code ?? null
 }
 
-export function getNoteCodeEditor(block: Element): EditorView | undefined {
-  return getBlockEditorEntry(block)?.view
+export function showCodeSourceAt(view: EditorView, pos: number): void {
+  liveBlockAt(view, pos)?.showSource()
+}
+
+function liveBlockAt(view: EditorView, pos: number): LiveCodeBlock | undefined {
+  const block = view.nodeDOM(pos)
+  return block ? nodeViewEditorRegistry.get(block) : undefined
 }

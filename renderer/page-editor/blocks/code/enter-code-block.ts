@@ -1,6 +1,7 @@
 import { keymap } from 'prosemirror-keymap'
 import type { Command, Plugin } from 'prosemirror-state'
-import { codeEditorAt } from './code-block-view'
+import { codeEditorAt } from './registry'
+import { isNoteCodePlaceholderDocument } from './source'
 
 // An arrow that comes to a block of code goes on in its text. To the page the block is one
 // thing: selected by the arrow, all of it would give way to the next letter.
@@ -22,8 +23,11 @@ function enterCode(key: 'up' | 'left' | 'down' | 'right', dir: -1 | 1): Command 
     const block = dir < 0 ? $edge.nodeBefore : $edge.nodeAfter
     if (block?.type.name !== 'code_block' || !view.endOfTextblock(key)) return false
     const code = codeEditorAt(view, dir < 0 ? edge - block.nodeSize : edge)
-    if (!code) return false
-    const anchor = dir < 0 ? code.state.doc.length : 0
+    // Collapsed or shown as a drawing, it is one thing indeed.
+    if (!code?.dom.checkVisibility()) return false
+    const { doc: text } = code.state
+    const isAtStart = dir > 0 || isNoteCodePlaceholderDocument(text.toString())
+    const anchor = isAtStart ? 0 : text.length
     code.dispatch({ selection: { anchor }, scrollIntoView: true })
     code.focus()
     return true

@@ -1,0 +1,150 @@
+// @vitest-environment jsdom
+import { foldEffect } from '@codemirror/language'
+import type { EditorView as CodeView } from '@codemirror/view'
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { EditorSession } from '../../core/editor-session'
+import { codeEditorAt } from './registry'
+
+let session: EditorSession
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  Range.prototype.getClientRects = () => [] as unknown as DOMRectList
+})
+afterEach(() => {
+  session.destroy()
+  document.body.replaceChildren()
+  vi.useRealTimers()
+})
+
+// Grammars are on their way.
+afterAll(() => vi.dynamicImportSettled())
+
+function open(source: string, attributes = ''): CodeView {
+  const place = document.createElement('div')
+  document.body.append(place)
+  const block = document.createElement('div')
+  block.dataset.source = source
+  session = new EditorSession(place, {
+    itemId: null,
+    value: block.outerHTML.replace('<div', `<div class="note-code-block" ${attributes}`),
+    baseFontPx: 14,
+    undoCache: null,
+    events: { onChange() {} },
+    getScrollContainer: () => null,
+  })
+  const code = codeEditorAt(session.view, 0)
+  if (!code) throw new Error('The page has no block of code')
+  return code
+}
+
+const stored = () => session.view.state.doc.firstChild?.attrs
+
+function write(code: CodeView, insert: string, from = 0): void {
+  code.dispatch({ changes: { from, insert }, userEvent: 'input' })
+  vi.advanceTimersByTime(1000)
+}
+
+it('stores nothing for an empty block, and what is written with the lines it had', () => {
+  const code = open('')
+  expect(code.state.doc.lines).toBe(3)
+  expect(stored()?.source).toBe('')
+  write(code, 'привет')
+  expect(stored()?.source).toBe('привет\n\n')
+  code.dispatch({ changes: { from: 0, to: 6 } })
+  expect(stored()?.source).toBe('')
+})
+
+it('finds the language of what is written, and undoes both with one press', () => {
+  const code = open('')
+  write(code, '{"a": [1, 2]}')
+  expect(stored()).toMatchObject({ language: 'json', langPinned: false })
+  session.undo()
+  expect(stored()).toMatchObject({ language: 'plaintext', source: '' })
+  vi.advanceTimersByTime(1000)
+  session.redo()
+  expect(stored()).toMatchObject({ language: 'json', source: '{"a": [1, 2]}\n\n' })
+  expect(code.state.doc.toString()).toBe('{"a": [1, 2]}\n\n')
+})
+
+it('keeps a language that the user has chosen', () => {
+  write(open('x = 1', 'data-lang="python" data-lang-pinned="true"'), '{"a": [1, 2]}\n')
+  expect(stored()?.language).toBe('python')
+})
+
+it('folds the same lines again, wherever they have moved', () => {
+  const code = open('a {\n  b\n}')
+  code.dispatch({ effects: foldEffect.of({ from: 3, to: 8 }) })
+  expect(stored()?.folds).toBe('[{"from":3,"to":8}]')
+  write(code, 'до\n')
+  expect(stored()?.folds).toBe('[{"from":6,"to":11}]')
+})
+
+it('can still redo after something was folded', () => {
+  const code = open('a {\n  b\n}')
+  write(code, 'после', 9)
+  session.undo()
+  code.dispatch({ effects: foldEffect.of({ from: 3, to: 8 }) })
+  expect(session.redo()).toBe(true)
+  expect(stored()?.source).toBe('a {\n  b\n}после')
+})
+
+it('shows a text from Windows once, and the search finds its places', () => {
+  const code = open('раз\r\nдва')
+  expect(code.state.doc.toString()).toBe(stored()?.source)
+  write(code, '!', 7)
+  expect(session.view.dom.querySelectorAll('.cm-editor')).toHaveLength(1)
+  expect(stored()?.source).toBe('раз\nдва!')
+})
+
+it('collapses to a line that tells what it holds, and opens from there', () => {
+  open('{\n}', 'data-lang="json" data-collapsed="true"')
+  const bar = session.view.dom.querySelector<HTMLElement>('.note-code-collapsed-bar')
+  expect(bar?.textContent).toBe('JSON · 2 строки')
+  bar?.click()
+  expect(stored()?.collapsed).toBe(false)
+  session.undo()
+  expect(session.view.dom.querySelector('.note-code-collapsed-bar')).not.toBeNull()
+})
+
+it('gives way to its lines, each a paragraph', () => {
+  open(' a\t\tb \n\n  c\n\n')
+  session.view.dom.querySelector<HTMLElement>('.note-code-unwrap-btn')?.click()
+  expect(session.getValue()).toBe('<p>a b</p><p><br></p><p>c</p>')
+  open(Array(5001).fill('x').join('\n'))
+  session.view.dom.querySelector<HTMLElement>('.note-code-unwrap-btn')?.click()
+  expect(stored()?.source).toHaveLength(10_001)
+})
+
+it('never hides the text of somebody who is writing a diagram', () => {
+  const code = open('')
+  code.focus()
+  write(code, 'flowchart TD\n  a --> b')
+  expect(stored()?.language).toBe('mermaid')
+  const block = session.view.dom.querySelector<HTMLElement>('.note-code-block')
+  expect(block?.dataset.preview).toBeUndefined()
+  block?.querySelector<HTMLElement>('.note-code-preview-btn')?.click()
+  expect(block?.dataset.preview).toBe('preview')
+  expect(code.hasFocus).toBe(false)
+})
+
+it('opens a stored diagram as a drawing, unless it is too large to be drawn', () => {
+  open('flowchart TD', 'data-lang="mermaid"')
+  const shown = () =>
+    session.view.dom.querySelector<HTMLElement>('.note-code-block')?.dataset.preview
+  expect(shown()).toBe('preview')
+  session.destroy()
+  open('x'.repeat(50_001), 'data-lang="mermaid"')
+  expect(shown()).toBeUndefined()
+})
+
+it('chooses a language by keys, and keeps it', () => {
+  open('x = 1')
+  const { dom } = session.view
+  dom.querySelector<HTMLElement>('.note-code-lang-trigger')?.click()
+  for (const key of ['p', 'h', 'Enter']) {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    dom.querySelector('.note-code-lang-list')?.dispatchEvent(event)
+  }
+  expect(stored()).toMatchObject({ language: 'php', langPinned: true })
+})

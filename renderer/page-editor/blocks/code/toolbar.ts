@@ -1,0 +1,182 @@
+import type { EditorView } from '@codemirror/view'
+import { noteCodeLangLabel } from '../../../../shared/code/detection/labels'
+import { NOTE_CODE_LANGUAGES } from '../../../../shared/code/languages'
+import { MERMAID_TEMPLATE_CATALOG } from '../../../../shared/code/mermaid-templates'
+import { MERMAID_RENDER_MAX_CHARS } from '../../../../shared/limits'
+import {
+  box,
+  CHEVRON_DOWN,
+  CHEVRON_RIGHT,
+  CHEVRON_UP,
+  capsFor,
+  createNoteCodeSearchUi,
+  createSmallToolbarButton,
+  createToolbarDivider,
+  createToolbarGroup,
+  linesOf,
+  nameControl,
+  prettyPrintStructured,
+  stroke,
+  wireNoteCodeSearch,
+} from '../../../text-editor'
+import { translateCached as t } from '../../../ui'
+import { wireNoteCodeCopyButton } from './copy-button'
+import type { NoteCodeHooks } from './hooks'
+import { createNoteCodeMenu } from './menu'
+import type { PreviewState } from './preview'
+import { isNoteCodePlaceholderDocument } from './source'
+
+const icons = {
+  format: stroke(
+    'M8 3H7a2 2 0 0 0-2 2v5a2 2 0 0 1-2 2 2 2 0 0 1 2 2v5a2 2 0 0 0 2 2h1M16 3h1a2 2 0 0 1 2 2v5a2 2 0 0 0 2 2 2 2 0 0 0-2 2v5a2 2 0 0 1-2 2h-1',
+  ),
+  search: stroke('M18 11a7 7 0 1 1-14 0a7 7 0 0 1 14 0M16 16l4.5 4.5'),
+  unwrap: stroke('M13 4v16M17 4v16M19 4H9.5a4.5 4.5 0 0 0 0 9H13'),
+  toPage: stroke(
+    'M4 8V4a2 2 0 0 1 2-2h9l5 5v13a2 2 0 0 1-2 2H6a2 2 0 0 1-2-2v-3M2 12h10m-3-3 3 3-3 3',
+  ),
+  preview: stroke(
+    'M2 12s3.5-7 10-7 10 7 10 7-3.5 7-10 7-10-7-10-7M15 12a3 3 0 1 1-6 0 3 3 0 0 1 6 0',
+  ),
+  copy: stroke(
+    'M10 8h10a2 2 0 0 1 2 2v10a2 2 0 0 1-2 2H10a2 2 0 0 1-2-2V10a2 2 0 0 1 2-2M4 16a2 2 0 0 1-2-2V4a2 2 0 0 1 2-2h10a2 2 0 0 1 2 2',
+  ),
+}
+
+export interface NoteCodeToolbar {
+  element: HTMLElement
+  showLanguage(language: string): void
+  showCollapsed(isCollapsed: boolean): void
+  showPreview(state: PreviewState): void
+  destroy(): void
+}
+
+export function createNoteCodeToolbar(
+  block: HTMLElement,
+  code: EditorView,
+  hooks: NoteCodeHooks,
+): NoteCodeToolbar {
+  let language = ''
+  const languages = createNoteCodeMenu(block, {
+    name: 'lang',
+    role: 'listbox',
+    label: 'Язык блока кода',
+    choices: NOTE_CODE_LANGUAGES.map(id => ({ id, label: noteCodeLangLabel(id) ?? id })),
+    current: () => language,
+    onChoose: id => hooks.syncAttrs({ language: id, langPinned: true }),
+  })
+  const kinds = createNoteCodeMenu(block, {
+    name: 'kind',
+    role: 'menu',
+    label: t('noteCode.diagramKind'),
+    choices: MERMAID_TEMPLATE_CATALOG,
+    onChoose: id => {
+      const template = MERMAID_TEMPLATE_CATALOG.find(each => each.id === id)
+      if (template) replaceNoteCodeBlockSource(code, template.source)
+    },
+  })
+  kinds.setCaption(t('noteCode.diagramKind'))
+  const format = button('format', icons.format, () => formatNoteCodeBlock(code, language))
+  const unwrap = button('unwrap', icons.unwrap, () => hooks.unwrapToText?.())
+  const toPage = button('to-page', icons.toPage, () => hooks.convertToPage?.())
+  const copy = createSmallToolbarButton('copy', t('noteCode.copy'), icons.copy)
+  const preview = button('preview', icons.preview, hooks.togglePreview)
+  const collapse = button('collapse', CHEVRON_DOWN, () =>
+    hooks.syncAttrs({ collapsed: collapse.ariaExpanded === 'true' }),
+  )
+  unwrap.hidden = !hooks.unwrapToText
+  toPage.hidden = !hooks.convertToPage
+  const search = createNoteCodeSearchUi({
+    search: icons.search,
+    prev: CHEVRON_UP,
+    next: CHEVRON_DOWN,
+  })
+  const actions = box(
+    'note-code-toolbar-actions',
+    createToolbarGroup('note-code-toolbar-group', format),
+    search.group,
+    createToolbarDivider(),
+    createToolbarGroup('note-code-toolbar-group', unwrap, toPage, copy),
+  )
+  const row = box('note-code-toolbar-row', languages.group, kinds.group, actions, preview, collapse)
+  const element = box('note-code-toolbar', row, search.panel)
+  // The caret of the page stays out of it, and that of the code where it is.
+  element.addEventListener('mousedown', event => {
+    if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
+  })
+  wireNoteCodeSearch(block, search, () => code)
+  wireNoteCodeCopyButton(copy, () => {
+    const text = code.state.doc.toString()
+    return isNoteCodePlaceholderDocument(text) ? '' : text
+  })
+
+  return {
+    element,
+    showLanguage(next) {
+      language = next
+      languages.setCaption(noteCodeLangLabel(next) ?? next)
+      const { canFormat, isDiagramPreview } = capsFor(next)
+      format.hidden = !canFormat
+      kinds.group.hidden = !isDiagramPreview
+      if (!isDiagramPreview) kinds.close()
+    },
+    showCollapsed(isCollapsed) {
+      collapse.innerHTML = isCollapsed ? CHEVRON_RIGHT : CHEVRON_DOWN
+      collapse.ariaExpanded = String(!isCollapsed)
+      nameControl(collapse, t(isCollapsed ? 'noteCode.expand' : 'noteCode.collapse'))
+    },
+    showPreview(state) {
+      preview.hidden = state.kind === null
+      preview.disabled = state.isTooLarge
+      preview.ariaPressed = String(state.isShown)
+      nameControl(preview, previewName(state))
+    },
+    destroy() {
+      languages.close()
+      kinds.close()
+    },
+  }
+}
+
+function previewName({ kind, isShown, isTooLarge }: PreviewState): string {
+  if (isTooLarge) {
+    const limit = MERMAID_RENDER_MAX_CHARS.toLocaleString('ru-RU')
+    return t('noteCode.diagramTooLarge', { limit })
+  }
+  if (kind === 'diagram') return t(isShown ? 'noteCode.diagramHide' : 'noteCode.diagramShow')
+  return t(isShown ? 'noteCode.previewHide' : 'noteCode.previewShow')
+}
+
+const names = {
+  format: 'noteCode.format',
+  unwrap: 'noteCode.unwrapText',
+  'to-page': 'noteCode.toPage',
+  preview: 'noteCode.previewShow',
+  collapse: 'noteCode.collapse',
+} as const
+
+function button(action: keyof typeof names, icon: string, press: () => void): HTMLButtonElement {
+  const element = createSmallToolbarButton(action, t(names[action]), icon)
+  element.addEventListener('click', event => {
+    event.preventDefault()
+    press()
+  })
+  return element
+}
+
+// In one step of the history.
+function replaceNoteCodeBlockSource(code: EditorView, source: string): void {
+  const { doc } = code.state
+  const insert = linesOf(source)
+  if (!insert.eq(doc)) code.dispatch({ changes: { from: 0, to: doc.length, insert } })
+}
+
+// Answers whether the text was one that can be set in order.
+export function formatNoteCodeBlock(code: EditorView, language: string): boolean {
+  if (language !== 'json' && language !== 'xml') return false
+  const formatted = prettyPrintStructured(code.state.doc.toString(), language)
+  if (!formatted.ok) return false
+  replaceNoteCodeBlockSource(code, formatted.text)
+  code.focus()
+  return true
+}
