@@ -146,7 +146,7 @@ export function createNoteCodeState(
       }),
       noteCodeSelectKeymap(onSelectAllEscalate),
       insertSpacesKeymap,
-      isLarge ? [] : indentGuides(true),
+      isLarge ? [] : indentGuides(),
       EditorView.domEventObservers({
         mousedown: (_event, view) => {
           if (!view.hasFocus) view.focus()

@@ -10,7 +10,7 @@ const WITHOUT_GUIDES = new Set(['log', 'plain', 'diff'])
 export function codePageLanguage(language: string, onLintStatus?: OnLintStatus): Extension {
   return [
     languageExtension(language),
-    WITHOUT_GUIDES.has(language) ? [] : indentGuides(true),
+    WITHOUT_GUIDES.has(language) ? [] : indentGuides(),
     lint(language, onLintStatus),
   ]
 }
@@ -39,12 +39,17 @@ function lint(language: string, onStatus?: OnLintStatus): Extension {
 
 const guide = (percent: number) => `color-mix(in srgb, var(--color-fg) ${percent}%, transparent)`
 
-export function indentGuides(highlightActiveBlock: boolean): Extension {
+// One for all editors: each has a style sheet of its own, and with every new one the browser reads
+// all of them again.
+let guides: Extension | undefined
+
+export function indentGuides(): Extension {
   const colors = {
     light: guide(12),
     dark: guide(12),
     activeLight: guide(30),
     activeDark: guide(30),
   }
-  return indentationMarkers({ highlightActiveBlock, colors })
+  guides ??= indentationMarkers({ highlightActiveBlock: true, colors })
+  return guides
 }
