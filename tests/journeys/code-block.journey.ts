@@ -16,7 +16,7 @@ test('code keeps its language and its folds, and is copied, collapsed and search
   await keyboard.press('ArrowUp')
   await keyboard.type('def port():')
   await keyboard.press('Enter')
-  await keyboard.type('return 8080')
+  await keyboard.type('  return 8080')
   await page.getByRole('button', { name: 'Язык блока кода' }).click()
   await keyboard.type('pyt')
   await keyboard.press('Enter')

@@ -15,6 +15,7 @@ import {
   buildWrapCompartment,
   codeSurfaceTracker,
   createNoteCodeState,
+  linesOf,
   noteCodeLanguageExtension,
   noteCodeSearchExtension,
   refreshNoteCodeSearchCount,
@@ -66,6 +67,7 @@ export class CodeBlockView implements NodeView {
   private escalateChip: HTMLElement | null = null
   // What happens in the editor comes from the page: telling the page again would be an echo.
   private isUpdating = true
+  private isReplacing = false
   private languageTimer: ReturnType<typeof setTimeout> | undefined
   private readonly stops: (() => void)[]
 
@@ -84,6 +86,7 @@ export class CodeBlockView implements NodeView {
     this.code = new CodeView({ parent: mount, state: this.createState(source, language) })
     this.hooks = {
       syncAttrs: attrs => this.syncAttrs(attrs),
+      replaceSource: source => this.replaceSource(source),
       togglePreview: () => this.togglePreview(),
       unwrapToText: () => unwrapNoteCodeBlockToText(view, getPos),
       ...(itemId && {
@@ -174,7 +177,7 @@ export class CodeBlockView implements NodeView {
         refreshNoteCodeSearchCount(this.dom, this.code)
       },
       onFoldsChange: folds => this.syncAttrs({ folds: folds || null }, { isLook: true }),
-      formatBlock: () => formatNoteCodeBlock(this.code, this.attrs.language),
+      formatBlock: () => formatNoteCodeBlock(this.code, this.attrs.language, this.hooks),
       onSelectAllEscalate: () => this.selectWholeNote(),
       extraExtensions: [
         Prec.highest(CodeView.domEventHandlers({ keydown: event => undoInPage(this.view, event) })),
@@ -206,7 +209,16 @@ export class CodeBlockView implements NodeView {
     const source = isNoteCodePlaceholderDocument(text) ? '' : text
     const tr = this.view.state.tr.setNodeAttribute(pos, 'source', source)
     if (movedFolds !== undefined) tr.setNodeAttribute(pos, 'folds', movedFolds || null)
-    this.view.dispatch(tr.setMeta(NOTE_CODE_MIRROR_TR, true))
+    this.view.dispatch(tr.setMeta(NOTE_CODE_MIRROR_TR, !this.isReplacing))
+  }
+
+  private replaceSource(source: string): void {
+    const { doc } = this.code.state
+    const insert = linesOf(source)
+    if (insert.eq(doc)) return
+    this.isReplacing = true
+    this.code.dispatch({ changes: { from: 0, to: doc.length, insert } })
+    this.isReplacing = false
   }
 
   // `isLook`: the change is no step of the history by itself.

@@ -4,6 +4,8 @@ import type { CodeBlockAttrs } from '../../../../shared/editor/schema/code-block
 // that needs it.
 export interface NoteCodeHooks {
   syncAttrs(attrs: Partial<Omit<CodeBlockAttrs, 'source'>>): void
+  // A new text in one step of the history, apart from what is typed around it.
+  replaceSource(source: string): void
   togglePreview(): void
   convertToPage?(): void
   unwrapToText?(): void

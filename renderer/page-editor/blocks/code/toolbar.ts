@@ -13,7 +13,6 @@ import {
   createSmallToolbarButton,
   createToolbarDivider,
   createToolbarGroup,
-  linesOf,
   nameControl,
   prettyPrintStructured,
   stroke,
@@ -72,11 +71,11 @@ export function createNoteCodeToolbar(
     choices: MERMAID_TEMPLATE_CATALOG,
     onChoose: id => {
       const template = MERMAID_TEMPLATE_CATALOG.find(each => each.id === id)
-      if (template) replaceNoteCodeBlockSource(code, template.source)
+      if (template) hooks.replaceSource(template.source)
     },
   })
   kinds.setCaption(t('noteCode.diagramKind'))
-  const format = button('format', icons.format, () => formatNoteCodeBlock(code, language))
+  const format = button('format', icons.format, () => formatNoteCodeBlock(code, language, hooks))
   const unwrap = button('unwrap', icons.unwrap, () => hooks.unwrapToText?.())
   const toPage = button('to-page', icons.toPage, () => hooks.convertToPage?.())
   const copy = createSmallToolbarButton('copy', t('noteCode.copy'), icons.copy)
@@ -164,19 +163,16 @@ function button(action: keyof typeof names, icon: string, press: () => void): HT
   return element
 }
 
-// In one step of the history.
-function replaceNoteCodeBlockSource(code: EditorView, source: string): void {
-  const { doc } = code.state
-  const insert = linesOf(source)
-  if (!insert.eq(doc)) code.dispatch({ changes: { from: 0, to: doc.length, insert } })
-}
-
 // Answers whether the text was one that can be set in order.
-export function formatNoteCodeBlock(code: EditorView, language: string): boolean {
+export function formatNoteCodeBlock(
+  code: EditorView,
+  language: string,
+  hooks: NoteCodeHooks,
+): boolean {
   if (language !== 'json' && language !== 'xml') return false
   const formatted = prettyPrintStructured(code.state.doc.toString(), language)
   if (!formatted.ok) return false
-  replaceNoteCodeBlockSource(code, formatted.text)
+  hooks.replaceSource(formatted.text)
   code.focus()
   return true
 }
