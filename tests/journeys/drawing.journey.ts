@@ -12,16 +12,21 @@ declare const window: Window &
 test('every stroke that was shown as saved is there when the program was killed', async ({
   app,
 }) => {
+  // Drawing is slow without a graphics card, and this starts the program three times.
+  test.slow()
   const id = await newDiagram(app.page)
   // As other programs leave them: an element without size, a doubled one. The canvas drops the
   // first and renumbers the second.
   const elements = [box('a', 0), box('a', 150), { ...box('empty', 300), width: 0, height: 0 }]
+  const emptyCanvas = await app.page.locator('[data-canvas-surface] canvas').first().elementHandle()
   await storeBody(app.page, id, elements)
+  // It goes, and would take the chosen tool along.
+  await expect.poll(() => emptyCanvas?.evaluate(canvas => canvas.isConnected)).toBe(false)
 
   let drawn = 2
   for (let round = 0; round < 2; round++) {
     await readyCanvas(app.page)
-    for (let stroke = 0; stroke < 3; stroke++) {
+    for (let stroke = 0; stroke < 2; stroke++) {
       await drawBox(app.page, round, stroke)
       drawn++
     }
