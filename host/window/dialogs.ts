@@ -8,6 +8,8 @@ import type { Helper } from './helper'
 export function createDialogs(page: CDPSession, helper: Helper): DialogPort {
   return {
     async saveFile(name) {
+      // Whoever else is attached to the browser may have it store downloads without a question.
+      await page.send('Browser.setDownloadBehavior', { behavior: 'default' })
       // Downloads an empty file there, which the caller then replaces.
       const path = await helper.run(`(${saveEmptyFile})(${JSON.stringify(name)})`)
       return typeof path === 'string' ? path : null

@@ -89,6 +89,21 @@ test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
 })
 
+test('a link on a shape leads to its page', async ({ app: { page } }) => {
+  const id = await newDiagram(page)
+  const link = await page.evaluate(async () => {
+    const items = await window.api.invoke('items:list')
+    const note = items.find(({ type }) => type === 'note')
+    return `zelkora://${note?.project_id}/note/${note?.slug ?? note?.id}`
+  })
+  await storeBody(page, id, [{ ...box('a', 0), backgroundColor: '#a5d8ff', link }])
+  // The sign of the link stands above the shape's right corner.
+  const [x, y] = await center(page)
+  await page.mouse.move(x + 52, y - 38)
+  await page.mouse.click(x + 52, y - 38)
+  await expect(page.locator('.ProseMirror')).toBeVisible()
+})
+
 async function choose(page: Page, command: string): Promise<void> {
   await page.getByRole('button', { name: 'Действия' }).click()
   await page.getByRole('button', { name: command }).click()
@@ -124,10 +139,14 @@ async function drawBox(page: Page, row: number, column: number): Promise<void> {
   await page.mouse.up()
 }
 
-function storeBody(page: Page, id: string, elements: object[]): Promise<unknown> {
+// From outside: the page gets another canvas for it.
+async function storeBody(page: Page, id: string, elements: object[]): Promise<void> {
   const scene = { type: 'excalidraw', elements, appState: {}, files: {} } as const
   const body = serializeExcalidrawDiagramBody(scene)
-  return page.evaluate(payload => window.api.invoke('items:update', payload), { id, body })
+  const canvas = await page.locator('.excalidraw-container').elementHandle()
+  await page.evaluate(payload => window.api.invoke('items:update', payload), { id, body })
+  await canvas?.waitForElementState('hidden')
+  await readyCanvas(page)
 }
 
 async function storedIds(page: Page, id: string): Promise<string[]> {

@@ -8,6 +8,7 @@ import type {
 } from '@excalidraw/excalidraw/types'
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { observeSize, useLocaleTag, useTheme } from '../../ui'
+import { openCanvasLink } from './canvas-links'
 import type { SceneSnapshot } from './save-gate'
 import type { ToolState } from './tool-state'
 import { fitToViewport, type Size } from './viewport-fit'
@@ -63,6 +64,10 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
           langCode={locale === 'ru' ? 'ru-RU' : 'en'}
           theme={theme}
           onChange={onChange}
+          onLinkOpen={(element, event) => {
+            event.preventDefault()
+            openCanvasLink(element.link, event.detail.nativeEvent)
+          }}
           aiEnabled={false}
           validateEmbeddable={false}
           UIOptions={CANVAS_OPTIONS}
