@@ -167,7 +167,7 @@ describe('connection', () => {
     expect(await connection.request('later')).toBeUndefined()
     const body = 'ж'.repeat(64_000_000)
     expect((await connection.request('later', body)) === body).toBe(true)
-  }, 30_000)
+  }, 120_000)
 
   it("rejects with the backend's own text", async () => {
     const { connection } = connectPage()

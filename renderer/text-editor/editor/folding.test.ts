@@ -2,7 +2,7 @@
 
 import { javascript } from '@codemirror/lang-javascript'
 import { json } from '@codemirror/lang-json'
-import { foldable, StreamLanguage } from '@codemirror/language'
+import { ensureSyntaxTree, foldable, StreamLanguage } from '@codemirror/language'
 import { shell } from '@codemirror/legacy-modes/mode/shell'
 import { EditorState, type Extension } from '@codemirror/state'
 import { expect, it, vi } from 'vitest'
@@ -30,6 +30,8 @@ it.each<[string, Extension, string, string | null]>([
   ['a block of JavaScript, by its own grammar', javascript(), 'if (a) {\nb\n}', '\nb\n'],
 ])('folds %s', (_name, language, doc, hidden) => {
   const state = EditorState.create({ doc, extensions: [language, braceFoldService] })
+  // On a busy machine the grammar may not be through by itself.
+  ensureSyntaxTree(state, doc.length, 5000)
   const { from, to } = state.doc.line(1)
   const range = foldable(state, from, to)
   expect(range && state.sliceDoc(range.from, range.to)).toBe(hidden)
