@@ -43,7 +43,6 @@ const WAITING = {
     'shared/board/priorities.ts',
     'shared/schedule/schedule.ts',
   ],
-  diagrams: ['shared/pages/diagram-body.ts'],
   search: ['renderer/search/'],
   versions: ['renderer/versions/'],
   settings: ['shared/changelog', 'shared/settings/record.ts'],

@@ -72,7 +72,7 @@ export function createSaveGate(stored: SceneSnapshot): SaveGate {
   }
 }
 
-export class SceneLostError extends Error {
+class SceneLostError extends Error {
   override name = 'SceneLostError'
 
   constructor() {
@@ -80,7 +80,7 @@ export class SceneLostError extends Error {
   }
 }
 
-export function serializeSnapshot({ elements, appState, files }: SceneSnapshot): string {
+function serializeSnapshot({ elements, appState, files }: SceneSnapshot): string {
   return serializeExcalidrawDiagramBody({
     type: 'excalidraw',
     elements: [...elements],
