@@ -63,7 +63,6 @@ const WAITING = {
     'shared/schedule/schedule.ts',
   ],
   tables: ['shared/editor/schema/table-nodes.ts ZELKORA_TABLE_FEATURE_ATTRS'],
-  diagrams: ['shared/pages/diagram-body.ts'],
   search: ['renderer/search/', 'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey'],
   versions: ['renderer/versions/'],
   settings: [

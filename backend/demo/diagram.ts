@@ -24,7 +24,7 @@ const HEIGHT = 80
 const COLUMN = 300
 const ROW = 160
 const GAP = 8
-const FONT_SIZE = 16
+const FONT_SIZE = 20
 const LINE_HEIGHT = 1.25
 // A letter is about this much wider than high.
 const LETTER_WIDTH = 0.55
@@ -121,7 +121,7 @@ const common = {
   fillStyle: 'solid',
   strokeWidth: 2,
   strokeStyle: 'solid',
-  roughness: 1,
+  roughness: 0,
   opacity: 100,
   groupIds: [],
   frameId: null,

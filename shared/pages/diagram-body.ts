@@ -3,15 +3,15 @@ import { fileExtensionOf } from '../code/languages'
 // A diagram is stored as a text: a fenced block that holds the scene as JSON. Whatever
 // else stands in a diagram's body is an older source, kept and shown as it is.
 
-export const EXCALIDRAW_TYPE = 'excalidraw'
+const EXCALIDRAW_TYPE = 'excalidraw'
 export const EXCALIDRAW_FILE_EXTENSION = 'excalidraw'
 const FENCE_CLOSE = '```'
 const FENCE_HEADER = `${FENCE_CLOSE}diagram:${EXCALIDRAW_TYPE}`
 const FENCE_HEADER_RE = /^```diagram:excalidraw[ \t]*$/
 const SCENE_KEYS = ['type', 'elements', 'appState', 'files']
-export const PERSISTED_EXCALIDRAW_APP_STATE_KEYS = ['viewBackgroundColor', 'gridSize'] as const
+const PERSISTED_EXCALIDRAW_APP_STATE_KEYS = ['viewBackgroundColor', 'gridSize'] as const
 const MAX_PAYLOAD_JSON_DEPTH = 256
-export const SYNC_BODY_MAX_BYTES = 10 * 1024 * 1024
+const SYNC_BODY_MAX_BYTES = 10 * 1024 * 1024
 export const DIAGRAM_DROP_MAX_BYTES = SYNC_BODY_MAX_BYTES
 
 type Fields = Record<string, unknown>
@@ -80,7 +80,7 @@ export function prepareExcalidrawAppStateForLoad(appState: object, overrides: ob
 }
 
 // Only pictures that lie in the scene itself.
-export function sanitizeExcalidrawFiles(files: unknown): Fields {
+function sanitizeExcalidrawFiles(files: unknown): Fields {
   if (!isPlainObject(files)) return {}
   return Object.fromEntries(
     Object.entries(files).filter(
@@ -98,7 +98,7 @@ export function isPlainObject(value: unknown): value is Fields {
 }
 
 // Without recursion: a hostile scene must not exhaust the call stack.
-export function jsonWithinSerializableLimits(value: unknown): boolean {
+function jsonWithinSerializableLimits(value: unknown): boolean {
   const waiting: { value: unknown; depth: number }[] = [{ value, depth: 1 }]
   for (let next = waiting.pop(); next; next = waiting.pop()) {
     if (next.depth > MAX_PAYLOAD_JSON_DEPTH) return false
