@@ -63,7 +63,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       onStatsChange,
       ...(onLintStatus && { onLintStatus }),
       onDocChange({ state, transactions }) {
-        onHistory(historyDepth(state))
+        tellHistory(historyDepth(state))
         isHistoryNew = true
         if (transactions.every(transaction => transaction.annotation(fromOutside))) return
         isPending = true
@@ -83,6 +83,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
 
   // What the tab has, and whether the user has typed since.
   let told = options.body
+  let toldDepth: ReturnType<typeof historyDepth> | undefined
   let isPending = false
   let isHistoryNew = false
   let isGone = false
@@ -92,7 +93,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     parent,
     state: stateOf(options.body, matching(undoCache.getCodeHistory())),
   })
-  onHistory(historyDepth(view.state))
+  tellHistory(historyDepth(view.state))
   if (!hasHistory()) void takePersistedHistory()
   const stopFlushing = undoCache.onFlush(keepHistory)
   const leaveContextMenu = registerCodeSurface(view, () => openSearchWithSelection(view))
@@ -111,7 +112,14 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     const configured = editing.get(view.state) ?? []
     view.setState(stateOf(told, { ...saved.state, selection }))
     view.dispatch({ effects: [scroll, editing.reconfigure(configured)] })
-    onHistory(historyDepth(view.state))
+    tellHistory(historyDepth(view.state))
+  }
+
+  // Most letters change nothing here, and a render for each of them costs more than they do.
+  function tellHistory(depth: ReturnType<typeof historyDepth>): void {
+    if (depth.canUndo === toldDepth?.canUndo && depth.canRedo === toldDepth.canRedo) return
+    toldDepth = depth
+    onHistory(depth)
   }
 
   function hasHistory(): boolean {

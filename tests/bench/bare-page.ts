@@ -1,4 +1,6 @@
 import { defaultKeymap } from '@codemirror/commands'
+import { json } from '@codemirror/lang-json'
+import { defaultHighlightStyle, syntaxHighlighting } from '@codemirror/language'
 import { EditorView as CodeView, keymap as codeKeymap } from '@codemirror/view'
 import { baseKeymap } from 'prosemirror-commands'
 import { keymap } from 'prosemirror-keymap'
@@ -24,7 +26,8 @@ const bare = {
   openCode(doc: string): void {
     const parent = document.body.appendChild(document.createElement('div'))
     const frame = CodeView.theme({ '&': { height: '600px', width: '900px' } })
-    const extensions = [codeKeymap.of(defaultKeymap), CodeView.lineWrapping, frame]
+    const colors = syntaxHighlighting(defaultHighlightStyle)
+    const extensions = [codeKeymap.of(defaultKeymap), CodeView.lineWrapping, json(), colors, frame]
     new CodeView({ doc, parent, extensions }).focus()
   },
   focusEnd(): void {

@@ -107,7 +107,7 @@ export const editorRows: Row[] = [
   },
   {
     name: 'key press to painted letter, in a text page of 1 MB',
-    against: 'a bare code editor with the same text',
+    against: 'a bare code editor with the same text and colours',
     aim: 1.3,
     measure: () =>
       onTextPage(jsonOf(1000), async (page, bare) => {
@@ -179,6 +179,7 @@ function onTextPage(
     await page.click('.cm-line')
     const bare = await openBare(page)
     await bare.evaluate(text => window.bare.openCode(text), text)
+    await bare.click('.cm-line')
     return measure(page, bare)
   })
 }

@@ -99,7 +99,7 @@ export const editorSurfaceTheme = Prec.high(
       color: 'var(--color-fg)',
       fontSize: '14px',
     },
-    '.cm-scroller': { ...sharedRules['.cm-scroller'], lineHeight: '1.45' },
+    '.cm-scroller': { ...sharedRules['.cm-scroller'], lineHeight: '1.5' },
     '.cm-content': { ...sharedRules['.cm-content'], padding: '10px 0 96px' },
     '.cm-line': { padding: '0 24px 0 10px' },
     '.cm-lineNumbers .cm-gutterElement': { minWidth: '2.5rem', padding: '0 2px 0 12px' },
