@@ -2,6 +2,7 @@ import type { channels } from '../shared/channels/index'
 import { appHandlers } from './app/handlers'
 import { assistantHandlers } from './assistant/handlers'
 import { attachmentHandlers } from './attachments/handlers'
+import { calendarHandlers } from './calendar/handlers'
 import { chatHandlers } from './chat/handlers'
 import type { HandlersOf } from './context'
 import { demoHandlers } from './demo/handlers'
@@ -36,6 +37,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...appHandlers,
   ...assistantHandlers,
   ...attachmentHandlers,
+  ...calendarHandlers,
   ...chatHandlers,
   ...demoHandlers,
   ...diagramHandlers,

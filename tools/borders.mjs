@@ -60,7 +60,7 @@ const WAITING = {
     'shared/board/columns.ts',
     'shared/board/priorities.ts',
     'shared/items/links.ts itemRefLinkTotalCount',
-    'shared/schedule/schedule.ts',
+    'shared/schedule/',
   ],
   tables: ['shared/editor/schema/table-nodes.ts ZELKORA_TABLE_FEATURE_ATTRS'],
   search: ['renderer/search/', 'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey'],

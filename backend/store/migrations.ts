@@ -240,4 +240,9 @@ export const migrations: readonly string[] = [
   INSERT INTO search_index (rowid, title, body) SELECT rowid, title, body FROM search_texts;
   DROP TABLE search_texts;
   `,
+  `
+  -- The calendar asks for what has a date after every change.
+  CREATE INDEX items_scheduled ON items (project_id)
+    WHERE deleted_at IS NULL AND (due_date IS NOT NULL OR scheduled_at IS NOT NULL);
+  `,
 ]

@@ -1,6 +1,7 @@
 import { type AppEvents, appChannels } from './app'
 import { assistantChannels } from './assistant'
 import { attachmentChannels } from './attachments'
+import { calendarChannels } from './calendar'
 import type { Channels } from './channel'
 import { type ChatEvents, chatChannels } from './chat'
 import { demoChannels } from './demo'
@@ -39,6 +40,7 @@ export const channels = {
   ...appChannels,
   ...assistantChannels,
   ...attachmentChannels,
+  ...calendarChannels,
   ...chatChannels,
   ...demoChannels,
   ...diagramChannels,

@@ -156,9 +156,10 @@ export const ItemIdsPayload = z.object({
   ids: withPayloadCap(failFastArray(CappedItemId, { min: 1 }), bunchOverflow),
 })
 
-const moment = cappedText(SCHEDULE_MOMENT_MAX_CHARS, 'момент расписания длиннее допустимого').pipe(
-  z.iso.datetime({ abort: true }),
-)
+export const ScheduleMoment = cappedText(
+  SCHEDULE_MOMENT_MAX_CHARS,
+  'момент расписания длиннее допустимого',
+).pipe(z.iso.datetime({ abort: true }))
 
 export const ScheduleSetPayload = z.discriminatedUnion('all_day', [
   z.strictObject({
@@ -166,7 +167,11 @@ export const ScheduleSetPayload = z.discriminatedUnion('all_day', [
     due_date: z.string().regex(/^\d{4}-\d{2}-\d{2}$/, 'Ожидается дата YYYY-MM-DD'),
   }),
   z
-    .strictObject({ all_day: z.literal(false), scheduled_at: moment, scheduled_end_at: moment })
+    .strictObject({
+      all_day: z.literal(false),
+      scheduled_at: ScheduleMoment,
+      scheduled_end_at: ScheduleMoment,
+    })
     .refine(
       slot => Date.parse(slot.scheduled_end_at) > Date.parse(slot.scheduled_at),
       'Конец слота раньше начала',

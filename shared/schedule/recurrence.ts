@@ -5,21 +5,38 @@ import {
   differenceInCalendarDays,
   differenceInCalendarMonths,
   differenceInCalendarYears,
-  isValid,
-  parseISO,
+  max,
   startOfDay,
   startOfWeek,
 } from 'date-fns'
+import { localDateString, parseDay, safeParseISO } from './days'
 
 // A repeating item is stored once, with a rule; its occurrences are computed from its
 // own date. All of it is local time: a meeting at 10 stays at 10 when the clocks change.
 
+export type RecurrenceFrequency = 'daily' | 'weekly' | 'monthly' | 'yearly'
+
+export type RecurrenceEnd =
+  | { type: 'never' }
+  // The last allowed day.
+  | { type: 'until'; date: string }
+  | { type: 'count'; count: number }
+
 export interface RecurrenceRule {
-  freq: 'daily' | 'weekly' | 'monthly' | 'yearly'
+  freq: RecurrenceFrequency
   interval: number
-  end: { type: 'never' } | { type: 'until'; date: string } | { type: 'count'; count: number }
+  end: RecurrenceEnd
   // Weekly rules only, 0 is Sunday. None: the weekday of the item's own date.
   byWeekday?: number[]
+}
+
+// A rule as an editor has it, or older data.
+export type RuleDraft = Pick<RecurrenceRule, 'freq'> & Partial<RecurrenceRule>
+
+export interface RecurrenceOccurrence {
+  date: Date
+  dateKey: string
+  allDay: boolean
 }
 
 // A series ends ten years after its beginning, whatever its rule says.
@@ -31,40 +48,23 @@ export function parseRecurrence(text: string | null | undefined): RecurrenceRule
   const trimmed = text?.trim() ?? ''
   if (trimmed === '') return null
   // Older data holds the bare word.
-  if (['daily', 'weekly', 'monthly'].includes(trimmed)) return normalizeRule({ freq: trimmed })
+  if (trimmed === 'daily' || trimmed === 'weekly' || trimmed === 'monthly') {
+    return normalizeRule({ freq: trimmed })
+  }
   try {
-    return normalizeRule(JSON.parse(trimmed))
+    const rule: unknown = JSON.parse(trimmed)
+    return isRuleDraft(rule) ? normalizeRule(rule) : null
   } catch {
     return null
   }
 }
 
-// The start of each occurrence in [from, to), ascending.
-export function occurrencesBetween(
-  rule: RecurrenceRule,
-  anchor: Date,
-  from: Date,
-  to: Date,
-): Date[] {
-  const limit = addYears(anchor, MAX_YEARS)
-  const found: Date[] = []
-  let cursor = fastForward(rule, firstOccurrence(rule, anchor), from)
-  for (let index = 1; cursor < to && cursor < limit; index++) {
-    if (rule.end.type === 'count' && index > rule.end.count) break
-    if (cursor >= from && isBeforeEnd(rule, cursor)) found.push(cursor)
-    const next = nextOccurrence(rule, anchor, cursor)
-    // Also when one of them is no date.
-    if (!next || !(next > cursor)) break
-    cursor = next
-  }
-  return found
+export function serializeRecurrence(rule: RuleDraft | null | undefined): string | null {
+  return rule ? JSON.stringify(normalizeRule(rule)) : null
 }
 
-function normalizeRule(raw: unknown): RecurrenceRule | null {
-  if (typeof raw !== 'object' || raw === null) return null
-  // Any JSON: each member is checked before it is used, but for the rule's end.
-  const { freq, interval, end, byWeekday } = raw as Partial<RecurrenceRule>
-  if (!freq || !frequencies.has(freq)) return null
+// The order of the members is that of the stored text.
+export function normalizeRule({ freq, interval, end, byWeekday }: RuleDraft): RecurrenceRule {
   const rule: RecurrenceRule = {
     freq,
     interval: Math.min(99, Math.max(1, Number(interval) || 1)),
@@ -77,19 +77,106 @@ function normalizeRule(raw: unknown): RecurrenceRule | null {
   return rule
 }
 
-function firstOccurrence(rule: RecurrenceRule, anchor: Date): Date {
+export function getRecurrenceEndType(rule: RuleDraft | null | undefined): RecurrenceEnd['type'] {
+  return rule?.end?.type ?? 'never'
+}
+
+export function hasAdvancedRecurrenceSettings(rule: RuleDraft | null | undefined): boolean {
+  if (!rule) return false
+  return normalizeRule(rule).interval !== 1 || getRecurrenceEndType(rule) !== 'never'
+}
+
+// The moment from which the series is counted.
+export function getRecurrenceAnchor(
+  due_date: string | null | undefined,
+  scheduled_at: string | null | undefined,
+): Date | null {
+  if (scheduled_at) return safeParseISO(scheduled_at)
+  const day = safeParseISO(due_date)
+  return day && startOfDay(day)
+}
+
+// Those whose day lies in [from, toExclusive), ascending.
+export function expandRecurrence(
+  rule: RuleDraft,
+  anchor: Date,
+  from: string,
+  toExclusive: string,
+  allDay: boolean,
+): RecurrenceOccurrence[] {
+  const start = parseDay(from)
+  const end = parseDay(toExclusive)
+  if (!start || !end) return []
+  return occurrencesBetween(normalizeRule(rule), anchor, start, end).map(date => ({
+    date,
+    dateKey: localDateString(date),
+    allDay,
+  }))
+}
+
+// The start of each occurrence in [from, to), ascending.
+export function occurrencesBetween(
+  rule: RecurrenceRule,
+  anchor: Date,
+  from: Date,
+  to: Date,
+): Date[] {
+  const limit = addYears(anchor, MAX_YEARS)
+  const found: Date[] = []
+  let cursor = fastForwardCursor(rule, getFirstOccurrence(rule, anchor), from)
+  for (let index = 1; cursor < to && cursor < limit; index++) {
+    if (rule.end.type === 'count' && index > rule.end.count) break
+    if (cursor >= from && isOccurrenceAllowed(rule, cursor, index)) found.push(cursor)
+    const next = advanceOnce(rule, anchor, cursor)
+    // Also when one of them is no date.
+    if (!next || !(next > cursor)) break
+    cursor = next
+  }
+  return found
+}
+
+// The first one after the anchor's own day, from the day of `after` on.
+export function computeNextOccurrence(draft: RuleDraft, anchor: Date, after = anchor): Date | null {
+  const rule = normalizeRule(draft)
+  const floor = startOfDay(after)
+  const anchorDay = startOfDay(anchor)
+  const limit = addYears(anchor, MAX_YEARS)
+  let cursor = getFirstOccurrence(rule, anchor)
+  for (let index = 1; cursor < limit; index++) {
+    const isLater = startOfDay(cursor) > anchorDay && cursor >= floor
+    if (isLater && isOccurrenceAllowed(rule, cursor, index)) return cursor
+    const next = advanceOnce(rule, anchor, cursor)
+    if (!next || !(next > cursor)) return null
+    cursor = next
+  }
+  return null
+}
+
+// What is due now: today's occurrence, also when its time is over, or the next one.
+export function findCurrentOccurrence(
+  draft: RuleDraft,
+  anchor: Date,
+  now = new Date(),
+): Date | null {
+  const rule = normalizeRule(draft)
+  const today = startOfDay(now)
+  const windowEnd = addDays(addRulePeriod(rule, max([startOfDay(anchor), today])), 7)
+  return occurrencesBetween(rule, anchor, today, windowEnd)[0] ?? null
+}
+
+export function getFirstOccurrence(rule: RecurrenceRule, anchor: Date): Date {
   if (rule.freq !== 'weekly' || weekdaysOf(rule, anchor).includes(anchor.getDay())) return anchor
-  return nextOccurrence(rule, anchor, anchor) ?? anchor
+  return advanceOnce(rule, anchor, anchor) ?? anchor
 }
 
 // Months and years are counted from the anchor, so that the 31st comes back after a
 // short month.
-function nextOccurrence(rule: RecurrenceRule, anchor: Date, cursor: Date): Date | null {
+export function advanceOnce(rule: RecurrenceRule, anchor: Date, cursor: Date): Date | null {
   switch (rule.freq) {
     case 'daily':
       return addDays(cursor, rule.interval)
     case 'weekly':
-      return nextInWeeks(rule, anchor, cursor)
+      return advanceWeekly(rule, anchor, cursor)
     case 'monthly':
       return addMonths(anchor, differenceInCalendarMonths(cursor, anchor) + rule.interval)
     case 'yearly':
@@ -97,7 +184,7 @@ function nextOccurrence(rule: RecurrenceRule, anchor: Date, cursor: Date): Date 
   }
 }
 
-function nextInWeeks(rule: RecurrenceRule, anchor: Date, cursor: Date): Date | null {
+function advanceWeekly(rule: RecurrenceRule, anchor: Date, cursor: Date): Date | null {
   const limit = addYears(anchor, MAX_YEARS)
   const weekdays = weekdaysOf(rule, anchor)
   for (let day = addDays(cursor, 1); day < limit; day = addDays(day, 1)) {
@@ -119,15 +206,37 @@ function weeksBetween(anchor: Date, day: Date): number {
 }
 
 // Skips whole periods that lie before the range. A counted series has to be counted.
-function fastForward(rule: RecurrenceRule, cursor: Date, from: Date): Date {
+function fastForwardCursor(rule: RecurrenceRule, cursor: Date, rangeStart: Date): Date {
   const stepDays = { daily: 1, weekly: 7, monthly: 0, yearly: 0 }[rule.freq] * rule.interval
-  if (stepDays === 0 || rule.end.type === 'count' || cursor >= from) return cursor
-  const periods = Math.floor(differenceInCalendarDays(from, cursor) / stepDays)
+  if (stepDays === 0 || rule.end.type === 'count' || cursor >= rangeStart) return cursor
+  const periods = Math.floor(differenceInCalendarDays(rangeStart, cursor) / stepDays)
   return addDays(cursor, periods * stepDays)
 }
 
-function isBeforeEnd(rule: RecurrenceRule, occurrence: Date): boolean {
-  if (rule.end.type !== 'until') return true
-  const last = parseISO(String(rule.end.date))
-  return !isValid(last) || startOfDay(occurrence) <= startOfDay(last)
+function addRulePeriod(rule: RecurrenceRule, from: Date): Date {
+  switch (rule.freq) {
+    case 'daily':
+      return addDays(from, rule.interval)
+    case 'weekly':
+      return addDays(from, 7 * rule.interval)
+    case 'monthly':
+      return addMonths(from, rule.interval)
+    case 'yearly':
+      return addYears(from, rule.interval)
+  }
+}
+
+// `index` is 1 for the first occurrence. An end that can't be read is none.
+function isOccurrenceAllowed({ end }: RecurrenceRule, occurrence: Date, index: number): boolean {
+  if (end.type === 'count') return !(index > end.count)
+  if (end.type !== 'until') return true
+  const last = safeParseISO(String(end.date))
+  return !last || startOfDay(occurrence) <= startOfDay(last)
+}
+
+// Any JSON: the other members are checked when the rule is normalised.
+function isRuleDraft(value: unknown): value is RuleDraft {
+  return (
+    typeof value === 'object' && value !== null && 'freq' in value && frequencies.has(value.freq)
+  )
 }

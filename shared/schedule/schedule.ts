@@ -1,17 +1,28 @@
-import { addMilliseconds, isValid, parseISO } from 'date-fns'
+import { addMilliseconds } from 'date-fns'
 import type { Item } from '../records'
+import { safeParseISO } from './days'
 
-// When an item takes place: on whole days, or from one moment to another. Days are the user's
-// own ("yyyy-MM-dd"), moments are stored as ISO texts.
+// When an item takes place: on whole days, the last one included, or from one moment to another.
 
 export type ScheduleFields = Partial<
   Pick<Item, 'due_date' | 'due_end_date' | 'scheduled_at' | 'scheduled_end_at' | 'all_day'>
 >
 
+// All five fields, as they are written.
+export interface SchedulePatch {
+  due_date: string | null
+  due_end_date: string | null
+  scheduled_at: string | null
+  scheduled_end_at: string | null
+  all_day: boolean
+}
+
 // Of what has a start but no end.
 export const DEFAULT_DURATION_MS = 60 * 60 * 1000
-// Of what gets its first time by a drop into the calendar.
-export const TRAY_DROP_DURATION_MINUTES = 30
+
+export function hasSchedule({ due_date, scheduled_at }: ScheduleFields): boolean {
+  return Boolean(due_date || scheduled_at)
+}
 
 // Older items don't say it.
 export function isAllDay({ all_day, scheduled_at }: ScheduleFields): boolean {
@@ -25,31 +36,64 @@ export function getTimedSlot(item: ScheduleFields): { start: Date; end: Date } |
   return start && end && end > start ? { start, end } : null
 }
 
-export function safeParseISO(text: string | null | undefined): Date | null {
-  const date = parseISO(text ?? '')
-  return isValid(date) ? date : null
+// The last day, or the moment of the end. A stored end is given as it stands, also when it can't
+// be read.
+export function getEffectiveScheduleEnd(item: ScheduleFields): string | null {
+  if (!hasSchedule(item)) return null
+  if (isAllDay(item)) return item.due_end_date || item.due_date || null
+  if (item.scheduled_end_at) return item.scheduled_end_at
+  const start = safeParseISO(item.scheduled_at)
+  return start && addMilliseconds(start, DEFAULT_DURATION_MS).toISOString()
 }
 
-export function calendarSlotToDate(dateKey: string, time: string | null): Date {
-  const [year = Number.NaN, month = 1, day = 1] = dateKey.split('-').map(Number)
-  const [hours = 0, minutes = 0] = (time ?? '').split(':').map(Number)
-  return new Date(year, month - 1, day, hours, minutes)
+export function scheduleSnapshotOf(item: ScheduleFields): SchedulePatch {
+  return {
+    due_date: item.due_date ?? null,
+    due_end_date: item.due_end_date ?? null,
+    scheduled_at: item.scheduled_at ?? null,
+    scheduled_end_at: item.scheduled_end_at ?? null,
+    all_day: isAllDay(item),
+  }
 }
 
-// What an item dropped there is rescheduled to. It keeps its length.
-export function scheduleAtSlot(
-  item: ScheduleFields,
-  { dateKey, time }: { dateKey: string; time: string | null },
-): { due: string } | { scheduled_at: string; scheduled_end_at: string } {
-  if (time === null) return { due: dateKey }
-  const start = calendarSlotToDate(dateKey, time)
-  const end = addMilliseconds(start, durationMs(item))
-  return { scheduled_at: start.toISOString(), scheduled_end_at: end.toISOString() }
+export function wholeDays(firstDay: string | null, lastDay: string | null = null): SchedulePatch {
+  return {
+    due_date: firstDay,
+    due_end_date: lastDay,
+    scheduled_at: null,
+    scheduled_end_at: null,
+    all_day: true,
+  }
 }
 
-function durationMs(item: ScheduleFields): number {
-  const slot = getTimedSlot(item)
-  if (slot) return slot.end.getTime() - slot.start.getTime()
-  const isTimed = !isAllDay(item) && safeParseISO(item.scheduled_at) !== null
-  return isTimed ? DEFAULT_DURATION_MS : TRAY_DROP_DURATION_MINUTES * 60 * 1000
+export function timedSlot(start: string, end: string | null): SchedulePatch {
+  return {
+    due_date: null,
+    due_end_date: null,
+    scheduled_at: start,
+    scheduled_end_at: end,
+    all_day: false,
+  }
+}
+
+export function buildClearSchedulePatch(): SchedulePatch {
+  return wholeDays(null)
+}
+
+// Whether writing the patch would change nothing. Moments can be written in several ways.
+export function schedulePatchIsNoop(patch: SchedulePatch, item: ScheduleFields): boolean {
+  const stored = scheduleSnapshotOf(item)
+  return (
+    patch.due_date === stored.due_date &&
+    patch.due_end_date === stored.due_end_date &&
+    patch.all_day === stored.all_day &&
+    sameInstant(patch.scheduled_at, stored.scheduled_at) &&
+    sameInstant(patch.scheduled_end_at, stored.scheduled_end_at)
+  )
+}
+
+export function sameInstant(a: string | null | undefined, b: string | null | undefined): boolean {
+  if ((a || null) === (b || null)) return true
+  const first = safeParseISO(a)
+  return first !== null && first.getTime() === safeParseISO(b)?.getTime()
 }

@@ -1,5 +1,4 @@
-import { format, parseISO } from 'date-fns'
-import { enUS, ru } from 'date-fns/locale'
+import { formatCalendarSlotLabel } from '../../../shared/schedule/calendar-slots'
 import type { Locale } from '../../../shared/settings/record'
 import type { Translate } from '../../../shared/translate'
 import type { CalendarSlot, CrossSurfaceVerdict, DropIntentInput } from '../../dnd'
@@ -36,8 +35,7 @@ export function buildIntentCaption(
   t: Translate,
   locale: Locale,
 ): string {
-  const day = format(parseISO(dateKey), 'd MMMM', { locale: locale === 'ru' ? ru : enUS })
-  const slot = time ? `${day}, ${time}` : day
+  const slot = formatCalendarSlotLabel(dateKey, time, locale)
   return `${t('dnd.scheduleOn')} · ${slot} — ${t('dnd.staysInTree')}`
 }
 

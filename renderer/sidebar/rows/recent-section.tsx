@@ -1,10 +1,8 @@
-import { formatDistanceToNow, isValid, parseISO } from 'date-fns'
-import { enUS, ru } from 'date-fns/locale'
 import { ChevronDown, ChevronRight, Clock, ListTodo, type LucideIcon } from 'lucide-react'
 import { useState } from 'react'
 import type { RecentItem } from '../../../shared/items/lists'
 import type { ItemType } from '../../../shared/records'
-import type { Locale } from '../../../shared/settings/record'
+import { formatRelativeToNow } from '../../../shared/schedule/days'
 import { ICONS } from '../../items'
 import { useAppStore } from '../../shell'
 import { cn, ICON_SM, Tip, useLocaleTag, useT } from '../../ui'
@@ -86,12 +84,6 @@ const TYPE_SIGNS: Record<ItemType, LucideIcon> = {
   note: ICONS['note-doc'],
   task: ListTodo,
   diagram: ICONS.diagram,
-}
-
-function formatRelativeToNow(value: string | null | undefined, locale: Locale): string {
-  const date = value ? parseISO(value) : null
-  if (!date || !isValid(date)) return ''
-  return formatDistanceToNow(date, { addSuffix: true, locale: locale === 'ru' ? ru : enUS })
 }
 
 const COLLAPSE_KEY = 'zelkora.recent.collapsed'

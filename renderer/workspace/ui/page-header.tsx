@@ -1,6 +1,6 @@
 import { format } from 'date-fns'
-import { enUS, ru } from 'date-fns/locale'
 import { useRef, useState } from 'react'
+import { getDateLocale } from '../../../shared/schedule/days'
 import { itemById, useItemsStore } from '../../items'
 import { cn, Tip, useAutosize, useLocaleTag, useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
@@ -87,7 +87,7 @@ export function PageHeaderBlock({ itemId, onLeave }: PageHeaderBlockProps) {
 
 function PageDates({ itemId }: { itemId: string }) {
   const t = useT()
-  const locale = useLocaleTag() === 'en' ? enUS : ru
+  const locale = getDateLocale(useLocaleTag())
   const created = useItemsStore(state => itemById(state.items, itemId)?.created_at)
   const updated = useItemsStore(state => itemById(state.items, itemId)?.updated_at)
   if (!created || !updated) return null
