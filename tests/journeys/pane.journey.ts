@@ -73,8 +73,16 @@ test('a title is kept while it is still being typed', async ({ app }) => {
   await app.page.keyboard.press('Escape')
   await expect(title()).toHaveValue('Поездка на север')
 
-  // In the tab itself, too.
+  // Nothing shows that won't be kept.
   const { keyboard } = app.page
+  await title().selectText()
+  await keyboard.insertText('Поездка'.repeat(20))
+  const shown = await title().inputValue()
+  expect(shown).toHaveLength(120)
+  await keyboard.press('Enter')
+  await expect(title()).toHaveValue(shown)
+
+  // In the tab itself, too.
   await app.page.locator('[data-tab-active]').dblclick()
   await keyboard.type('Поездка на юг')
   await keyboard.press('Control+KeyW')
