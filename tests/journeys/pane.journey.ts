@@ -115,8 +115,11 @@ test('both panes of a split keep what was typed last', async ({ app }) => {
   await expect(code(app.page)).toHaveText('справа')
   // The undo history comes back as well.
   await code(app.page).click()
-  await app.page.keyboard.press('Control+KeyZ')
-  await expect(code(app.page)).toHaveText('')
+  // Typed slowly, it is undone in several steps.
+  await expect(async () => {
+    await app.page.keyboard.press('Control+KeyZ')
+    await expect(code(app.page)).toHaveText('', { timeout: 500 })
+  }).toPass()
 })
 
 test('a text page has the menu that documents have', async ({ app }) => {
