@@ -55,6 +55,10 @@ export const PAGE_CONVERT_BUSY_CHARS = 256 * 1024
 export const WRAP_MAX_LINE_CHARS = 1_000_000
 // A longer text page has neither grammar nor swatches, and is counted on request.
 export const LARGE_CODE_BODY_CHARS = 10 * MIB
+// Matches that a search counts. Beyond them it says that there are more.
+export const SEARCH_COUNT_CAP = 5000
+// Columns that one cell of a table may take.
+export const MAX_CELL_SPAN = 50
 // A longer web address is neither opened nor fetched.
 export const MAX_URL_CHARS = 2048
 

@@ -26,10 +26,11 @@ const RecurrenceSchema = z.string().nullable().optional()
 const LabelSchema = z.object({ name: z.string().min(1), color: z.string() })
 export type Label = z.infer<typeof LabelSchema>
 
-export const LabelNameSchema = z
-  .string()
-  .min(1)
-  .max(LABEL_NAME_MAX_CHARS, 'имя метки длиннее допустимого')
+export function labelNameUpTo(maxChars: number) {
+  return z.string().max(maxChars, 'имя метки длиннее допустимого')
+}
+
+export const LabelNameSchema = labelNameUpTo(LABEL_NAME_MAX_CHARS).min(1)
 
 // How labels are written.
 export const CappedLabelSchema = z.object({

@@ -28,7 +28,6 @@ const WAITING = {
     'renderer/page-editor/blocks/code/',
     'renderer/text-editor/',
     'shared/code/structured/',
-    'shared/limits.ts NOTE_CODE_UNWRAP_MAX_PARAGRAPHS',
     'shared/limits.ts PAGE_CONVERT_BUSY_CHARS',
     'shared/limits.ts PAGE_DOC_CONVERT_MAX_CHARS',
   ],
@@ -39,7 +38,6 @@ const WAITING = {
     'shared/attachments/names.ts',
     'shared/limits.ts DEFAULT_LARGE_FILE_PROMPT_MB',
     'shared/limits.ts FOLDER_DROP_MAX_FILES',
-    'shared/text/sha256.ts',
   ],
   'board and calendar': [
     'renderer/board/',
@@ -80,13 +78,14 @@ const WAITING = {
 }
 
 const waiting = Object.values(WAITING).flat()
+const stillWaiting = new Set()
 
 const SIDES = ['backend', 'bridge', 'host', 'renderer', 'shared', 'tests']
 
 const modules = new Map()
 for (const side of SIDES) for (const file of filesIn(side)) modules.set(file, read(file))
 
-const problems = [...entrances(), ...circles(), ...unreachable(), ...unusedExports()]
+const problems = [...entrances(), ...circles(), ...unreachable(), ...unusedExports(), ...arrived()]
 for (const problem of problems) console.error(problem)
 if (problems.length > 0) process.exit(1)
 
@@ -212,7 +211,16 @@ function circles() {
 }
 
 function isWaiting(file, name) {
-  return waiting.some(path => file.startsWith(path)) || waiting.includes(`${file} ${name}`)
+  const line = waiting.find(path => file.startsWith(path) || path === `${file} ${name}`)
+  if (line) stillWaiting.add(line)
+  return line !== undefined
+}
+
+// To be asked last.
+function arrived() {
+  return waiting
+    .filter(line => !stillWaiting.has(line))
+    .map(line => `${line}: all of it is used, its line in WAITING can go`)
 }
 
 function unreachable() {
@@ -235,7 +243,7 @@ function unusedExports() {
   }
   const found = []
   for (const [file, { exports }] of modules) {
-    if (ENTRIES.includes(file) || isWaiting(file) || used.has(`${file} *`)) continue
+    if (ENTRIES.includes(file) || used.has(`${file} *`)) continue
     const names = [...exports.keys()].filter(
       name => name !== '*' && !used.has(`${file} ${name}`) && !isWaiting(file, name),
     )

@@ -1,7 +1,7 @@
 import { addDays, addMinutes, formatISO, isWeekend, parse } from 'date-fns'
 import { keyAfter } from '../../shared/board/order-keys'
 import { getDefaultPriorityId } from '../../shared/board/priorities'
-import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../shared/items/uri'
+import { uriOfItem } from '../../shared/items/uri'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import type { ItemRow } from '../items/rows'
@@ -176,11 +176,7 @@ function bodyOf(item: DemoItem, links: ReadonlyMap<string, ItemRow>): string {
 }
 
 // Our own titles hold no letter that would have to be escaped.
-function linkTo({ id, project_id, slug, title, type }: ItemRow): string {
-  const uri = buildZelkoraItemUri({
-    projectSlug: project_id,
-    typeSegment: itemTypeToUriSegment(type),
-    itemSlug: slug,
-  })
-  return `<a href="${uri}" data-zelkora-item-id="${id}" class="zelkora-item-link">${title}</a>`
+function linkTo(item: ItemRow): string {
+  const { id, title } = item
+  return `<a href="${uriOfItem(item)}" data-zelkora-item-id="${id}" class="zelkora-item-link">${title}</a>`
 }

@@ -51,7 +51,7 @@ function WorkingArea() {
   const isItemPanelOpen = useAppStore(state => state.itemPanelOpen)
   const isMinimized = useEditorStore(state => state.editorMinimized)
   const isSplitView = useEditorStore(isSplit)
-  const editor = areaOf('editor')
+  const editor = areaOf('workspace')
   const isEditorInFront = editor !== undefined && !isMinimized
   const hasStrip = !(isEditorInFront && isSplitView)
 

@@ -4,7 +4,7 @@ import { HotkeyCheatSheet, matchesCheatSheetHotkey } from './hotkey-cheat-sheet'
 import { Welcome } from './onboarding-welcome'
 
 registerArea({
-  id: 'window',
+  id: 'chrome',
   overlays: [HotkeyCheatSheet, Welcome],
   hotkeys: [
     {

@@ -37,7 +37,7 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
   const folder = useBuildInfoStore(state => state.dataFolder)
   const [isSeeding, setIsSeeding] = useState(false)
   const primary = useRef<HTMLButtonElement>(null)
-  const closeOnly = demoPresent || isReentry || !areaOf('editor')
+  const closeOnly = demoPresent || isReentry || !areaOf('workspace')
 
   useEffect(() => primary.current?.focus({ preventScroll: true }), [])
 

@@ -39,7 +39,7 @@ export function Topbar({ macTitleRow }: { macTitleRow: MacTitleRow }) {
         className={cn('mr-2 ml-3 flex min-w-0 items-center empty:mr-0 empty:ml-2', NO_DRAG_CLASS)}
       >
         {areaOf('sidebar') && <SidebarToggle />}
-        {hasNavControls && areaOf('editor') && <NavHistoryControls />}
+        {hasNavControls && areaOf('workspace') && <NavHistoryControls />}
         {!isSidebarVisible && <ScopePill />}
       </div>
       <AddressZone scopePillVisible={!isSidebarVisible} />

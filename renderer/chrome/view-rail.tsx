@@ -3,7 +3,7 @@ import { cn, ICON_LG, Tip, useT } from '../ui'
 
 export const VIEW_RAIL_WIDTH_PX = 44
 
-const SURFACES = ['editor', 'board', 'calendar'] as const
+const SURFACES = ['workspace', 'board', 'calendar'] as const
 
 // The window's left edge: one button for each of its surfaces, and the settings.
 export function ViewRail() {

@@ -4,4 +4,4 @@ import { DiagramEditor } from './diagram-editor'
 import { DiagramMenu } from './diagram-menu'
 
 registerItemEditor({ kind: 'diagram', component: DiagramEditor, menu: DiagramMenu })
-registerArea({ id: 'diagram', keyGroup: 'diagram' })
+registerArea({ id: 'diagrams', keyGroup: 'diagram' })

@@ -1,4 +1,4 @@
 import { registerArea } from '../shell'
 import { DragOverlay } from './drag-overlay'
 
-registerArea({ id: 'dragging', overlays: [DragOverlay] })
+registerArea({ id: 'dnd', overlays: [DragOverlay] })

@@ -1,6 +1,8 @@
-import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../shared/items/uri'
+import { uriOfItem } from '../../shared/items/uri'
 import type { Item, ItemType, Project } from '../../shared/records'
 import { translateCached, useToastStore } from '../ui'
+
+// The address of an item, and the way by which addresses are copied.
 
 type LinkedItem = Pick<Item, 'type' | 'slug'>
 type LinkedProject = Pick<Project, 'id'>
@@ -21,13 +23,7 @@ function buildCopyLinkFormats(input: {
   anchor?: string | undefined
 }): { uri: string } {
   const { item, project, anchor } = input
-  const uri = buildZelkoraItemUri({
-    projectSlug: project.id,
-    typeSegment: itemTypeToUriSegment(item.type),
-    itemSlug: item.slug,
-    ...(anchor !== undefined && { anchor }),
-  })
-  return { uri }
+  return { uri: uriOfItem({ ...item, project_id: project.id }, anchor) }
 }
 
 // Item or project may be unknown to the page: then the user is told that nothing was copied.
@@ -36,15 +32,22 @@ export async function copyItemLink(
   project: LinkedProject | null | undefined,
   anchor?: string,
 ): Promise<void> {
+  await copyLinkAddress(
+    item && project ? buildCopyLinkFormats({ item, project, anchor }).uri : null,
+  )
+}
+
+// Null: there is nothing to copy, which the user is told too.
+export async function copyLinkAddress(href: string | null): Promise<boolean> {
   const toast = useToastStore.getState().push
   try {
-    if (!item || !project) throw new Error('The link of an unknown item')
-    await navigator.clipboard.writeText(buildCopyLinkFormats({ item, project, anchor }).uri)
+    if (href === null) throw new Error('Nothing to link to')
+    await navigator.clipboard.writeText(href)
     toast(translateCached('linkCaretBar.copied'), 'info', { variant: 'subtle' })
+    return true
   } catch {
-    toast(translateCached('errorBoundary.copyFailed'), 'warn', {
-      variant: 'subtle',
-      durationMs: 2200,
-    })
+    const text = translateCached('errorBoundary.copyFailed')
+    toast(text, 'warn', { variant: 'subtle', durationMs: 2200 })
+    return false
   }
 }

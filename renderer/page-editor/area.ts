@@ -9,7 +9,7 @@ import { RichPage } from './page/rich-page'
 registerItemEditor({ kind: 'rich', component: RichPage })
 registerDragSurface(pageSurface)
 registerArea({
-  id: 'document',
+  id: 'page-editor',
   keyGroup: 'editor',
   hotkeys: [
     {

@@ -7,6 +7,7 @@ import {
   hasSignificantContent,
   parseHtmlPayload,
 } from '../../shared/editor/html-payload'
+import { MAX_CELL_SPAN } from '../../shared/limits'
 
 // Tables that come by the clipboard: from spreadsheets and word processors, as text with
 // tabs, or as Markdown.
@@ -27,7 +28,6 @@ export type HtmlTable =
   | { state: 'clean'; grid: ClipboardGrid }
 
 export const NOTE_PASTE_PAGE_CHARS = 2 * 1024 * 1024
-const MAX_COLSPAN = 50
 
 export function parseClipboardGrid(html: string, text: string): ClipboardGrid | null {
   // Copied from a page: the editor knows more about it than this.
@@ -66,7 +66,7 @@ function gridFromTableElement(table: Element): ClipboardGrid | null {
 function cellsOf(cell: Element): GridCell[] {
   const background = cellBackground(cell)
   const span = Number.parseInt(cell.getAttribute('colspan') ?? '', 10) || 1
-  const rest = Math.min(MAX_COLSPAN, Math.max(1, span)) - 1
+  const rest = Math.min(MAX_CELL_SPAN, Math.max(1, span)) - 1
   return [
     { text: cellText(cell), background },
     ...Array.from({ length: rest }, () => ({ text: '', background })),

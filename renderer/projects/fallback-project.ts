@@ -1,6 +1,6 @@
 import type { Project } from '../../shared/records'
 import { type Invoke, useAppStore } from '../shell'
-import { useProjectsStore } from './projects-store'
+import { findProject, useProjectsStore } from './projects-store'
 import { resolveCreateProjectFolderId } from './spaces/default-space'
 
 // A space without a project gets one when the first item is made there, the same that a
@@ -34,7 +34,7 @@ export async function ensureFallbackProject(
 // The last one made for the space, unless it was archived, deleted or moved away since.
 function reusableFallbackProject(spaceFolderId: string | null): Project | null {
   const id = fallbackProjects.lastCreated.get(fallbackSlotKey(spaceFolderId))
-  const project = useProjectsStore.getState().projects.find(each => each.id === id)
+  const project = findProject(id)
   const isStillThere = project?.status === 'active' && (project.folder_id ?? null) === spaceFolderId
   return isStillThere ? project : null
 }

@@ -3,7 +3,7 @@ import type { PayloadOf } from '../../shared/channels/channel'
 import { filterLabelFromPalette, normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Project } from '../../shared/records'
 import { invoke } from '../ui'
-import { useProjectsStore } from './projects-store'
+import { findProject, useProjectsStore } from './projects-store'
 
 type ProjectPayload<Name extends `projects:${string}` & keyof AppChannels> = PayloadOf<
   AppChannels[Name]
@@ -82,10 +82,6 @@ async function fetchProjects(): Promise<void> {
   } finally {
     setLoading(false)
   }
-}
-
-function findProject(id: string): Project | undefined {
-  return useProjectsStore.getState().projects.find(project => project.id === id)
 }
 
 function patchProject(id: string, patch: Partial<Project>): void {

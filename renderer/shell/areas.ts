@@ -2,13 +2,14 @@ import type { LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { MessageKey } from '../../shared/messages'
 import type { Hotkey } from './hotkeys/hotkey'
+import type { HotkeyGroup } from './hotkeys/hotkey-groups'
 
 // The window is put together from areas, a folder each. An area joins by its `area.ts`, which
 // registers here once, before the first frame, and by a line in `app/areas.ts`. What isn't
 // registered has no button, no keys and no row in a menu.
 export interface Area {
   id: AreaId
-  // Fills the work area ("board", "calendar", "editor"), or the place that the window keeps for
+  // Fills the work area ("board", "calendar", "workspace"), or the place that the window keeps for
   // this area beside or over it. Heavy ones by `lazy`.
   view?: ComponentType
   // The row above the work area.
@@ -23,7 +24,7 @@ export interface Area {
   // is heavy in them comes by `lazy`.
   overlays?: readonly ComponentType[]
   // Its own group in the list of keys: those that it binds itself, inside its view.
-  keyGroup?: string
+  keyGroup?: HotkeyGroup['id']
   // The keys of the whole window. The first that matches acts, in the order of registration.
   hotkeys?: readonly Hotkey[]
   // What others may ask of it, by a menu, a key or the palette.
@@ -34,20 +35,22 @@ export interface Area {
   readings?: readonly Reading[]
   // What it reads once, when the store is open. Nothing waits for it.
   whenOpen?(): void
-  // What must still arrive in a page before it is saved for the last time.
+  // What must still arrive in a page before it is saved for the last time. When it rejects, the
+  // window stays open.
   beforeExit?(): Promise<void>
 }
 
+// The names of their folders.
 export type AreaId =
-  | 'window'
+  | 'chrome'
   | 'projects'
   | 'items'
+  | 'dnd'
   | 'sidebar'
-  | 'editor'
-  | 'document'
-  | 'code'
-  | 'diagram'
-  | 'dragging'
+  | 'workspace'
+  | 'page-editor'
+  | 'text-editor'
+  | 'diagrams'
   | 'board'
   | 'calendar'
   | 'reminders'

@@ -4,4 +4,4 @@ import { CodeLintChip } from './chrome/lint-chip'
 import { TextPage } from './page/text-page'
 
 registerItemEditor({ kind: 'code', component: TextPage, status: CodeLintChip })
-registerArea({ id: 'code' })
+registerArea({ id: 'text-editor', keyGroup: 'code' })

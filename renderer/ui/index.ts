@@ -74,6 +74,7 @@ export {
   MENU_SELECTED_CLASS,
   MenuSeparator,
 } from './recipes'
+export { RENAME_MAX_LENGTH } from './rename-rules'
 export { PANEL_WIDTH, ResizeHandle, useHorizontalResize } from './resize'
 export { Select } from './select'
 export { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'

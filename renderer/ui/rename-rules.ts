@@ -1,6 +1,6 @@
 import type { Translate } from '../../shared/translate'
 
-const RENAME_MAX_LENGTH = 120
+export const RENAME_MAX_LENGTH = 120
 
 export type RenameResult =
   | { ok: true; value: string }

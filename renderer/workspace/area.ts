@@ -19,7 +19,7 @@ import { TitlebarTabStrip } from './ui/tabs/titlebar-tab-strip'
 installEditorWorkspace()
 
 registerArea({
-  id: 'editor',
+  id: 'workspace',
   view: NoteEditorWorkspace,
   strip: TitlebarTabStrip,
   rail: {

@@ -28,6 +28,8 @@ const editor = useEditorStore.getState
 const requestCloseTab = vi.fn(async () => {})
 
 beforeEach(() => {
+  // What the workspace would write a moment later has no window any more.
+  vi.useFakeTimers()
   vi.clearAllMocks()
   connectWorkspacePorts({ requestCloseTab })
   editor().closeAllTabs()

@@ -47,6 +47,11 @@ export function isLockGated(id: string, locked: boolean | undefined): boolean {
   return Boolean(locked) && !useItemLockStore.getState().unlockedIds.has(id)
 }
 
+// The lock hides the text of the page: no editor shows it, and none of it is stored.
+export function isMasked(id: string): boolean {
+  return isLockGated(id, itemById(useItemsStore.getState().items, id)?.locked)
+}
+
 // True: the page is locked, its password is asked for, and the open must stop.
 export function gateLockedOpen(entry: Pick<Item, 'id' | 'title' | 'locked'>): boolean {
   const { id, title, locked } = entry

@@ -6,7 +6,7 @@ export type SurfaceMode = 'documents' | 'overlay'
 
 export function useSidebarSurfaceMode(): SurfaceMode {
   const isMinimized = useEditorStore(state => state.editorMinimized)
-  return isMinimized || !areaOf('editor') ? 'overlay' : 'documents'
+  return isMinimized || !areaOf('workspace') ? 'overlay' : 'documents'
 }
 
 // The page fills the window: no side panel shows, whatever its own state.

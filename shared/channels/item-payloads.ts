@@ -6,7 +6,6 @@ import {
   ITEM_LABELS_MAX,
   ITEM_LABELS_UPDATE_MAX,
   LABEL_NAME_UPDATE_MAX_CHARS,
-  PAYLOAD_ID_MAX_CHARS,
   SCHEDULE_MOMENT_MAX_CHARS,
 } from '../limits'
 import {
@@ -29,6 +28,7 @@ import {
   ItemBodyFormatSchema,
   ItemChangeSchema,
   ItemTypeSchema,
+  labelNameUpTo,
 } from '../records'
 
 // What pages send to change items.
@@ -65,9 +65,8 @@ export const ItemCreatePayload = z.object({
   source_item_id: CappedItemId.optional(),
 })
 
-const UpdatedLabelSchema = z.object({
-  name: z.string().min(1).max(LABEL_NAME_UPDATE_MAX_CHARS, 'имя метки длиннее допустимого'),
-  color: z.string().max(PAYLOAD_ID_MAX_CHARS, 'цвет метки длиннее допустимого'),
+const UpdatedLabelSchema = CappedLabelSchema.extend({
+  name: labelNameUpTo(LABEL_NAME_UPDATE_MAX_CHARS).min(1),
 })
 
 // Only a lock is set by a request of its own.

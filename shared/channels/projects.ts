@@ -7,7 +7,7 @@ import {
   reorderUpdatesOverflow,
   withPayloadCap,
 } from '../payload-caps'
-import { CappedLabelSchema, type Project } from '../records'
+import { CappedLabelSchema, labelNameUpTo, type Project } from '../records'
 import { request } from './channel'
 
 const ProjectCreatePayload = z.object({
@@ -57,7 +57,7 @@ export const projectChannels = {
   'projects:remove-label': request(
     z.object({
       projectId: CappedProjectId,
-      labelName: z.string().max(LABEL_NAME_UPDATE_MAX_CHARS, 'имя метки длиннее допустимого'),
+      labelName: labelNameUpTo(LABEL_NAME_UPDATE_MAX_CHARS),
     }),
   ).answers<Project>(),
 }

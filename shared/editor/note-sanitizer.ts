@@ -1,3 +1,4 @@
+import { MAX_CELL_SPAN } from '../limits'
 import { isAllowedHref, isAllowedSrc } from './safe-address'
 
 // Makes a stored body fit to be put into the page as markup, read-only. Only what is
@@ -16,7 +17,6 @@ const ALLOWED_TAGS = new Set(
 // Nothing of these is worth showing.
 const DROPPED_TAGS = new Set(['button', 'option', 'select', 'svg'])
 const ALLOWED_ATTRIBUTES = new Set('class contenteditable href src alt type checked'.split(' '))
-const MAX_SPAN = 50
 
 export function sanitizeNoteHtml(html: string, parser: DOMParser): string {
   if (['', '<br>', '<br/>'].includes(html.trim())) return ''
@@ -95,7 +95,7 @@ function keptValue(tag: string, name: string, value: string): string | null {
   if (name.startsWith('data-') || ALLOWED_ATTRIBUTES.has(name)) return value
   if (name === 'rowspan' || name === 'colspan') {
     const span = Number.parseInt(value, 10)
-    return keepIf((tag === 'td' || tag === 'th') && span >= 1 && span <= MAX_SPAN)
+    return keepIf((tag === 'td' || tag === 'th') && span >= 1 && span <= MAX_CELL_SPAN)
   }
   if (name === 'width' || name === 'height')
     return keepIf(tag === 'img' && /^\s*\d+\s*$/.test(value))

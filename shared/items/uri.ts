@@ -1,4 +1,4 @@
-import type { ItemType } from '../records'
+import type { Item, ItemType } from '../records'
 
 export const ZELKORA_URI_SCHEME = 'zelkora'
 const START = `${ZELKORA_URI_SCHEME}://`
@@ -34,7 +34,7 @@ export function itemTypeFromUriSegment(segment: string): ItemType | null {
   return typeBySegment.get(segment) ?? null
 }
 
-export function itemTypeToUriSegment(type: ItemType): string {
+function itemTypeToUriSegment(type: ItemType): string {
   return type
 }
 
@@ -42,6 +42,14 @@ export function buildZelkoraItemUri(parts: ItemUriParts): string {
   const { projectSlug, typeSegment, itemSlug, anchor } = parts
   const uri = `${START}${encodeURIComponent(projectSlug)}/${typeSegment}/${encodeURIComponent(itemSlug)}`
   return anchor && ANCHOR_ID_RE.test(anchor) ? `${uri}#${anchor}` : uri
+}
+
+export function uriOfItem(
+  { project_id, type, slug }: Pick<Item, 'project_id' | 'type' | 'slug'>,
+  anchor = '',
+): string {
+  const typeSegment = itemTypeToUriSegment(type)
+  return buildZelkoraItemUri({ projectSlug: project_id, typeSegment, itemSlug: slug, anchor })
 }
 
 // The scheme may be missing; a bad anchor is dropped.

@@ -31,7 +31,6 @@ const PROJECT_AUTO_COLOR_ORDER = [
 ] as const
 
 const HEX6 = /^#[0-9a-f]{6}$/
-const _presets: ReadonlySet<string> = new Set(PROJECT_COLORS)
 
 // Any stored colour in its one form; what is no colour gives the default.
 export function normalizeProjectColor(value: unknown): string {

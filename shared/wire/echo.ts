@@ -1,7 +1,7 @@
+import { LONG_TEXT_CHARS } from './frames'
+
 // A saved page comes back whole in its answer. The text that the page itself has just
 // sent need not travel again: it is left out and put back on arrival.
-
-const LONG_TEXT_CHARS = 8192
 
 type Fields = Record<string, unknown>
 

@@ -67,7 +67,8 @@ function textMessage(text: string): string | Uint8Array {
   return text.length < LONG_TEXT_CHARS ? text : binaryMessage(`[${text},[]]`, [])
 }
 
-const LONG_TEXT_CHARS = 8192
+// From this length on a text travels beside its frame, and only as far as it is new.
+export const LONG_TEXT_CHARS = 8192
 
 function binaryMessage(text: string, parts: readonly Uint8Array[]): Uint8Array {
   const head = new TextEncoder().encode(text)

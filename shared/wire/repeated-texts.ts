@@ -1,7 +1,7 @@
+import { LONG_TEXT_CHARS } from './frames'
+
 // While a page is being written it is saved every few seconds, and most of it is as it was.
 // Of a long text only what differs from the last one in the same field travels.
-
-const LONG_TEXT_CHARS = 8192
 
 // The field's text begins and ends as the one before: up to `start`, and from `end` on. The
 // length tells whether both ends mean the same one.

@@ -73,8 +73,16 @@ test('a title is kept while it is still being typed', async ({ app }) => {
   await app.page.keyboard.press('Escape')
   await expect(title()).toHaveValue('Поездка на север')
 
-  // In the tab itself, too.
+  // Nothing shows that won't be kept.
   const { keyboard } = app.page
+  await title().selectText()
+  await keyboard.insertText('Поездка'.repeat(20))
+  const shown = await title().inputValue()
+  expect(shown).toHaveLength(120)
+  await keyboard.press('Enter')
+  await expect(title()).toHaveValue(shown)
+
+  // In the tab itself, too.
   await app.page.locator('[data-tab-active]').dblclick()
   await keyboard.type('Поездка на юг')
   await keyboard.press('Control+KeyW')
@@ -107,8 +115,11 @@ test('both panes of a split keep what was typed last', async ({ app }) => {
   await expect(code(app.page)).toHaveText('справа')
   // The undo history comes back as well.
   await code(app.page).click()
-  await app.page.keyboard.press('Control+KeyZ')
-  await expect(code(app.page)).toHaveText('')
+  // Typed slowly, it is undone in several steps.
+  await expect(async () => {
+    await app.page.keyboard.press('Control+KeyZ')
+    await expect(code(app.page)).toHaveText('', { timeout: 500 })
+  }).toPass()
 })
 
 test('a text page has the menu that documents have', async ({ app }) => {

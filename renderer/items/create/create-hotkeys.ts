@@ -36,7 +36,7 @@ export const createHotkeys: readonly Hotkey[] = [
     action: 'hotkeys.global.newDiagram',
     matches: press => isModN(press) && press.shiftKey,
     isFree: isCreatingFree,
-    isOffered: () => areaOf('diagram') !== undefined,
+    isOffered: () => areaOf('diagrams') !== undefined,
     run: once(() => requestCreate('diagram')),
   },
   {

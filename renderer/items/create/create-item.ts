@@ -9,6 +9,7 @@ import {
 } from '../../../shared/records'
 import {
   ensureFallbackProject,
+  findProject,
   spaceMemoryKey,
   useLastUsedStore,
   usePickerStore,
@@ -31,6 +32,7 @@ import { refuseIfBodyOverCap } from '../body-cap'
 import { emitItemFilesChanged } from '../files/item-files'
 import { useMoveDialogStore } from '../move/move-dialog-store'
 import { useItemsStore } from '../store/items-store'
+import { itemFolderOperations } from '../use-item-folders'
 import {
   type CreateTarget,
   clampTargetToVisibleFolder,
@@ -283,9 +285,7 @@ async function resolveVisibleTarget(atProjectRoot = false): Promise<CreateTarget
     }),
   )
   if (target.kind !== 'ready' || !target.folderId) return target
-  const folders = await invoke('item-folders:list', { project_id: target.projectId }).catch(
-    () => [],
-  )
+  const folders = await itemFolderOperations.listItemFolders(target.projectId).catch(() => [])
   return clampTargetToVisibleFolder(
     target,
     folders.map(folder => folder.id),
@@ -389,8 +389,4 @@ async function fallbackProjectOrToast() {
     toast(localizeIpcError(error, t('create.itemFailed')), 'error')
     return null
   }
-}
-
-function findProject(id: string): Project | undefined {
-  return useProjectsStore.getState().projects.find(project => project.id === id)
 }

@@ -2,7 +2,7 @@ import { kanbanColumnLabel } from '../../../shared/board/column-labels'
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemChannels } from '../../../shared/channels/items'
 import type { Item } from '../../../shared/records'
-import { useProjectsStore } from '../../projects'
+import { findProject } from '../../projects'
 import { useAppStore } from '../../shell'
 import { type ToastAction, translateCached as t, useToastStore } from '../../ui'
 import { itemFolderOperations } from '../use-item-folders'
@@ -91,7 +91,7 @@ export const boardLocationFeedback = {
   buildMovedToBoardMessage(updated: Pick<Item, 'project_id' | 'status'>): string {
     const { columns } = useAppStore.getState().kanban
     const column = columns.find(({ id }) => id === updated.status)
-    const place = [projectName(updated.project_id), column && kanbanColumnLabel(column, t)]
+    const place = [findProject(updated.project_id)?.name, column && kanbanColumnLabel(column, t)]
     return [t('location.movedToBoard'), ...place].filter(Boolean).join(' · ')
   },
 
@@ -101,7 +101,7 @@ export const boardLocationFeedback = {
   ): Promise<string> {
     const { project_id, sidebar_folder_id } = updated
     const folder = sidebar_folder_id && (await itemFolderName(project_id, sidebar_folder_id))
-    const place = [projectName(project_id), folder].filter(Boolean).join(' / ')
+    const place = [findProject(project_id)?.name, folder].filter(Boolean).join(' / ')
     return [t(prefixKey), place].filter(Boolean).join(' · ')
   },
 }
@@ -137,10 +137,6 @@ async function moveItem(item: PlacedItem & Pick<Item, 'id'>, onBoard: boolean): 
   } finally {
     endBoardLocationOp(item.id)
   }
-}
-
-function projectName(id: string): string | undefined {
-  return useProjectsStore.getState().projects.find(project => project.id === id)?.name
 }
 
 async function itemFolderName(projectId: string, folderId: string): Promise<string | undefined> {

@@ -1,12 +1,7 @@
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemChannels } from '../../../shared/channels/items'
 import type { Item } from '../../../shared/records'
-import {
-  orderWithReturned,
-  type SidebarOrder,
-  useProjectsStore,
-  useTodayStore,
-} from '../../projects'
+import { findProject, orderWithReturned, type SidebarOrder, useTodayStore } from '../../projects'
 import { workspacePorts } from '../../shell'
 import { invoke, translateCached as t, useToastStore } from '../../ui'
 import { useItemsStore } from '../store/items-store'
@@ -42,10 +37,9 @@ async function putBack(item_id: string, from: SidebarOrder): Promise<void> {
 }
 
 function placeName({ project_id, sidebar_folder_id }: Item): string {
-  const { projects } = useProjectsStore.getState()
   const folders = useTodayStore.getState().today?.itemFoldersByProject?.[project_id] ?? []
   const names = [
-    projects.find(({ id }) => id === project_id)?.name,
+    findProject(project_id)?.name,
     folders.find(({ id }) => id === sidebar_folder_id)?.name,
   ]
   return names.filter(Boolean).join(' / ')

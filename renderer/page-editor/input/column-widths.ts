@@ -1,11 +1,11 @@
 import { parseHtmlPayload } from '../../../shared/editor/html-payload'
+import { MAX_CELL_SPAN } from '../../../shared/limits'
 
 // A wide table from elsewhere keeps the widths of its columns; one that fits finds its own.
 
 const TABLE_COL_MIN_WIDTH = 140
 const TABLE_COL_MAX_WIDTH = 600
 const PT_TO_PX = 4 / 3
-const MAX_SPAN = 50
 
 type Width = number | null
 
@@ -36,7 +36,7 @@ export function parseClipboardColWidths(
 
 function spanOf(element: Element, attribute: string): number {
   const span = Number.parseInt(element.getAttribute(attribute) ?? '1', 10) || 1
-  return Math.min(MAX_SPAN, Math.max(1, span))
+  return Math.min(MAX_CELL_SPAN, Math.max(1, span))
 }
 
 function elementWidth(element: Element): Width {

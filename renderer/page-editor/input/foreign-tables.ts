@@ -1,6 +1,7 @@
+import { MAX_CELL_SPAN } from '../../../shared/limits'
+
 // Tables of spreadsheets and web pages, whose rows need not be whole.
 
-const MAX_COLSPAN = 50
 // With cells over several rows, the editor compares all rows with each other at every key.
 const MAX_MERGED_ROWS = 500
 const NO_BREAK = '\u00a0'
@@ -32,7 +33,7 @@ function placesOf(rows: readonly HTMLTableRowElement[]): Places {
     let column = 0
     for (const cell of row.cells) {
       while (places[at]?.[column]) column += 1
-      const width = spanOf(cell, 'colspan', MAX_COLSPAN)
+      const width = spanOf(cell, 'colspan', MAX_CELL_SPAN)
       const height = spanOf(cell, 'rowspan', rows.length - at)
       for (const taken of places.slice(at, at + height)) {
         for (let next = column; next < column + width; next++) taken[next] = cell

@@ -3,11 +3,11 @@ import { type KeyboardEvent, useCallback, useId, useState } from 'react'
 import { ZELKORA_URI_SCHEME } from '../../../shared/items/uri'
 import { isFileHref, normalizeLinkHref } from '../../../shared/pages/web-links'
 import type { Item } from '../../../shared/records'
+import { copyLinkAddress } from '../../items'
 import { openFileHref, openWebLink } from '../../shell'
 import { type AnchorRect, Button, Input, MENU_NOTE_CLASS, useT } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
-import { copyLinkAddress } from './block-links'
 import { DismissLayer, FloatingPanel } from './floating-panel'
 import {
   applyLinkToRange,

@@ -2,7 +2,7 @@ import type { Mark, Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/items/uri'
+import { uriOfItem } from '../../../shared/items/uri'
 import { normalizeLinkHref } from '../../../shared/pages/web-links'
 import type { Item } from '../../../shared/records'
 import { translateCached } from '../../ui'
@@ -125,12 +125,7 @@ export function insertLinkText(view: EditorView, rawHref: string): boolean {
 type LinkedItem = Pick<Item, 'id' | 'type' | 'title' | 'slug' | 'project_id'>
 
 export function zelkoraLinkAttrsForItem(item: LinkedItem): LinkAttrs {
-  const href = buildZelkoraItemUri({
-    projectSlug: item.project_id,
-    typeSegment: itemTypeToUriSegment(item.type),
-    itemSlug: item.slug,
-  })
-  return { href, title: item.title, zelkoraItemId: item.id }
+  return { href: uriOfItem(item), title: item.title, zelkoraItemId: item.id }
 }
 
 export function insertZelkoraLinkForItem(

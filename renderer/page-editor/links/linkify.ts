@@ -2,11 +2,7 @@ import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import {
-  buildZelkoraItemUri,
-  itemTypeToUriSegment,
-  parseZelkoraItemUri,
-} from '../../../shared/items/uri'
+import { parseZelkoraItemUri, uriOfItem } from '../../../shared/items/uri'
 import type { Item } from '../../../shared/records'
 import { linkMark, linkText } from './link-ranges'
 
@@ -100,13 +96,8 @@ async function resolveReference(ref: string, resolveRef: ResolveRef): Promise<It
 }
 
 function referenceTo({ item, project }: ResolvedItemRef, ref: string) {
-  const anchor = parseZelkoraItemUri(ref)?.anchor
-  const href = buildZelkoraItemUri({
-    projectSlug: project.id,
-    typeSegment: itemTypeToUriSegment(item.type),
-    itemSlug: item.slug,
-    ...(anchor && { anchor }),
-  })
+  const { anchor } = parseZelkoraItemUri(ref) ?? {}
+  const href = uriOfItem({ ...item, project_id: project.id }, anchor)
   return { href, title: item.title, id: item.id }
 }
 

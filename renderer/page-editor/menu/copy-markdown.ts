@@ -3,9 +3,9 @@ import type { EditorState } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { docToMarkdown } from '../../../shared/editor/markdown/write-markdown'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { buildZelkoraItemUri, itemTypeToUriSegment } from '../../../shared/items/uri'
+import { uriOfItem } from '../../../shared/items/uri'
 import { itemById, useItemsStore } from '../../items'
-import { useProjectsStore } from '../../projects'
+import { findProject } from '../../projects'
 import { translateCached as t, useToastStore } from '../../ui'
 
 // In the order in which they are told.
@@ -87,11 +87,5 @@ function titleOf(itemId: string): string {
 // An address that is made anew: the one stored in the page may be out of date.
 function uriOf(itemId: string): string | null {
   const item = itemById(useItemsStore.getState().items, itemId)
-  const { projects } = useProjectsStore.getState()
-  if (!item || !projects.some(({ id }) => id === item.project_id)) return null
-  return buildZelkoraItemUri({
-    projectSlug: item.project_id,
-    typeSegment: itemTypeToUriSegment(item.type),
-    itemSlug: item.slug,
-  })
+  return item && findProject(item.project_id) ? uriOfItem(item) : null
 }

@@ -1,5 +1,6 @@
 import { deleteCellSelection } from 'prosemirror-tables'
 import { useEffect, useRef } from 'react'
+import { copyLinkAddress } from '../../items'
 import { openFileHref, openWebLink } from '../../shell'
 import {
   armContextSnapshot,
@@ -20,7 +21,6 @@ import {
   toggleOrderedList,
 } from '../commands'
 import type { EditorSession } from '../core/editor-session'
-import { copyLinkAddress } from '../links/block-links'
 import type { LinkPopoverState } from '../links/link-overlays'
 import { linkTargetAtPos, removeLinkAtPos } from '../links/link-ranges'
 import { openZelkoraLink } from '../links/open-item-link'

@@ -2,6 +2,7 @@ import { SearchQuery } from '@codemirror/search'
 import { Text } from '@codemirror/state'
 import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
+import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import { readBlockText, replaceInBlockText, type TextRange } from './block-texts'
 
 // Finds text in a page. Each block is searched for itself, with the rules by which text
@@ -32,7 +33,6 @@ export interface NoteSearchOutcome {
   replaceable: boolean
 }
 
-export const SEARCH_COUNT_CAP = 5000
 export const NOTHING_SOUGHT: NoteSearchOutcome = {
   matches: [],
   capped: false,

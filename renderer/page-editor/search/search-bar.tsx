@@ -1,10 +1,11 @@
 import { ChevronDown, ChevronRight, ChevronUp, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import type { MessageKey } from '../../../shared/messages'
 import { Button, cn, FLOATING_CLASS, Input, Tip, useT } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
 import { ToolButton } from '../toolbar/toolbar-parts'
-import { type NoteSearchFlags, SEARCH_COUNT_CAP } from './note-search'
+import type { NoteSearchFlags } from './note-search'
 import type { NoteSearch } from './use-note-search'
 
 const FLAGS: readonly [keyof NoteSearchFlags, string, MessageKey][] = [

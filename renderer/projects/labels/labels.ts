@@ -2,7 +2,7 @@ import { normalizeProjectColor } from '../../../shared/projects/colors'
 import type { Item, Label } from '../../../shared/records'
 
 // Labels are told apart by name, whatever its case. The rules of a project's own
-// palette stand in shared/label-palette.
+// palette stand in shared/projects/label-palette.
 
 type Labelled = Pick<Item, 'labels'>
 

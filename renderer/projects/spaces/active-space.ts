@@ -69,10 +69,8 @@ function activeSpaceOf({ folders, projects, savedId, defaultName }: SpaceInput):
   }
 }
 
-export async function selectSpace(spaceId: string): Promise<void> {
-  await applySpaceSelection(spaceId, {
-    invoke,
-    projects: useProjectsStore.getState().projects,
-    folders: workspaceFolders(),
-  })
+// The folders on the page may not know a space that has just been made: then they are given.
+export async function selectSpace(spaceId: string, folders = workspaceFolders()): Promise<void> {
+  const { projects } = useProjectsStore.getState()
+  await applySpaceSelection(spaceId, { invoke, projects, folders })
 }

@@ -7,6 +7,7 @@ import {
 } from '../../../shared/projects/spaces'
 import { useAppStore } from '../../shell'
 import { ConfirmDialog, invoke, Select, useT } from '../../ui'
+import { folderOperations } from '../use-folders'
 import { localizedDefaultSpaceName } from './default-space'
 import { useSpaces } from './use-spaces'
 
@@ -89,7 +90,7 @@ function useHasFolders(spaceId: string): boolean {
   const [hasFolders, setHasFolders] = useState(false)
   useEffect(() => {
     let isAlive = true
-    invoke('folders:list').then(
+    folderOperations.listFolders().then(
       folders => isAlive && setHasFolders(filterFoldersBySpace(folders, spaceId).length > 0),
       () => {},
     )

@@ -2,8 +2,8 @@ import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import type { ProjectFolder } from '../../../shared/records'
 import { refreshWorkspace, useAppStore } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
-import { useProjectsStore } from '../projects-store'
-import { applySpaceSelection } from './space-selection'
+import { folderOperations } from '../use-folders'
+import { selectSpace } from './active-space'
 
 // Each tells of its own failure. Once the backend has answered, the change is made: a list
 // that can't be read afterwards is no reason to tell otherwise, or to let the user repeat it.
@@ -13,7 +13,7 @@ export const spaceOperations = {
     try {
       const folder = await invoke('folders:create', { name })
       await refresh()
-      await selectSpace(folder.id)
+      await selectSpace(folder.id, await storedFolders())
       return folder
     } catch {
       toast(t('spaces.createFailed'), 'error')
@@ -27,7 +27,7 @@ export const spaceOperations = {
         await invoke('settings:save', { defaultSpaceName: name })
         useAppStore.getState().setDefaultSpaceName(name)
       } else {
-        await invoke('folders:update', { id, name })
+        await folderOperations.updateFolder({ id, name })
       }
       await refresh()
     } catch {
@@ -38,7 +38,9 @@ export const spaceOperations = {
   async deleteSpace(spaceId: string, transferToSpaceId: string): Promise<void> {
     try {
       await invoke('spaces:delete', { spaceId, transferToSpaceId })
-      if (useAppStore.getState().activeSpaceId === spaceId) await selectSpace(transferToSpaceId)
+      if (useAppStore.getState().activeSpaceId === spaceId) {
+        await selectSpace(transferToSpaceId, await storedFolders())
+      }
       await refresh()
     } catch (error) {
       toast(localizeIpcError(error, t('spaces.deleteFailed')), 'error')
@@ -58,9 +60,6 @@ async function refresh(): Promise<void> {
   await refreshWorkspace().catch(() => {})
 }
 
-async function selectSpace(spaceId: string): Promise<void> {
-  // The lists on the page may not know the space yet.
-  const folders = await invoke('folders:list').catch(() => [])
-  const { projects } = useProjectsStore.getState()
-  await applySpaceSelection(spaceId, { invoke, projects, folders })
+function storedFolders(): Promise<ProjectFolder[]> {
+  return folderOperations.listFolders().catch(() => [])
 }

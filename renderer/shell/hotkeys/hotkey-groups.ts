@@ -11,7 +11,7 @@ export interface HotkeyEntry {
 }
 
 export interface HotkeyGroup {
-  id: string
+  id: 'global' | 'editor' | 'code' | 'diagram' | 'calendar' | 'search'
   titleKey: MessageKey
   entries: readonly HotkeyEntry[]
 }

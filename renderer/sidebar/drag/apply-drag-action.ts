@@ -1,4 +1,4 @@
-import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
+import { warnOnFailure } from '../../projects'
 import { revealItemFolderPath, revealWorkspacePath } from '../sidebar-store'
 import type { SidebarDragAction } from '../sidebar-types'
 import { treeHandlers } from '../tree-handlers'
@@ -19,16 +19,16 @@ export async function applySidebarDragAction(
     case 'reorder-item': {
       const { payload } = action
       if (payload) {
-        const write = () => told(treeHandlers.reorderSidebarItems(payload))
+        const write = () => reorder(() => treeHandlers.reorderSidebarItems(payload))
         return treeHandlers.placeSidebarItems(payload, write)
       }
       const { projectId: project_id, folder_ids } = action
-      return told(treeHandlers.reorderItemFolders({ project_id, folder_ids }))
+      return reorder(() => treeHandlers.reorderItemFolders({ project_id, folder_ids }))
     }
     case 'reorder-workspace':
-      return told(treeHandlers.reorderFolders({ folder_ids: action.folder_ids }))
+      return reorder(() => treeHandlers.reorderFolders({ folder_ids: action.folder_ids }))
     case 'reorder-projects':
-      return told(treeHandlers.reorderProjects({ updates: action.updates }))
+      return reorder(() => treeHandlers.reorderProjects({ updates: action.updates }))
     case 'move-project':
       await treeHandlers.moveProject(action.projectId, action.folderId)
       if (action.folderId) revealWorkspacePath(action.folderId)
@@ -77,11 +77,7 @@ async function moveItemFolder(action: Exclude<MoveAction, { itemId: string }>): 
   revealItemFolderPath(projectId, isOpened ? folderId : parentId)
 }
 
-async function told(request: Promise<unknown>): Promise<void> {
-  try {
-    await request
-  } catch (error) {
-    useToastStore.getState().push(localizeIpcError(error, t('item.moveFailed')), 'warn')
-    throw error
-  }
+// Moves tell of their failures themselves.
+function reorder(write: () => Promise<void>): Promise<void> {
+  return warnOnFailure('item.moveFailed', write)
 }

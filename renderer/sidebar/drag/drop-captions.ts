@@ -1,5 +1,5 @@
 import type { Translate } from '../../../shared/translate'
-import { useProjectsStore } from '../../projects'
+import { findProject } from '../../projects'
 import type { SidebarDragAction } from '../sidebar-types'
 import type { ReturnToTree } from './drop-intents'
 import type { SidebarDragSnapshot } from './drop-rules'
@@ -29,7 +29,9 @@ export function buildSidebarDropCaption(
       const { projectId } = action
       const folderId = action.itemId === undefined ? action.parentId : action.folderId
       return moveTo(
-        folderId === null ? projectName(projectId) : itemFolderName(names, projectId, folderId),
+        folderId === null
+          ? findProject(projectId)?.name
+          : itemFolderName(names, projectId, folderId),
       )
     }
     case 'move-workspace':
@@ -44,12 +46,8 @@ export function buildIntentCaption(
   names: Names,
   t: Translate,
 ): string {
-  const place = [projectName(projectId), itemFolderName(names, projectId, folderId)]
+  const place = [findProject(projectId)?.name, itemFolderName(names, projectId, folderId)]
   return [t('dnd.returnToTree'), place.filter(Boolean).join(' / ')].filter(Boolean).join(' → ')
-}
-
-function projectName(projectId: string): string | undefined {
-  return useProjectsStore.getState().projects.find(({ id }) => id === projectId)?.name
 }
 
 function itemFolderName(

@@ -89,7 +89,7 @@ function CreateMenu({ projectId, folderId, isOpen, onOpenChange }: CreateMenuPro
     [PAGE_FORMAT_SIGN.html.icon, t('format.document'), () => onCreate('note')],
     [PAGE_FORMAT_SIGN.text.icon, t('format.plain'), () => onCreate('note', { bodyFormat: 'text' })],
   ]
-  if (areaOf('diagram')) {
+  if (areaOf('diagrams')) {
     options.push([ICONS.diagram, t('createMenu.diagram'), () => onCreate('diagram')])
   }
   if (createFromFile) {

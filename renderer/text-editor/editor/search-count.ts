@@ -1,11 +1,10 @@
 import type { SearchQuery } from '@codemirror/search'
 import type { EditorState } from '@codemirror/state'
+import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import { readCachedLocale, translateCached as t } from '../../ui'
 
 // Counting the matches of a search, and the texts that tell of it. Every search field of the
 // program shares them.
-
-export const SEARCH_COUNT_CAP = 5000
 
 export interface SearchMatchCount {
   total: number

@@ -40,11 +40,14 @@ const LEGS: readonly (readonly [name: string, flush: () => Promise<boolean>])[] 
 // The user may type on while the tabs are being saved. Ends with the first round that
 // leaves nothing, or that can't save all.
 async function savePersistently(): Promise<boolean> {
-  await Promise.allSettled(allAreas().map(area => area.beforeExit?.()))
+  const ends = await Promise.allSettled(allAreas().map(async area => area.beforeExit?.()))
+  const failure = ends.find(end => end.status === 'rejected')
   for (let round = 0; round < 5; round++) {
     if (!(await flushPendingEditorSaves())) return false
     if (!useEditorStore.getState().tabs.some(tab => tab.dirty)) break
   }
+  // What an area still holds would go with the window.
+  if (failure) throw failure.reason
   return true
 }
 

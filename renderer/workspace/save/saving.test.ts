@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
+import { registerArea } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
 import { popClosedTab } from '../closed-tabs'
@@ -168,6 +169,19 @@ describe('saving', () => {
     await runExitFlush(ok => answers.push(ok))
     expect(answers).toEqual([false, true])
     expect(stored(id)?.body).toBe('текст')
+  })
+
+  it('tells the backend when an area still holds something, and saves the tabs all the same', async () => {
+    const { id } = createPage('Заметки')
+    await openNoteEditor(id)
+    editor().updateTabBody(id, 'текст')
+    const beforeExit = vi.fn(async () => {}).mockRejectedValueOnce(new Error('Не записано'))
+    registerArea({ id: 'item-panel', beforeExit })
+    const answers: boolean[] = []
+    await runExitFlush(ok => answers.push(ok))
+    expect(stored(id)?.body).toBe('текст')
+    await runExitFlush(ok => answers.push(ok))
+    expect(answers).toEqual([false, true])
   })
 })
 

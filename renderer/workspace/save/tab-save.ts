@@ -1,9 +1,9 @@
 import type { Item } from '../../../shared/records'
-import { itemById, useItemsStore } from '../../items'
+import { useItemsStore } from '../../items'
 import { useLastUsedStore } from '../../projects'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
-import { isLockGated, useItemLockStore } from '../item-lock-store'
+import { isMasked, useItemLockStore } from '../item-lock-store'
 import { tabOf } from '../state'
 import type { TabText, WorkspaceTab } from '../tab-record'
 import { useWorkspaceChromeStore } from './chrome-store'
@@ -190,10 +190,6 @@ function unsavedText(tab: WorkspaceTab): Partial<TabText> {
     ...(hasBody && { body: tab.body }),
     ...(tab.title !== tab.savedTitle && { title: tab.title }),
   }
-}
-
-function isMasked(itemId: string): boolean {
-  return isLockGated(itemId, itemById(useItemsStore.getState().items, itemId)?.locked)
 }
 
 function bodyFormatOf(tab: WorkspaceTab, text: Partial<TabText>) {

@@ -38,7 +38,7 @@ export function EditorHome() {
         <div className="flex flex-wrap gap-2">
           <HomeAction label={t('home.newPage')} onClick={create('note')} />
           {areaOf('board') && <HomeAction label={t('home.newTask')} onClick={create('task')} />}
-          {areaOf('diagram') && (
+          {areaOf('diagrams') && (
             <HomeAction label={t('home.newDiagram')} onClick={create('diagram')} />
           )}
           {createFromFile && (

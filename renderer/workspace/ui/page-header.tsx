@@ -2,13 +2,12 @@ import { format } from 'date-fns'
 import { useRef, useState } from 'react'
 import { getDateLocale } from '../../../shared/schedule/days'
 import { itemById, useItemsStore } from '../../items'
-import { cn, Tip, useAutosize, useLocaleTag, useT } from '../../ui'
+import { cn, RENAME_MAX_LENGTH, Tip, useAutosize, useLocaleTag, useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isNewPageTitle } from '../save/fresh-drafts'
 import { changeTabTitle } from '../save/tab-titles'
 import { tabOf } from '../state'
 
-const TITLE_MAX_CHARS = 120
 const TITLE_LINE_PX = 38
 const TITLE_MAX_ROWS = 6
 
@@ -36,8 +35,7 @@ export function PageHeaderBlock({ itemId, onLeave }: PageHeaderBlockProps) {
   // the program, can't take it away.
   function edit(text: string) {
     setDraft(text)
-    const name = text.trim()
-    if (name.length <= TITLE_MAX_CHARS) rename(name || titleBefore.current)
+    rename(text.trim() || titleBefore.current)
   }
   function rename(name: string) {
     if (name.trim() !== title.trim()) changeTabTitle(itemId, name)
@@ -49,6 +47,9 @@ export function PageHeaderBlock({ itemId, onLeave }: PageHeaderBlockProps) {
         ref={field}
         rows={1}
         value={draft ?? title}
+        // Letters that no title takes must not show either: they would vanish on leaving. A title
+        // from elsewhere can be longer, and is still to be changed.
+        maxLength={Math.max(RENAME_MAX_LENGTH, titleBefore.current.length)}
         placeholder={t('pageHeader.untitled')}
         aria-label={t('pageHeader.titleAriaLabel')}
         spellCheck={false}

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react'
-import { itemById, useItemsStore } from '../../items'
-import { isLockGated, useItemLockStore } from '../item-lock-store'
+import { useItemsStore } from '../../items'
+import { isMasked, useItemLockStore } from '../item-lock-store'
 import type { PaneId } from '../panes'
 import { registerPaneApi } from '../save/pane-registry'
 import { flushEditor, type LiveEditor } from './live-editor'
@@ -24,11 +24,9 @@ export function usePaneApi(paneId: PaneId, live: Live): void {
 export function useFlushBeforeMasking(itemId: string | null, live: Live): void {
   useEffect(() => {
     if (!itemId) return
-    const isMasked = () =>
-      isLockGated(itemId, itemById(useItemsStore.getState().items, itemId)?.locked)
-    let wasMasked = isMasked()
+    let wasMasked = isMasked(itemId)
     const follow = () => {
-      const masked = isMasked()
+      const masked = isMasked(itemId)
       if (masked && !wasMasked && live.current) {
         try {
           flushEditor(live.current)

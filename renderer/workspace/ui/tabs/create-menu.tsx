@@ -85,7 +85,7 @@ export function TitlebarCreateMenu({ projects, folders }: TitlebarCreateMenuProp
           icon={PAGE_FORMAT_SIGN.text.icon}
           onSelect={createPage({ bodyFormat: 'text' })}
         />
-        {areaOf('diagram') && (
+        {areaOf('diagrams') && (
           <>
             <MenuSeparator />
             <MenuItem
