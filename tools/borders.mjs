@@ -48,7 +48,6 @@ const WAITING = {
     'renderer/items/item-actions.ts',
     'renderer/items/item-links.ts',
     'renderer/items/item-marks.ts',
-    'renderer/items/item-signs.tsx FALLBACK_ICONS',
     'renderer/items/move/',
     'renderer/items/trash.ts',
     'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',

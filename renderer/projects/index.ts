@@ -4,6 +4,12 @@ export { warnOnFailure } from './actions/warn-on-failure'
 export { hasDemoCorpus } from './demo-projects'
 export { ProjectModal } from './dialogs/project-modal'
 export { ensureFallbackProject } from './fallback-project'
+export { itemHasAnyLabel, paletteHasLabel, pickNextLabelColor } from './labels/labels'
+export {
+  buildEffectiveLabelPalette,
+  collectTaskLabelFilters,
+  mergeProjectPalettes,
+} from './labels/palettes'
 export {
   isValidLastItem,
   pickDefaultProject,

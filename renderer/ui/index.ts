@@ -45,6 +45,8 @@ export {
   useFocusTrap,
 } from './focus'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
+export { DynamicIcon } from './icons/dynamic-icon'
+export { IconPicker } from './icons/icon-picker'
 export { InlineRename } from './inline-rename'
 export { LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'
 export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './menu-rows'

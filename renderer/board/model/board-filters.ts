@@ -10,7 +10,7 @@ import {
   resolveOccurrenceSchedule,
 } from '../../../shared/schedule/occurrence-schedule'
 import { expandRecurrence } from '../../../shared/schedule/recurrence'
-import { itemHasAnyLabel } from '../../projects/labels/labels'
+import { itemHasAnyLabel } from '../../projects'
 
 // What the user narrows a board to: a card has to pass each group, by any one of its values.
 

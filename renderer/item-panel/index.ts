@@ -1,0 +1,8 @@
+export { getChecklistProgress, toggleChecklistItem } from './checklist/checklist'
+export { ChecklistControl } from './checklist/checklist-control'
+export { PropertyIconTrigger } from './controls/property-chip'
+export { DueControl } from './due/due-control'
+export { editItem, useEditedItem } from './item-edits'
+export { LabelsControl } from './labels/labels-control'
+export { localizedPriorityLabel, localizedPriorityLevelLabel } from './priority'
+export { PriorityControl } from './priority-control'
