@@ -48,7 +48,7 @@ export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labe
 export { DynamicIcon } from './icons/dynamic-icon'
 export { IconPicker } from './icons/icon-picker'
 export { InlineRename } from './inline-rename'
-export { LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'
+export { BOARD_COLUMN_RENDER_CAP, LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'
 export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './menu-rows'
 export { ModalShell } from './modal-shell'
 export { observeSize } from './observe-size'
@@ -76,6 +76,7 @@ export {
   MENU_SELECTED_CLASS,
   MenuSeparator,
 } from './recipes'
+export { renameErrorText, validateRename } from './rename-rules'
 export { PANEL_WIDTH, ResizeHandle, useHorizontalResize } from './resize'
 export { Select } from './select'
 export { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'
