@@ -34,7 +34,12 @@ export function BoardEmptyState() {
           )}
         </p>
         {kind === 'filters' && (
-          <Button variant="outline" size="sm" onClick={boardCommands.resetFilters}>
+          <Button
+            variant="outline"
+            size="sm"
+            className="px-2.5"
+            onClick={boardCommands.resetFilters}
+          >
             {t('board.emptyFilteredReset')}
           </Button>
         )}
@@ -47,6 +52,7 @@ export function BoardEmptyState() {
                   key={project.id}
                   variant="outline"
                   size="sm"
+                  className="px-2.5"
                   onClick={() => setScope({ kind: 'project', projectId: project.id })}
                 >
                   <ProjectBullet color={project.color} />
@@ -57,7 +63,12 @@ export function BoardEmptyState() {
                   <span className="sr-only">{t('projectTree.boardCount', { count })}</span>
                 </Button>
               ))}
-              <Button variant="outline" size="sm" onClick={() => setScope(SCOPE_ALL)}>
+              <Button
+                variant="outline"
+                size="sm"
+                className="px-2.5"
+                onClick={() => setScope(SCOPE_ALL)}
+              >
                 {t('board.emptyAllProjects')}
               </Button>
             </div>

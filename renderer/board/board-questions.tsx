@@ -25,7 +25,7 @@ export function askBoard(
   useBoardQuestion.setState({ question: { kind, items: [...items], clearsSelection } })
 }
 
-export function dropBoardQuestion(): void {
+function dropBoardQuestion(): void {
   useBoardQuestion.setState({ question: null })
 }
 

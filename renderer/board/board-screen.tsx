@@ -80,7 +80,11 @@ function BoardHeader({ view, onView }: { view: BoardView; onView(view: BoardView
         value={view}
         onChange={onView}
         items={[
-          { id: 'board', label: t('board.viewBoard'), icon: <SquareKanban aria-hidden size={ICON_MD} /> },
+          {
+            id: 'board',
+            label: t('board.viewBoard'),
+            icon: <SquareKanban aria-hidden size={ICON_MD} />,
+          },
           { id: 'list', label: t('board.viewList'), icon: <List aria-hidden size={ICON_MD} /> },
         ]}
       />

@@ -4,7 +4,7 @@ const STORAGE_KEY = 'zelkora.kanban-board.v1'
 
 export type BoardView = 'board' | 'list'
 
-export const LIST_SORT_KEYS = ['title', 'project', 'due', 'priority'] as const
+const LIST_SORT_KEYS = ['title', 'project', 'due', 'priority'] as const
 export type ListSortKey = (typeof LIST_SORT_KEYS)[number]
 
 export interface ListSort {
@@ -66,7 +66,7 @@ export function toggleCollapsed(
   return next
 }
 
-export function normalizeState(parsed: unknown): KanbanBoardUiState {
+function normalizeState(parsed: unknown): KanbanBoardUiState {
   const strings = (value: unknown) =>
     Array.isArray(value) ? value.filter(entry => typeof entry === 'string') : null
   return {

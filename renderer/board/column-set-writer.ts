@@ -9,7 +9,7 @@ import { invoke, translateCached as t, useToastStore } from '../ui'
 const newest = new Map<string, KanbanSettings>()
 let lastWrite: Promise<unknown> = Promise.resolve()
 
-export async function saveEffectiveKanban(
+async function saveEffectiveKanban(
   next: KanbanSettings,
   scope = useAppStore.getState().kanbanScope,
 ): Promise<void> {

@@ -50,3 +50,4 @@ export {
 export { projectEntries, type SidebarEntry } from './tree/sidebar-entry'
 export { orderAround, orderWithReturned, type SidebarOrder } from './tree/today-places'
 export { NO_FOLDERS, useTodayStore, workspaceFolders } from './tree/today-store'
+export { projectOperations } from './use-projects'

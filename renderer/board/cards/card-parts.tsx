@@ -5,7 +5,7 @@ import { getChecklistProgress, LabelPill } from '../../item-panel'
 import { Checkbox, CutText, cn, Tip, useT } from '../../ui'
 
 // What works inside a card neither opens, selects nor drags it.
-export function stopCardActivation(event: MouseEvent | PointerEvent): void {
+function stopCardActivation(event: MouseEvent | PointerEvent): void {
   event.stopPropagation()
 }
 

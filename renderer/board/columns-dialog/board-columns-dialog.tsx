@@ -34,7 +34,7 @@ export function BoardColumnsDialog({ open, project, onClose }: BoardColumnsDialo
       className="w-[520px]"
       onClose={onClose}
     >
-      <div className="flex flex-col gap-3">
+      <div className="flex flex-col gap-3 p-5">
         <Hint>{t('board.columnsSpaceScopeHint')}</Hint>
         {project ? <ProjectColumns project={project} space={space} /> : <SpaceColumns />}
       </div>

@@ -8,6 +8,7 @@ import {
   registerDragSurface,
   useDragContext,
 } from '../../dnd'
+import { findProject } from '../../projects'
 import { useAppStore } from '../../shell'
 import { cn } from '../../ui'
 import { loadCollapsed, toggleCollapsed } from '../board-ui-state'
@@ -137,5 +138,13 @@ function ColumnLook({ column, cardCount, children }: ColumnLookProps) {
 }
 
 export function CardLook({ item, projectColor, done }: CardLookProps) {
-  return <KanbanCardBody item={item} projectColor={projectColor} isDone={done} />
+  const isAlone = useAppStore(state => state.currentProjectId !== null)
+  return (
+    <KanbanCardBody
+      item={item}
+      projectColor={projectColor}
+      projectName={isAlone ? undefined : findProject(item.project_id)?.name}
+      isDone={done}
+    />
+  )
 }

@@ -4,7 +4,7 @@ import { BOARD_COLUMN_RENDER_CAP, cn, ShowMoreRow, useListRenderCap, useT } from
 import { useBoardStore } from '../board-store'
 import { Card } from '../cards/card'
 import { useBoard } from '../use-board-view-model'
-import { cardShiftPx, columnDrag, draggedHeight, keepsPlace } from './card-shifts'
+import { cardShiftPx, columnDrag, draggedHeight, keepsPlace, strideOfDragged } from './card-shifts'
 import { useHoverClass } from './hover-class'
 
 // The cards of a column, and where a dragged one would land among them.
@@ -31,7 +31,11 @@ export function ColumnDropZone({ columnId, addCard }: { columnId: string; addCar
       {...{ [ATTR_DROP_ZONE]: columnId }}
       className={cn('kanban-droppable', useHoverClass(columnId))}
     >
-      <div className={cn('kanban-card-list', drag && 'makes-way')}>
+      <div
+        className={cn('kanban-card-list', drag && 'makes-way')}
+        // Room for those that make way.
+        style={{ paddingBottom: drag?.isTarget && drawn.length > 0 ? strideOfDragged() : 0 }}
+      >
         {drawn.length === 0 &&
           (drag?.isTarget ? (
             <div className="kanban-gap" style={{ height: draggedHeight() }} />

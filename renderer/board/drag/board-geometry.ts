@@ -76,7 +76,7 @@ function cardGapPx(cardList: Element | null | undefined): number {
   return (cardList && Number.parseFloat(getComputedStyle(cardList).rowGap)) || CARD_GAP_PX
 }
 
-export function measureKanbanSlotMetrics(cardList: HTMLElement): KanbanSlotMetrics {
+function measureKanbanSlotMetrics(cardList: HTMLElement): KanbanSlotMetrics {
   const slots = [...cardList.children].filter(
     (child): child is HTMLElement =>
       child instanceof HTMLElement && child.classList.contains('kanban-card-slot'),

@@ -44,7 +44,7 @@ export function applyBoardFilters(
   )
 }
 
-export function taskMatchesDueFilter(
+function taskMatchesDueFilter(
   task: Item,
   keys: readonly DueFilterKey[],
   isDone: boolean,

@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { type KeyboardEvent, useRef, useState } from 'react'
 import type { ChecklistItem } from '../../../shared/records'
-import { Checkbox, cn, Input, Tip, useT } from '../../ui'
+import { Checkbox, cn, Input, PANEL_AUTOFOCUS_ATTR, Tip, useT } from '../../ui'
 import {
   addChecklistItem,
   getChecklistProgress,
@@ -67,6 +67,7 @@ export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) 
         variant="ghost"
         inputSize="sm"
         data-checklist-add
+        {...{ [PANEL_AUTOFOCUS_ATTR]: '' }}
         placeholder={t('checklist.addPlaceholderCompact')}
         aria-label={t('checklist.addPlaceholderCompact')}
         value={pending}

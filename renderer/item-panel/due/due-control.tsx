@@ -84,7 +84,13 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
         <div className="flex w-[284px] flex-col gap-2">
           <div className="flex items-center gap-1">
             {QUICK_SLOTS.map(([slot, key]) => (
-              <Button key={slot} size="xs" variant="outline" onClick={() => moveTo(slot)}>
+              <Button
+                key={slot}
+                size="xs"
+                variant="outline"
+                className="px-1.5"
+                onClick={() => moveTo(slot)}
+              >
                 {t(key)}
               </Button>
             ))}

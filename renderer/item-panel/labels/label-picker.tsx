@@ -3,7 +3,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { dedupLabels } from '../../../shared/projects/label-palette'
 import type { Label } from '../../../shared/records'
 import { paletteHasLabel, pickNextLabelColor } from '../../projects'
-import { cn, MENU_ITEM_CLASS, useT } from '../../ui'
+import { cn, MENU_ITEM_CLASS, PANEL_AUTOFOCUS_ATTR, useT } from '../../ui'
 
 export interface LabelPickerProps {
   value: readonly Label[] | undefined
@@ -76,6 +76,7 @@ export function LabelPicker(props: LabelPickerProps) {
         ))}
         {!removeOnly && (
           <input
+            {...{ [PANEL_AUTOFOCUS_ATTR]: '' }}
             data-testid="label-picker-input"
             className="h-control-sm min-w-16 grow bg-transparent text-chrome-xs outline-none placeholder:text-subtle"
             aria-label={t('labelPicker.searchOrCreate')}
