@@ -10,7 +10,6 @@ import { ConvertBusyOverlay, GlobalConfirmDialog } from './global-dialogs'
 import { useRefreshAfterPanelClose } from './panel-close'
 import { RefreshNotice } from './refresh-notice'
 import { useBackend, useEditorAtStart, useHotkeys, useUiReady } from './root-effects'
-import { StoreOverview } from './store-overview'
 import {
   useGlobalOverlayScrollbar,
   useSidebarAutoCollapse,
@@ -78,7 +77,7 @@ function WorkingArea() {
                 <Place
                   key={currentView}
                   zone={`errorZone.${currentView}`}
-                  of={areaOf(currentView)?.view ?? StoreOverview}
+                  of={areaOf(currentView)?.view}
                 />
               </Layer>
               {isItemPanelOpen && !isEditorInFront && <Place of={areaOf('item-panel')?.view} />}

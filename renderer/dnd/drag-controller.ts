@@ -113,7 +113,7 @@ export function createDragController(options: DragControllerOptions): DragContro
 }
 
 // Also of another pointer, if it is the main one: some devices change theirs during a move.
-export function isSameInteractionMove(
+function isSameInteractionMove(
   event: Pick<PointerEvent, 'pointerId' | 'isPrimary'>,
   latchedPointerId: number | null,
 ): boolean {

@@ -4,14 +4,10 @@
 const ALLOWED = 'bg-accent/10 outline outline-1 -outline-offset-1 outline-accent'
 const REFUSED = 'bg-subtle/15 outline-dashed outline-2 -outline-offset-2 outline-subtle grayscale'
 
-export const forbiddenDropOverlayClass = `pointer-events-none absolute inset-0 z-10 rounded-md ${REFUSED}`
+const forbiddenDropOverlayClass = `pointer-events-none absolute inset-0 z-10 rounded-md ${REFUSED}`
 
 export function dropZoneListHighlightClass(allowed: boolean): string {
   return allowed ? ALLOWED : REFUSED
-}
-
-export function dropZoneCursorClass(allowed: boolean, hovered: boolean): string {
-  return hovered && !allowed ? 'cursor-not-allowed' : ''
 }
 
 // Over a whole row: the drop goes into it, not beside it.

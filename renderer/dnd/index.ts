@@ -1,7 +1,7 @@
 export { type DragContextValue, useDragContext } from './drag-engine'
-export { useDraggable } from './drag-hooks'
+export { useDraggable, useHoveredDropZone } from './drag-hooks'
 export { AtPointer } from './drag-overlay'
-export type { DropPlace, Point } from './drag-state'
+export type { DragState, DropPlace, Point } from './drag-state'
 export {
   type AutoScroll,
   type CrossSurfaceVerdict,
@@ -13,13 +13,14 @@ export {
   type DropOffer,
   registerDragSurface,
 } from './drag-surface'
-export { rowDropInsideClass } from './drop-styles'
+export { dropZoneListHighlightClass, rowDropInsideClass } from './drop-styles'
 export { createEdgeAutoScroll } from './edge-auto-scroll'
 export { findDropZoneAtPoint, getListInsertLineTop, markedPlaceAt, placeInZone } from './hit-test'
 export {
   ATTR_DRAG_ID,
   ATTR_DRAG_ROW_OWNER,
   ATTR_DROP_BLOCK,
+  ATTR_DROP_INDEX,
   ATTR_DROP_ROW,
   ATTR_DROP_ZONE,
   BOARD_COLUMN_KIND,

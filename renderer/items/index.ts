@@ -2,16 +2,37 @@ export { itemFolderActions } from './actions/item-folder-actions'
 export { itemPlaceActions } from './actions/place-actions'
 export { refuseIfBodyOverCap } from './body-cap'
 export { createOperations, type RequestOptions, useCreateItem } from './create/create-item'
-export { consumeEditorFocus, requestEditorFocus } from './create/create-target'
-export { deleteConfirmText } from './delete-texts'
+export {
+  consumeEditorFocus,
+  pickSpaceQuickAddProjectId,
+  requestEditorFocus,
+} from './create/create-target'
+export { boardDeleteConfirmText, deleteConfirmText } from './delete-texts'
 export { duplicateItem } from './duplicate-item'
 export { classifyIngest } from './files/file-ingest'
 export { formatFileSize, imageMimeForName } from './files/item-files'
+export {
+  buildAddLabelPatches,
+  buildItemActionMenu,
+  buildPriorityPatch,
+  buildRemoveLabelPatches,
+  type ItemActionFacts,
+  type ItemActionId,
+  isItemActionId,
+  itemClusterActions,
+} from './item-actions'
 export { copyItemLink, copyLinkAddress } from './item-links'
-export { openItemSidebarAttrs } from './item-marks'
+export { boardItemAttrs, openItemSidebarAttrs, resolveBoardItemIdAtTarget } from './item-marks'
 export { ICONS, PAGE_FORMAT_SIGN, PAGE_ICON, pageFormatOfViewMode } from './item-signs'
-export { boardLocation } from './move/board-location'
+export {
+  beginBoardLocationOp,
+  boardLocation,
+  boardLocationFeedback,
+  captureBoardLocationSnapshot,
+  endBoardLocationOp,
+} from './move/board-location'
 export { FolderMoveDialog } from './move/folder-move-dialog'
+export { useMoveDialogStore } from './move/move-dialog-store'
 export { MoveTargetDialog } from './move/move-target-dialog'
 export {
   buildItemFolderMoveTargetOptions,
@@ -24,8 +45,10 @@ export { moveToTree } from './move/move-to-tree'
 export { usePlaces } from './move/use-places'
 export { type DeleteTarget, usePageActionsStore } from './page-actions-store'
 export { peekPendingAnchorReveal, usePendingRevealStore } from './pending-reveal-store'
+export { getStatusIconName } from './status-icon'
 export { ensureItemBody, peekItemBody, subscribeItemBodyCache } from './store/item-body-cache'
 export { itemById } from './store/item-list'
+export { suppressItemsRefresh } from './store/items-refresh'
 export { isOutdatedItem, useItemsStore } from './store/items-store'
 export { useRecentStore } from './store/recent-store'
 export { useSpaceItems } from './store/space-items'

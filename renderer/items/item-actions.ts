@@ -32,7 +32,7 @@ export interface ItemActionFacts {
   moveToBoardClearsDate: boolean
 }
 
-export const ITEM_ACTION_IDS = [
+const ITEM_ACTION_IDS = [
   'open',
   'open-fullscreen',
   'complete',
@@ -51,7 +51,7 @@ export const ITEM_ACTION_IDS = [
 ] as const
 export type ItemActionId = (typeof ITEM_ACTION_IDS)[number]
 
-export const GROUP_ORDER = ['open', 'schedule', 'structure', 'danger'] as const
+const GROUP_ORDER = ['open', 'schedule', 'structure', 'danger'] as const
 
 interface Omission {
   surface: ItemActionSurface
@@ -92,7 +92,7 @@ function quickDate(id: ItemActionId, label: MessageKey): ItemAction {
   }
 }
 
-export const ITEM_ACTIONS: readonly ItemAction[] = [
+const ITEM_ACTIONS: readonly ItemAction[] = [
   {
     id: 'open',
     group: 'open',
@@ -194,7 +194,7 @@ export const ITEM_ACTIONS: readonly ItemAction[] = [
   },
 ]
 
-export function isGroupSelection({ selectionCount }: ItemActionFacts): boolean {
+function isGroupSelection({ selectionCount }: ItemActionFacts): boolean {
   return selectionCount > 1
 }
 
@@ -202,13 +202,13 @@ export function isItemActionId(id: string): id is ItemActionId {
   return (ITEM_ACTION_IDS as readonly string[]).includes(id)
 }
 
-export function itemActionsFor(surface: ItemActionSurface, facts: ItemActionFacts): ItemAction[] {
+function itemActionsFor(surface: ItemActionSurface, facts: ItemActionFacts): ItemAction[] {
   return ITEM_ACTIONS.filter(
     action => action.applicable(facts) && !omissionFor(action, surface, facts),
   )
 }
 
-export function omissionFor(
+function omissionFor(
   { omit = [] }: ItemAction,
   surface: ItemActionSurface,
   facts: ItemActionFacts,

@@ -1,21 +1,11 @@
 import { uriOfItem } from '../../shared/items/uri'
-import type { Item, ItemType, Project } from '../../shared/records'
+import type { Item, Project } from '../../shared/records'
 import { translateCached, useToastStore } from '../ui'
 
 // The address of an item, and the way by which addresses are copied.
 
 type LinkedItem = Pick<Item, 'type' | 'slug'>
 type LinkedProject = Pick<Project, 'id'>
-
-const TYPE_LABELS = {
-  note: 'Заметка',
-  task: 'Задача',
-  diagram: 'Схема',
-} as const satisfies Record<ItemType, string>
-
-export function itemTypeLabelRu(type: ItemType): string {
-  return TYPE_LABELS[type]
-}
 
 function buildCopyLinkFormats(input: {
   item: LinkedItem

@@ -20,15 +20,6 @@ export const ICONS = {
   folder: Folder,
 } satisfies Record<string, LucideIcon>
 
-// Names as the columns' settings hold them.
-export const FALLBACK_ICONS = {
-  archived: 'Archive',
-  first: 'ListTodo',
-  middle: 'LoaderCircle',
-  last: 'CircleCheck',
-  unknown: 'CircleDot',
-} as const
-
 export function pageFormatOfViewMode(viewMode: string): ItemBodyFormat {
   return viewMode === 'code' ? 'text' : 'html'
 }

@@ -2,8 +2,15 @@ export { folderActions } from './actions/folder-actions'
 export { projectActions, useProjectDialogs } from './actions/project-actions'
 export { warnOnFailure } from './actions/warn-on-failure'
 export { hasDemoCorpus } from './demo-projects'
+export { ProjectColorPicker } from './dialogs/project-color-picker'
 export { ProjectModal } from './dialogs/project-modal'
 export { ensureFallbackProject } from './fallback-project'
+export { itemHasAnyLabel, paletteHasLabel, pickNextLabelColor } from './labels/labels'
+export {
+  buildEffectiveLabelPalette,
+  collectTaskLabelFilters,
+  mergeProjectPalettes,
+} from './labels/palettes'
 export {
   isValidLastItem,
   pickDefaultProject,
@@ -15,6 +22,7 @@ export {
 export { usePickerStore } from './picker/picker-store'
 export { ProjectBullet } from './project-bullet'
 export { activeProjects, findProject, useProjectsStore } from './projects-store'
+export { useRemapConfirm } from './remap-confirm'
 export { describeCreateButton, describeScope } from './scope-labels'
 export { type ActiveSpace, selectSpace, useActiveSpace } from './spaces/active-space'
 export { localizedDefaultSpaceName, spaceMemoryKey } from './spaces/default-space'
@@ -42,3 +50,4 @@ export {
 export { projectEntries, type SidebarEntry } from './tree/sidebar-entry'
 export { orderAround, orderWithReturned, type SidebarOrder } from './tree/today-places'
 export { NO_FOLDERS, useTodayStore, workspaceFolders } from './tree/today-store'
+export { projectOperations } from './use-projects'

@@ -45,8 +45,10 @@ export {
   useFocusTrap,
 } from './focus'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
+export { DynamicIcon } from './icons/dynamic-icon'
+export { IconPicker } from './icons/icon-picker'
 export { InlineRename } from './inline-rename'
-export { LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'
+export { BOARD_COLUMN_RENDER_CAP, LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'
 export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './menu-rows'
 export { ModalShell } from './modal-shell'
 export { observeSize } from './observe-size'
@@ -74,7 +76,7 @@ export {
   MENU_SELECTED_CLASS,
   MenuSeparator,
 } from './recipes'
-export { RENAME_MAX_LENGTH } from './rename-rules'
+export { RENAME_MAX_LENGTH, renameErrorText, validateRename } from './rename-rules'
 export { PANEL_WIDTH, ResizeHandle, useHorizontalResize } from './resize'
 export { Select } from './select'
 export { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'

@@ -12,7 +12,7 @@ import { Input } from './controls'
 import { CutText } from './cut-text'
 import { ESC_OWNER_ATTR } from './escape-stack'
 import { FLOATING_POPOVER_ATTR } from './popover-position'
-import { type RenameResult, renameErrorText, validateRenameWithMaxLength } from './rename-rules'
+import { type RenameResult, renameErrorText, validateRename } from './rename-rules'
 import { useT } from './texts/translate'
 
 export interface InlineRenameProps {
@@ -79,7 +79,7 @@ function RenameField(props: InlineRenameProps) {
   }
 
   function newName(): string | null {
-    const result = validateRenameWithMaxLength(draft, maxLength)
+    const result = validateRename(draft, maxLength)
     return result.ok && result.value !== value.trim() ? result.value : null
   }
 
@@ -122,7 +122,7 @@ function RenameField(props: InlineRenameProps) {
       event.preventDefault()
       event.stopPropagation()
       if (isFinished.current) return
-      const result = validateRenameWithMaxLength(draft, maxLength)
+      const result = validateRename(draft, maxLength)
       if (!result.ok) return setError(result)
       leave()
     }

@@ -8,10 +8,7 @@ export type RenameResult =
   | { ok: false; errorKey: 'rename.tooLong'; max: number }
 
 // An own limit only counts below the common one.
-export function validateRenameWithMaxLength(
-  raw: string,
-  maxLength = RENAME_MAX_LENGTH,
-): RenameResult {
+export function validateRename(raw: string, maxLength = RENAME_MAX_LENGTH): RenameResult {
   const value = raw.trim()
   if (value === '') return { ok: false, errorKey: 'rename.empty' }
   const broken = [RENAME_MAX_LENGTH, maxLength].find(max => value.length > max)

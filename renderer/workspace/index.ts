@@ -34,7 +34,6 @@ export {
   useSidebarSurfaceMode,
   useSidebarVisible,
 } from './surface'
-export { EditorHome } from './ui/editor-home'
 export type { EditorStats } from './ui/editor-stats'
 export { StatusBarButton } from './ui/editor-status-bar'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './ui/editor-toolbar'

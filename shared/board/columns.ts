@@ -8,7 +8,7 @@ import { newTimedId } from '../settings/timed-id'
 
 export const KANBAN_COLUMN_LABEL_MAX_LENGTH = 40
 
-export const KanbanColumnSchema = z.object({
+const KanbanColumnSchema = z.object({
   id: z.string().min(1),
   label: z.string().min(1).max(KANBAN_COLUMN_LABEL_MAX_LENGTH),
   color: z.string(),
@@ -22,7 +22,7 @@ export const KanbanSettingsSchema = z.object({
 })
 export type KanbanSettings = z.infer<typeof KanbanSettingsSchema>
 
-export const DEFAULT_KANBAN_COLUMNS: KanbanColumn[] = [
+const DEFAULT_KANBAN_COLUMNS: KanbanColumn[] = [
   { id: 'todo', label: 'Бэклог', color: '#64748b', icon: 'ListTodo' },
   { id: 'in_progress', label: 'В работе', color: '#3b82f6', icon: 'LoaderCircle' },
   { id: 'done', label: 'Сделано', color: '#22c55e', icon: 'CircleCheck' },
@@ -30,7 +30,7 @@ export const DEFAULT_KANBAN_COLUMNS: KanbanColumn[] = [
 export const DEFAULT_KANBAN_SETTINGS: KanbanSettings = { columns: DEFAULT_KANBAN_COLUMNS }
 
 // Older data holds the default labels in capitals.
-export const HISTORICAL_DEFAULT_COLUMN_LABELS: Readonly<Record<string, string>> = {
+const HISTORICAL_DEFAULT_COLUMN_LABELS: Readonly<Record<string, string>> = {
   todo: 'БЭКЛОГ',
   in_progress: 'В РАБОТЕ',
   done: 'СДЕЛАНО',
@@ -115,10 +115,6 @@ export function sanitizeKanbanSettingsForSave(raw: unknown): KanbanSettings {
   }
 }
 
-export function hasEmptyKanbanColumnLabels(kanban: KanbanSettings | null | undefined): boolean {
-  return kanban?.columns.some(column => column.label.trim() === '') ?? false
-}
-
 export function isDefaultKanbanColumnLabel(id: string, label: string): boolean {
   const text = label.trim()
   const column = DEFAULT_KANBAN_COLUMNS.find(each => each.id === id)
@@ -138,10 +134,6 @@ export function getFirstColumnId(settings: KanbanSettings): string {
 
 export function getLastColumnId(settings: KanbanSettings): string {
   return settings.columns.at(-1)?.id ?? ''
-}
-
-export function getDefaultTaskStatus(settings: unknown): string {
-  return getFirstColumnId(normalizeKanbanSettings(settings))
 }
 
 export function getDoneColumn(settings: unknown): KanbanColumn {

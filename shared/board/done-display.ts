@@ -25,12 +25,8 @@ export function resolveKanbanDoneHideDays(raw: unknown): number {
   return days >= 1 && days <= 365 ? days : DEFAULT_KANBAN_DONE_HIDE_DAYS
 }
 
-export function shouldHideDoneColumn(mode: KanbanDoneDisplay): boolean {
-  return mode === 'hideColumn'
-}
-
 // Counted in days of the calendar, whatever the hour.
-export function isDoneItemHiddenByAge(
+function isDoneItemHiddenByAge(
   item: Pick<Item, 'updated_at'>,
   hideDays: number,
   now: Date,

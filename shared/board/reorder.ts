@@ -30,11 +30,11 @@ export function reorderList<Entry>(list: readonly Entry[], from: number, to: num
   return copy
 }
 
-export function normalizeBoardDropDestIndex(_sourceIndex: number, destIndex: number): number {
+function normalizeBoardDropDestIndex(_sourceIndex: number, destIndex: number): number {
   return Math.max(0, destIndex)
 }
 
-export function buildBoardReorderUpdates(
+function buildBoardReorderUpdates(
   input: BoardDrop & { sourceItems: readonly Card[]; destItems: readonly Card[] },
 ): BoardReorderUpdate[] | null {
   const { sourceStatus, destStatus, sourceIndex, sourceItems, destItems } = input
@@ -55,7 +55,7 @@ export function buildBoardReorderUpdates(
 }
 
 // The complete order of every column; empty ones only where they are named.
-export function buildColumnUpdatesFromItems(
+function buildColumnUpdatesFromItems(
   items: readonly Card[],
   columnIds: readonly string[],
   includeEmptyStatuses: readonly string[] = [],
@@ -88,10 +88,7 @@ export function applyBoardReorderToItems<C extends Card>(
   })
 }
 
-export function validateBoardDraggables(
-  items: readonly Card[],
-  columnIds: readonly string[],
-): string[] {
+function validateBoardDraggables(items: readonly Card[], columnIds: readonly string[]): string[] {
   const seen = new Set<string>()
   const errors: string[] = []
   for (const status of columnIds) {

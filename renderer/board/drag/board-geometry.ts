@@ -14,15 +14,17 @@ import {
 
 const CARD_ZONE = `[${ATTR_DROP_ZONE}]:not([${ATTR_DROP_ZONE}="${BOARD_COLUMNS_ZONE_ID}"])`
 
-// On the board, but beside the cards: their zone in the column above or below.
+// On the board, but beside the cards: those of the column above or below, or of the next one that
+// isn't folded.
 export function columnZoneAround(element: Element, clientX: number): HTMLElement | null {
   const boardRow = element.closest(`.${BOARD_COLUMNS_LAYOUT_CLASS}`)
-  for (const column of boardRow?.querySelectorAll('.kanban-column') ?? []) {
-    const { left, right } = column.getBoundingClientRect()
-    const zone = left <= clientX && clientX <= right && column.querySelector<HTMLElement>(CARD_ZONE)
-    if (zone) return zone
+  let nearest: { zone: HTMLElement; distance: number } | null = null
+  for (const zone of boardRow?.querySelectorAll<HTMLElement>(CARD_ZONE) ?? []) {
+    const { left, right } = zone.getBoundingClientRect()
+    const distance = Math.max(left - clientX, clientX - right, 0)
+    if (!nearest || distance < nearest.distance) nearest = { zone, distance }
   }
-  return null
+  return nearest?.zone ?? null
 }
 
 const columnScroll = createEdgeAutoScroll({ edgePx: 48, maxSpeedPx: 12 })
@@ -74,7 +76,7 @@ function cardGapPx(cardList: Element | null | undefined): number {
   return (cardList && Number.parseFloat(getComputedStyle(cardList).rowGap)) || CARD_GAP_PX
 }
 
-export function measureKanbanSlotMetrics(cardList: HTMLElement): KanbanSlotMetrics {
+function measureKanbanSlotMetrics(cardList: HTMLElement): KanbanSlotMetrics {
   const slots = [...cardList.children].filter(
     (child): child is HTMLElement =>
       child instanceof HTMLElement && child.classList.contains('kanban-card-slot'),

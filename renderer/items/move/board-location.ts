@@ -41,17 +41,11 @@ export function captureBoardLocationSnapshot(item: PlacedItem): BoardLocationSna
 }
 
 // A rank that the item didn't have isn't sent: the one given by the move stays.
-export function buildBoardLocationUndoPatch(snapshot: BoardLocationSnapshot): ItemPatch {
+function buildBoardLocationUndoPatch(snapshot: BoardLocationSnapshot): ItemPatch {
   return { ...snapshot }
 }
 
 export type LocationChange = 'move-to-board' | 'return-to-tree' | null
-
-// What a choice between the two places asks for. Null: the item is there already.
-export function resolveLocationChange(onBoard: boolean, segment: 'board' | 'tree'): LocationChange {
-  if (onBoard === (segment === 'board')) return null
-  return segment === 'board' ? 'move-to-board' : 'return-to-tree'
-}
 
 const movingItems = new Set<string>()
 
@@ -109,15 +103,6 @@ export const boardLocationFeedback = {
 export const boardLocation = {
   moveToBoard: (item: PlacedItem & Pick<Item, 'id'>) => moveItem(item, true),
   returnToTree: (item: PlacedItem & Pick<Item, 'id'>) => moveItem(item, false),
-}
-
-// They never change, so that effects can depend on them.
-export function useBoardLocation() {
-  return boardLocation
-}
-
-export function useBoardLocationFeedback() {
-  return boardLocationFeedback
 }
 
 const toast = useToastStore.getState().push

@@ -33,7 +33,7 @@ export function FolderMoveDialog({ open, ...props }: FolderMoveDialogProps) {
   return open && <OpenDialog {...props} />
 }
 
-export const filterFolderMoveOptions: (
+const filterFolderMoveOptions: (
   options: readonly FolderMoveOption[],
   query: string,
 ) => readonly FolderMoveOption[] = filterByLabel
@@ -91,7 +91,7 @@ function OpenDialog(props: Omit<FolderMoveDialogProps, 'open'>) {
   )
 }
 
-export function FolderMoveOptionRow(props: {
+function FolderMoveOptionRow(props: {
   option: FolderMoveOption
   selected: boolean
   onSelect(): void

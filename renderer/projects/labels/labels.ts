@@ -6,7 +6,7 @@ import type { Item, Label } from '../../../shared/records'
 
 type Labelled = Pick<Item, 'labels'>
 
-export function itemHasLabel(item: Labelled, name: string): boolean {
+function itemHasLabel(item: Labelled, name: string): boolean {
   return paletteHasLabel(item.labels ?? [], name)
 }
 
@@ -41,7 +41,7 @@ export function pickNextLabelColor(existing: readonly Pick<Label, 'color'>[]): s
 }
 
 // Hue in degrees, the others in percent.
-export function hslToHex(hue: number, saturation: number, lightness: number): string {
+function hslToHex(hue: number, saturation: number, lightness: number): string {
   const light = lightness / 100
   const spread = (saturation / 100) * Math.min(light, 1 - light)
   const channel = (offset: number) => {

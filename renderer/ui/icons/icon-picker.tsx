@@ -94,7 +94,7 @@ export function IconPicker({
   )
 }
 
-export function IconGroupSection(props: {
+function IconGroupSection(props: {
   group: IconGroup
   selected: string | undefined
   color?: string | undefined

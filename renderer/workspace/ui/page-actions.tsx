@@ -102,6 +102,12 @@ export function DocumentMenu({ item }: { item: Item }) {
             onClick={run(() => usePageActionsStore.getState().requestRename(item.id))}
           />
         )}
+        {item.type !== 'diagram' && (
+          <MenuRow
+            label={t('docActions.labels')}
+            onClick={run(() => usePageActionsStore.getState().requestLabels(item.id))}
+          />
+        )}
         {isDocument && !item.locked && (
           <MenuRow
             label={t('docActions.saveAsTemplate')}
@@ -114,7 +120,7 @@ export function DocumentMenu({ item }: { item: Item }) {
             onClick={run(() => usePageActionsStore.getState().requestViewSource(item.id))}
           />
         )}
-        {(canRename || isDocument) && <MenuSeparator />}
+        {(canRename || item.type !== 'diagram') && <MenuSeparator />}
         {OwnRows && <OwnRows itemId={item.id} close={() => setOpen(false)} />}
         <MenuRow
           label={t(item.recurrence ? 'itemAction.deleteSeries' : 'itemAction.delete')}

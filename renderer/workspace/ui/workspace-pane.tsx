@@ -1,5 +1,6 @@
 import { type MouseEvent, useCallback, useRef, useState } from 'react'
 import { createStore } from 'zustand'
+import { PropertiesRail } from '../../item-panel'
 import { itemById, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
 import { cn } from '../../ui'
@@ -85,25 +86,28 @@ export function WorkspacePane(props: WorkspacePaneProps) {
           {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys go to the editor itself */}
           <div
             ref={columnRef}
-            className="min-h-0 flex-1 bg-surface"
+            className="flex min-h-0 flex-1 bg-surface"
             onMouseDown={event => focusFromMargin(event, live.current?.handle)}
           >
-            {isMasked && (
-              <LockedPageNotice itemId={tab.itemId} title={tab.title} unsaved={tab.dirty} />
-            )}
-            {canEdit && (
-              <TabEditor
-                // Another scene needs another canvas.
-                key={`${tab.itemId}:${tab.viewMode}:${tab.diagramBodyEpoch}`}
-                tab={tab}
-                item={item}
-                live={live}
-                hasPageActions={!split}
-                layoutWidth={layoutWidth}
-                spellcheck={spellcheck.enabled}
-                onStatsChange={setStats}
-              />
-            )}
+            <div className="min-h-0 min-w-0 flex-1">
+              {isMasked && (
+                <LockedPageNotice itemId={tab.itemId} title={tab.title} unsaved={tab.dirty} />
+              )}
+              {canEdit && (
+                <TabEditor
+                  // Another scene needs another canvas.
+                  key={`${tab.itemId}:${tab.viewMode}:${tab.diagramBodyEpoch}`}
+                  tab={tab}
+                  item={item}
+                  live={live}
+                  hasPageActions={!split}
+                  layoutWidth={layoutWidth}
+                  spellcheck={spellcheck.enabled}
+                  onStatsChange={setStats}
+                />
+              )}
+            </div>
+            {canEdit && shownItem && <PropertiesRail item={shownItem} />}
           </div>
           <PaneStatusBar
             tab={tab}

@@ -1,0 +1,27 @@
+import { LayoutGrid } from 'lucide-react'
+import { lazy } from 'react'
+import { connectWorkspacePorts, registerArea, useAppStore } from '../shell'
+import { useSidebarSurfaceMode } from '../workspace'
+import { saveCardOrder } from './card-order'
+import { flushColumnWrites } from './column-set-writer'
+
+// An order of cards that waits carries their columns: it goes out before any other change.
+connectWorkspacePorts({ flushItemPanelSave: saveCardOrder })
+
+registerArea({
+  id: 'board',
+  view: lazy(async () => ({ default: (await import('./board-screen')).BoardScreen })),
+  rail: {
+    label: 'viewRail.board',
+    tip: 'viewRail.boardTip',
+    icon: LayoutGrid,
+    useIsActive() {
+      const isCovered = useSidebarSurfaceMode() === 'documents'
+      return useAppStore(state => state.currentView) === 'board' && !isCovered
+    },
+    open: () => useAppStore.getState().setCurrentView('board'),
+  },
+  async beforeExit() {
+    await Promise.all([saveCardOrder(), flushColumnWrites().catch(() => {})])
+  },
+})

@@ -1,0 +1,137 @@
+import { useState } from 'react'
+import { SCOPE_ALL } from '../../shared/projects/scope'
+import type { Project } from '../../shared/records'
+import { useDragContext } from '../dnd'
+import { ProjectBullet, useActiveSpace, useTodayStore } from '../projects'
+import { clearComposerDraftIfUnchanged, useAppStore, useComposerDraft } from '../shell'
+import { Button, Input, useT } from '../ui'
+import { boardCommands } from './board-store'
+import { createCard } from './create-card'
+import { useBoard } from './use-board-view-model'
+
+const MAX_ROUTES = 3
+
+// Why there is nothing to see, and the way on. The board around it stays usable.
+export function BoardEmptyState() {
+  const t = useT()
+  const { emptyState, currentProjectId } = useBoard()
+  const isDragging = useDragContext(({ state }) => state.phase === 'dragging')
+  const routes = useRoutes(currentProjectId)
+  if (emptyState === null || isDragging) return null
+
+  const setScope = useAppStore.getState().setActiveScope
+  const kind = emptyState === 'project' && routes?.length === 0 ? 'space' : emptyState
+  return (
+    <div className="pointer-events-none absolute inset-0 grid place-items-center">
+      <div className="pointer-events-auto flex max-w-sm flex-col items-center gap-3 rounded-lg bg-raised px-8 py-6 text-center shadow-float">
+        <p className="text-chrome-md">
+          {t(
+            {
+              filters: 'board.emptyFiltered' as const,
+              project: 'board.emptyProject' as const,
+              space: 'board.emptySpace' as const,
+            }[kind],
+          )}
+        </p>
+        {kind === 'filters' && (
+          <Button
+            variant="outline"
+            size="sm"
+            className="px-2.5"
+            onClick={boardCommands.resetFilters}
+          >
+            {t('board.emptyFilteredReset')}
+          </Button>
+        )}
+        {kind === 'project' && routes && (
+          <>
+            <p className="text-chrome-xs text-subtle">{t('board.emptyWhere')}</p>
+            <div className="flex flex-wrap justify-center gap-1.5">
+              {routes.map(({ project, count }) => (
+                <Button
+                  key={project.id}
+                  variant="outline"
+                  size="sm"
+                  className="px-2.5"
+                  onClick={() => setScope({ kind: 'project', projectId: project.id })}
+                >
+                  <ProjectBullet color={project.color} />
+                  <span className="max-w-40 truncate">{project.name}</span>
+                  <span aria-hidden className="text-subtle tabular-nums">
+                    {count}
+                  </span>
+                  <span className="sr-only">{t('projectTree.boardCount', { count })}</span>
+                </Button>
+              ))}
+              <Button
+                variant="outline"
+                size="sm"
+                className="px-2.5"
+                onClick={() => setScope(SCOPE_ALL)}
+              >
+                {t('board.emptyAllProjects')}
+              </Button>
+            </div>
+          </>
+        )}
+        {kind === 'space' && <FirstTask />}
+      </div>
+    </div>
+  )
+}
+
+// The projects of the space with the most tasks. Null: their counts aren't loaded yet.
+function useRoutes(currentProjectId: string | null): { project: Project; count: number }[] | null {
+  const { activeProjects } = useActiveSpace()
+  const counts = useTodayStore(state => state.today?.boardCountsByProject)
+  if (!counts) return null
+  return activeProjects
+    .map(project => ({ project, count: counts[project.id] ?? 0 }))
+    .filter(({ project, count }) => count > 0 && project.id !== currentProjectId)
+    .sort((a, b) => b.count - a.count)
+    .slice(0, MAX_ROUTES)
+}
+
+function FirstTask() {
+  const t = useT()
+  const { boardScopeKey, firstColumnId } = useBoard()
+  const draftKey = `board-empty:${boardScopeKey}`
+  const { draft, setDraft, clearDraft } = useComposerDraft(draftKey)
+  const [isOpen, setOpen] = useState(false)
+
+  async function submit() {
+    const title = draft.trim()
+    if (!title) return
+    setOpen(false)
+    if (await createCard(firstColumnId, title)) clearComposerDraftIfUnchanged(draftKey, draft)
+  }
+
+  if (!isOpen) {
+    return (
+      <Button variant="primary" size="sm" onClick={() => setOpen(true)}>
+        {t('board.emptyCreate')}
+      </Button>
+    )
+  }
+  return (
+    <Input
+      autoFocus
+      inputSize="sm"
+      className="w-56"
+      aria-label={t('board.emptyCreatePlaceholder')}
+      placeholder={t('board.emptyCreatePlaceholder')}
+      value={draft}
+      onChange={event => setDraft(event.target.value)}
+      onBlur={() => setOpen(false)}
+      onKeyDown={event => {
+        if (event.nativeEvent.isComposing) return
+        if (event.key === 'Enter') void submit()
+        else if (event.key === 'Escape') {
+          event.stopPropagation()
+          clearDraft()
+          setOpen(false)
+        }
+      }}
+    />
+  )
+}

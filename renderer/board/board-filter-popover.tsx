@@ -1,0 +1,133 @@
+import { Funnel } from 'lucide-react'
+import { type ReactNode, useId } from 'react'
+import { normalizePrioritySettings } from '../../shared/board/priorities'
+import { localizedPriorityLevelLabel } from '../item-panel'
+import { collectTaskLabelFilters } from '../projects'
+import { useAppStore } from '../shell'
+import { Button, Checkbox, cn, ICON_MD, MENU_ITEM_CLASS, Popover, SectionLabel, useT } from '../ui'
+import { boardCommands, useBoardStore } from './board-store'
+import { activeBoardFilterCount, DUE_FILTER_KEYS } from './model/board-filters'
+import { useBoard } from './use-board-view-model'
+
+export function BoardFilterPopover() {
+  const t = useT()
+  const filters = useBoardStore(state => state.filters)
+  const activeCount = activeBoardFilterCount(filters)
+  return (
+    <Popover
+      label={t('boardFilter.aria')}
+      tip={t('boardFilter.title')}
+      contentClassName="max-h-[70vh] w-72"
+      trigger={
+        <Button size="sm" className={cn(activeCount > 0 && 'bg-selected text-accent')}>
+          <Funnel aria-hidden size={ICON_MD} />
+          {t('boardFilter.filter')}
+          {activeCount > 0 && (
+            <span className="grid h-4 min-w-4 place-items-center rounded-full bg-accent-solid px-1 font-strong text-[10px]/none text-on-solid tabular-nums">
+              {activeCount}
+            </span>
+          )}
+        </Button>
+      }
+    >
+      {activeCount > 0 && (
+        <Button size="sm" className="w-full" onClick={boardCommands.resetFilters}>
+          {t('boardFilter.resetAll')}
+        </Button>
+      )}
+      <FilterChoices />
+    </Popover>
+  )
+}
+
+function FilterChoices() {
+  const t = useT()
+  const { boardTasks, projectById } = useBoard()
+  const filters = useBoardStore(state => state.filters)
+  const priorities = useAppStore(state => state.priorities)
+  const labels = collectTaskLabelFilters(boardTasks, [...projectById.values()])
+  const toggled = <Value extends string>(values: readonly Value[], value: Value) =>
+    values.includes(value) ? values.filter(each => each !== value) : [...values, value]
+
+  return (
+    <>
+      {labels.length > 0 && (
+        <FilterGroup title={t('boardFilter.labels')}>
+          {labels.map(({ name, color }) => {
+            const key = name.toLowerCase()
+            return (
+              <FilterCheckRow
+                key={key}
+                checked={filters.labels.includes(key)}
+                accent={color}
+                onToggle={() => boardCommands.setFilters({ labels: toggled(filters.labels, key) })}
+              >
+                {name}
+              </FilterCheckRow>
+            )
+          })}
+        </FilterGroup>
+      )}
+      <FilterGroup title={t('boardFilter.priority')}>
+        {normalizePrioritySettings(priorities).levels.map(level => (
+          <FilterCheckRow
+            key={level.id}
+            checked={filters.priorities.includes(level.id)}
+            accent={level.color}
+            onToggle={() =>
+              boardCommands.setFilters({ priorities: toggled(filters.priorities, level.id) })
+            }
+          >
+            {localizedPriorityLevelLabel(level, t)}
+          </FilterCheckRow>
+        ))}
+      </FilterGroup>
+      <FilterGroup title={t('boardFilter.due')}>
+        {DUE_FILTER_KEYS.map(key => (
+          <FilterCheckRow
+            key={key}
+            checked={filters.due.includes(key)}
+            onToggle={() => boardCommands.setFilters({ due: toggled(filters.due, key) })}
+          >
+            {t(`boardFilter.due.${key}`)}
+          </FilterCheckRow>
+        ))}
+      </FilterGroup>
+    </>
+  )
+}
+
+function FilterGroup({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section aria-label={title}>
+      <SectionLabel density="menu" className="px-2">
+        {title}
+      </SectionLabel>
+      <ul>{children}</ul>
+    </section>
+  )
+}
+
+function FilterCheckRow(props: {
+  checked: boolean
+  accent?: string
+  onToggle(): void
+  children: string
+}) {
+  const id = useId()
+  return (
+    <li>
+      <label htmlFor={id} className={MENU_ITEM_CLASS}>
+        <Checkbox id={id} checked={props.checked} onChange={props.onToggle} />
+        {props.accent && (
+          <span
+            aria-hidden
+            className="size-2 shrink-0 rounded-full"
+            style={{ backgroundColor: props.accent }}
+          />
+        )}
+        <span className="truncate">{props.children}</span>
+      </label>
+    </li>
+  )
+}

@@ -1,0 +1,61 @@
+import { create } from 'zustand'
+import type { Item } from '../../shared/records'
+import type { BoardCards } from './model/board-cards'
+import { type BoardFilters, EMPTY_BOARD_FILTERS } from './model/board-filters'
+import {
+  applyKanbanSelectionClick,
+  type CardSelection,
+  NOTHING_SELECTED,
+  type SelectionClick,
+  shouldMultiDragCard,
+  toggled,
+} from './model/card-selection'
+
+// What the user narrowed the board to and what he chose on it, for as long as it is open.
+
+interface BoardState {
+  filters: BoardFilters
+  selection: CardSelection
+}
+
+const CLOSED: BoardState = { filters: EMPTY_BOARD_FILTERS, selection: NOTHING_SELECTED }
+
+export const useBoardStore = create<BoardState>(() => CLOSED)
+
+const set = useBoardStore.setState
+const selected = () => useBoardStore.getState().selection
+
+export const boardCommands = {
+  setFilters: (patch: Partial<BoardFilters>) =>
+    set(({ filters }) => ({ filters: { ...filters, ...patch } })),
+  resetFilters: () => set({ filters: EMPTY_BOARD_FILTERS }),
+
+  handleCardSelect: (click: SelectionClick) =>
+    set(({ selection }) => ({ selection: applyKanbanSelectionClick(selection, click) })),
+  toggleRowSelected: (id: string) =>
+    set(({ selection }) => ({ selection: { ids: toggled(selection.ids, id), anchorId: id } })),
+  selectTasks: (tasks: readonly Item[]) =>
+    set({
+      selection: { ids: new Set(tasks.map(task => task.id)), anchorId: tasks[0]?.id ?? null },
+    }),
+  clearSelection() {
+    if (selected().ids.size > 0) set({ selection: NOTHING_SELECTED })
+  },
+  // Before a card is dragged: it takes the others along only when it is one of them.
+  handlePrepareDrag(id: string) {
+    if (!shouldMultiDragCard(id, selected().ids)) boardCommands.clearSelection()
+  },
+
+  close: () => set(CLOSED),
+}
+
+// What is drawn at the moment, for what acts outside of the drawing: drags, menus, keys.
+let shown: BoardCards | null = null
+
+export function showBoard(cards: BoardCards | null): void {
+  shown = cards
+}
+
+export function shownBoard(): BoardCards | null {
+  return shown
+}

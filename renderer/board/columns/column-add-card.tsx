@@ -1,0 +1,110 @@
+import { X } from 'lucide-react'
+import { useLayoutEffect, useRef, useState } from 'react'
+import { clearComposerDraftIfUnchanged, useComposerDraft } from '../../shell'
+import { Button, ICON_SM, renameErrorText, Textarea, Tip, useT, validateRename } from '../../ui'
+import { createCard } from '../create-card'
+import { useBoard } from '../use-board-view-model'
+
+// Where a new task for a column is typed, one after the other.
+export function ColumnAddCard({ columnId }: { columnId: string }) {
+  const t = useT()
+  const { boardScopeKey } = useBoard()
+  const draftKey = `board-add:${boardScopeKey}:${columnId}`
+  const { draft, setDraft, clearDraft } = useComposerDraft(draftKey)
+  const [isOpen, setOpen] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const [isSending, setSending] = useState(false)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const row = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    const { current } = field
+    if (!isOpen || !current) return
+    current.focus()
+    current.setSelectionRange(current.value.length, current.value.length)
+  }, [isOpen])
+
+  function cancel() {
+    clearDraft()
+    setError(null)
+    setOpen(false)
+  }
+
+  async function submit() {
+    if (isSending) return
+    const name = validateRename(draft)
+    if (!name.ok) {
+      if (name.errorKey === 'rename.empty') cancel()
+      else setError(renameErrorText(name, t))
+      return
+    }
+    field.current?.focus()
+    setSending(true)
+    try {
+      if (await createCard(columnId, name.value)) {
+        clearComposerDraftIfUnchanged(draftKey, draft)
+        requestAnimationFrame(() => row.current?.scrollIntoView({ block: 'nearest' }))
+      }
+    } finally {
+      setSending(false)
+    }
+  }
+
+  if (!isOpen) {
+    return (
+      <Button
+        variant="text"
+        className="mt-1 h-control w-full justify-start rounded-md pl-4 font-text text-chrome-xs text-subtle hover:bg-hover hover:text-fg"
+        onClick={() => setOpen(true)}
+      >
+        {t('board.addTask')}
+      </Button>
+    )
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it closes when the focus is elsewhere
+    <div
+      ref={row}
+      className="mt-2 flex flex-col gap-2 rounded-md bg-raised p-2 shadow-[0_0_0_1px_var(--color-surface-border)]"
+      onBlur={event => {
+        if (event.currentTarget.contains(event.relatedTarget)) return
+        setOpen(false)
+        setError(null)
+      }}
+    >
+      <Textarea
+        ref={field}
+        rows={2}
+        className="resize-none"
+        aria-label={t('board.cardName')}
+        placeholder={t('board.cardNamePlaceholder')}
+        value={draft}
+        onChange={event => {
+          setDraft(event.target.value)
+          setError(null)
+        }}
+        onKeyDown={event => {
+          if (event.nativeEvent.isComposing) return
+          if (event.key === 'Enter' && !event.shiftKey) {
+            event.preventDefault()
+            void submit()
+          } else if (event.key === 'Escape') {
+            event.stopPropagation()
+            cancel()
+          }
+        }}
+      />
+      {error && <p className="text-chrome-xs text-danger">{error}</p>}
+      <div className="flex items-center gap-1.5">
+        <Button variant="primary" size="sm" disabled={isSending} onClick={() => void submit()}>
+          {t('board.addCard')}
+        </Button>
+        <Tip content={t('board.cancel')}>
+          <Button size="sm" aria-label={t('board.cancel')} disabled={isSending} onClick={cancel}>
+            <X aria-hidden size={ICON_SM} />
+          </Button>
+        </Tip>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,27 @@
+import type { Item } from '../../shared/records'
+import { createOperations, pickSpaceQuickAddProjectId } from '../items'
+import { useAppStore } from '../shell'
+import { translateCached as t, useToastStore } from '../ui'
+import { boardCommands, shownBoard } from './board-store'
+
+// A task that is typed onto the board. The board stays as it is, but for the new card. False:
+// there is none, and the user knows why.
+export async function createCard(columnId: string, title: string): Promise<boolean> {
+  const { currentProjectId, activeSpaceProjectIds } = useAppStore.getState()
+  const projectId = pickSpaceQuickAddProjectId(currentProjectId, [...(activeSpaceProjectIds ?? [])])
+  const options = { columnId, title, silent: true }
+  const item = projectId
+    ? await createOperations.createInProject('task', projectId, null, options)
+    : await createOperations.requestCreate('task', options)
+  if (item) notifyIfHiddenByFilter(item)
+  return item !== null
+}
+
+export function notifyIfHiddenByFilter(item: Item): void {
+  if (shownBoard()?.passesFilters(item) !== false) return
+  useToastStore.getState().push(t('board.cardHiddenByFilter'), 'info', {
+    variant: 'subtle',
+    durationMs: 6000,
+    actions: [{ label: t('board.show'), onClick: boardCommands.resetFilters }],
+  })
+}

@@ -1,0 +1,186 @@
+import { Ellipsis } from 'lucide-react'
+import { useCallback, useState } from 'react'
+import { getPriorityLevel } from '../../../shared/board/priorities'
+import type { Item } from '../../../shared/records'
+import { resolveOccurrenceSchedule } from '../../../shared/schedule/occurrence-schedule'
+import {
+  formatScheduleExactLabel,
+  formatScheduleRangeLabel,
+} from '../../../shared/schedule/schedule-labels'
+import { KANBAN_CARD_KIND, useDragContext, useDraggable } from '../../dnd'
+import { localizedPriorityLabel, useEditedItem } from '../../item-panel'
+import { boardItemAttrs } from '../../items'
+import { ProjectBullet } from '../../projects'
+import { useAppStore } from '../../shell'
+import { Button, Checkbox, CutText, cn, ICON_SM, Popover, Tip, useLocaleTag, useT } from '../../ui'
+import { boardCommands, useBoardStore } from '../board-store'
+import { useCardPresses } from '../cards/card'
+import { CardChecklistBadge, CardLabels, ownPresses } from '../cards/card-parts'
+import { KanbanCardQuickActions } from '../cards/card-quick-actions'
+import { DUE_TONE_CLASS, dueToneFromResolved } from '../cards/due-part'
+import { boardItemRows, ItemActionRows, runBoardItemAction } from '../menu/item-menu'
+import { shouldMultiDragCard } from '../model/card-selection'
+import { openCard } from '../open-card'
+import { useBoard } from '../use-board-view-model'
+import { listGrid } from './task-list'
+
+interface TaskListRowProps {
+  item: Item
+  index: number
+  zoneId: string
+  // Of the group, as shown.
+  rowIds: readonly string[]
+  hasLineAbove: boolean
+}
+
+export function TaskListRow({
+  item: stored,
+  index,
+  zoneId,
+  rowIds,
+  hasLineAbove,
+}: TaskListRowProps) {
+  const t = useT()
+  const locale = useLocaleTag()
+  const board = useBoard()
+  const item = useEditedItem(stored)
+  const priorities = useAppStore(state => state.priorities)
+  const isSelected = useBoardStore(state => state.selection.ids.has(item.id))
+  const isAnySelected = useBoardStore(state => state.selection.ids.size > 0)
+  const isDragged = useIsDragged(item.id)
+  const presses = useCardPresses(
+    item,
+    useCallback(() => rowIds, [rowIds]),
+  )
+  const { draggableProps, dragHandleProps } = useDraggable({
+    kind: KANBAN_CARD_KIND,
+    id: item.id,
+    zoneId,
+    index,
+    label: item.title,
+  })
+  const isDone = board.isDoneItem(item)
+  const project = board.projectById.get(item.project_id)
+  const level = getPriorityLevel(priorities, item.priority)
+  const resolved = resolveOccurrenceSchedule(item)
+  const tone = dueToneFromResolved(resolved, isDone)
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: rows are dragged and open, which no table does
+    <div
+      role="row"
+      tabIndex={0}
+      aria-label={item.title}
+      aria-selected={isSelected}
+      {...boardItemAttrs(item.id)}
+      {...draggableProps}
+      {...presses}
+      onPointerDown={event => presses.onPointerDown(event, dragHandleProps.onPointerDown)}
+      onKeyDown={event => {
+        if (event.key === 'Enter' && event.target === event.currentTarget) openCard(item)
+      }}
+      className={cn(
+        listGrid(board.showProjectNames),
+        'group relative min-h-8 cursor-default rounded-sm border-surface-border border-b hover:bg-hover',
+        isSelected && 'bg-selected',
+        isDragged && 'opacity-45',
+        hasLineAbove &&
+          'before:absolute before:inset-x-0 before:-top-px before:h-0.5 before:bg-accent',
+      )}
+    >
+      <Checkbox
+        aria-label={t('list.selectRow', { title: item.title })}
+        checked={isSelected}
+        className={cn(
+          !isAnySelected && 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
+        )}
+        onChange={() => boardCommands.toggleRowSelected(item.id)}
+        {...ownPresses}
+      />
+      <span className="flex min-w-0 items-center gap-2">
+        <CutText className={cn('text-chrome-sm', isDone && 'text-subtle line-through')}>
+          {item.title}
+        </CutText>
+        <span className="shrink-0 text-subtle">
+          <CardChecklistBadge checklist={item.checklist} />
+        </span>
+      </span>
+      {board.showProjectNames && (
+        <span className="flex min-w-0 items-center gap-1.5 text-muted">
+          {project && <ProjectBullet color={project.color} />}
+          <CutText>{project?.name ?? '—'}</CutText>
+        </span>
+      )}
+      <Tip
+        content={
+          tone && t('board.dueExact', { date: formatScheduleExactLabel(resolved.schedule, locale) })
+        }
+      >
+        <span className={cn('truncate text-muted tabular-nums', tone && DUE_TONE_CLASS[tone])}>
+          {formatScheduleRangeLabel(resolved.schedule, locale)}
+        </span>
+      </Tip>
+      <span className="flex min-w-0 items-center gap-1.5 text-muted">
+        {level && (
+          <span
+            aria-hidden
+            className="size-2 shrink-0 rounded-full"
+            style={{ backgroundColor: level.color }}
+          />
+        )}
+        <span className="truncate">{localizedPriorityLabel(priorities, item.priority, t)}</span>
+      </span>
+      <CardLabels labels={item.labels} />
+      <RowMenu item={item} />
+      <KanbanCardQuickActions
+        item={item}
+        isDone={isDone}
+        className="right-10 bottom-1/2 translate-y-1/2 not-has-[[aria-expanded=true]]:hidden group-focus-within:flex! group-hover:flex!"
+      />
+    </div>
+  )
+}
+
+function useIsDragged(id: string): boolean {
+  const selectedIds = useBoardStore(state => state.selection.ids)
+  return useDragContext(({ state }) => {
+    if (state.phase !== 'dragging' || state.source.kind !== KANBAN_CARD_KIND) return false
+    return (
+      state.source.id === id ||
+      (shouldMultiDragCard(state.source.id, selectedIds) && selectedIds.has(id))
+    )
+  })
+}
+
+function RowMenu({ item }: { item: Item }) {
+  const t = useT()
+  const board = useBoard()
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <span className="col-[-2] justify-self-end" {...ownPresses}>
+      <Popover
+        open={isOpen}
+        onOpenChange={setOpen}
+        align="right"
+        label={t('list.rowActions')}
+        trigger={
+          <Button
+            size="xs"
+            title={t('list.actions')}
+            aria-label={t('list.actionsFor', { title: item.title })}
+          >
+            <Ellipsis aria-hidden size={ICON_SM} />
+          </Button>
+        }
+      >
+        <ItemActionRows
+          rows={boardItemRows([item], board, t)}
+          onAction={id => {
+            setOpen(false)
+            void runBoardItemAction(id, [item], { clearsSelection: false })
+          }}
+        />
+      </Popover>
+    </span>
+  )
+}

@@ -1,0 +1,110 @@
+import { createContext, useContext, useLayoutEffect, useMemo } from 'react'
+import type { KanbanColumn } from '../../shared/board/columns'
+import { isSelectionFailSafe } from '../../shared/projects/spaces'
+import type { Project } from '../../shared/records'
+import { useItemsStore, useSpaceItems } from '../items'
+import { useActiveSpace } from '../projects'
+import { useAppStore } from '../shell'
+import { showBoard, useBoardStore } from './board-store'
+import { kanbanBoardScopeKey } from './board-ui-state'
+import { type BoardCards, boardCards } from './model/board-cards'
+
+export interface BoardViewModel extends BoardCards {
+  // Null: all projects of the space.
+  currentProjectId: string | null
+  boardScopeKey: string
+  columnIds: readonly string[]
+  // What is drawn: the column of what is done can be hidden.
+  shownColumns: readonly KanbanColumn[]
+  projectById: ReadonlyMap<string, Project>
+  // With cards of several projects each says its own.
+  showProjectNames: boolean
+  // The columns of a project can be chosen.
+  canEditSelection: boolean
+  emptyState: 'project' | 'space' | 'filters' | null
+}
+
+const BoardContext = createContext<BoardViewModel | null>(null)
+
+export const BoardProvider = BoardContext.Provider
+
+export function useBoard(): BoardViewModel {
+  const board = useContext(BoardContext)
+  if (!board) throw new Error('Only the board has cards')
+  return board
+}
+
+export function useBoardViewModel(): BoardViewModel {
+  const space = useActiveSpace()
+  const items = useSpaceItems(space)
+  const currentProjectId = useAppStore(state => state.currentProjectId)
+  const kanban = useAppStore(state => state.kanban)
+  const kanbanColumnsByProject = useAppStore(state => state.kanbanColumnsByProject)
+  const doneDisplay = useAppStore(state => state.kanbanDoneDisplay)
+  const hideDays = useAppStore(state => state.kanbanDoneHideDays)
+  const filters = useBoardStore(state => state.filters)
+  const isReady = useItemsStore(
+    ({ loading, loadFailed, loadedOnce }) => loadedOnce && !loading && !loadFailed,
+  )
+
+  const cards = useMemo(
+    () =>
+      boardCards({
+        items,
+        kanban,
+        kanbanColumnsByProject,
+        currentProjectId,
+        scopeProjectIds: space.projects.map(project => project.id),
+        filters,
+        doneDisplay,
+        hideDays,
+        now: new Date(),
+      }),
+    [
+      items,
+      kanban,
+      kanbanColumnsByProject,
+      currentProjectId,
+      space.projects,
+      filters,
+      doneDisplay,
+      hideDays,
+    ],
+  )
+  const projectById = useMemo(
+    () => new Map(space.activeProjects.map(project => [project.id, project])),
+    [space.activeProjects],
+  )
+  useLayoutEffect(() => {
+    showBoard(cards)
+    return () => showBoard(null)
+  }, [cards])
+
+  return useMemo(() => {
+    const { renderColumns, doneColumnId } = cards
+    const isDoneHidden = doneDisplay === 'hideColumn'
+    return {
+      ...cards,
+      currentProjectId,
+      boardScopeKey: kanbanBoardScopeKey(currentProjectId),
+      columnIds: renderColumns.map(column => column.id),
+      shownColumns: isDoneHidden
+        ? renderColumns.filter(column => column.id !== doneColumnId)
+        : renderColumns,
+      projectById,
+      showProjectNames: currentProjectId === null,
+      canEditSelection:
+        currentProjectId !== null &&
+        !isSelectionFailSafe(kanban, kanbanColumnsByProject[currentProjectId]),
+      emptyState: isReady ? emptyStateOf(cards, currentProjectId) : null,
+    }
+  }, [cards, currentProjectId, doneDisplay, isReady, kanban, kanbanColumnsByProject, projectById])
+}
+
+function emptyStateOf(
+  { baseVisibleCount, filteredVisibleCount }: BoardCards,
+  currentProjectId: string | null,
+): BoardViewModel['emptyState'] {
+  if (baseVisibleCount === 0) return currentProjectId === null ? 'space' : 'project'
+  return filteredVisibleCount === 0 ? 'filters' : null
+}

@@ -1,0 +1,140 @@
+import { Trash2 } from 'lucide-react'
+import { type KeyboardEvent, useRef, useState } from 'react'
+import type { ChecklistItem } from '../../../shared/records'
+import { Checkbox, cn, Input, PANEL_AUTOFOCUS_ATTR, Tip, useT } from '../../ui'
+import {
+  addChecklistItem,
+  getChecklistProgress,
+  removeChecklistItem,
+  toggleChecklistItem,
+  updateChecklistText,
+} from './checklist'
+
+interface ChecklistEditorProps {
+  value: readonly ChecklistItem[] | undefined
+  onChange(list: ChecklistItem[]): void
+}
+
+export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) {
+  const t = useT()
+  const [pending, setPending] = useState('')
+  const rows = useRef<HTMLDivElement>(null)
+  const { done, total, percent } = getChecklistProgress(value)
+
+  function add() {
+    const next = addChecklistItem(value, pending)
+    if (next.length === value.length) return
+    setPending('')
+    onChange(next)
+  }
+
+  // The focus goes to a neighbour before the row is gone, or to the field for a new one.
+  function remove(index: number) {
+    const boxes = rows.current?.querySelectorAll<HTMLElement>('input[type=checkbox]')
+    const neighbour = boxes?.[index + 1] ?? boxes?.[index - 1]
+    const field = rows.current?.querySelector<HTMLElement>('[data-checklist-add]')
+    ;(neighbour ?? field)?.focus()
+    const item = value[index]
+    if (item) onChange(removeChecklistItem(value, item.id))
+  }
+
+  return (
+    <div ref={rows} className="flex flex-col gap-0.5 text-chrome-xs">
+      {total > 0 && (
+        <div className="pb-1 text-subtle tabular-nums">
+          <div className="flex justify-between">
+            <span>{t('checklist.progress', { done, total })}</span>
+            <span>{percent}%</span>
+          </div>
+          <div className="mt-1 h-[3px] overflow-hidden rounded-full bg-hover">
+            <div
+              className={cn('h-full', percent === 100 ? 'bg-success' : 'bg-accent')}
+              style={{ width: `${percent}%` }}
+            />
+          </div>
+        </div>
+      )}
+      {value.map((item, index) => (
+        <ChecklistRow
+          key={item.id}
+          item={item}
+          onToggle={() => onChange(toggleChecklistItem(value, item.id))}
+          onText={text => onChange(updateChecklistText(value, item.id, text))}
+          onRemove={() => remove(index)}
+        />
+      ))}
+      <Input
+        variant="ghost"
+        inputSize="sm"
+        data-checklist-add
+        {...{ [PANEL_AUTOFOCUS_ATTR]: '' }}
+        placeholder={t('checklist.addPlaceholderCompact')}
+        aria-label={t('checklist.addPlaceholderCompact')}
+        value={pending}
+        onChange={event => setPending(event.target.value)}
+        onKeyDown={event => {
+          if (event.nativeEvent.isComposing) return
+          if (event.key === 'Enter') {
+            event.preventDefault()
+            add()
+          } else if (event.key === 'Escape' && pending !== '') {
+            event.preventDefault()
+            setPending('')
+          }
+        }}
+        // Nobody presses Enter after the last one.
+        onBlur={add}
+      />
+    </div>
+  )
+}
+
+interface ChecklistRowProps {
+  item: ChecklistItem
+  onToggle(): void
+  onText(text: string): void
+  onRemove(): void
+}
+
+function ChecklistRow({ item, onToggle, onText, onRemove }: ChecklistRowProps) {
+  const t = useT()
+  // As typed: the list itself holds no blanks at the ends.
+  const [typed, setTyped] = useState<string | null>(null)
+
+  function removeByKey(event: KeyboardEvent) {
+    const isText = event.target instanceof HTMLInputElement && event.target.type === 'text'
+    const isHeld = event.ctrlKey || event.metaKey || event.altKey || event.repeat
+    if (isText || isHeld || (event.key !== 'Delete' && event.key !== 'Backspace')) return
+    event.preventDefault()
+    onRemove()
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to its box and button
+    <div className="group flex items-center gap-1.5" onKeyDown={removeByKey}>
+      <Checkbox aria-label={item.text} checked={item.done} onChange={onToggle} />
+      <Input
+        variant="ghost"
+        inputSize="sm"
+        aria-label={item.text}
+        className={cn('min-w-0 grow', item.done && 'text-subtle line-through')}
+        value={typed ?? item.text}
+        onChange={event => {
+          setTyped(event.target.value)
+          onText(event.target.value)
+        }}
+        onBlur={() => setTyped(null)}
+      />
+      <Tip content={t('checklist.deleteItem')}>
+        <button
+          type="button"
+          aria-label={t('checklist.deleteItem')}
+          className="rounded-sm p-1 text-subtle opacity-0 hover:text-danger focus-visible:opacity-100 group-hover:opacity-100 group-focus-within:opacity-100"
+          onClick={onRemove}
+        >
+          <Trash2 aria-hidden size={12} />
+        </button>
+      </Tip>
+    </div>
+  )
+}

@@ -1,0 +1,139 @@
+import { CalendarDays, CalendarX2, Repeat } from 'lucide-react'
+import { useState } from 'react'
+import type { Item, ItemChange } from '../../../shared/records'
+import { isResolvedScheduleOverdue } from '../../../shared/schedule/due-state'
+import { resolveOccurrenceSchedule } from '../../../shared/schedule/occurrence-schedule'
+import {
+  buildQuickSchedulePatch,
+  type QuickScheduleSlot,
+} from '../../../shared/schedule/quick-schedule'
+import { parseRecurrence } from '../../../shared/schedule/recurrence'
+import { formatRecurrenceLabel } from '../../../shared/schedule/recurrence-labels'
+import {
+  buildClearSchedulePatch,
+  hasSchedule,
+  schedulePatchIsNoop,
+} from '../../../shared/schedule/schedule'
+import { formatScheduleRangeLabel } from '../../../shared/schedule/schedule-labels'
+import {
+  Button,
+  ConfirmDialog,
+  cn,
+  ICON_MD,
+  ICON_SM,
+  Popover,
+  Tip,
+  useLocaleTag,
+  useT,
+} from '../../ui'
+import { PropertyChip, PropertyChipTrigger, PropertyIconTrigger } from '../controls/property-chip'
+import { RecurrenceFields } from './recurrence-fields'
+import { ScheduleRangeFields } from './schedule-range-fields'
+
+interface DueControlProps {
+  item: Item
+  onChange(patch: ItemChange): void
+  trigger?: 'chip' | 'icon'
+}
+
+export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps) {
+  const t = useT()
+  const locale = useLocaleTag()
+  const [expanded, setExpanded] = useState(false)
+  const [isClearing, setClearing] = useState(false)
+  const rule = parseRecurrence(item.recurrence)
+  const isScheduled = hasSchedule(item)
+  const isOverdue = isScheduled && isResolvedScheduleOverdue(resolveOccurrenceSchedule(item), false)
+  const label = formatScheduleRangeLabel(item, locale) || t('dueControl.due')
+  const repeats = rule && formatRecurrenceLabel(rule, locale)
+
+  function clear() {
+    setClearing(false)
+    onChange({ ...buildClearSchedulePatch(), recurrence: null })
+  }
+
+  function moveTo(slot: QuickScheduleSlot) {
+    const patch = buildQuickSchedulePatch(item, slot)
+    if (!schedulePatchIsNoop(patch, item)) onChange(patch)
+  }
+
+  return (
+    <>
+      <Popover
+        label={t('dueControl.due')}
+        contentClassName="p-2"
+        onOpenChange={isOpen => isOpen && setExpanded(false)}
+        trigger={
+          trigger === 'icon' ? (
+            <PropertyIconTrigger
+              title={repeats ?? label}
+              className={cn(isOverdue && 'text-danger hover:text-danger')}
+            >
+              <CalendarDays aria-hidden size={ICON_MD} />
+            </PropertyIconTrigger>
+          ) : (
+            <PropertyChipTrigger title={repeats ?? undefined}>
+              <PropertyChip empty={!isScheduled} className={cn(isOverdue && 'text-danger')}>
+                {rule && <Repeat aria-hidden size={ICON_SM} className="shrink-0" />}
+                <span className="truncate">{isOverdue ? `⚠ ${label}` : label}</span>
+              </PropertyChip>
+            </PropertyChipTrigger>
+          )
+        }
+      >
+        <div className="flex w-[284px] flex-col gap-2">
+          <div className="flex items-center gap-1">
+            {QUICK_SLOTS.map(([slot, key]) => (
+              <Button
+                key={slot}
+                size="xs"
+                variant="outline"
+                className="px-1.5"
+                onClick={() => moveTo(slot)}
+              >
+                {t(key)}
+              </Button>
+            ))}
+            {isScheduled && (
+              <Tip content={t('dueControl.clear')}>
+                <Button
+                  size="xs"
+                  className="ml-auto"
+                  aria-label={t('dueControl.clear')}
+                  onClick={() => (rule ? setClearing(true) : clear())}
+                >
+                  <CalendarX2 aria-hidden size={ICON_SM} />
+                </Button>
+              </Tip>
+            )}
+          </div>
+          <ScheduleRangeFields
+            item={item}
+            hideEndDate={rule !== null}
+            expanded={expanded}
+            onExpand={() => setExpanded(true)}
+            onChange={onChange}
+          />
+          {isScheduled && (
+            <RecurrenceFields item={item} onChange={recurrence => onChange({ recurrence })} />
+          )}
+        </div>
+      </Popover>
+      <ConfirmDialog
+        open={isClearing}
+        destructive
+        title={t('dueControl.clearConfirmTitle')}
+        message={t('dueControl.clearConfirmMessage')}
+        confirmLabel={t('dueControl.clear')}
+        onConfirm={clear}
+        onCancel={() => setClearing(false)}
+      />
+    </>
+  )
+}
+
+const QUICK_SLOTS = [
+  ['today', 'scheduleSlot.today'],
+  ['tomorrow', 'scheduleSlot.tomorrow'],
+  ['next-week', 'scheduleSlot.nextWeek'],
+] as const

@@ -1,0 +1,76 @@
+// @vitest-environment jsdom
+import { act, type ReactNode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, it, vi } from 'vitest'
+import type { ChecklistItem, Item } from '../../shared/records'
+import { useItemsStore } from '../items'
+import { TooltipProvider } from '../ui'
+import { ChecklistEditor } from './checklist/checklist-editor'
+import { editItem, flushItemEdits, useEditedItem } from './item-edits'
+
+// The backend answers when the test says so.
+const requests: { change: Partial<Item>; answer(isStored: boolean): Promise<void> }[] = []
+
+vi.stubGlobal('api', {
+  on: () => () => {},
+  invoke: (_channel: string, change: Partial<Item>) =>
+    new Promise((resolve, reject) => {
+      requests.push({
+        change,
+        answer: isStored =>
+          act(async () => {
+            const item = useItemsStore.getState().items[0]
+            if (isStored) resolve({ ...item, ...change })
+            else reject(new Error('Хранилище заблокировано'))
+          }),
+      })
+    }),
+})
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+const first: ChecklistItem = { id: 'a', text: 'купить', done: false }
+useItemsStore.getState().updateLocal({ id: 't_1', checklist: [first] } as Item)
+
+function Card(): ReactNode {
+  const item = useItemsStore(state => state.items[0]) as Item
+  const { checklist } = useEditedItem(item)
+  return (
+    <ChecklistEditor value={checklist} onChange={list => editItem(item.id, { checklist: list })} />
+  )
+}
+
+it('keeps every letter of a checklist, however slow its store is', async () => {
+  const root = document.body.appendChild(document.createElement('div'))
+  await act(async () =>
+    createRoot(root).render(
+      <TooltipProvider>
+        <Card />
+      </TooltipProvider>,
+    ),
+  )
+  const field = root.querySelector<HTMLInputElement>('input[type=text]')
+  const type = (text: string) =>
+    act(async () => {
+      // React listens to the value's own setter.
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text)
+      field?.dispatchEvent(new Event('input', { bubbles: true }))
+    })
+
+  await type('купить ')
+  await type('купить м')
+  await type('купить молоко')
+  expect(field?.value).toBe('купить молоко')
+  await requests[0]?.answer(true)
+  expect(field?.value).toBe('купить молоко')
+  expect(requests[1]?.change.checklist).toEqual([{ ...first, text: 'купить молоко' }])
+  await requests[1]?.answer(false)
+  expect(field?.value).toBe('купить молоко')
+
+  const flushed = flushItemEdits()
+  await vi.waitFor(() => expect(requests).toHaveLength(3))
+  await requests[2]?.answer(true)
+  await flushed
+  expect(useItemsStore.getState().items[0]?.checklist).toEqual([
+    { ...first, text: 'купить молоко' },
+  ])
+})

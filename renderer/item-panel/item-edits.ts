@@ -1,0 +1,77 @@
+import { create } from 'zustand'
+import type { Item, ItemChange } from '../../shared/records'
+import { itemOperations } from '../items'
+import { localizeIpcError, translateCached as t, useToastStore } from '../ui'
+
+// What was changed in an item's properties stands here until it is stored, and is shown and
+// changed on as if it were: nothing waits for an answer, and no answer undoes what was typed
+// meanwhile. The writes of an item go out one at a time, each with the newest values.
+
+interface ItemEdits {
+  edits: Readonly<Record<string, ItemChange>>
+}
+
+const useItemEdits = create<ItemEdits>(() => ({ edits: {} }))
+
+const writing = new Map<string, Promise<void>>()
+
+export function editItem(id: string, change: ItemChange): void {
+  const { edits } = useItemEdits.getState()
+  useItemEdits.setState({ edits: { ...edits, [id]: { ...edits[id], ...change } } })
+  void write(id)
+}
+
+// The item with what isn't stored yet.
+export function useEditedItem<Row extends Pick<Item, 'id'>>(item: Row): Row {
+  const change = useItemEdits(state => state.edits[item.id])
+  return change ? withEdits(item, change) : item
+}
+
+// Also those that failed before: the window is about to close.
+export async function flushItemEdits(): Promise<void> {
+  await Promise.all(Object.keys(useItemEdits.getState().edits).map(write))
+}
+
+// The same record for the same item, so that what is worked out for it is kept.
+const edited = new WeakMap<object, { change: ItemChange; item: object }>()
+
+function withEdits<Row extends object>(item: Row, change: ItemChange): Row {
+  const known = edited.get(item)
+  if (known?.change === change) return known.item as Row
+  const next = { ...item, ...change }
+  edited.set(item, { change, item: next })
+  return next
+}
+
+function write(id: string): Promise<void> {
+  const running = writing.get(id) ?? writeAll(id).finally(() => writing.delete(id))
+  writing.set(id, running)
+  return running
+}
+
+async function writeAll(id: string): Promise<void> {
+  for (;;) {
+    const change = useItemEdits.getState().edits[id]
+    if (!change) return
+    try {
+      await itemOperations.updateItem(id, change)
+    } catch (error) {
+      // It stays, and goes out with the next change.
+      const message = localizeIpcError(error, t('editorStatusBar.saveError'))
+      useToastStore.getState().push(message, 'error')
+      return
+    }
+    settle(id, change)
+  }
+}
+
+// What was changed while the write was under way is still to be stored.
+function settle(id: string, stored: ItemChange): void {
+  const { [id]: current = {}, ...others } = useItemEdits.getState().edits
+  const left = Object.entries(current).filter(
+    ([field, value]) => value !== stored[field as keyof ItemChange],
+  )
+  useItemEdits.setState({
+    edits: left.length > 0 ? { ...others, [id]: Object.fromEntries(left) } : others,
+  })
+}

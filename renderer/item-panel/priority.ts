@@ -1,0 +1,25 @@
+import {
+  DEFAULT_PRIORITY_LEVELS,
+  getPriorityLevel,
+  type PriorityLevel,
+} from '../../shared/board/priorities'
+import type { Translate } from '../../shared/translate'
+
+const DEFAULT_NAMES = {
+  low: 'priority.low',
+  medium: 'priority.medium',
+  high: 'priority.high',
+} as const
+
+// A level that the user didn't rename is called as the interface speaks.
+export function localizedPriorityLevelLabel({ id, label }: PriorityLevel, t: Translate): string {
+  const usual = DEFAULT_PRIORITY_LEVELS.find(level => level.id === id)
+  const key = DEFAULT_NAMES[id as keyof typeof DEFAULT_NAMES]
+  return usual && key && label.trim() === usual.label ? t(key) : label
+}
+
+// A level that is gone is shown by its id.
+export function localizedPriorityLabel(settings: unknown, id: string, t: Translate): string {
+  const level = getPriorityLevel(settings, id)
+  return level ? localizedPriorityLevelLabel(level, t) : id
+}

@@ -1,0 +1,108 @@
+import type { Locator, Page } from '@playwright/test'
+import type { Item } from '../../shared/records'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+// A week of tasks on the board, as one makes, moves, chooses and finishes them.
+
+test('cards are made, moved one by one and together, and stand where they were after a restart', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  await app.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  const add = async (column: string, ...titles: string[]) => {
+    const region = app.page.getByRole('region', { name: column })
+    await region.getByRole('button', { name: '+ Задача' }).click()
+    for (const title of titles) {
+      await app.page.keyboard.type(title)
+      await app.page.keyboard.press('Enter')
+      await expect(card(app.page, title)).toBeVisible()
+    }
+    await app.page.keyboard.press('Escape')
+  }
+  await add('Бэклог', 'Позвонить', 'Купить чай', 'Написать письмо')
+  await add('В работе', 'Смета')
+  await expect
+    .poll(() => board(app.page))
+    .toEqual([['Позвонить', 'Купить чай', 'Написать письмо'], ['Смета'], []])
+
+  await drag(card(app.page, 'Написать письмо'), card(app.page, 'Позвонить'))
+  await drag(card(app.page, 'Купить чай'), card(app.page, 'Смета'))
+  const moved = [['Написать письмо', 'Позвонить'], ['Купить чай', 'Смета'], []]
+  await expect.poll(() => board(app.page)).toEqual(moved)
+
+  // Two at once, and both are finished with one press.
+  await card(app.page, 'Позвонить').click({ modifiers: ['Control'] })
+  await card(app.page, 'Смета').click({ modifiers: ['Control'] })
+  await app.page.getByRole('toolbar', { name: 'Действия с выбранными' }).getByText('Готово').click()
+  await expect
+    .poll(async () => (await board(app.page)).map(column => column.length))
+    .toEqual([1, 1, 2])
+  const finished = await board(app.page)
+
+  await app.restart()
+  await app.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await expect.poll(() => board(app.page)).toEqual(finished)
+})
+
+test('a date given on a card is moved by a click and taken back, and a filter says what it hides', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('region', { name: 'Бэклог' }).getByText('+ Задача').click()
+  await page.keyboard.type('Отчёт')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
+
+  const due = () => stored(page, 'Отчёт').then(item => item.due_date ?? null)
+  await card(page, 'Отчёт').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Завтра' }).click()
+  await expect(page.getByText(/^Срок: /)).toBeVisible()
+  expect(await due()).not.toBeNull()
+  await page.getByRole('button', { name: 'Отменить' }).click()
+  await expect.poll(due).toBeNull()
+
+  await page.getByRole('button', { name: 'Фильтр' }).click()
+  await page.getByLabel('Просрочено').check()
+  await page.keyboard.press('Escape')
+  await expect(page.getByText('Фильтр скрыл все задачи')).toBeVisible()
+  await page.getByRole('button', { name: 'Сбросить фильтры' }).click()
+  await expect(card(page, 'Отчёт')).toBeVisible()
+})
+
+function card(page: Page, title: string): Locator {
+  return page.locator('.kanban-card', { hasText: title })
+}
+
+// The titles of each column, from top to bottom.
+function board(page: Page): Promise<(string | null)[][]> {
+  return page
+    .locator('.kanban-column')
+    .evaluateAll(columns =>
+      columns.map(column =>
+        [...column.querySelectorAll('.card-title')].map(title => title.textContent),
+      ),
+    )
+}
+
+async function drag(from: Locator, to: Locator): Promise<void> {
+  const start = await from.boundingBox()
+  const end = await to.boundingBox()
+  if (!start || !end) throw new Error('A card is not shown')
+  const { mouse } = from.page()
+  await mouse.move(start.x + 40, start.y + 10)
+  await mouse.down()
+  await mouse.move(start.x + 60, start.y + 14, { steps: 4 })
+  await mouse.move(end.x + 40, end.y + 4, { steps: 12 })
+  await mouse.up()
+}
+
+async function stored(page: Page, title: string): Promise<Item> {
+  const items = await page.evaluate(() => window.api.invoke('items:list'))
+  const item = (items as Item[]).find(each => each.title === title)
+  if (!item) throw new Error(`${title} is not stored`)
+  return item
+}
