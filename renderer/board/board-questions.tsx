@@ -1,11 +1,10 @@
 import { useState } from 'react'
 import { create } from 'zustand'
 import type { Item } from '../../shared/records'
+import { bulkActions, taskCount } from '../item-panel'
 import { boardDeleteConfirmText } from '../items'
 import { ConfirmDialog, useLocaleTag, useT } from '../ui'
 import { boardCommands } from './board-store'
-import { bulkActions } from './bulk-actions'
-import { taskCount } from './task-texts'
 
 // What is asked before several cards go.
 

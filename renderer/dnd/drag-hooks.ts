@@ -21,16 +21,18 @@ export interface DraggableOptions extends DragSource {
 // `draggableProps` belong to the element that stands for the source, `dragHandleProps` to the
 // one that takes the press. They may be one.
 export function useDraggable(options: DraggableOptions) {
-  const { kind, id, zoneId, index, label = id, rowPreview = null, disabled } = options
+  const { kind, id, zoneId, label = id, rowPreview = null, disabled } = options
   return {
     draggableProps: {
       [ATTR_DRAG_KIND]: kind,
       [ATTR_DRAG_ID]: id,
-      [ATTR_DROP_INDEX]: String(index),
+      [ATTR_DROP_INDEX]: String(options.index),
     },
     dragHandleProps: {
       onPointerDown(event: PointerEvent) {
-        if (!disabled) beginDrag({ kind, id, zoneId, index }, event, { label, rowPreview })
+        if (disabled) return
+        // Asked for only now: a source may know its place without being drawn anew for it.
+        beginDrag({ kind, id, zoneId, index: options.index }, event, { label, rowPreview })
       },
     },
   }

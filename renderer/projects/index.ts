@@ -4,6 +4,7 @@ export { warnOnFailure } from './actions/warn-on-failure'
 export { hasDemoCorpus } from './demo-projects'
 export { ProjectColorPicker } from './dialogs/project-color-picker'
 export { ProjectModal } from './dialogs/project-modal'
+export { type ColumnSources, projectDoneColumns, useProjectDoneColumn } from './done-column'
 export { ensureFallbackProject } from './fallback-project'
 export { itemHasAnyLabel, paletteHasLabel, pickNextLabelColor } from './labels/labels'
 export {

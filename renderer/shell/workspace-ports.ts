@@ -100,6 +100,8 @@ export interface WorkspacePorts {
   flushAndSaveAll(): Promise<boolean>
   // Writes what the side panel holds.
   flushItemPanelSave(): Promise<unknown>
+  // Of an item that is gone.
+  closeTab(itemId: string): void
   // Saves the tab first, and asks before anything unsaved is lost.
   requestCloseTab(itemId: string): Promise<void>
 
@@ -129,6 +131,7 @@ export const workspacePorts: WorkspacePorts = {
   saveTab: async () => true,
   flushAndSaveAll: async () => true,
   flushItemPanelSave: async () => {},
+  closeTab() {},
   requestCloseTab: async () => {},
   moveTabToProject() {},
   leaveProject() {},

@@ -1,20 +1,15 @@
-import { mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { type Program, startProgram } from '../program'
-import { remove } from '../window'
-import { compare, type Row } from './measure'
+import { frameRow, type Prepare } from './frames'
+import type { Row } from './measure'
 
 // A tree of 200 projects, 2,000 folders and 20,000 pages, ten projects open.
 const PROJECTS = 200
 const FOLDERS = 10
 const PAGES = 100
 const OPEN_PROJECTS = 10
-
-// What the eye takes for standing still.
-const JERK_MS = 50
 
 export const sidebarRows: Row[] = [
   treeRow('opens', async page => {
@@ -74,57 +69,8 @@ export const sidebarRows: Row[] = [
 
 const TREE = '[data-drag-row-owner]'
 
-// `prepare` answers with what is measured.
-function treeRow(name: string, prepare: (page: Page) => Promise<() => Promise<void>>): Row {
-  return {
-    name: `the tree of 20,000 pages ${name}, longest frame`,
-    against: 'a frame that is seen as a jerk',
-    aim: 1,
-    async measure() {
-      const home = mkdtempSync(join(tmpdir(), 'zelkora-bench-'))
-      await fillTree(home)
-      const program = await startProgram(home)
-      const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
-      try {
-        const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
-        await page.goto(program.address)
-        await openProjects(page)
-        return await compare(
-          async () => {
-            const act = await prepare(page)
-            await page.waitForTimeout(300)
-            return longestFrame(page, act)
-          },
-          () => JERK_MS,
-          7,
-        )
-      } finally {
-        await browser.close()
-        await program.kill()
-        await remove(home)
-      }
-    },
-  }
-}
-
-async function longestFrame(page: Page, act: () => Promise<void>): Promise<number> {
-  const frames = await page.evaluateHandle(() => {
-    const watch = { longestMs: 0, isOver: false }
-    let last = performance.now()
-    requestAnimationFrame(function next() {
-      const now = performance.now()
-      watch.longestMs = Math.max(watch.longestMs, now - last)
-      last = now
-      if (!watch.isOver) requestAnimationFrame(next)
-    })
-    return watch
-  })
-  await act()
-  await page.waitForTimeout(300)
-  return frames.evaluate(watch => {
-    watch.isOver = true
-    return watch.longestMs
-  })
+function treeRow(name: string, prepare: Prepare): Row {
+  return frameRow(`the tree of 20,000 pages ${name}`, fillTree, openProjects, prepare)
 }
 
 async function openProjects(page: Page): Promise<void> {

@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, type PointerEvent, useRef } from 'react'
+import { type MouseEvent, memo, type PointerEvent, useRef, useState } from 'react'
 import type { Item } from '../../../shared/records'
 import { KANBAN_CARD_KIND, useDraggable } from '../../dnd'
 import { editItem, toggleChecklistItem, useEditedItem } from '../../item-panel'
@@ -11,8 +11,6 @@ import { KanbanCardBody } from './kanban-card-body'
 
 interface CardProps {
   item: Item
-  // In what its column draws.
-  index: number
   zoneId: string
   isDone: boolean
   projectColor: string | undefined
@@ -23,7 +21,7 @@ interface CardProps {
 
 // Drawn anew only when something of its own changed: a board holds hundreds.
 export const Card = memo(function Card(props: CardProps) {
-  const { index, zoneId, isDone, projectColor, projectName, columnItemIds } = props
+  const { zoneId, isDone, projectColor, projectName, columnItemIds } = props
   const item = useEditedItem(props.item)
   const isSelected = useBoardStore(state => state.selection.ids.has(item.id))
   const hideCompleted = useAppStore(state => state.hideCompletedChecklist)
@@ -32,9 +30,13 @@ export const Card = memo(function Card(props: CardProps) {
     kind: KANBAN_CARD_KIND,
     id: item.id,
     zoneId,
-    index,
+    // Cards that make way change their places, and need not be drawn for that.
+    get index() {
+      return columnItemIds().indexOf(item.id)
+    },
     label: item.title,
   })
+  const [isNear, nearProps] = useIsNear()
   return (
     <KanbanCardBody
       item={item}
@@ -44,6 +46,7 @@ export const Card = memo(function Card(props: CardProps) {
       isSelected={isSelected}
       {...draggableProps}
       {...presses}
+      {...nearProps}
       onPointerDown={event => presses.onPointerDown(event, dragHandleProps.onPointerDown)}
       opener={<button type="button" className="card-open" aria-label={item.title} />}
       checklistInline={
@@ -53,10 +56,18 @@ export const Card = memo(function Card(props: CardProps) {
           onToggle={id => editItem(item.id, { checklist: toggleChecklistItem(item.checklist, id) })}
         />
       }
-      quickActions={<KanbanCardQuickActions item={item} isDone={isDone} />}
+      quickActions={isNear && <KanbanCardQuickActions item={item} isDone={isDone} />}
     />
   )
 })
+
+// What only shows under the pointer or with the focus is drawn when one of them first comes: a
+// board has hundreds of cards.
+export function useIsNear() {
+  const [isNear, setNear] = useState(false)
+  const come = () => setNear(true)
+  return [isNear, { onPointerEnter: come, onFocus: come }] as const
+}
 
 // A press selects with a key held, else it may become a drag; a click opens.
 export function useCardPresses(item: Item, columnItemIds: () => readonly string[]) {

@@ -55,7 +55,6 @@ export function ColumnDropZone({ columnId, addCard }: { columnId: string; addCar
             >
               <Card
                 item={item}
-                index={index}
                 zoneId={columnId}
                 isDone={board.isDoneItem(item)}
                 projectColor={project?.color}

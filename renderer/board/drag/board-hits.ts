@@ -1,6 +1,5 @@
 import {
   ATTR_DRAG_ID,
-  ATTR_DROP_INDEX,
   ATTR_DROP_ZONE,
   BOARD_COLUMNS_LAYOUT_CLASS,
   BOARD_COLUMNS_ZONE_ID,
@@ -61,7 +60,7 @@ function swapIndex({ index: source, zoneId }: DragSource, zone: Element, y: numb
 }
 
 function indexAmongOthers(zone: Element, y: number, draggedIds: ReadonlySet<string>): number {
-  const others = [...zone.querySelectorAll(`[${ATTR_DROP_INDEX}]`)].filter(
+  const others = [...zone.querySelectorAll(`[${ATTR_DRAG_ID}]`)].filter(
     card => !draggedIds.has(card.getAttribute(ATTR_DRAG_ID) ?? ''),
   )
   return others.filter(card => {

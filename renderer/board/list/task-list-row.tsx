@@ -14,7 +14,7 @@ import { ProjectBullet } from '../../projects'
 import { useAppStore } from '../../shell'
 import { Button, Checkbox, CutText, cn, ICON_SM, Popover, Tip, useLocaleTag, useT } from '../../ui'
 import { boardCommands, useBoardStore } from '../board-store'
-import { useCardPresses } from '../cards/card'
+import { useCardPresses, useIsNear } from '../cards/card'
 import { CardChecklistBadge, CardLabels, ownPresses } from '../cards/card-parts'
 import { KanbanCardQuickActions } from '../cards/card-quick-actions'
 import { DUE_TONE_CLASS, dueToneFromResolved } from '../cards/due-part'
@@ -59,6 +59,7 @@ export function TaskListRow({
     index,
     label: item.title,
   })
+  const [isNear, nearProps] = useIsNear()
   const isDone = board.isDoneItem(item)
   const project = board.projectById.get(item.project_id)
   const level = getPriorityLevel(priorities, item.priority)
@@ -75,6 +76,7 @@ export function TaskListRow({
       {...boardItemAttrs(item.id)}
       {...draggableProps}
       {...presses}
+      {...nearProps}
       onPointerDown={event => presses.onPointerDown(event, dragHandleProps.onPointerDown)}
       onKeyDown={event => {
         if (event.key === 'Enter' && event.target === event.currentTarget) openCard(item)
@@ -132,11 +134,13 @@ export function TaskListRow({
       </span>
       <CardLabels labels={item.labels} />
       <RowMenu item={item} />
-      <KanbanCardQuickActions
-        item={item}
-        isDone={isDone}
-        className="right-10 bottom-1/2 translate-y-1/2 not-has-[[aria-expanded=true]]:hidden group-focus-within:flex! group-hover:flex!"
-      />
+      {isNear && (
+        <KanbanCardQuickActions
+          item={item}
+          isDone={isDone}
+          className="right-10 bottom-1/2 translate-y-1/2 not-has-[[aria-expanded=true]]:hidden group-focus-within:flex! group-hover:flex!"
+        />
+      )}
     </div>
   )
 }

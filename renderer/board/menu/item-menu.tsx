@@ -2,6 +2,7 @@ import { type MouseEvent, useEffect, useState } from 'react'
 import type { Item } from '../../../shared/records'
 import { hasSchedule } from '../../../shared/schedule/schedule'
 import type { Translate } from '../../../shared/translate'
+import { bulkActions } from '../../item-panel'
 import {
   buildItemActionMenu,
   copyItemLink,
@@ -24,7 +25,6 @@ import {
 } from '../../ui'
 import { askBoard } from '../board-questions'
 import { boardCommands, useBoardStore } from '../board-store'
-import { bulkActions } from '../bulk-actions'
 import { openCard } from '../open-card'
 import { quickSchedule } from '../quick-schedule'
 import { type BoardViewModel, useBoard } from '../use-board-view-model'

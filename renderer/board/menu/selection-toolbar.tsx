@@ -1,6 +1,6 @@
 import { Archive, CircleCheck, Tag, Trash2, X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { PriorityControl } from '../../item-panel'
+import { bulkActions, getBulkLabelState, PriorityControl } from '../../item-panel'
 import { useAppStore } from '../../shell'
 import {
   Button,
@@ -18,9 +18,7 @@ import {
 } from '../../ui'
 import { askBoard } from '../board-questions'
 import { boardCommands, useBoardStore } from '../board-store'
-import { bulkActions } from '../bulk-actions'
 import { labelPaletteOfAll } from '../label-palette'
-import { getBulkLabelState } from '../task-texts'
 import { useBoard } from '../use-board-view-model'
 
 // For two cards and more: what can be done with all of them.

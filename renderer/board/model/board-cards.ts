@@ -6,13 +6,9 @@ import {
 } from '../../../shared/board/done-display'
 import { sortBoardItems } from '../../../shared/board/order-keys'
 import type { Item } from '../../../shared/records'
+import { type ColumnSources, projectDoneColumns } from '../../projects'
 import { applyBoardFilters, type BoardFilters } from './board-filters'
-import {
-  type ColumnSources,
-  projectDoneColumns,
-  type ScopeColumns,
-  scopeColumns,
-} from './scope-columns'
+import { type ScopeColumns, scopeColumns } from './scope-columns'
 
 // Which cards a board shows, where, and how many it counts. Everything that draws or changes a
 // board reads this one answer.

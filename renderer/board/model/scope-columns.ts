@@ -3,16 +3,12 @@ import {
   type KanbanColumn,
   type KanbanSettings,
 } from '../../../shared/board/columns'
-import { applySelectedColumns, type KanbanColumnsByProject } from '../../../shared/projects/spaces'
+import { applySelectedColumns } from '../../../shared/projects/spaces'
 import type { Item } from '../../../shared/records'
+import type { ColumnSources } from '../../projects'
 
 // A space has one set of columns, and each of its projects uses a part of it. A board shows what
 // the projects in its scope use.
-
-export interface ColumnSources {
-  kanban: KanbanSettings
-  kanbanColumnsByProject: KanbanColumnsByProject
-}
 
 export interface ScopeColumns {
   // What the projects of the scope use.
@@ -46,20 +42,5 @@ export function scopeColumns(
     safetyNetColumnIds: new Set(renderColumns.map(({ id }) => id).filter(id => !shown.has(id))),
     doneColumnId: getLastColumnId(scopeVisibleKanban),
     firstColumnId: scopeVisibleKanban.columns[0]?.id ?? '',
-  }
-}
-
-// A card is done in the last column of its own project, whatever else the board shows. Asked for
-// every card, so that each project is worked out once.
-export function projectDoneColumns({ kanban, kanbanColumnsByProject }: ColumnSources) {
-  const known = new Map<string, string>()
-  return (projectId: string | null | undefined): string => {
-    if (!projectId) return getLastColumnId(kanban)
-    let id = known.get(projectId)
-    if (id === undefined) {
-      id = getLastColumnId(applySelectedColumns(kanban, kanbanColumnsByProject[projectId]))
-      known.set(projectId, id)
-    }
-    return id
   }
 }

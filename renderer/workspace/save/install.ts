@@ -47,6 +47,7 @@ export function connectWorkspace(): void {
     flushEditorHistories,
     saveTab,
     flushAndSaveAll,
+    closeTab: itemId => editor().closeTab(itemId),
     requestCloseTab,
     moveTabToProject: (itemId, projectId) => editor().setTabProjectId(itemId, projectId),
     leaveProject,

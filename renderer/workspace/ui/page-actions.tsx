@@ -26,6 +26,7 @@ import { flushAllPanes } from '../save/pane-registry'
 import { flushAndSaveAll } from '../save/save-all'
 import { tabOf } from '../state'
 import { ToolbarButton } from './editor-toolbar'
+import { ItemActionRows } from './item-action-rows'
 import { itemEditorOf } from './item-editors'
 import { SaveTemplateDialog } from './tabs/save-template-dialog'
 
@@ -96,6 +97,7 @@ export function DocumentMenu({ item }: { item: Item }) {
           </Button>
         }
       >
+        <ItemActionRows item={item} close={() => setOpen(false)} />
         {canRename && (
           <MenuRow
             label={t('docActions.rename')}

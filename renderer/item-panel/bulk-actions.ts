@@ -1,7 +1,6 @@
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import type { MessageKey } from '../../shared/messages'
 import type { Item, Label } from '../../shared/records'
-import { flushItemEdits } from '../item-panel'
 import {
   buildAddLabelPatches,
   buildPriorityPatch,
@@ -17,7 +16,7 @@ import {
   translateCached as t,
   useToastStore,
 } from '../ui'
-import { useEditorStore } from '../workspace'
+import { flushItemEdits } from './item-edits'
 import { type BulkLabelState, taskCount } from './task-texts'
 
 // Changes of several items at once. Each tells its own outcome, and answers whether it came off.
@@ -120,7 +119,7 @@ async function deleteItems(items: readonly Item[]): Promise<boolean> {
 function leave(id: string): void {
   const { selectedItemId, itemPanelOpen, closeItem } = useAppStore.getState()
   if (itemPanelOpen && selectedItemId === id) closeItem()
-  useEditorStore.getState().closeTab(id)
+  workspacePorts.closeTab(id)
 }
 
 async function restore(undoIds: readonly string[]): Promise<void> {
