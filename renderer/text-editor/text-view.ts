@@ -1,5 +1,11 @@
 import { redo, redoDepth, undo, undoDepth } from '@codemirror/commands'
-import { Annotation, Compartment, EditorState, Transaction } from '@codemirror/state'
+import {
+  Annotation,
+  Compartment,
+  EditorState,
+  type Extension,
+  Transaction,
+} from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import type { CodePageLanguage } from '../../shared/code/languages'
 import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
@@ -29,6 +35,7 @@ export interface TextViewOptions {
   onHistory(depth: { canUndo: boolean; canRedo: boolean }): void
   onStatsChange(stats: CodeEditorStats): void
   onLintStatus?: OnLintStatus | undefined
+  extensions?: Extension | undefined
 }
 
 export interface TextView {
@@ -78,6 +85,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
         hasWindowsLineBreaks(options.body) ? EditorState.lineSeparator.of('\r\n') : [],
         editing.of([]),
         wrap.of(buildWrapCompartment(doc, wrap).extension),
+        options.extensions ?? [],
       ],
     })
 

@@ -1,0 +1,234 @@
+import {
+  documentAround,
+  hasDocumentStructureTags,
+  isSvgSource,
+  loadPageLook,
+  PREVIEW_SCROLL_REQUEST,
+  PREVIEW_SEARCH_REQUEST,
+  PREVIEW_SPY_REQUEST,
+  PREVIEW_UPDATE_REQUEST,
+  type PreviewGround,
+  type PreviewMode,
+  type PreviewScrollRequest,
+  type PreviewSearchKey,
+  type PreviewSearchRequest,
+  type PreviewSearchResult,
+  type PreviewSpyRequest,
+  type PreviewUpdateRequest,
+  type PreviewViewReport,
+  parsePreviewInteract,
+  parsePreviewSearchKey,
+  parsePreviewSearchReady,
+  parsePreviewSearchResult,
+  parsePreviewViewReport,
+  readLiveBody,
+} from '../../document'
+import { OUTLINE_JUMP_MARGIN_PX, OUTLINE_SPY_MARGIN_PX } from '../../workspace'
+
+// One frame and what is told to it. A fragment stays in its document, which takes in what
+// changed; a whole HTML document is loaded anew. Each document has a generation: what another one
+// says is not heard, and what was said to another one is said again when the new one is ready.
+
+export interface PreviewSessionOptions {
+  mode: PreviewMode
+  ground: PreviewGround
+  source: PreviewSource
+  // Where the editor stands when the preview is to stand there too; null: it keeps its own place.
+  followedOffset(): number | null
+  onSearchResult(result: PreviewSearchResult): void
+  onView(report: PreviewViewReport | null): void
+  onKey(key: PreviewSearchKey['key']): void
+  onInteract(): void
+  onSvg(isSvg: boolean): void
+}
+
+// With LF line ends: the places in it are those of the editor.
+export interface PreviewSource {
+  text(): string
+  length(): number
+  // Called at each change, before there is time to read. Answers how to stop.
+  onChange(listener: () => void): () => void
+}
+
+export type PreviewQuery = Pick<
+  PreviewSearchRequest,
+  'query' | 'caseSensitive' | 'regexp' | 'wholeWord' | 'active' | 'scroll'
+>
+
+export const NO_QUERY: PreviewQuery = {
+  query: '',
+  caseSensitive: false,
+  regexp: false,
+  wholeWord: false,
+  active: null,
+  scroll: false,
+}
+
+const UPDATE_THROTTLE_MS = 200
+const BEYOND_TOP_PX = 1000
+// The share of the time that the window may spend on it, so that typing goes on beside it.
+const WORK_SHARE = 0.1
+
+type Request =
+  | Omit<PreviewSearchRequest, 'gen'>
+  | Omit<PreviewScrollRequest, 'gen'>
+  | Omit<PreviewUpdateRequest, 'gen'>
+  | Omit<PreviewSpyRequest, 'gen'>
+
+export class PreviewSession {
+  private gen = ''
+  private isReady = false
+  private isGone = false
+  private isWhole = false
+  // What the frame shows.
+  private applied: string | null = null
+  // Something may have changed since the source was last read.
+  private isStale = false
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private seq = 0
+  private lastSearch: PreviewQuery = NO_QUERY
+  private isSpying = false
+  private readonly stopFollowing: () => void
+
+  constructor(
+    private readonly frame: HTMLIFrameElement,
+    private readonly options: PreviewSessionOptions,
+  ) {
+    this.stopFollowing = options.source.onChange(() => this.touch())
+    window.addEventListener('message', this.receive)
+    this.refreshIn(0)
+  }
+
+  destroy(): void {
+    this.isGone = true
+    this.stopFollowing()
+    clearTimeout(this.timer)
+    window.removeEventListener('message', this.receive)
+  }
+
+  search(query: PreviewQuery): void {
+    this.seq += 1
+    this.lastSearch = query
+    this.post({ type: PREVIEW_SEARCH_REQUEST, seq: this.seq, ...query })
+  }
+
+  scrollTo(offset: number): void {
+    const length = this.options.source.length()
+    // At the very top with the room above the first block.
+    const margin = offset === 0 ? BEYOND_TOP_PX : 0
+    this.post({ type: PREVIEW_SCROLL_REQUEST, offset, length, margin })
+  }
+
+  jumpTo(offset: number): void {
+    const length = this.options.source.length()
+    const margin = OUTLINE_JUMP_MARGIN_PX
+    this.post({ type: PREVIEW_SCROLL_REQUEST, offset, length, margin, flash: true })
+  }
+
+  readonly spy = (isOn: boolean): void => {
+    this.isSpying = isOn
+    this.post({ type: PREVIEW_SPY_REQUEST, enabled: isOn, margin: OUTLINE_SPY_MARGIN_PX })
+  }
+
+  private touch(): void {
+    this.isStale = true
+    if (!this.timer) this.refreshIn(UPDATE_THROTTLE_MS)
+  }
+
+  private refreshIn(delay: number): void {
+    this.timer = setTimeout(async () => {
+      this.isStale = false
+      const start = performance.now()
+      const refreshed = this.refresh()
+      // What is left of it happens elsewhere.
+      const cost = performance.now() - start
+      await refreshed.catch(error => console.error('A preview could not be drawn:', error))
+      this.timer = undefined
+      if (this.isGone || !this.isStale) return
+      this.refreshIn(Math.max(UPDATE_THROTTLE_MS, cost / WORK_SHARE))
+    }, delay)
+  }
+
+  private async refresh(): Promise<void> {
+    const { mode, onSvg } = this.options
+    const source = this.options.source.text()
+    if (source === this.applied) return
+    const isWhole = mode === 'html' && hasDocumentStructureTags(source)
+    const isNew = this.applied === null || isWhole || isWhole !== this.isWhole
+    // A document that is still loading asks for what it lacks when it is ready.
+    if (!isNew && !this.isReady) return
+    const body = await readLiveBody(source, mode)
+    if (this.isGone) return
+    this.isWhole = isWhole
+    if (isNew) {
+      await this.load(body)
+      onSvg(mode === 'html' && isSvgSource(source))
+    } else {
+      this.update(body, source)
+    }
+    this.applied = source
+  }
+
+  private async load(body: string): Promise<void> {
+    const { ground, onView } = this.options
+    const pageLook = ground === 'plain' ? '' : await loadPageLook()
+    if (this.isGone) return
+    this.gen = `${Date.now().toString(36)}#${++documentCount}`
+    this.isReady = false
+    onView(null)
+    this.frame.srcdoc = documentAround(body, {
+      searchBridge: true,
+      gen: this.gen,
+      ground: this.isWhole ? 'plain' : ground,
+      pageLook,
+    })
+  }
+
+  private update(html: string, source: string): void {
+    const offset = this.isAtMatch() ? null : this.options.followedOffset()
+    const length = offset === null ? null : source.length
+    this.post({ type: PREVIEW_UPDATE_REQUEST, html, offset, length })
+  }
+
+  // Then the match decides what is in view.
+  private isAtMatch(): boolean {
+    return this.lastSearch.query.trim() !== '' && this.lastSearch.active !== null
+  }
+
+  private readonly receive = ({ source, data }: MessageEvent): void => {
+    if (source === null || source !== this.frame.contentWindow) return
+    const { onSearchResult, onView, onKey, onInteract } = this.options
+    const ready = this.mine(parsePreviewSearchReady(data))
+    if (ready) this.greet()
+    const result = this.mine(parsePreviewSearchResult(data))
+    if (result?.seq === this.seq) onSearchResult(result)
+    const view = this.mine(parsePreviewViewReport(data))
+    if (view) onView(view)
+    const key = this.mine(parsePreviewSearchKey(data))
+    if (key) onKey(key.key)
+    if (this.mine(parsePreviewInteract(data))) onInteract()
+  }
+
+  private mine<Message extends { gen: string }>(message: Message | null): Message | null {
+    return message?.gen === this.gen ? message : null
+  }
+
+  // What was said before a document could hear.
+  private greet(): void {
+    this.isReady = true
+    if (this.lastSearch.query.trim() !== '') {
+      this.search({ ...this.lastSearch, scroll: this.lastSearch.active !== null })
+    }
+    const offset = this.isAtMatch() ? null : this.options.followedOffset()
+    if (offset !== null) this.scrollTo(offset)
+    if (this.isSpying) this.spy(true)
+    if (!this.timer) this.refreshIn(0)
+  }
+
+  private post(request: Request): void {
+    // The frame has no origin that could be named.
+    this.frame.contentWindow?.postMessage({ ...request, gen: this.gen }, '*')
+  }
+}
+
+let documentCount = 0
