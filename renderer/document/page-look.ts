@@ -1,3 +1,4 @@
+import base from '../ui/styles/base.css?inline'
 import fontFaces from '../ui/styles/fonts.css?inline'
 import tokens from '../ui/styles/tokens.css?inline'
 import pageStyles from '../workspace/ui/page.css?inline'
@@ -7,7 +8,13 @@ import pageStyles from '../workspace/ui/page.css?inline'
 // the element that it stands in.
 export function loadPageLook(): Promise<string> {
   loading ??= embedFiles(fontFaces).then(fonts =>
-    [fonts, tokens.replace(THEME_RULE, IN_SCHEME), RESETS, pageStyles, FRAME].join('\n'),
+    [
+      fonts,
+      tokens.replace(THEME_RULE, IN_SCHEME),
+      `@layer base, components; @layer base { ${RESETS} ${base} }`,
+      pageStyles,
+      FRAME,
+    ].join('\n'),
   )
   return loading.then(look => `${look}:root { --code-font-family: ${codeFont()}; }`)
 }
@@ -49,32 +56,32 @@ async function readAsDataUrl(address: string): Promise<string> {
 
 // What the pages of the program begin with.
 const RESETS = `
-@layer base, components;
-@layer base {
-  *, ::before, ::after { box-sizing: border-box; margin: 0; padding: 0; border: 0 solid; }
-  h1, h2, h3, h4, h5, h6 { font: inherit; }
-  :is(img, svg, video, canvas) { display: block; height: auto; }
-  ol, ul { list-style: none; }
-  hr { height: 0; border-top-width: 1px; }
-  :is(code, kbd, samp, pre) { font-family: var(--code-font-family); }
-  ::selection { background: var(--color-selection-tint); }
-}
+*, ::before, ::after { box-sizing: border-box; margin: 0; padding: 0; border: 0 solid; }
+h1, h2, h3, h4, h5, h6 { font: inherit; }
+:is(img, svg, video, canvas) { display: block; max-width: 100%; height: auto; }
+ol, ul { list-style: none; }
+hr { height: 0; border-top-width: 1px; }
 `
 
 const FRAME = `
-:root { color-scheme: light dark; background: var(--color-surface); }
+:root {
+  --desk: var(--color-editor-bg);
+  color-scheme: light dark;
+  background: var(--desk);
+}
+:root::-webkit-scrollbar { background: var(--desk); }
 body {
   max-width: var(--page-sheet);
   min-height: 100vh;
   margin-inline: auto;
-  padding: 24px max(24px, (100% - var(--page-measure)) / 2) 96px;
+  padding: 24px max(24px, (min(100%, var(--page-sheet)) - var(--page-measure)) / 2) 96px;
   background: var(--color-editor-bg);
   color: var(--color-fg);
   font: var(--text-page) / var(--text-page--line-height) var(--font-ui);
   font-variant-ligatures: none;
-  text-rendering: geometricPrecision;
 }
 @media (min-width: 51rem) {
+  :root:not(:has(> [data-diagram])) { --desk: var(--color-surface); }
   body { box-shadow: -1px 0 var(--color-surface-border), 1px 0 var(--color-surface-border); }
 }
 body[data-diagram] { display: grid; place-items: center; max-width: none; padding: 24px; }

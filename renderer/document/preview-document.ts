@@ -100,6 +100,10 @@ export const PREVIEW_CSP =
 const PREVIEW_CSS = `
 html { background: #fff; }
 body { margin: 12px; color: #1f2328; font: 14px/1.5 system-ui, sans-serif; }
+/* A picture alone: what is clear in it shows. */
+html:has(> body > svg:only-child) {
+  background: repeating-conic-gradient(#ececec 0 25%, #fff 0 50%) 0 0 / 16px 16px;
+}
 table { border-collapse: collapse; }
 th, td { padding: 4px 8px; border: 1px solid #d0d7de; }
 pre, code { font-family: ui-monospace, monospace; }

@@ -38,15 +38,15 @@ export function DecodedPane({ itemId, result }: DecodedPaneProps) {
     <div className="flex h-full flex-col bg-surface">
       <div className="flex min-h-bar-toolbar shrink-0 flex-wrap items-center gap-1 border-surface-border border-b px-3 text-chrome-xs">
         <span className="mr-auto truncate text-muted">{t('decodedPane.decoded', { label })}</span>
-        <Button size="xs" onClick={() => void copy(output)}>
+        <Button size="sm" onClick={() => void copy(output)}>
           {t('decodedPane.copy')}
         </Button>
-        <Button size="xs" onClick={insert}>
+        <Button size="sm" onClick={insert}>
           {t('decodedPane.insert')}
         </Button>
         <Tip content={t('decodedPane.search')}>
           <Button
-            size="xs"
+            size="sm"
             aria-label={t('decodedPane.search')}
             // Or it would take the focus back from the field that it opens.
             onMouseDown={event => event.preventDefault()}
@@ -56,7 +56,7 @@ export function DecodedPane({ itemId, result }: DecodedPaneProps) {
           </Button>
         </Tip>
         <Tip content={t('decodedPane.close')}>
-          <Button size="xs" aria-label={t('decodedPane.close')} onClick={close}>
+          <Button size="sm" aria-label={t('decodedPane.close')} onClick={close}>
             <X aria-hidden size={ICON_SM} />
           </Button>
         </Tip>
@@ -84,7 +84,9 @@ function JwtBody({ jwt: { header, payload }, mainRef }: JwtBodyProps) {
     <div className="flex flex-col gap-1 text-chrome-xs">
       <SectionLabel density="menu">header</SectionLabel>
       <DecodedCodeView text={header} language="json" />
-      <SectionLabel density="menu" className="mt-3">payload</SectionLabel>
+      <SectionLabel density="menu" className="mt-3">
+        payload
+      </SectionLabel>
       <DecodedCodeView ref={mainRef} text={payload} language="json" />
       {claims.length > 0 && (
         <ul className="mt-3 flex flex-col gap-1 text-muted">

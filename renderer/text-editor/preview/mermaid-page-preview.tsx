@@ -39,11 +39,9 @@ export function MermaidPagePreview(props: MermaidPagePreviewProps) {
   )
   if (svg === null) return error || null
   return (
-    <div className="flex h-full flex-col">
+    <div className="relative h-full">
       {error}
-      <div className="min-h-0 flex-1">
-        <CodePreviewPane {...pane} source={picture} mode="html" ground="diagram" />
-      </div>
+      <CodePreviewPane {...pane} source={picture} mode="html" ground="diagram" />
     </div>
   )
 }
@@ -51,7 +49,7 @@ export function MermaidPagePreview(props: MermaidPagePreviewProps) {
 interface MermaidPageNoticeProps {
   title?: string
   text: string
-  // Above a picture, which stays in view.
+  // Over the top of a picture: faults come and go while one types, and it stays where it is.
   compact?: boolean
 }
 
@@ -62,12 +60,14 @@ function MermaidPageNotice({ title, text, compact = false }: MermaidPageNoticePr
       className={cn(
         'text-chrome-xs text-muted',
         compact
-          ? 'max-h-24 shrink-0 overflow-auto border-surface-border border-b bg-danger-tint px-3 py-2'
+          ? 'absolute inset-x-0 top-0 z-10 max-h-24 overflow-auto border-surface-border border-b bg-danger-tint px-3 py-2'
           : 'flex h-full flex-col items-center justify-center overflow-auto p-6',
       )}
     >
       {title && <p className="font-medium text-danger">{title}</p>}
-      <p className="mt-1 max-w-full whitespace-pre-wrap break-words font-code">{text}</p>
+      <p className="mt-1 max-w-full whitespace-pre-wrap break-words font-code [font-variant-ligatures:none]">
+        {text}
+      </p>
     </div>
   )
 }

@@ -88,12 +88,14 @@ export class PreviewSession {
   private seq = 0
   private lastSearch: PreviewQuery = NO_QUERY
   private isSpying = false
+  private readonly pageLook: Promise<string>
   private readonly stopFollowing: () => void
 
   constructor(
     private readonly frame: HTMLIFrameElement,
     private readonly options: PreviewSessionOptions,
   ) {
+    this.pageLook = options.ground === 'plain' ? Promise.resolve('') : loadPageLook()
     this.stopFollowing = options.source.onChange(() => this.touch())
     window.addEventListener('message', this.receive)
     this.refreshIn(0)
@@ -171,7 +173,7 @@ export class PreviewSession {
 
   private async load(body: string): Promise<void> {
     const { ground, onView } = this.options
-    const pageLook = ground === 'plain' ? '' : await loadPageLook()
+    const pageLook = await this.pageLook
     if (this.isGone) return
     this.gen = `${Date.now().toString(36)}#${++documentCount}`
     this.isReady = false
