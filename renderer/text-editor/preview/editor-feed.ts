@@ -130,7 +130,10 @@ export function computeSearchSync(state: EditorState): SearchSync | null {
   return { ...found, activeOffset: null, activeOrdinal: null }
 }
 
+// Goes through a long paragraph as evenly as one scrolls.
 function codeTopOffset(view: EditorView): number {
-  const { left, top } = view.scrollDOM.getBoundingClientRect()
-  return view.posAtCoords({ x: left + 1, y: top + 1 }, false)
+  const height = view.scrollDOM.scrollTop - view.documentPadding.top
+  if (height <= 0) return 0
+  const block = view.lineBlockAtHeight(height)
+  return block.from + Math.floor((block.length * (height - block.top)) / block.height)
 }

@@ -66,8 +66,9 @@ export const NO_QUERY: PreviewQuery = {
 
 const UPDATE_THROTTLE_MS = 200
 const BEYOND_TOP_PX = 1000
-// The share of the time that the window may spend on it, so that typing goes on beside it.
+// The share of the time that the window itself may spend on it, so that typing goes on beside it.
 const WORK_SHARE = 0.1
+const ANSWER_MAX_MS = 5000
 
 type Request =
   | Omit<PreviewSearchRequest, 'gen'>
@@ -88,6 +89,7 @@ export class PreviewSession {
   private seq = 0
   private lastSearch: PreviewQuery = NO_QUERY
   private isSpying = false
+  private onAnswer = () => {}
   private readonly pageLook: Promise<string>
   private readonly stopFollowing: () => void
 
@@ -147,7 +149,9 @@ export class PreviewSession {
       await refreshed.catch(error => console.error('A preview could not be drawn:', error))
       this.timer = undefined
       if (this.isGone || !this.isStale) return
-      this.refreshIn(Math.max(UPDATE_THROTTLE_MS, cost / WORK_SHARE))
+      // A long text, or a busy machine: others get as much time in between.
+      const elapsed = performance.now() - start
+      this.refreshIn(Math.max(UPDATE_THROTTLE_MS, elapsed, cost / WORK_SHARE))
     }, delay)
   }
 
@@ -169,6 +173,7 @@ export class PreviewSession {
       this.update(body, source)
     }
     this.applied = source
+    if (!isNew) await this.answer()
   }
 
   private async load(body: string): Promise<void> {
@@ -192,6 +197,19 @@ export class PreviewSession {
     this.post({ type: PREVIEW_UPDATE_REQUEST, html, offset, length })
   }
 
+  // The frame works through what it is told in turn. With a search it answers each update; without
+  // one it is asked for nothing, only to hear when it is done.
+  private answer(): Promise<void> {
+    if (this.lastSearch.query === '') this.search(this.lastSearch)
+    return new Promise(resolve => {
+      const timer = setTimeout(resolve, ANSWER_MAX_MS)
+      this.onAnswer = () => {
+        clearTimeout(timer)
+        resolve()
+      }
+    })
+  }
+
   // Then the match decides what is in view.
   private isAtMatch(): boolean {
     return this.lastSearch.query.trim() !== '' && this.lastSearch.active !== null
@@ -203,7 +221,10 @@ export class PreviewSession {
     const ready = this.mine(parsePreviewSearchReady(data))
     if (ready) this.greet()
     const result = this.mine(parsePreviewSearchResult(data))
-    if (result?.seq === this.seq) onSearchResult(result)
+    if (result?.seq === this.seq) {
+      this.onAnswer()
+      onSearchResult(result)
+    }
     const view = this.mine(parsePreviewViewReport(data))
     if (view) onView(view)
     const key = this.mine(parsePreviewSearchKey(data))
