@@ -25,7 +25,6 @@ const ENTRIES = [
 // area comes.
 const WAITING = {
   'texts and code': [
-    'renderer/document/',
     'renderer/page-editor/blocks/code/',
     'renderer/text-editor/',
     'shared/code/structured/',

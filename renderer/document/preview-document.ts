@@ -94,7 +94,7 @@ export function isSvgSource(source: string): boolean {
   return /^\s*(?:<\?xml.*?\?>\s*)?(?:<!--.*?-->\s*)?<svg[\s>]/is.test(source)
 }
 
-export const PREVIEW_CSP =
+const PREVIEW_CSP =
   "default-src 'none'; img-src data:; style-src 'unsafe-inline'; font-src data:; base-uri 'none'; form-action 'none'"
 
 const PREVIEW_CSS = `

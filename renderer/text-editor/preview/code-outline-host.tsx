@@ -45,7 +45,7 @@ export function CodeOutlineHost({ paneId, feed, editorRef }: CodeOutlineHostProp
   )
 }
 
-export function jumpToMarkdownHeading(view: EditorView, offset: number): void {
+function jumpToMarkdownHeading(view: EditorView, offset: number): void {
   const { state } = view
   const position = Math.min(offset, state.doc.length)
   const effects: StateEffect<unknown>[] = [

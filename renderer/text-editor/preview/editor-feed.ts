@@ -113,7 +113,7 @@ function changesSearch({ docChanged, selectionSet, state, startState, transactio
   )
 }
 
-export function computeSearchSync(state: EditorState): SearchSync | null {
+function computeSearchSync(state: EditorState): SearchSync | null {
   const query = getSearchQuery(state)
   if (!searchPanelOpen(state) || !query.search || !query.valid) return null
   const { search, caseSensitive, regexp, wholeWord } = query

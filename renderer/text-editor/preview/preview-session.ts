@@ -245,7 +245,7 @@ export class PreviewSession {
     const offset = this.isAtMatch() ? null : this.options.followedOffset()
     if (offset !== null) this.scrollTo(offset)
     if (this.isSpying) this.spy(true)
-    if (!this.timer) this.refreshIn(0)
+    if (!this.timer && this.options.source.text() !== this.applied) this.refreshIn(0)
   }
 
   private post(request: Request): void {
