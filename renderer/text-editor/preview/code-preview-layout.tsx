@@ -24,7 +24,6 @@ export interface CodePreviewLayoutProps {
   editorRef: RefObject<CodeEditorHandle | null>
   previewRef: Ref<CodePreviewHandle>
   hasOutline: boolean
-  onPreviewInteract(): void
   onPickTemplate: OnPickTemplate
   // The editor, which stays mounted while it is hidden.
   children: ReactNode
@@ -70,7 +69,6 @@ export function CodePreviewLayout(props: CodePreviewLayoutProps) {
                 feed={feed}
                 language={language}
                 viewMode={isSplit ? 'split' : 'preview'}
-                onInteract={props.onPreviewInteract}
                 onPickTemplate={props.onPickTemplate}
               />
             </Suspense>

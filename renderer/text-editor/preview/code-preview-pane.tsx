@@ -7,7 +7,7 @@ import type {
   PreviewViewReport,
 } from '../../document'
 import { usePageActionsStore } from '../../items'
-import { cn, useT } from '../../ui'
+import { cn, translateCached, useT } from '../../ui'
 import { toggleOutline } from '../../workspace'
 import type { EditorFeed, SearchSync } from './editor-feed'
 import { PreviewOutlineHost } from './preview-outline-host'
@@ -31,14 +31,13 @@ export interface CodePreviewPaneProps {
   viewMode: 'split' | 'preview'
   // The editor that the preview keeps in step with. Absent: it shows something drawn from the text.
   feed?: EditorFeed
-  onInteract(): void
 }
 
 // A text as what comes out of it. To be keyed by item, mode and ground.
 export function CodePreviewPane(props: CodePreviewPaneProps) {
   const { ref, paneId, source, mode, ground, viewMode, feed } = props
   const t = useT()
-  const frame = useRef<HTMLIFrameElement>(null)
+  const place = useRef<HTMLDivElement>(null)
   const surface = useRef<HTMLDivElement>(null)
   const [session, setSession] = useState<PreviewSession | null>(null)
   const [isSvg, setIsSvg] = useState(false)
@@ -60,8 +59,10 @@ export function CodePreviewPane(props: CodePreviewPaneProps) {
     latest.current = { props, onKey, search }
   })
   useEffect(() => {
-    if (!frame.current) return
-    const session = new PreviewSession(frame.current, {
+    if (!place.current) return
+    const session = new PreviewSession(place.current, {
+      title: translateCached('codePreview.preview'),
+      className: cn('absolute inset-0 size-full', ground === 'plain' ? 'bg-white' : 'bg-editor-bg'),
       mode,
       ground,
       source,
@@ -74,26 +75,24 @@ export function CodePreviewPane(props: CodePreviewPaneProps) {
       onSearchResult: result => latest.current.search.take(result),
       onView: setReport,
       onKey: key => latest.current.onKey(key),
-      onInteract() {
-        latest.current.props.onInteract()
-        usePageActionsStore.getState().closeOutline()
-      },
+      // Menus close and the pane gets the focus, as after any press in the page itself.
+      onInteract: () =>
+        place.current?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true })),
       onSvg: setIsSvg,
     })
     setSession(session)
     return () => session.destroy()
   }, [mode, ground, source])
 
+  // The bar belongs to the preview that stands alone. It goes before the editor's search comes.
+  const { isOpen, close } = search
+  useEffect(() => {
+    if (!isAlone && isOpen) close()
+  }, [isAlone, isOpen, close])
   useEffect(() => {
     if (!session || !feed || viewMode !== 'split') return
     return followEditor(session, feed, mode)
   }, [session, feed, viewMode, mode])
-
-  // The bar belongs to the preview that stands alone.
-  const { close } = search
-  useEffect(() => {
-    if (!isAlone) close()
-  }, [isAlone, close])
   useImperativeHandle(ref, () => ({
     openSearch: search.open,
     closeSearch: search.close,
@@ -110,12 +109,7 @@ export function CodePreviewPane(props: CodePreviewPaneProps) {
       )}
       <div ref={surface} className="relative min-h-0 flex-1">
         {search.isOpen && <PreviewSearchBar {...search.bar} />}
-        <iframe
-          ref={frame}
-          title={t('codePreview.preview')}
-          sandbox="allow-scripts"
-          className={cn('block size-full', ground === 'plain' ? 'bg-white' : 'bg-editor-bg')}
-        />
+        <div ref={place} />
         {feed && isAlone && mode === 'markdown' && session && (
           <PreviewOutlineHost
             paneId={paneId}

@@ -61,6 +61,10 @@ export class EditorFeed implements PreviewSource {
     return this.view && computeSearchSync(this.view.state)
   }
 
+  private hasFollower(wish: keyof EditorFollower): boolean {
+    return [...this.followers].some(follower => follower[wish])
+  }
+
   private connect(view: EditorView) {
     this.view = view
     let frame = 0
@@ -79,14 +83,14 @@ export class EditorFeed implements PreviewSource {
       if (!isAtMatch) for (const { onScroll } of this.followers) onScroll?.(codeTopOffset(view))
     }
     const scheduleScroll = () => {
-      if (this.followers.size > 0) frame ||= requestAnimationFrame(tellScroll)
+      if (this.hasFollower('onScroll')) frame ||= requestAnimationFrame(tellScroll)
     }
     view.scrollDOM.addEventListener('scroll', scheduleScroll, { passive: true })
 
     return {
       update: (update: ViewUpdate) => {
-        if (this.followers.size === 0) return
         if (update.docChanged) for (const { onText } of this.followers) onText?.()
+        if (!this.hasFollower('onSearch')) return
         const isOpen = searchPanelOpen(update.state)
         if (isOpen !== searchPanelOpen(update.startState) && !isOpen) tellSearch()
         if (!isOpen || !changesSearch(update)) return

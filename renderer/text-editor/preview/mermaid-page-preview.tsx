@@ -12,7 +12,6 @@ export interface MermaidPagePreviewProps {
   source: PreviewSource
   paneId: string
   viewMode: 'split' | 'preview'
-  onInteract(): void
   onPickTemplate: OnPickTemplate
 }
 

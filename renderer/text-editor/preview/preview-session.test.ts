@@ -10,17 +10,17 @@ let changed = () => {}
 let told: Told[] = []
 let session: PreviewSession
 const results: unknown[] = []
-const frame = {
-  srcdoc: '',
-  contentWindow: { postMessage: (message: Told) => told.push(message) },
-}
+const place = document.body
+const frame = () => place.querySelector('iframe')
 
 beforeEach(() => {
   vi.useFakeTimers()
   text = '<p>one</p>'
   told = []
   results.length = 0
-  session = new PreviewSession(frame as unknown as HTMLIFrameElement, {
+  session = new PreviewSession(place, {
+    title: 'Preview',
+    className: '',
     mode: 'html',
     ground: 'plain',
     source: {
@@ -44,9 +44,13 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
-const generation = () => /data-gen="([^"]+)"/.exec(frame.srcdoc)?.[1] ?? ''
-const say = (type: string, fields: Told = {}, source: unknown = frame.contentWindow) => {
+async function pass(ms: number) {
+  await vi.advanceTimersByTimeAsync(ms)
+  const page = frame()?.contentWindow
+  if (page) page.postMessage = (message: Told) => void told.push(message)
+}
+const generation = () => /data-gen="([^"]+)"/.exec(frame()?.srcdoc ?? '')?.[1] ?? ''
+const say = (type: string, fields: Told = {}, source: unknown = frame()?.contentWindow) => {
   const data = { type: `zelkora:preview-${type}`, gen: generation(), ...fields }
   const event = new MessageEvent('message', { data })
   Object.defineProperty(event, 'source', { value: source })
@@ -69,7 +73,7 @@ function write(next: string) {
 
 it('takes in new text while one writes, at most five times a second', async () => {
   await pass(0)
-  expect(frame.srcdoc).toContain('<p>one</p>')
+  expect(frame()?.srcdoc).toContain('<p>one</p>')
   say('search-ready')
   write('<p>two</p>')
   await pass(150)
@@ -95,7 +99,7 @@ it('says again what a new document lacks, and hears no other one', async () => {
   session.spy(true)
   write('<body>two')
   await pass(200)
-  expect(frame.srcdoc).toContain('two')
+  expect(frame()?.srcdoc).toContain('two')
   expect(generation()).not.toBe(old)
   told = []
   say('search-ready', { gen: old })

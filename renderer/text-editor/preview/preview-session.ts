@@ -30,6 +30,9 @@ import { OUTLINE_JUMP_MARGIN_PX, OUTLINE_SPY_MARGIN_PX } from '../../workspace'
 // says is not heard, and what was said to another one is said again when the new one is ready.
 
 export interface PreviewSessionOptions {
+  // Of the frame.
+  title: string
+  className: string
   mode: PreviewMode
   ground: PreviewGround
   source: PreviewSource
@@ -69,6 +72,8 @@ const BEYOND_TOP_PX = 1000
 // The share of the time that the window itself may spend on it, so that typing goes on beside it.
 const WORK_SHARE = 0.1
 const ANSWER_MAX_MS = 5000
+// From having read its document to having painted it.
+const PAINT_MS = 50
 
 type Request =
   | Omit<PreviewSearchRequest, 'gen'>
@@ -77,6 +82,7 @@ type Request =
   | Omit<PreviewSpyRequest, 'gen'>
 
 export class PreviewSession {
+  private frame: HTMLIFrameElement | null = null
   private gen = ''
   private isReady = false
   private isGone = false
@@ -94,7 +100,8 @@ export class PreviewSession {
   private readonly stopFollowing: () => void
 
   constructor(
-    private readonly frame: HTMLIFrameElement,
+    // Covered by its frame.
+    private readonly place: HTMLElement,
     private readonly options: PreviewSessionOptions,
   ) {
     this.pageLook = options.ground === 'plain' ? Promise.resolve('') : loadPageLook()
@@ -108,6 +115,7 @@ export class PreviewSession {
     this.stopFollowing()
     clearTimeout(this.timer)
     window.removeEventListener('message', this.receive)
+    this.place.replaceChildren()
   }
 
   search(query: PreviewQuery): void {
@@ -177,18 +185,25 @@ export class PreviewSession {
   }
 
   private async load(body: string): Promise<void> {
-    const { ground, onView } = this.options
+    const { title, className, ground, onView } = this.options
     const pageLook = await this.pageLook
     if (this.isGone) return
     this.gen = `${Date.now().toString(36)}#${++documentCount}`
     this.isReady = false
     onView(null)
-    this.frame.srcdoc = documentAround(body, {
+    // A frame of its own: another document in the same one would be a step of the window's
+    // history. It lies under the old one until it has something to show.
+    const frame = document.createElement('iframe')
+    Object.assign(frame, { title, className })
+    frame.setAttribute('sandbox', 'allow-scripts')
+    frame.srcdoc = documentAround(body, {
       searchBridge: true,
       gen: this.gen,
       ground: this.isWhole ? 'plain' : ground,
       pageLook,
     })
+    this.frame = frame
+    this.place.prepend(frame)
   }
 
   private update(html: string, source: string): void {
@@ -216,7 +231,7 @@ export class PreviewSession {
   }
 
   private readonly receive = ({ source, data }: MessageEvent): void => {
-    if (source === null || source !== this.frame.contentWindow) return
+    if (source === null || source !== this.frame?.contentWindow) return
     const { onSearchResult, onView, onKey, onInteract } = this.options
     const ready = this.mine(parsePreviewSearchReady(data))
     if (ready) this.greet()
@@ -239,6 +254,11 @@ export class PreviewSession {
   // What was said before a document could hear.
   private greet(): void {
     this.isReady = true
+    const { frame } = this
+    setTimeout(() => {
+      for (const old of [...this.place.children])
+        if (old !== frame && frame === this.frame) old.remove()
+    }, PAINT_MS)
     if (this.lastSearch.query.trim() !== '') {
       this.search({ ...this.lastSearch, scroll: this.lastSearch.active !== null })
     }
@@ -250,7 +270,7 @@ export class PreviewSession {
 
   private post(request: Request): void {
     // The frame has no origin that could be named.
-    this.frame.contentWindow?.postMessage({ ...request, gen: this.gen }, '*')
+    this.frame?.contentWindow?.postMessage({ ...request, gen: this.gen }, '*')
   }
 }
 

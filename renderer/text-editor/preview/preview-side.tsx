@@ -3,7 +3,7 @@ import type { EditorFeed } from './editor-feed'
 import { MermaidPagePreview, type MermaidPagePreviewProps } from './mermaid-page-preview'
 
 interface PreviewSideProps
-  extends Pick<CodePreviewPaneProps, 'ref' | 'paneId' | 'viewMode' | 'onInteract'>,
+  extends Pick<CodePreviewPaneProps, 'ref' | 'paneId' | 'viewMode'>,
     Pick<MermaidPagePreviewProps, 'onPickTemplate'> {
   feed: EditorFeed
   language: string

@@ -52,7 +52,6 @@ export function usePagePreview(options: PagePreviewOptions) {
       editorRef={editorRef}
       previewRef={previewRef}
       hasOutline={language === 'markdown' && !isLarge && !decoded}
-      onPreviewInteract={() => useEditorStore.getState().focusPane(paneId)}
       onPickTemplate={onPickTemplate}
     >
       {text}

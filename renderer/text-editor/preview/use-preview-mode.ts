@@ -21,7 +21,8 @@ export function usePreviewMode(
   overCap: boolean,
 ): CodePreviewMode {
   const isFocused = useEditorStore(({ activeTabId }) => activeTabId === itemId)
-  const { owner, mode, setMode } = useCodePreviewStore()
+  const owner = useCodePreviewStore(state => state.owner)
+  const mode = useCodePreviewStore(state => state.mode)
   const isOwner = owner?.itemId === itemId && owner.kind === kind
   // Before the page is painted: it would show in the way of the last one for a moment.
   useLayoutEffect(() => {
@@ -32,8 +33,8 @@ export function usePreviewMode(
     handOver({ itemId, kind }, next)
   }, [itemId, kind, overCap, isFocused, isOwner])
   useEffect(() => {
-    if (isFocused && isOwner && overCap) setMode('source')
-  }, [isFocused, isOwner, overCap, setMode])
+    if (isFocused && isOwner && overCap) useCodePreviewStore.getState().setMode('source')
+  }, [isFocused, isOwner, overCap])
 
   if (!kind) return 'source'
   return isFocused && isOwner ? mode : (savedMode(itemId, kind) ?? 'source')
