@@ -7,7 +7,7 @@ import type {
   PreviewViewReport,
 } from '../../document'
 import { usePageActionsStore } from '../../items'
-import { cn, translateCached, useT } from '../../ui'
+import { translateCached, useT } from '../../ui'
 import { toggleOutline } from '../../workspace'
 import type { EditorFeed, SearchSync } from './editor-feed'
 import { PreviewOutlineHost } from './preview-outline-host'
@@ -62,7 +62,6 @@ export function CodePreviewPane(props: CodePreviewPaneProps) {
     if (!place.current) return
     const session = new PreviewSession(place.current, {
       title: translateCached('codePreview.preview'),
-      className: cn('absolute inset-0 size-full', ground === 'plain' ? 'bg-white' : 'bg-editor-bg'),
       mode,
       ground,
       source,

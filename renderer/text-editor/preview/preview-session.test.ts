@@ -20,7 +20,6 @@ beforeEach(() => {
   results.length = 0
   session = new PreviewSession(place, {
     title: 'Preview',
-    className: '',
     mode: 'html',
     ground: 'plain',
     source: {

@@ -32,7 +32,6 @@ import { OUTLINE_JUMP_MARGIN_PX, OUTLINE_SPY_MARGIN_PX } from '../../workspace'
 export interface PreviewSessionOptions {
   // Of the frame.
   title: string
-  className: string
   mode: PreviewMode
   ground: PreviewGround
   source: PreviewSource
@@ -96,6 +95,8 @@ export class PreviewSession {
   private lastSearch: PreviewQuery = NO_QUERY
   private isSpying = false
   private onAnswer = () => {}
+  // A new document lies behind the old one until it has something to show.
+  private readonly waitingRoom = createWaitingRoom()
   private readonly pageLook: Promise<string>
   private readonly stopFollowing: () => void
 
@@ -185,25 +186,29 @@ export class PreviewSession {
   }
 
   private async load(body: string): Promise<void> {
-    const { title, className, ground, onView } = this.options
+    const { title, ground, onView } = this.options
     const pageLook = await this.pageLook
     if (this.isGone) return
     this.gen = `${Date.now().toString(36)}#${++documentCount}`
     this.isReady = false
     onView(null)
-    // A frame of its own: another document in the same one would be a step of the window's
-    // history. It lies under the old one until it has something to show.
+    // In a frame of its own: another document in the same one would be a step of the window's
+    // history.
     const frame = document.createElement('iframe')
-    Object.assign(frame, { title, className })
+    frame.title = title
     frame.setAttribute('sandbox', 'allow-scripts')
+    const background = ground === 'plain' ? '#fff' : 'var(--color-editor-bg)'
+    frame.style.cssText = `${COVERING}; background: ${background}`
     frame.srcdoc = documentAround(body, {
       searchBridge: true,
       gen: this.gen,
       ground: this.isWhole ? 'plain' : ground,
       pageLook,
     })
+    const isFirst = this.frame === null
     this.frame = frame
-    this.place.prepend(frame)
+    if (isFirst || !CAN_MOVE_FRAMES) this.place.replaceChildren(this.waitingRoom.host, frame)
+    else this.waitingRoom.replaceChildren(frame)
   }
 
   private update(html: string, source: string): void {
@@ -254,11 +259,7 @@ export class PreviewSession {
   // What was said before a document could hear.
   private greet(): void {
     this.isReady = true
-    const { frame } = this
-    setTimeout(() => {
-      for (const old of [...this.place.children])
-        if (old !== frame && frame === this.frame) old.remove()
-    }, PAINT_MS)
+    setTimeout(() => this.showArrived(), PAINT_MS)
     if (this.lastSearch.query.trim() !== '') {
       this.search({ ...this.lastSearch, scroll: this.lastSearch.active !== null })
     }
@@ -268,6 +269,13 @@ export class PreviewSession {
     if (!this.timer && this.options.source.text() !== this.applied) this.refreshIn(0)
   }
 
+  private showArrived(): void {
+    const { frame, place, waitingRoom } = this
+    if (!frame || !this.isReady || frame.parentNode !== waitingRoom) return
+    for (const old of [...place.children]) if (old !== waitingRoom.host) old.remove()
+    place.moveBefore(frame, null)
+  }
+
   private post(request: Request): void {
     // The frame has no origin that could be named.
     this.frame?.contentWindow?.postMessage({ ...request, gen: this.gen }, '*')
@@ -275,3 +283,15 @@ export class PreviewSession {
 }
 
 let documentCount = 0
+
+const COVERING = 'position: absolute; inset: 0; width: 100%; height: 100%; border: 0'
+
+// Otherwise a frame that moves loads its document again.
+const CAN_MOVE_FRAMES = 'moveBefore' in Element.prototype
+
+// Closed: whoever looks for the preview finds the one that shows.
+function createWaitingRoom(): ShadowRoot {
+  const host = document.createElement('div')
+  host.style.cssText = COVERING
+  return host.attachShadow({ mode: 'closed' })
+}
