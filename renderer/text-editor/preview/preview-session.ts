@@ -84,6 +84,7 @@ export class PreviewSession {
   private frame: HTMLIFrameElement | null = null
   private gen = ''
   private isReady = false
+  private loadedAt = Number.NEGATIVE_INFINITY
   private isGone = false
   private isWhole = false
   // What the frame shows.
@@ -168,10 +169,10 @@ export class PreviewSession {
     const { mode, onSvg } = this.options
     const source = this.options.source.text()
     if (source === this.applied) return
-    const isWhole = mode === 'html' && hasDocumentStructureTags(source)
-    const isNew = this.applied === null || isWhole || isWhole !== this.isWhole
     // A document that is still loading asks for what it lacks when it is ready.
-    if (!isNew && !this.isReady) return
+    if (!this.isReady && performance.now() < this.loadedAt + ANSWER_MAX_MS) return
+    const isWhole = mode === 'html' && hasDocumentStructureTags(source)
+    const isNew = !this.isReady || isWhole || isWhole !== this.isWhole
     const body = await readLiveBody(source, mode)
     if (this.isGone) return
     this.isWhole = isWhole
@@ -191,6 +192,7 @@ export class PreviewSession {
     if (this.isGone) return
     this.gen = `${Date.now().toString(36)}#${++documentCount}`
     this.isReady = false
+    this.loadedAt = performance.now()
     onView(null)
     // In a frame of its own: another document in the same one would be a step of the window's
     // history.
@@ -259,21 +261,26 @@ export class PreviewSession {
   // What was said before a document could hear.
   private greet(): void {
     this.isReady = true
-    setTimeout(() => this.showArrived(), PAINT_MS)
     if (this.lastSearch.query.trim() !== '') {
       this.search({ ...this.lastSearch, scroll: this.lastSearch.active !== null })
     }
     const offset = this.isAtMatch() ? null : this.options.followedOffset()
     if (offset !== null) this.scrollTo(offset)
     if (this.isSpying) this.spy(true)
-    if (!this.timer && this.options.source.text() !== this.applied) this.refreshIn(0)
+    if (this.frame?.parentNode === this.waitingRoom) setTimeout(() => this.showArrived(), PAINT_MS)
+    else this.catchUp()
   }
 
   private showArrived(): void {
     const { frame, place, waitingRoom } = this
-    if (!frame || !this.isReady || frame.parentNode !== waitingRoom) return
+    if (this.isGone || frame?.parentNode !== waitingRoom) return
     for (const old of [...place.children]) if (old !== waitingRoom.host) old.remove()
     place.moveBefore(frame, null)
+    this.catchUp()
+  }
+
+  private catchUp(): void {
+    if (!this.timer && this.options.source.text() !== this.applied) this.refreshIn(0)
   }
 
   private post(request: Request): void {
