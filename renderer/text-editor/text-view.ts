@@ -14,7 +14,12 @@ import type { CodeHistoryState, UndoCache } from '../workspace'
 import type { CodeEditorHandle } from './editor/code-editor-handle'
 import { createEditorState, serializeCodeEditorState } from './editor/code-editor-state'
 import { reconfigureLanguage } from './editor/code-language'
-import { type CodeEditorStats, collectStats, computeHeavy } from './editor/editor-stats'
+import {
+  type CodeEditorStats,
+  collectStats,
+  computeHeavy,
+  statsFromView,
+} from './editor/editor-stats'
 import { buildWrapCompartment } from './editor/line-wrap'
 import { openSearchAtFirstMatch, openSearchWithSelection } from './editor/open-search'
 import { toggleSearchPanel } from './editor/search-panel'
@@ -101,6 +106,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     parent,
     state: stateOf(options.body, matching(undoCache.getCodeHistory())),
   })
+  onStatsChange(statsFromView(view, initialHeavy))
   tellHistory(historyDepth(view.state))
   if (!hasHistory()) void takePersistedHistory()
   const stopFlushing = undoCache.onFlush(keepHistory)
