@@ -69,18 +69,18 @@ export class EditorFeed implements PreviewSource {
     this.view = view
     let frame = 0
     let timer: ReturnType<typeof setTimeout> | undefined
-    // Whether the last search told of had a match selected: the preview shows that one then.
-    let isAtMatch = false
+    let told: SearchSync | null = null
 
     const tellSearch = () => {
       clearTimeout(timer)
-      const search = computeSearchSync(view.state)
-      isAtMatch = search !== null && search.activeOffset !== null
-      for (const follower of this.followers) follower.onSearch?.(search)
+      told = computeSearchSync(view.state)
+      for (const { onSearch } of this.followers) onSearch?.(told)
     }
     const tellScroll = () => {
       frame = 0
-      if (!isAtMatch) for (const { onScroll } of this.followers) onScroll?.(codeTopOffset(view))
+      // With a match selected, that is what the preview shows.
+      if (told && told.activeOffset !== null) return
+      for (const { onScroll } of this.followers) onScroll?.(codeTopOffset(view))
     }
     const scheduleScroll = () => {
       if (this.hasFollower('onScroll')) frame ||= requestAnimationFrame(tellScroll)
@@ -101,8 +101,7 @@ export class EditorFeed implements PreviewSource {
         clearTimeout(timer)
         cancelAnimationFrame(frame)
         view.scrollDOM.removeEventListener('scroll', scheduleScroll)
-        // Another state of the same view has connected already, or does so next.
-        if (isAtMatch) for (const { onSearch } of this.followers) onSearch?.(null)
+        if (told) for (const { onSearch } of this.followers) onSearch?.(null)
       },
     }
   }

@@ -219,8 +219,8 @@ export class PreviewSession {
     this.post({ type: PREVIEW_UPDATE_REQUEST, html, offset, length })
   }
 
-  // The frame works through what it is told in turn. With a search it answers each update; without
-  // one it is asked for nothing, only to hear when it is done.
+  // Resolves when the frame has taken in an update: it does what it is told in turn, and answers
+  // searches. One that is under way it answers anew by itself; else it gets an empty one.
   private answer(): Promise<void> {
     if (this.lastSearch.query === '') this.search(this.lastSearch)
     return new Promise(resolve => {

@@ -20,7 +20,8 @@ export function useMermaidPreviewRender(
   source: PreviewSource,
   theme: ResolvedTheme,
 ): MermaidRenderState {
-  const [state, setState] = useState<MermaidRenderState>(() => stateBefore(source.text()))
+  // The editor with the text may only come with this very rendering.
+  const [state, setState] = useState<MermaidRenderState>({ status: 'pending' })
   // Kept when the theme changes: the old picture stays until the new one is there.
   const lastGood = useRef<string | null>(null)
   const lastDraw = useRef({ start: Number.NEGATIVE_INFINITY, cost: 0 })
