@@ -1,15 +1,6 @@
 import type { DecoSpec } from './decorations'
 
-export const SHAPE_SET_IDS = [
-  'basic',
-  'flowchart',
-  'c4',
-  'bpmn',
-  'db',
-  'architecture',
-  'network',
-] as const
-export type ShapeSetId = (typeof SHAPE_SET_IDS)[number]
+export type ShapeSetId = 'basic' | 'flowchart' | 'c4' | 'bpmn' | 'db' | 'architecture' | 'network'
 
 export interface ShapeSpec {
   // Stored with every shape that was placed: it stays as it is.

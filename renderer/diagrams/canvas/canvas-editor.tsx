@@ -6,11 +6,13 @@ import type {
   ExcalidrawImperativeAPI,
   ExcalidrawProps,
 } from '@excalidraw/excalidraw/types'
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { observeSize, useLocaleTag, useTheme } from '../../ui'
+import { ShapePalette } from '../shapes/shape-palette'
 import { openCanvasLink } from './canvas-links'
 import type { SceneSnapshot } from './save-gate'
-import type { ToolState } from './tool-state'
+import { editShapeLabel, followEdges } from './shape-edits'
+import { isSameToolState, type ToolState, toolStateOf } from './tool-state'
 import { fitToViewport, type Size } from './viewport-fit'
 import '@excalidraw/excalidraw/index.css'
 import './canvas.css'
@@ -29,8 +31,7 @@ export interface CanvasEditorProps {
   onToolState(state: ToolState): void
 }
 
-// The whiteboard itself. What lives on it (sidebars, what corrects or follows its elements)
-// stands in here as its children, or acts in `onChange`.
+// The whiteboard itself, with the palette of shapes as its sidebar.
 export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEditorProps) {
   const locale = useLocaleTag()
   const { resolved: theme } = useTheme()
@@ -40,17 +41,25 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
   const tools = useRef<ToolState>(null)
 
   const onChange: ExcalidrawProps['onChange'] = (elements, appState, files) => {
-    const { type, locked } = appState.activeTool
     // Frames of foreign pages would need the network.
-    if (type === 'embeddable') api.current?.setActiveTool({ type: 'selection' })
-    const { penMode, penDetected } = appState
-    const next = { tool: type, locked, penMode, penDetected }
+    if (appState.activeTool.type === 'embeddable') api.current?.setActiveTool({ type: 'selection' })
+    followEdges(api.current, elements)
+    const next = toolStateOf(appState, elements)
     if (!tools.current || !isSameToolState(tools.current, next)) {
       tools.current = next
       onToolState(next)
     }
     onReport({ elements, appState, files })
   }
+
+  useEffect(() => {
+    const onDoubleClick = (event: MouseEvent) => {
+      const isHere = event.target instanceof Node && place.current?.contains(event.target)
+      if (api.current && isHere) editShapeLabel(api.current, event)
+    }
+    document.addEventListener('dblclick', onDoubleClick, true)
+    return () => document.removeEventListener('dblclick', onDoubleClick, true)
+  }, [])
 
   return (
     <div ref={place} className="h-full">
@@ -73,6 +82,7 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
           UIOptions={CANVAS_OPTIONS}
         >
           <MainMenu />
+          <ShapePalette canvas={api} />
         </Excalidraw>
       )}
     </div>
@@ -88,15 +98,8 @@ const CANVAS_OPTIONS: ExcalidrawProps['UIOptions'] = {
     saveAsImage: false,
     toggleTheme: false,
   },
-}
-
-function isSameToolState(a: ToolState, b: ToolState): boolean {
-  return (
-    a.tool === b.tool &&
-    a.locked === b.locked &&
-    a.penMode === b.penMode &&
-    a.penDetected === b.penDetected
-  )
+  // From here on the palette can stay open beside the drawing.
+  dockedSidebarBreakpoint: 860,
 }
 
 function fittedView({ elements }: CanvasScene, size: Size): Partial<AppState> {

@@ -18,6 +18,8 @@ import {
 import { ESC_OWNER_ATTR, translateCached, useToastStore } from '../../ui'
 import { EditorToolbar, type ItemEditorProps, useCompactMode } from '../../workspace'
 import { type CanvasCommands, offerCanvasCommands } from '../canvas-commands'
+import { isShapePaletteHotkey, SHAPE_PALETTE_SIDEBAR } from '../shapes/palette-sidebar'
+import { loadShapePaletteState } from '../shapes/palette-state'
 import { createCanvasBackground } from './canvas-background'
 import { CanvasEditor, type CanvasScene } from './canvas-editor'
 import {
@@ -31,6 +33,7 @@ import {
   tellFailure,
 } from './canvas-files'
 import { DiagramToolbar } from './diagram-toolbar'
+import { EmptyHint } from './empty-hint'
 import type { SceneSnapshot } from './save-gate'
 import { createSceneSaving } from './scene-saving'
 import type { ToolState } from './tool-state'
@@ -106,11 +109,15 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         className="relative min-h-0 flex-1"
         inert={!isSettled || !editable}
         onDropCapture={event => api && takeSceneFile(event, api, itemId)}
-        onKeyDownCapture={stopHelpKey}
+        onKeyDownCapture={event => {
+          stopHelpKey(event)
+          if (api) openPaletteByKey(event, api)
+        }}
         // The pane would take the keyboard from what is being written on the canvas.
         onMouseDown={event => event.stopPropagation()}
       >
         <CanvasEditor scene={scene} onApi={setApi} onToolState={setTools} onReport={onReport} />
+        {isSettled && tools && isUntouched(tools) && <EmptyHint />}
       </div>
     </div>
   )
@@ -142,13 +149,16 @@ function canvasScene({ elements, appState, files }: ExcalidrawScenePayload): Can
     elements: restoreElements(elements as Parameters<typeof restoreElements>[0], null, {
       repairBindings: true,
     }),
-    appState: prepareExcalidrawAppStateForLoad(appState, NEW_SHAPES),
+    appState: prepareExcalidrawAppStateForLoad(appState, openingState()),
     files: files as CanvasScene['files'],
   }
 }
 
-// Smooth lines in place of sketchy ones.
-const NEW_SHAPES = { currentItemRoughness: 0 }
+function openingState() {
+  const openSidebar = loadShapePaletteState().open ? { name: SHAPE_PALETTE_SIDEBAR } : null
+  // Smooth lines in place of sketchy ones.
+  return { currentItemRoughness: 0, openSidebar }
+}
 
 // The whiteboard would replace everything without a question, and knows libraries of shapes that
 // have no place here.
@@ -172,6 +182,17 @@ function takeSceneFile(event: DragEvent, api: ExcalidrawImperativeAPI, itemId: s
 function stopHelpKey(event: KeyboardEvent): void {
   const isWriting = event.target instanceof Element && event.target.matches('input, textarea')
   if (event.key === '?' && !isWriting) event.stopPropagation()
+}
+
+function openPaletteByKey(event: KeyboardEvent, api: ExcalidrawImperativeAPI): void {
+  if (!isShapePaletteHotkey(event)) return
+  event.preventDefault()
+  event.stopPropagation()
+  api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: true })
+}
+
+function isUntouched({ isBlank, sidebar, tool }: ToolState): boolean {
+  return isBlank && sidebar === null && tool === 'selection'
 }
 
 function focusCanvas(host: HTMLElement | null): void {
