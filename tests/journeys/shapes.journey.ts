@@ -23,7 +23,7 @@ test('ready-made shapes are found, placed, named and rounded', async ({ app: { p
 
   // The letter of a Russian keyboard.
   await page.locator('.excalidraw-container').press('Control+Shift+KeyK')
-  const search = page.getByRole('searchbox', { name: 'Поиск фигуры' })
+  const search = page.getByRole('textbox', { name: 'Поиск фигуры' })
   await expect(search).toBeFocused()
   await page.keyboard.type('треуг')
   await page.getByRole('button', { name: 'Треугольник' }).click()
@@ -31,7 +31,7 @@ test('ready-made shapes are found, placed, named and rounded', async ({ app: { p
 
   // Round edges keep it a triangle, and go again.
   const outline = async () => (await stored(page)).find(({ type }) => type === 'line')?.points
-  await page.getByTitle('Скруглённые').click()
+  await page.getByTitle('Скругленные').click()
   await expect.poll(async () => (await outline())?.length).toBe(40)
   await page.getByTitle('Острые').click()
   await expect.poll(async () => (await outline())?.length).toBe(4)
@@ -39,6 +39,7 @@ test('ready-made shapes are found, placed, named and rounded', async ({ app: { p
   // In the middle of it, where nothing is drawn.
   const [x, y] = await freeMiddle(page)
   await page.mouse.dblclick(x, y + 20)
+  await expect(page.locator('.excalidraw-wysiwyg')).toBeFocused()
   await page.keyboard.type('Пик')
   await page.keyboard.press('Escape')
   await expect.poll(async () => (await stored(page)).map(({ text }) => text)).toContain('Пик')

@@ -1,6 +1,14 @@
 import { Sidebar, useDevice } from '@excalidraw/excalidraw'
 import type { ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
-import { type RefObject, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { MessageKey } from '../../../shared/messages'
 import { buildShapeCatalog, buildShapeList } from '../../../shared/shapes/catalog'
 import type { ShapeSetId } from '../../../shared/shapes/shape-spec'
@@ -77,7 +85,13 @@ function ShapePaletteBody({ canvas, docked }: ShapePaletteProps & { docked: bool
       <Sidebar.Header>
         <SearchField query={query} onChange={setQuery} />
       </Sidebar.Header>
-      <div ref={body} data-shape-palette className="min-h-0 flex-1 overflow-y-auto px-2 py-1.5">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only shields the buttons inside */}
+      <div
+        ref={body}
+        data-shape-palette
+        className="min-h-0 flex-1 overflow-y-auto px-2 py-1.5"
+        onKeyDown={keepPressingKeys}
+      >
         {query.trim() === '' ? (
           <Shelves frequent={frequent} expanded={expanded} onToggle={toggle} {...actions} />
         ) : (
@@ -92,6 +106,11 @@ function ShapePaletteBody({ canvas, docked }: ShapePaletteProps & { docked: bool
       </p>
     </>
   )
+}
+
+// They press the button that has the focus. The whiteboard would use them up.
+function keepPressingKeys(event: KeyboardEvent): void {
+  if (event.key === 'Enter' || event.key === ' ') event.stopPropagation()
 }
 
 function usePaletteState() {
@@ -128,7 +147,8 @@ function SearchField({ query, onChange }: { query: string; onChange(query: strin
   return (
     <Input
       ref={field}
-      type="search"
+      // In a field of any other type the whiteboard takes the letters for its own keys.
+      type="text"
       inputSize="sm"
       data-shape-search
       aria-label={t('shapePalette.searchPlaceholder')}
