@@ -1,28 +1,17 @@
-import { Excalidraw, getCommonBounds, MainMenu } from '@excalidraw/excalidraw'
-import type { ExcalidrawElement } from '@excalidraw/excalidraw/element/types'
-import type {
-  AppState,
-  BinaryFiles,
-  ExcalidrawImperativeAPI,
-  ExcalidrawProps,
-} from '@excalidraw/excalidraw/types'
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { observeSize, useLocaleTag, useTheme } from '../../ui'
+import { Excalidraw, MainMenu } from '@excalidraw/excalidraw'
+import type { ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excalidraw/types'
+import { useEffect, useMemo, useRef } from 'react'
+import { useLocaleTag, useTheme } from '../../ui'
 import { ShapePalette } from '../shapes/shape-palette'
+import { CANVAS_OPTIONS } from './canvas-guards'
 import { openCanvasLink } from './canvas-links'
 import type { SceneSnapshot } from './save-gate'
+import { type CanvasScene, fittedView } from './scene'
 import { editShapeLabel, followEdges } from './shape-edits'
 import { isSameToolState, type ToolState, toolStateOf } from './tool-state'
-import { fitToViewport, type Size } from './viewport-fit'
+import { useSize } from './use-size'
 import '@excalidraw/excalidraw/index.css'
 import './canvas.css'
-
-// The scene as the canvas gets it: restored by its own rules, with the view it opens in.
-export interface CanvasScene {
-  elements: readonly ExcalidrawElement[]
-  appState: Partial<AppState>
-  files: BinaryFiles
-}
 
 export interface CanvasEditorProps {
   scene: CanvasScene
@@ -36,9 +25,17 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
   const locale = useLocaleTag()
   const { resolved: theme } = useTheme()
   const place = useRef<HTMLDivElement>(null)
-  const size = useFirstSize(place)
+  const size = useSize(place)
   const api = useRef<ExcalidrawImperativeAPI>(null)
   const tools = useRef<ToolState>(null)
+  const isSized = size !== null
+  // Fitted once, to the size that the canvas first has.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  const initialData = useMemo(
+    () =>
+      size && { ...scene, appState: { ...scene.appState, ...fittedView(scene.elements, size) } },
+    [scene, isSized],
+  )
 
   const onChange: ExcalidrawProps['onChange'] = (elements, appState, files) => {
     // Frames of foreign pages would need the network.
@@ -63,13 +60,13 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
 
   return (
     <div ref={place} className="h-full">
-      {size && (
+      {initialData && (
         <Excalidraw
           excalidrawAPI={next => {
             api.current = next
             onApi(next)
           }}
-          initialData={{ ...scene, appState: { ...scene.appState, ...fittedView(scene, size) } }}
+          initialData={initialData}
           langCode={locale === 'ru' ? 'ru-RU' : 'en'}
           theme={theme}
           onChange={onChange}
@@ -87,42 +84,4 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
       )}
     </div>
   )
-}
-
-// Files go through the page's own menu.
-const CANVAS_OPTIONS: ExcalidrawProps['UIOptions'] = {
-  canvasActions: {
-    loadScene: false,
-    export: false,
-    saveToActiveFile: false,
-    saveAsImage: false,
-    toggleTheme: false,
-  },
-  // From here on the palette can stay open beside the drawing.
-  dockedSidebarBreakpoint: 860,
-}
-
-function fittedView({ elements }: CanvasScene, size: Size): Partial<AppState> {
-  const visible = elements.filter(element => !element.isDeleted)
-  const fit = visible.length > 0 ? fitToViewport(getCommonBounds(visible), size) : null
-  if (!fit) return {}
-  const { scrollX, scrollY, zoom } = fit
-  // The canvas marks zooms that passed its own limits.
-  return { scrollX, scrollY, zoom: { value: zoom as AppState['zoom']['value'] } }
-}
-
-// The scene is fitted once, to the size that its place has when it first has one.
-function useFirstSize(place: RefObject<HTMLElement | null>): Size | null {
-  const [size, setSize] = useState<Size | null>(null)
-  useLayoutEffect(() => {
-    const element = place.current
-    if (!element) return
-    const measure = () => {
-      const { clientWidth: width, clientHeight: height } = element
-      if (width > 0 && height > 0) setSize(now => now ?? { width, height })
-    }
-    measure()
-    return observeSize([element], measure)
-  }, [place])
-  return size
 }
