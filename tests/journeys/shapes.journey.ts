@@ -57,6 +57,39 @@ test('ready-made shapes are found, placed, named and rounded', async ({ app: { p
   await expect.poll(() => placedShapes(page)).toEqual(['basic.triangle', 'basic.triangle'])
 })
 
+test('a diagram stands in a page, follows its source and opens from there', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  const text = page.locator('.ProseMirror')
+  const pageTab = page.locator('[data-workspace-tab]').first()
+  await expect(text).toBeFocused()
+  await page.keyboard.type('План')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('/диаграмма')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('searchbox', { name: 'Поиск схемы…' })).toBeFocused()
+  await page.keyboard.type('Дом')
+  await page.getByRole('button', { name: 'Создать «Дом»' }).click()
+  await expect(page.getByText('Двойной клик по холсту — текст')).toBeVisible()
+
+  await pageTab.click()
+  const embed = text.locator('.note-diagram-embed')
+  await expect(embed.locator('canvas.interactive')).toBeVisible()
+  await embed.locator('canvas.interactive').dblclick()
+  await expect(page.locator('[data-tab-active]')).toHaveText('Дом')
+
+  await pageTab.click()
+  await page.evaluate(async () => {
+    const diagram = (await window.api.invoke('items:list')).find(({ type }) => type === 'diagram')
+    const changes = { title: 'Дача', body: 'graph TD\n  A --> B' }
+    await window.api.invoke('items:update', { id: diagram?.id ?? '', ...changes })
+  })
+  await expect(embed.getByText('Схема прежнего вида')).toBeVisible()
+  await embed.getByRole('button', { name: 'Дача' }).click()
+  await expect(page.getByText('A --> B')).toBeVisible()
+})
+
 async function freeMiddle(page: Page): Promise<[number, number]> {
   const [canvas, palette] = await Promise.all([
     page.locator('canvas.interactive').boundingBox(),
