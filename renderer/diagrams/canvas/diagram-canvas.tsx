@@ -77,7 +77,9 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   useEffect(() => {
     if (api && isSettled) return offerCanvasCommands(itemId, commandsOf(api, itemId))
   }, [api, isSettled, itemId])
+  // Before it has loaded there is nothing to read, and nothing that could take the keyboard.
   useLayoutEffect(() => {
+    if (!isSettled) return
     const { registerHandle } = latest.current
     registerHandle({
       itemId,
@@ -85,10 +87,10 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
       focus: () => focusCanvas(host.current),
     })
     return () => registerHandle(null)
-  }, [itemId, saving])
+  }, [itemId, saving, isSettled])
 
   return (
-    <div ref={rowRef} className="flex h-full flex-col">
+    <div ref={rowRef} tabIndex={-1} className="flex h-full flex-col outline-none">
       <EditorToolbar end={pageActions}>
         {api && tools && isSettled ? (
           <DiagramToolbar
@@ -172,5 +174,8 @@ function isUntouched({ isBlank, sidebar, tool }: ToolState): boolean {
 }
 
 function focusCanvas(host: HTMLElement | null): void {
-  host?.querySelector<HTMLElement>('.excalidraw-container')?.focus()
+  const canvas = host?.querySelector<HTMLElement>('.excalidraw-container')
+  canvas?.focus()
+  // A locked one takes no keys. Those of the window still hold.
+  if (canvas !== document.activeElement) host?.parentElement?.focus()
 }

@@ -43,9 +43,9 @@ export function TabEditor(props: TabEditorProps) {
   const registerHandle = useCallback(
     (handle: ItemEditorHandle | null) => {
       live.current = handle && { handle, take }
-      if (handle && viewMode !== 'diagram') offerKeyboard(handle)
+      if (handle) offerKeyboard(handle)
     },
-    [live, take, viewMode],
+    [live, take],
   )
   useLayoutEffect(() => () => onStatsChange(EMPTY_EDITOR_STATS), [onStatsChange])
 
