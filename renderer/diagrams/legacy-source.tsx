@@ -8,7 +8,8 @@ export function LegacySource(props: ItemEditorProps) {
   const { body, pageActions, registerHandle } = props
   const t = useT()
   return (
-    <div data-legacy-diagram className="h-full">
+    // Its fence is no JSON, and nothing can be mended here.
+    <div data-legacy-diagram className="h-full [&_.cm-lintRange]:bg-none">
       <TextEditor
         {...props}
         language={legacyDiagramSourceLanguage(body)}

@@ -89,7 +89,7 @@ function ShapePaletteBody({ canvas, docked }: ShapePaletteProps & { docked: bool
       <div
         ref={body}
         data-shape-palette
-        className="min-h-0 flex-1 overflow-y-auto px-2 py-1.5"
+        className="min-h-0 flex-1 overflow-y-auto p-1.5"
         onKeyDown={keepPressingKeys}
       >
         {query.trim() === '' ? (

@@ -23,7 +23,7 @@ export function Shelf({ id, title, hint, count, open, onToggle, children }: Shel
         type="button"
         data-shape-shelf={id}
         aria-expanded={open}
-        className="flex h-7 w-full items-center gap-1 rounded-md px-1 text-left text-chrome-sm hover:bg-hover"
+        className="flex h-7 w-full items-center gap-0.5 rounded-md pr-1 text-left text-chrome-xs hover:bg-hover"
         onClick={() => onToggle(id)}
       >
         <Chevron aria-hidden size={ICON_SM} className="shrink-0 text-subtle" />
@@ -32,13 +32,13 @@ export function Shelf({ id, title, hint, count, open, onToggle, children }: Shel
             {title}
           </span>
           {hint && (
-            <span data-shape-shelf-hint className="text-chrome-xs text-subtle">
+            <span data-shape-shelf-hint className="text-subtle tracking-tight">
               {` — ${hint}`}
             </span>
           )}
         </span>
         {count !== undefined && (
-          <span data-shape-shelf-count className="text-chrome-xs text-subtle tabular-nums">
+          <span data-shape-shelf-count className="text-subtle tabular-nums">
             {count}
           </span>
         )}
