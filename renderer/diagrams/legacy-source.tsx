@@ -9,7 +9,7 @@ export function LegacySource(props: ItemEditorProps) {
   const t = useT()
   return (
     // Its fence is no JSON, and nothing can be mended here.
-    <div data-legacy-diagram className="h-full [&_.cm-lintRange]:bg-none">
+    <div data-legacy-diagram className="h-full [&_.cm-lintRange]:bg-none!">
       <TextEditor
         {...props}
         language={legacyDiagramSourceLanguage(body)}

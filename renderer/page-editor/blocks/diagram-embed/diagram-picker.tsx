@@ -1,5 +1,5 @@
 import { Network, Plus } from 'lucide-react'
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import type { Item } from '../../../../shared/records'
 import { createOperations, itemById, useItemsStore } from '../../../items'
 import { useProjectsStore } from '../../../projects'
@@ -44,6 +44,11 @@ export function DiagramPicker({ session, anchor, onClose }: DiagramPickerProps) 
   })
   const title = query.trim()
 
+  const dismiss = useCallback(() => {
+    onClose()
+    view.focus()
+  }, [onClose, view])
+
   function choose(diagram: Item) {
     onClose()
     insertDiagramEmbed(view, diagram.id)
@@ -61,7 +66,7 @@ export function DiagramPicker({ session, anchor, onClose }: DiagramPickerProps) 
   const label = t('richEditor.insertDiagramDialog')
   return (
     <>
-      <DismissLayer onClose={onClose} />
+      <DismissLayer onClose={dismiss} />
       <FloatingPanel
         anchor={anchor}
         content={`${diagrams.length} ${query}`}
