@@ -211,8 +211,8 @@ function onTextPage(
   })
 }
 
-async function onPage(
-  item: { title: string; body: string; body_format?: 'text' },
+export async function onPage(
+  item: { title: string; body: string; body_format?: 'text'; type?: 'note' | 'diagram' },
   measure: (page: Page) => Promise<Figure>,
 ): Promise<Figure> {
   const home = mkdtempSync(join(tmpdir(), 'zelkora-bench-'))
@@ -220,9 +220,9 @@ async function onPage(
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   try {
     const project = await program.invoke('projects:create', { name: 'Проект' })
-    const { slug } = await program.invoke('items:create', {
-      ...item,
+    const { type, slug } = await program.invoke('items:create', {
       type: 'note',
+      ...item,
       project_id: project.id,
       prepend_note_date: false,
     })
@@ -230,7 +230,7 @@ async function onPage(
     await page.goto(program.address)
     await page.waitForFunction(() => document.querySelector('#root')?.childElementCount)
     // A second start hands its wish to the running program.
-    const address = `zelkora://${project.id}/note/${slug}`
+    const address = `zelkora://${project.id}/${type}/${slug}`
     spawnSync(process.execPath, ['dist/host/main.js', '--no-window', '--home', home, address])
     return await measure(page)
   } finally {
