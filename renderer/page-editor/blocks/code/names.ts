@@ -16,3 +16,6 @@ export const WIRED_ATTR = 'data-code-wired'
 export function noteCodeLangClass(language: string): string {
   return `note-code-${language}`
 }
+
+// Only the lines in sight are drawn. Bubbles when they become others.
+export const CODE_DRAWN_EVENT = 'note-code-viewport-change'

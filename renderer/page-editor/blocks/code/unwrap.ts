@@ -39,9 +39,9 @@ export function codeBlockSourceToParagraphLines(source: string): string[] {
 export function unwrapNoteCodeBlockToText(
   view: EditorView,
   getPos: () => number | undefined,
-): void {
+): boolean {
   const pos = getPos()
-  if (pos === undefined) return
+  if (pos === undefined) return false
   const unwrapping = unwrapCodeBlockTr(view.state, pos)
   if (unwrapping.ok) {
     view.dispatch(unwrapping.tr)
@@ -49,4 +49,5 @@ export function unwrapNoteCodeBlockToText(
   } else if (unwrapping.reason === 'too-many-paragraphs') {
     useToastStore.getState().push(translateCached('noteCode.unwrapTooLarge'), 'warn')
   }
+  return unwrapping.ok
 }
