@@ -106,8 +106,9 @@ function begin(sheet: Sheet): void {
     }
   }
   // The page below can't be seen: nobody should write there.
-  const passFocusOn = ({ target }: Event) => {
-    const isPage = target instanceof Element && target !== element && target.contains(element)
+  const passFocusOn = () => {
+    const focused = document.activeElement
+    const isPage = focused !== element && focused?.contains(element) && surface?.contains(focused)
     if (isPage) panes[0]?.code.focus()
   }
   element.addEventListener('mousedown', keepFocus, { signal })
@@ -127,6 +128,7 @@ function begin(sheet: Sheet): void {
   }
   cover()
   show(true)
+  passFocusOn()
   const [pane, other] = panes
   if (!pane || other) return
   import('./max-surface').then(
