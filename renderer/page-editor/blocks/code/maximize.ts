@@ -41,7 +41,7 @@ export function setNoteCodeMaximized(sheet: Sheet, isWanted: boolean): void {
   if (isNoteCodeMaximized(sheet) === isWanted) return
   if (isWanted) begin(sheet)
   else endNoteCodeMaximized()
-  sheet.panes[0]?.code.focus()
+  if (!sheet.panes.some(({ code }) => code.hasFocus)) sheet.panes[0]?.code.focus()
 }
 
 // The page opens as it was left. Blocks may have come and gone since.
