@@ -63,6 +63,7 @@ export function drawnBlockText(view: EditorView, pos: number, { from, to }: Text
   const range = document.createRange()
   const inCode = codePlaceAt(view, pos, { from, to })
   if (inCode) {
+    if (!inCode.pane.isDrawn) return null
     const { code } = inCode.pane
     if (inCode.from < code.viewport.from || inCode.to > code.viewport.to) return null
     const [start, end] = [code.domAtPos(inCode.from), code.domAtPos(inCode.to)]

@@ -45,6 +45,7 @@ import {
 } from './source'
 import { createNoteCodeToolbar, formatNoteCodeBlock, type NoteCodeToolbar } from './toolbar'
 import { wireNoteCodeViewport } from './viewport'
+import { whenNear } from './when-near'
 import './code-block.css'
 
 const LANGUAGE_REST_MS = 300
@@ -54,10 +55,11 @@ const LANGUAGE_REST_MS = 300
 // back through `update`. There is one history, the page's.
 export class CodePane {
   readonly dom = document.createElement('div')
-  readonly code: CodeView
   readonly preview: NoteCodePreview
   readonly search = new Compartment()
   readonly wrap = new Compartment()
+  private readonly editor: CodeView
+  private readonly mount = box(NOTE_CODE_MOUNT_CLASS)
   private readonly sheetLook = new Compartment()
   private readonly language = new Compartment()
   private readonly toolbar: NoteCodeToolbar
@@ -79,15 +81,15 @@ export class CodePane {
     const { language, source, folds } = shown
     dom.className = NOTE_CODE_BLOCK_CLASS
     dom.spellcheck = false
-    const mount = box(NOTE_CODE_MOUNT_CLASS)
-    this.scrollBox = box('note-code-scroll', mount)
-    this.code = new CodeView({ parent: mount, state: this.createState(source, language) })
+    this.scrollBox = box('note-code-scroll', this.mount)
+    this.editor = new CodeView({ state: this.createState(source, language) })
+    this.mount.style.setProperty('--note-code-lines', String(this.editor.state.doc.lines))
     this.hooks = {
       syncAttrs: attrs => this.syncAttrs(attrs),
       replaceSource: text => this.replaceSource(text),
       togglePreview: () => this.togglePreview(),
     }
-    this.toolbar = createNoteCodeToolbar(dom, this.code, this.hooks, place)
+    this.toolbar = createNoteCodeToolbar(dom, this.editor, this.hooks, place)
     dom.append(this.toolbar.element, this.scrollBox)
     this.preview = new NoteCodePreview(
       dom,
@@ -99,13 +101,27 @@ export class CodePane {
     )
     dom.addEventListener('mousedown', event => this.pressFrame(event))
     dom.addEventListener('dblclick', event => this.pressTwice(event))
-    this.stops = [registerCodeSurface(this.code), wireNoteCodeViewport(this.code, this.scrollBox)]
-    applyStoredFolds(this.code, folds)
+    this.stops = [
+      whenNear(dom, () => this.draw()),
+      registerCodeSurface(this.editor),
+      wireNoteCodeViewport(this.editor, this.scrollBox),
+    ]
+    applyStoredFolds(this.editor, folds)
     this.showLanguage(language)
     this.showSize(isLargeBlock(source.length))
     this.showCollapsed()
     this.syncPreview()
     this.isUpdating = false
+  }
+
+  // For whoever wants to go there or to show something in it.
+  get code(): CodeView {
+    this.draw()
+    return this.editor
+  }
+
+  get isDrawn(): boolean {
+    return this.mount.hasChildNodes()
   }
 
   get attrs(): CodeBlockAttrs {
@@ -116,13 +132,13 @@ export class CodePane {
     const before = this.shown
     this.shown = attrs
     const { source, language } = attrs
-    const text = this.code.state.doc.toString()
+    const text = this.editor.state.doc.toString()
     if (!noteCodeDocMatchesSource(text, source))
       this.showText(text, resolveNoteCodeDocument(source))
     const isLarge = isLargeBlock(source.length)
     if (language !== before.language || isLarge !== isLargeBlock(before.source.length)) {
       const support = noteCodeLanguageExtension(language, { noLint: isLarge })
-      this.code.dispatch({ effects: this.language.reconfigure(support) })
+      this.editor.dispatch({ effects: this.language.reconfigure(support) })
       this.showLanguage(language, before.language)
       this.showSize(isLarge)
     }
@@ -146,7 +162,7 @@ export class CodePane {
   showMaximized(isMaximized: boolean): void {
     if (isMaximized) closeNoteCodeSearchPopover(this.dom)
     const look = isMaximized ? noteCodeSheetTheme : []
-    this.code.dispatch({ effects: this.sheetLook.reconfigure(look) })
+    this.editor.dispatch({ effects: this.sheetLook.reconfigure(look) })
     this.toolbar.showMaximized(isMaximized)
     this.syncPreview()
   }
@@ -163,10 +179,10 @@ export class CodePane {
   }
 
   replaceSource(source: string): void {
-    const { doc } = this.code.state
+    const { doc } = this.editor.state
     const insert = linesOf(source)
     if (insert.eq(doc)) return
-    this.code.dispatch({
+    this.editor.dispatch({
       changes: { from: 0, to: doc.length, insert },
       annotations: isolateHistory.of('full'),
     })
@@ -177,7 +193,18 @@ export class CodePane {
     this.toolbar.destroy()
     this.preview.destroy()
     for (const stop of this.stops) stop()
-    this.code.destroy()
+    this.editor.destroy()
+  }
+
+  // An editor in the page measures itself, and a page can have a hundred of them.
+  private draw(): void {
+    if (this.isDrawn) return
+    this.mount.append(this.editor.dom)
+    this.tellDrawn()
+  }
+
+  private tellDrawn(): void {
+    this.dom.dispatchEvent(new Event(CODE_DRAWN_EVENT, { bubbles: true }))
   }
 
   private tell(): void {
@@ -192,10 +219,10 @@ export class CodePane {
       onDocChange: (changed, movedFolds, isCommand) => {
         this.mirror(changed, movedFolds, isCommand)
         this.findLanguageSoon()
-        refreshNoteCodeSearchCount(this.dom, this.code)
+        refreshNoteCodeSearchCount(this.dom, this.editor)
       },
       onFoldsChange: folds => this.syncAttrs({ folds: folds || null }, { isLook: true }),
-      formatBlock: () => formatNoteCodeBlock(this.code, this.shown.language, this.hooks),
+      formatBlock: () => formatNoteCodeBlock(this.editor, this.shown.language, this.hooks),
       onSelectAllEscalate: () => this.selectWholeNote(),
       extraExtensions: [
         Prec.highest(CodeView.domEventHandlers({ keydown: event => undoInPage(page, event) })),
@@ -209,9 +236,7 @@ export class CodePane {
         CodeView.domEventObservers({ paste: () => this.findLanguageOfPasted() }),
         CodeView.contentAttributes.of({ spellcheck: 'false' }),
         CodeView.updateListener.of(({ viewportChanged }) => {
-          if (viewportChanged) {
-            this.dom.dispatchEvent(new Event(CODE_DRAWN_EVENT, { bubbles: true }))
-          }
+          if (viewportChanged) this.tellDrawn()
         }),
         codeSurfaceTracker(view => ({
           view,
@@ -238,7 +263,7 @@ export class CodePane {
     const change = textReplaceRange(before, text)
     if (!change) return
     this.isUpdating = true
-    this.code.dispatch({
+    this.editor.dispatch({
       changes: {
         from: change.start,
         to: change.endA,
@@ -272,7 +297,7 @@ export class CodePane {
     if (dom.dataset.collapsed === String(collapsed)) return
     // On the sheet there is no way to open it again.
     if (collapsed) this.place.setMaximized(false)
-    const hadFocus = this.code.hasFocus
+    const hadFocus = this.editor.hasFocus
     dom.dataset.collapsed = String(collapsed)
     this.toolbar.showCollapsed(collapsed)
     this.collapsedBar?.remove()
@@ -288,14 +313,14 @@ export class CodePane {
   private syncPreview(): void {
     // A half is there to be compared, as text.
     const language = this.place.differences ? '' : this.shown.language
-    this.preview.sync(language, this.code.hasFocus, this.place.isMaximized())
+    this.preview.sync(language, this.editor.hasFocus, this.place.isMaximized())
   }
 
   private togglePreview(): void {
     const willShow = this.preview.mode === 'source'
-    const hadFocus = this.code.hasFocus
+    const hadFocus = this.editor.hasFocus
     this.preview.show(willShow ? 'preview' : 'source')
-    if (!willShow) this.code.focus()
+    if (!willShow) this.editor.focus()
     // Nobody should write where nothing is seen.
     else if (hadFocus && this.preview.mode !== 'source') {
       moveSelectionOutOfCode(this.place.page, this.place.getPos, 1)
@@ -309,7 +334,7 @@ export class CodePane {
     if (target.closest(`.${NOTE_CODE_PREVIEW_DIAGRAM_CLASS}`)) {
       event.preventDefault()
       if (this.preview.mode !== 'split') this.preview.show('source')
-      this.code.focus()
+      this.editor.focus()
     } else if (!target.closest(PRESSED_BY_ITSELF)) {
       event.preventDefault()
       this.place.setMaximized(!this.place.isMaximized())

@@ -6,6 +6,7 @@ import {
   NOTE_CODE_PREVIEW_CLASS,
   NOTE_CODE_PREVIEW_DIAGRAM_CLASS,
 } from './names'
+import { NEAR_PX } from './when-near'
 
 // "split" shows text and drawing beside each other: there is room for both on the sheet alone.
 export type NoteCodePreviewMode = 'source' | 'split' | 'preview'
@@ -17,8 +18,6 @@ export interface PreviewState {
   isTooLarge: boolean
 }
 
-// Draws before one gets there.
-const NEAR_PX = 600
 // The drawing beside a text follows when one rests.
 const SPLIT_RENDER_REST_MS = 300
 
@@ -51,7 +50,7 @@ export class NoteCodePreview {
             this.isNear = entries.some(entry => entry.isIntersecting)
             this.render()
           },
-          { rootMargin: `${NEAR_PX}px` },
+          { rootMargin: `${NEAR_PX}px`, scrollMargin: `${NEAR_PX}px` },
         )
   }
 
