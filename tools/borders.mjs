@@ -25,7 +25,6 @@ const ENTRIES = [
 const WAITING = {
   'texts and code': [
     'renderer/document/',
-    'renderer/page-editor/blocks/code/',
     'renderer/text-editor/',
     'shared/code/structured/',
     'shared/limits.ts NOTE_CODE_UNWRAP_MAX_PARAGRAPHS',

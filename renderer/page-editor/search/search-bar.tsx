@@ -18,7 +18,7 @@ const isInCodeBlock = (target: EventTarget | null) =>
   target instanceof Element && target.closest('.note-code-block') !== null
 // There the page can't be seen.
 const isInSheet = (target: EventTarget | null) =>
-  target instanceof Element && target.closest('.note-code-block[data-maximized]') !== null
+  target instanceof Element && target.closest('[data-maximized]') !== null
 
 // Finds and replaces in the page below it. Lies over the page, which stays where it is.
 export function SearchBar({ session, search }: { session: EditorSession; search: NoteSearch }) {

@@ -2,6 +2,7 @@ import { EditorView as CodeView } from '@codemirror/view'
 import { Selection, TextSelection } from 'prosemirror-state'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { usePendingRevealStore } from '../../items'
+import { uncoverPage } from '../blocks/code/maximize'
 import { codePlaceAt } from '../blocks/code/registry'
 import type { EditorSession } from '../core/editor-session'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
@@ -87,6 +88,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       view.dispatch(showMatches(view.state.tr, { matches: [], active: -1 }))
       return
     }
+    uncoverPage(view)
     let timer: ReturnType<typeof setTimeout> | undefined
     let known = view.state.doc
     const countSoon = () => {

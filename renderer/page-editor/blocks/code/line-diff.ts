@@ -29,7 +29,7 @@ export function computeNoteCodeLineDiff(leftText: string, rightText: string): No
   return { left, right }
 }
 
-export function splitLines(text: string): string[] {
+function splitLines(text: string): string[] {
   return text.split(/\r?\n/)
 }
 

@@ -51,9 +51,17 @@ export function restoreNoteCodeMaximized(page: EditorView, index: number | null 
   if (sheet && sheet.panes[0]?.attrs.collapsed === false) begin(sheet)
 }
 
-// Its block goes, or something else of the page is to be seen.
+// Its block goes.
 export function releaseNoteCodeMaximized(sheet: Sheet): void {
   if (isNoteCodeMaximized(sheet)) endNoteCodeMaximized()
+}
+
+// Something else of the page is to be seen.
+export function uncoverPage(page: EditorView): void {
+  const sheet = maximized?.sheet
+  if (!sheet || !page.dom.contains(sheet.element)) return
+  endNoteCodeMaximized()
+  sheet.remember(false)
 }
 
 // The place of a block among all of its page, those of comparisons included.
