@@ -71,6 +71,8 @@ test('a diagram is drawn in its place, and its text is a double click away', asy
 test('a block covers the page and is compared there, and Escape leads back step by step', async ({
   app,
 }) => {
+  // The program starts three times.
+  test.setTimeout(120_000)
   const { page } = app
   const { keyboard } = page
   const code = block(page).locator('.cm-content')

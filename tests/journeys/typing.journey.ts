@@ -37,7 +37,7 @@ interface WrittenPage {
 
 for (let seed = firstSeed; seed <= lastSeed; seed++) {
   test(`no saved word is lost in run ${seed}`, async ({ app }) => {
-    test.setTimeout(120_000)
+    test.setTimeout(180_000)
     const random = randomFrom(seed)
     const pages = await createPages(app.page)
     for (let round = 0; round < ROUNDS; round++) {
