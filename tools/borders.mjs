@@ -29,8 +29,6 @@ const WAITING = {
     'renderer/text-editor/',
     'shared/code/structured/',
     'shared/limits.ts NOTE_CODE_UNWRAP_MAX_PARAGRAPHS',
-    'shared/limits.ts PAGE_CONVERT_BUSY_CHARS',
-    'shared/limits.ts PAGE_DOC_CONVERT_MAX_CHARS',
   ],
   files: [
     'renderer/items/files/',

@@ -1,0 +1,166 @@
+import type { PayloadOf } from '../../../shared/channels/channel'
+import type { itemConversionChannels } from '../../../shared/channels/item-conversions'
+import {
+  MAX_EDIT_TEXT_BYTES,
+  PAGE_CONVERT_BUSY_CHARS,
+  PAGE_DOC_CONVERT_MAX_CHARS,
+} from '../../../shared/limits'
+import type { MessageKey } from '../../../shared/messages'
+import { richToText, richToTextLosesData } from '../../../shared/pages/rich-to-text'
+import type { Item } from '../../../shared/records'
+import { utf8ByteLength } from '../../../shared/text/utf8'
+import { refuseIfBodyOverCap, useItemsStore } from '../../items'
+import { confirmAction, useConvertBusyStore } from '../../shell'
+import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { awaitPage } from '../keyboard/awaited-page'
+import { flushAllPanes, focusActivePage } from '../save/pane-registry'
+import { saveTabInTurn } from '../save/tab-save'
+import { changeTabTitle } from '../save/tab-titles'
+import { enqueueTabWrite, noteWrite } from '../save/write-queue'
+import { tabOf } from '../state'
+
+// An open page changes between document and plain text. The backend converts what is stored,
+// so nothing may be typed from the last save until the new editor shows.
+
+export type PageFormat = PayloadOf<(typeof itemConversionChannels)['items:convert-format']>['to']
+
+const UNDO_TOAST_MS = 10_000
+
+const toast = useToastStore.getState().push
+
+export async function switchPageFormat(itemId: string, to: PageFormat): Promise<void> {
+  try {
+    flushAllPanes()
+    const tab = tabOf(useEditorStore.getState(), itemId)
+    if (!tab || tab.loading) return
+    const isAgreed = to === 'text' ? await acceptsLosses(tab.body) : fitsDocument(tab.body)
+    if (!isAgreed) return
+    const answer = await replaceSaved(itemId, 'format.convertFailed', async () => {
+      const answer = await invoke('items:convert-format', { id: itemId, to })
+      applyItem(answer.item)
+      return answer
+    })
+    if (to === 'text' && answer?.changed && answer.anchorVersionId) {
+      offerReturn(itemId, answer.anchorVersionId)
+    }
+  } catch (error) {
+    toast(localizeIpcError(error, translateCached('format.convertFailed')), 'error')
+  }
+}
+
+export async function askToReturn(
+  itemId: string,
+  version: { id: string; label: string },
+): Promise<void> {
+  const isAgreed = await confirmAction({
+    title: translateCached('format.restoreTitle'),
+    message: translateCached('format.restoreMessage', { version: version.label }),
+    confirmLabel: translateCached('format.restoreConfirm'),
+  })
+  if (isAgreed) await returnToVersion(itemId, version.id)
+}
+
+function offerReturn(itemId: string, versionId: string): void {
+  toast(translateCached('format.converted'), 'info', {
+    durationMs: UNDO_TOAST_MS,
+    actions: [
+      {
+        label: translateCached('format.undoConvert'),
+        onClick: () => void returnToVersion(itemId, versionId),
+      },
+    ],
+  })
+}
+
+async function returnToVersion(itemId: string, id: string): Promise<void> {
+  try {
+    await replaceSaved(itemId, 'versionCheckout.blockedUnsaved', async () =>
+      applyItem(await invoke('versions:activate', { id })),
+    )
+  } catch (error) {
+    const isGone = error instanceof Error && error.message.includes('Version not found')
+    const text = isGone
+      ? translateCached('format.anchorGone')
+      : localizeIpcError(error, translateCached('format.restoreFailed'))
+    toast(text, 'error')
+  }
+}
+
+function fitsDocument(body: string): boolean {
+  if (body.length <= PAGE_DOC_CONVERT_MAX_CHARS) return true
+  toast(translateCached('format.tooLarge'), 'warn')
+  return false
+}
+
+async function acceptsLosses(html: string): Promise<boolean> {
+  // The text is never longer than its document.
+  const mayBeTooLong = utf8ByteLength(html) > MAX_EDIT_TEXT_BYTES
+  if (mayBeTooLong && refuseIfBodyOverCap('', richToText(html))) return false
+  if (!richToTextLosesData(html)) return true
+  const { buildLossConfirmMessage, detectConversionLosses } = await import('../../document')
+  const report = detectConversionLosses(html)
+  if (!report.hasLoss) return true
+  const answer = await confirmAction({
+    title: translateCached('format.toPlainTitle'),
+    message: buildLossConfirmMessage(report),
+    confirmLabel: translateCached('format.toPlainConfirm'),
+    destructive: true,
+  })
+  return answer === true
+}
+
+// Takes one turn of the page's writes: no save comes between its last one and `replace`. Null:
+// the page can't be saved, and the user knows.
+async function replaceSaved<Answer>(
+  itemId: string,
+  unsaved: MessageKey,
+  replace: () => Promise<Answer>,
+): Promise<Answer | null> {
+  const length = tabOf(useEditorStore.getState(), itemId)?.body.length ?? 0
+  const unblock = blockInput(itemId, length >= PAGE_CONVERT_BUSY_CHARS)
+  try {
+    await nextPaint()
+    return await enqueueTabWrite(itemId, async () => {
+      const { ok } = await saveTabInTurn(itemId)
+      if (!ok) {
+        toast(translateCached(unsaved), 'error')
+        return null
+      }
+      noteWrite(itemId)
+      return replace()
+    })
+  } finally {
+    unblock()
+  }
+}
+
+// What is typed during a short conversion goes into the page that comes of it.
+function blockInput(itemId: string, isLong: boolean): () => void {
+  const { begin, end } = useConvertBusyStore.getState()
+  begin(isLong)
+  const page = isLong ? null : awaitPage(itemId)
+  return () => {
+    end(isLong)
+    if (page) page.end()
+    else requestAnimationFrame(focusActivePage)
+  }
+}
+
+function applyItem(item: Item): void {
+  const before = tabOf(useEditorStore.getState(), item.id)
+  useItemsStore.getState().updateLocal(item)
+  useEditorStore.getState().reloadTabFromItem(item)
+  if (before && before.title !== before.savedTitle) changeTabTitle(item.id, before.title)
+}
+
+// Until then a key could still reach the editor. A window that is hidden paints nothing.
+function nextPaint(): Promise<void> {
+  return new Promise(resolve => {
+    const timer = setTimeout(resolve, 100)
+    requestAnimationFrame(() => {
+      clearTimeout(timer)
+      setTimeout(resolve)
+    })
+  })
+}
