@@ -27,7 +27,7 @@ export type PageFormat = PayloadOf<(typeof itemConversionChannels)['items:conver
 
 const UNDO_TOAST_MS = 10_000
 
-const toast = useToastStore.getState().push
+const { push: toast, dismiss } = useToastStore.getState()
 
 export async function switchPageFormat(itemId: string, to: PageFormat): Promise<void> {
   try {
@@ -36,11 +36,12 @@ export async function switchPageFormat(itemId: string, to: PageFormat): Promise<
     if (!tab || tab.loading) return
     const isAgreed = to === 'text' ? await acceptsLosses(tab.body) : fitsDocument(tab.body)
     if (!isAgreed) return
-    const answer = await replaceSaved(itemId, 'format.convertFailed', async () => {
-      const answer = await invoke('items:convert-format', { id: itemId, to })
-      applyItem(answer.item)
-      return answer
-    })
+    const answer = await replaceSaved(
+      itemId,
+      'format.convertFailed',
+      () => invoke('items:convert-format', { id: itemId, to }),
+      ({ item }) => item,
+    )
     if (to === 'text' && answer?.changed && answer.anchorVersionId) {
       offerReturn(itemId, answer.anchorVersionId)
     }
@@ -61,8 +62,10 @@ export async function askToReturn(
   if (isAgreed) await returnToVersion(itemId, version.id)
 }
 
+let returnToast = ''
+
 function offerReturn(itemId: string, versionId: string): void {
-  toast(translateCached('format.converted'), 'info', {
+  returnToast = toast(translateCached('format.converted'), 'info', {
     durationMs: UNDO_TOAST_MS,
     actions: [
       {
@@ -75,8 +78,11 @@ function offerReturn(itemId: string, versionId: string): void {
 
 async function returnToVersion(itemId: string, id: string): Promise<void> {
   try {
-    await replaceSaved(itemId, 'versionCheckout.blockedUnsaved', async () =>
-      applyItem(await invoke('versions:activate', { id })),
+    await replaceSaved(
+      itemId,
+      'versionCheckout.blockedUnsaved',
+      () => invoke('versions:activate', { id }),
+      item => item,
     )
   } catch (error) {
     const isGone = error instanceof Error && error.message.includes('Version not found')
@@ -110,15 +116,20 @@ async function acceptsLosses(html: string): Promise<boolean> {
   return answer === true
 }
 
-// Takes one turn of the page's writes: no save comes between its last one and `replace`. Null:
+// Takes one turn of the page's writes: no save comes between its last one and the request. Null:
 // the page can't be saved, and the user knows.
 async function replaceSaved<Answer>(
   itemId: string,
   unsaved: MessageKey,
-  replace: () => Promise<Answer>,
+  request: () => Promise<Answer>,
+  itemOf: (answer: Answer) => Item,
 ): Promise<Answer | null> {
+  dismiss(returnToast)
   const length = tabOf(useEditorStore.getState(), itemId)?.body.length ?? 0
-  const unblock = blockInput(itemId, length >= PAGE_CONVERT_BUSY_CHARS)
+  const isLong = length >= PAGE_CONVERT_BUSY_CHARS
+  const allowInput = blockInput(isLong)
+  // What is typed during a short conversion goes into the page that comes of it.
+  const page = isLong ? null : awaitPage(itemId)
   try {
     await nextPaint()
     return await enqueueTabWrite(itemId, async () => {
@@ -128,22 +139,29 @@ async function replaceSaved<Answer>(
         return null
       }
       noteWrite(itemId)
-      return replace()
+      const answer = await request()
+      // First: an editor that takes no input doesn't take the keyboard either.
+      allowInput()
+      applyItem(itemOf(answer))
+      return answer
     })
   } finally {
-    unblock()
+    allowInput()
+    page?.end()
+    // The menu that had the keyboard went with the old editor.
+    requestAnimationFrame(() => {
+      if (document.activeElement === document.body) focusActivePage()
+    })
   }
 }
 
-// What is typed during a short conversion goes into the page that comes of it.
-function blockInput(itemId: string, isLong: boolean): () => void {
+function blockInput(isLong: boolean): () => void {
   const { begin, end } = useConvertBusyStore.getState()
   begin(isLong)
-  const page = isLong ? null : awaitPage(itemId)
+  let isBlocked = true
   return () => {
-    end(isLong)
-    if (page) page.end()
-    else requestAnimationFrame(focusActivePage)
+    if (isBlocked) end(isLong)
+    isBlocked = false
   }
 }
 
