@@ -1,27 +1,20 @@
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemConversionChannels } from '../../../shared/channels/item-conversions'
-import {
-  MAX_EDIT_TEXT_BYTES,
-  PAGE_CONVERT_BUSY_CHARS,
-  PAGE_DOC_CONVERT_MAX_CHARS,
-} from '../../../shared/limits'
+import { MAX_EDIT_TEXT_BYTES, PAGE_DOC_CONVERT_MAX_CHARS } from '../../../shared/limits'
 import type { MessageKey } from '../../../shared/messages'
 import { richToText, richToTextLosesData } from '../../../shared/pages/rich-to-text'
 import type { Item } from '../../../shared/records'
 import { utf8ByteLength } from '../../../shared/text/utf8'
-import { refuseIfBodyOverCap, useItemsStore } from '../../items'
-import { confirmAction, useConvertBusyStore } from '../../shell'
+import { refuseIfBodyOverCap } from '../../items'
+import { confirmAction } from '../../shell'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
-import { awaitPage } from '../keyboard/awaited-page'
-import { flushAllPanes, focusActivePage } from '../save/pane-registry'
+import { flushAllPanes } from '../save/pane-registry'
 import { saveTabInTurn } from '../save/tab-save'
-import { changeTabTitle } from '../save/tab-titles'
-import { enqueueTabWrite, noteWrite } from '../save/write-queue'
 import { tabOf } from '../state'
+import { replacePage } from './replace-page'
 
-// An open page changes between document and plain text. The backend converts what is stored,
-// so nothing may be typed from the last save until the new editor shows.
+// An open page changes between document and plain text. The backend converts what is stored.
 
 export type PageFormat = PayloadOf<(typeof itemConversionChannels)['items:convert-format']>['to']
 
@@ -116,8 +109,7 @@ async function acceptsLosses(html: string): Promise<boolean> {
   return answer === true
 }
 
-// Takes one turn of the page's writes: no save comes between its last one and the request. Null:
-// the page can't be saved, and the user knows.
+// Null: the page can't be saved, and the user knows.
 async function replaceSaved<Answer>(
   itemId: string,
   unsaved: MessageKey,
@@ -126,59 +118,12 @@ async function replaceSaved<Answer>(
 ): Promise<Answer | null> {
   dismiss(returnToast)
   const length = tabOf(useEditorStore.getState(), itemId)?.body.length ?? 0
-  const isLong = length >= PAGE_CONVERT_BUSY_CHARS
-  const allowInput = blockInput(isLong)
-  // What is typed during a short conversion goes into the page that comes of it.
-  const page = isLong ? null : awaitPage(itemId)
-  try {
-    await nextPaint()
-    return await enqueueTabWrite(itemId, async () => {
-      const { ok } = await saveTabInTurn(itemId)
-      if (!ok) {
-        toast(translateCached(unsaved), 'error')
-        return null
-      }
-      noteWrite(itemId)
-      const answer = await request()
-      // First: an editor that takes no input doesn't take the keyboard either.
-      allowInput()
-      applyItem(itemOf(answer))
-      return answer
-    })
-  } finally {
-    allowInput()
-    page?.end()
-    // The menu that had the keyboard went with the old editor.
-    requestAnimationFrame(() => {
-      if (document.activeElement === document.body) focusActivePage()
-    })
-  }
-}
-
-function blockInput(isLong: boolean): () => void {
-  const { begin, end } = useConvertBusyStore.getState()
-  begin(isLong)
-  let isBlocked = true
-  return () => {
-    if (isBlocked) end(isLong)
-    isBlocked = false
-  }
-}
-
-function applyItem(item: Item): void {
-  const before = tabOf(useEditorStore.getState(), item.id)
-  useItemsStore.getState().updateLocal(item)
-  useEditorStore.getState().reloadTabFromItem(item)
-  if (before && before.title !== before.savedTitle) changeTabTitle(item.id, before.title)
-}
-
-// Until then a key could still reach the editor. A window that is hidden paints nothing.
-function nextPaint(): Promise<void> {
-  return new Promise(resolve => {
-    const timer = setTimeout(resolve, 100)
-    requestAnimationFrame(() => {
-      clearTimeout(timer)
-      setTimeout(resolve)
-    })
+  let answer: Answer | null = null
+  await replacePage(itemId, length, async () => {
+    const { ok } = await saveTabInTurn(itemId)
+    if (ok) answer = await request()
+    else toast(translateCached(unsaved), 'error')
+    return answer && itemOf(answer)
   })
+  return answer
 }
