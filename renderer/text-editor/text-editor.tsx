@@ -3,6 +3,7 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, use
 import { useT } from '../ui'
 import { EditorToolbar, type ItemEditorProps, ToolbarButton, ToolbarRule } from '../workspace'
 import type { CodeEditorHandle } from './editor/code-editor-handle'
+import type { TextPageOptions } from './page/page-features'
 import type { OnLintStatus } from './structure/lint'
 import { createTextView, type TextView } from './text-view'
 
@@ -11,11 +12,13 @@ export interface TextEditorProps extends ItemEditorProps {
   toolbar?: ReactNode
   editorRef?: RefObject<CodeEditorHandle | null>
   onLintStatus?: OnLintStatus
+  // Absent: the text is no page of its own. That of the first rendering counts.
+  page?: TextPageOptions
 }
 
 // A page that keeps its text as it is typed.
 export function TextEditor(props: TextEditorProps) {
-  const { itemId, body, language, editable, pageActions, toolbar, editorRef } = props
+  const { itemId, body, language, editable, spellcheck, pageActions, toolbar, editorRef } = props
   const t = useT()
   const place = useRef<HTMLDivElement>(null)
   const view = useRef<TextView>(null)
@@ -27,7 +30,7 @@ export function TextEditor(props: TextEditorProps) {
 
   useLayoutEffect(() => {
     if (!place.current) return
-    const { body, language, undoCache, registerHandle, onLintStatus } = latest.current
+    const { body, language, undoCache, registerHandle, onLintStatus, page } = latest.current
     const editor = createTextView(place.current, {
       body,
       language,
@@ -36,6 +39,7 @@ export function TextEditor(props: TextEditorProps) {
       onBody: text => latest.current.onChange(text),
       onStatsChange: stats => latest.current.onStatsChange(stats),
       onLintStatus,
+      page,
       onHistory: next =>
         setDepth(now =>
           now.canUndo === next.canUndo && now.canRedo === next.canRedo ? now : next,
@@ -61,7 +65,10 @@ export function TextEditor(props: TextEditorProps) {
   // Not a passive effect: by the time it ran the user could have typed on, and an older
   // text would take the place of the newer one.
   useLayoutEffect(() => view.current?.showBody(body), [body])
-  useEffect(() => view.current?.configure({ editable, language }), [editable, language])
+  useEffect(
+    () => view.current?.configure({ editable, language, spellcheck }),
+    [editable, language, spellcheck],
+  )
 
   return (
     <div className="flex h-full flex-col">

@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { CodePageLanguage } from '../../../shared/code/languages'
+import { itemById, useItemsStore } from '../../items'
 import {
   codeItemLanguage,
   type ItemEditorProps,
@@ -19,6 +20,7 @@ import { LogFilterBar, useLogFilter } from '../structure/log-filter-bar'
 import { insertBelowSelection } from '../structure/selection-tools'
 import { TextEditor } from '../text-editor'
 import { useCodeDecodeStore } from './code-decode-store'
+import type { TextPageOptions } from './page-features'
 
 // A page that keeps its text as it is typed, with the tools for its language.
 export function TextPage(props: ItemEditorProps) {
@@ -47,9 +49,19 @@ export function TextPage(props: ItemEditorProps) {
     insertBelowSelection(view, decoded.output)
   }, [decoded, itemId])
 
+  const page = useMemo<TextPageOptions>(
+    () => ({
+      itemId,
+      isLocked: () => itemById(useItemsStore.getState().items, itemId)?.locked === true,
+      setLanguage: next => chooseLanguage(itemId, next, editorRef.current),
+    }),
+    [itemId],
+  )
+
   return (
     <TextEditor
       {...props}
+      page={page}
       editorRef={editorRef}
       onLintStatus={tellLint}
       toolbar={

@@ -1,0 +1,11 @@
+import { CodeLintChip } from './lint-chip'
+import { NodePathChip } from './node-path-chip'
+
+export function TextPageStatus({ itemId }: { itemId: string }) {
+  return (
+    <>
+      <NodePathChip itemId={itemId} />
+      <CodeLintChip itemId={itemId} />
+    </>
+  )
+}
