@@ -30,6 +30,7 @@ import { handleOfView } from './page/view-handle'
 import { rememberView } from './page/view-memory'
 import type { OnLintStatus } from './structure/lint'
 import { changedRange, hasWindowsLineBreaks } from './text-change'
+import { WrittenText } from './written-text'
 
 // The editor of a text page, without React.
 
@@ -81,7 +82,8 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       languageCompartment,
       onStatsChange,
       ...(onLintStatus && { onLintStatus }),
-      onDocChange({ state, transactions }) {
+      onDocChange({ state, transactions, changes }) {
+        written.note(changes)
         tellHistory(historyDepth(state))
         isHistoryNew = true
         if (transactions.every(transaction => transaction.annotation(fromOutside))) return
@@ -103,6 +105,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
 
   // What the tab has, and whether the user has typed since.
   let told = options.body
+  const written = new WrittenText(told)
   let toldDepth: ReturnType<typeof historyDepth> | undefined
   let isPending = false
   let isHistoryNew = false
@@ -168,7 +171,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   function readBody(): string {
     if (isPending) {
       isPending = false
-      told = view.state.sliceDoc()
+      told = written.read(view.state)
     }
     return told
   }
@@ -192,6 +195,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
         effects: lineEnds.reconfigure(lineEndsOf(body)),
         annotations: [fromOutside.of(true), Transaction.addToHistory.of(false)],
       })
+      written.begin(body)
     },
     configure(next) {
       const { editable, spellcheck } = next
