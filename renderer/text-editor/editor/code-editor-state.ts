@@ -30,10 +30,10 @@ import type { OnLintStatus } from '../structure/lint'
 import { codePageLanguage, noteCodeLanguageExtension } from './code-language'
 import { selectionDrawing } from './drawn-selection'
 import { type CodeEditorStats, computeHeavy, type HeavyStats, statsFromView } from './editor-stats'
+import { foldGutter } from './fold-gutter'
 import {
   braceFoldService,
   codeFoldingWithPlaceholder,
-  foldGutterUnified,
   noteCodeFoldListener,
   serializeCodeFolds,
 } from './folding'
@@ -190,7 +190,7 @@ const sharedStart = (): Extension => [
   selectionDrawing(),
   rectangularSelection(),
   codeFoldingWithPlaceholder,
-  foldGutterUnified,
+  foldGutter,
   braceFoldService,
   highlightSpecialChars({ specialChars: specialCharsWithoutTab }),
 ]
