@@ -8,6 +8,7 @@ import {
   ViewPlugin,
   type ViewUpdate,
 } from '@codemirror/view'
+import { isWithinLine } from './within-line'
 
 // Marks the lines that can be folded. The library's own gutter looks through all lines in view
 // at each letter, for as long as drawing the letter takes. While a line is written the marks
@@ -81,14 +82,6 @@ export const foldGutter: Extension = [
     },
   }),
 ]
-
-function isWithinLine({ docChanged, startState, state, transactions }: ViewUpdate): boolean {
-  return (
-    docChanged &&
-    startState.doc.lines === state.doc.lines &&
-    transactions.every(each => each.isUserEvent('input.type') || each.isUserEvent('delete'))
-  )
-}
 
 function hasEffect({ transactions }: ViewUpdate): boolean {
   return transactions.some(({ effects }) =>
