@@ -27,7 +27,6 @@ const WAITING = {
     'renderer/document/',
     'renderer/page-editor/blocks/code/',
     'renderer/text-editor/',
-    'shared/code/structured/',
     'shared/limits.ts NOTE_CODE_UNWRAP_MAX_PARAGRAPHS',
   ],
   files: [
