@@ -26,7 +26,7 @@ type Anchor =
   | { kind: 'found'; id: string; createdAt: string }
 
 // The format of a page: a document, or a plain text.
-export function FormatMenu({ item }: { item: Item }) {
+export function FormatMenu({ item, isLabelled }: { item: Item; isLabelled: boolean }) {
   const t = useT()
   const [isOpen, setOpen] = useState(false)
   const { anchor, check } = useReturnVersion(item.id)
@@ -59,7 +59,7 @@ export function FormatMenu({ item }: { item: Item }) {
       trigger={
         <Button size="sm" aria-label={t('format.triggerPrefix') + t(sign.labelKey)}>
           <sign.icon aria-hidden size={ICON_MD} />
-          <span className="in-data-compact:hidden">{t(sign.labelKey)}</span>
+          {isLabelled && <span className="in-data-compact:hidden">{t(sign.labelKey)}</span>}
           <ChevronDown aria-hidden size={ICON_SM} className="text-subtle" />
         </Button>
       }

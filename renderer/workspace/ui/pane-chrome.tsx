@@ -30,7 +30,14 @@ export function PaneActions({ item, onClose }: { item: Item | undefined; onClose
   const t = useT()
   return (
     <WorkspaceChromeActions
-      modeSwitch={item && item.type !== 'diagram' && !item.locked && <FormatMenu item={item} />}
+      modeSwitch={
+        item &&
+        item.type !== 'diagram' &&
+        !item.locked && (
+          // Beside tabs there is no room for words.
+          <FormatMenu item={item} isLabelled={!onClose} />
+        )
+      }
       quickActions={item && <QuickActions item={item} />}
       documentMenu={item && <DocumentMenu item={item} />}
       {...(onClose && {
