@@ -19,6 +19,12 @@ const marksOf = (view: EditorView) => ({
   colors: view.dom.querySelectorAll('.cm-hex-swatch').length,
 })
 
+// A busy machine leaves the grammar no time. The next state has its result.
+function parse(view: EditorView): void {
+  ensureSyntaxTree(view.state, view.state.doc.length, 5000)
+  view.dispatch({})
+}
+
 it.each([
   ['a letter within a line', '{\n  "a": [\n    "#abc|"\n  ]\n}', 'x'],
   ['a colour that comes to be', '{\n  "a": "#ab|"\n}', 'c'],
@@ -30,7 +36,7 @@ it.each([
   const extensions = [json(), foldGutter, hexSwatchExtension(), indentGuides()]
   const open = (doc: string, anchor: number) => {
     const view = viewOf(EditorState.create({ doc, extensions, selection: { anchor } }))
-    ensureSyntaxTree(view.state, doc.length, 5000)
+    parse(view)
     return view
   }
   const view = open(marked.replace('|', ''), at)
@@ -39,6 +45,7 @@ it.each([
     selection: { anchor: at + insert.length },
     userEvent: 'input.type',
   })
+  parse(view)
   vi.advanceTimersByTime(1000)
   expect(marksOf(view)).toEqual(marksOf(open(marked.replace('|', insert), at + insert.length)))
   vi.useRealTimers()

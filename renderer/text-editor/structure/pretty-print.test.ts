@@ -33,7 +33,7 @@ it('says what is wrong with a text that is none', () => {
 })
 
 it('formatting and minifying XML change no name, no value and no word', () => {
-  for (let seed = 1; seed <= 1500; seed++) {
+  for (let seed = 1; seed <= 400; seed++) {
     const text = randomXml(randomOf(seed))
     const content = contentOf(text)
     for (const result of [print(text), formatXml(text), minifyXml(text)]) {

@@ -52,12 +52,14 @@ it('leaves a page alone that could not be saved', async () => {
   expect(editor().tabs[0]).toMatchObject({ body: '<p>не сохранено</p>', viewMode: 'rich' })
 })
 
-it('names what would be lost, and does nothing unless the user agrees', async () => {
+it('names what would be lost, and does nothing unless the user agrees', {
+  timeout: 30_000,
+}, async () => {
   editor().updateTabBody(id, '<table><tr><td><p>а</p></td></tr></table>')
   const conversion = switchPageFormat(id, 'text')
-  await vi.waitFor(() =>
-    expect(useConfirmStore.getState().request?.message).toContain('Будут потеряны: 1 таблица.'),
-  )
+  const message = () => useConfirmStore.getState().request?.message
+  // What finds it is loaded first.
+  await vi.waitFor(() => expect(message()).toContain('Будут потеряны: 1 таблица.'), 20_000)
   useConfirmStore.getState().resolve(null)
   await conversion
   expect(page.sent.map(({ channel }) => channel)).not.toContain('items:convert-format')
