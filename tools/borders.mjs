@@ -24,12 +24,6 @@ const ENTRIES = [
 // Built before what will use it: files, folders, and single names of a file. A line goes when its
 // area comes.
 const WAITING = {
-  'texts and code': [
-    'renderer/text-editor/',
-    'shared/code/structured/',
-    'shared/limits.ts PAGE_CONVERT_BUSY_CHARS',
-    'shared/limits.ts PAGE_DOC_CONVERT_MAX_CHARS',
-  ],
   files: [
     'renderer/items/files/',
     'renderer/items/store/item-body-cache.ts itemBodySource',

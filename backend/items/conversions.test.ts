@@ -93,17 +93,19 @@ it('keeps what was typed while the document was made', async () => {
   expect(app.invoke('items:get', { id })).toMatchObject({ body: 'новое', body_format: 'text' })
 })
 
-it('turns a page into a text only when it still is what the page took it for', () => {
+it('turns a page into a text only when it still is what the page took it for', async () => {
   const id = page('<p>старое</p>')
   const flip = (expectedBody: string, html: string) =>
-    app.invoke('items:flip-page-to-text', {
+    app.request('items:flip-page-to-text', {
       id,
       title: 'Т',
       expectedBody,
       source: { kind: 'document', html },
     })
-  expect(flip('<p>другое</p>', '<p>х</p>')).toEqual({ flipped: false, reason: 'stale-body' })
-  const { anchorVersionId } = flip('<p>старое</p>', '<h1>новое</h1>') as { anchorVersionId: string }
+  expect(await flip('<p>другое</p>', '<p>х</p>')).toEqual({ flipped: false, reason: 'stale-body' })
+  const { anchorVersionId } = (await flip('<p>старое</p>', '<h1>новое</h1>')) as {
+    anchorVersionId: string
+  }
   expect(app.invoke('items:get', { id })).toMatchObject({ title: 'Т', body: 'новое' })
   expect(app.invoke('versions:get', { id: anchorVersionId }).body).toBe('<h1>новое</h1>')
 })

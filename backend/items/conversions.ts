@@ -2,14 +2,13 @@ import { Worker } from 'node:worker_threads'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemConversionChannels } from '../../shared/channels/item-conversions'
 import { detectCodeLanguage } from '../../shared/code/detection'
-import type { CodePageLanguage } from '../../shared/code/languages'
-import { isNoteCodeLanguage } from '../../shared/code/languages'
-import { richToText, richToTextLosesData } from '../../shared/pages/rich-to-text'
 import type { ItemChange } from '../../shared/records'
 import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { closeVersion } from '../versions/keep'
 import { changeOne } from './changes'
+import { type DocumentText, documentToText } from './document-to-text'
+import type { DocumentWork } from './document-worker'
 import { isBlankPageBody } from './drafts'
 import { type ItemRow, isGated, PAGE_LOCKED, readBody, readItem, requireItem } from './rows'
 import type { TextBody } from './text-to-document'
@@ -23,43 +22,24 @@ export const itemConversionHandlers: HandlersOf<Conversions> = {
   'items:convert-format': async ({ id, to }, context) => {
     const before = requirePage(context, id)
     if (before.body_format === to) return unchanged(context, id)
-    if (to === 'text') return toText(context, id)
     const body = readBody(context.store, id)
-    const html = await documentOf(before, body)
+    const { change, isLossy }: DocumentText =
+      to === 'text'
+        ? await textOf(body)
+        : { change: { body: await documentOf(before, body), body_format: 'html' }, isLossy: false }
     // That took its time: the page may have gone on meanwhile.
     const now = requirePage(context, id)
-    if (now.body_format !== 'text' || readBody(context.store, id) !== body) {
+    if (now.body_format !== before.body_format || readBody(context.store, id) !== body) {
       throw new UserError('Страница изменилась — повторите.')
     }
-    return convert(context, id, { body: html, body_format: 'html' }, false)
+    return convert(context, id, change, isLossy)
   },
 
-  'items:flip-page-to-text': (payload, context) => flipToText(context, payload),
-}
-
-function toText(context: Context, id: string): Conversion {
-  const body = readBody(context.store, id)
-  return convert(context, id, textChange(body), richToTextLosesData(body))
-}
-
-// A page of one code block with a chosen language stays a page of that language.
-function textChange(html: string): ItemChange {
-  const text = richToText(html)
-  const opening = /^\s*<div [^>]*>/.exec(html)?.[0] ?? ''
-  const isOneBlock = opening.includes('note-code-block') && !richToTextLosesData(html)
-  const language = / data-lang="([^"]*)"/.exec(opening)?.[1]
-  const isPinned = isOneBlock && opening.includes(' data-lang-pinned=')
-  return {
-    body: text,
-    body_format: 'text',
-    language: isPinned && language ? pageLanguage(language) : null,
-    lang_pinned: isPinned,
-  }
-}
-
-function pageLanguage(language: string): CodePageLanguage | null {
-  if (language === 'plaintext') return 'plain'
-  return isNoteCodeLanguage(language) && language !== 'plaintext' ? language : null
+  'items:flip-page-to-text': async (payload, context) => {
+    const { source } = payload
+    const text = source.kind === 'document' ? await textOf(source.html) : asItStands(source.text)
+    return flipToText(context, payload, text)
+  },
 }
 
 // The former body stays as a version of its own; when the text lost something, the way
@@ -88,6 +68,7 @@ function unchanged(context: Context, id: string): Conversion {
 function flipToText(
   context: Context,
   { id, title, expectedBody, source }: ParsedPayloadOf<Conversions['items:flip-page-to-text']>,
+  { change, isLossy }: DocumentText,
 ): Flip {
   const { store } = context
   const page = requirePage(context, id)
@@ -96,21 +77,19 @@ function flipToText(
   if (body !== expectedBody) return { flipped: false, reason: 'stale-body' }
   if (source.kind === 'plain') {
     if (!isBlankPageBody(body)) return { flipped: false, reason: 'not-blank' }
-    const item = changeOne(context, id, {
-      title,
-      body: source.text,
-      body_format: 'text',
-      language: null,
-      lang_pinned: false,
-    })
-    return { flipped: true, item }
+    return { flipped: true, item: changeOne(context, id, { title, ...change }) }
   }
   // The document was never stored: it is, so that its version can keep it.
   const { item, anchorVersionId } = store.write(() => {
     changeItem(context, id, { title, body: source.html })
-    return toText(context, id)
+    return convert(context, id, change, isLossy)
   })
   return anchorVersionId ? { flipped: true, item, anchorVersionId } : { flipped: true, item }
+}
+
+function asItStands(body: string): DocumentText {
+  const change = { body, body_format: 'text', language: null, lang_pinned: false } as const
+  return { change, isLossy: false }
 }
 
 // Longer texts would keep other requests waiting.
@@ -119,19 +98,23 @@ const MAX_CHARS_HERE = 50_000
 async function documentOf(page: ItemRow, text: string): Promise<string> {
   const language = page.language ?? detectCodeLanguage(page.title, text) ?? 'plain'
   const body: TextBody = { text, language, isPinned: page.lang_pinned === 1 }
-  if (text.length > MAX_CHARS_HERE) return documentInWorker(body)
+  if (text.length > MAX_CHARS_HERE) return inWorker<string>({ to: 'html', body })
   const { textToDocument } = await import('./text-to-document')
   return textToDocument(body)
 }
 
-function documentInWorker(workerData: TextBody): Promise<string> {
+async function textOf(html: string): Promise<DocumentText> {
+  return html.length > MAX_CHARS_HERE ? inWorker({ to: 'text', html }) : documentToText(html)
+}
+
+function inWorker<Result>(workerData: DocumentWork): Promise<Result> {
   return new Promise((resolve, reject) => {
     // Beside the built program.
     const worker = new Worker(new URL('./document-worker.js', import.meta.url), { workerData })
     worker.unref()
     worker.once('message', resolve)
     worker.once('error', reject)
-    worker.once('exit', () => reject(new Error('The worker ended without a document')))
+    worker.once('exit', () => reject(new Error('The worker ended without a result')))
   })
 }
 

@@ -26,7 +26,7 @@ export function GlobalConfirmDialog() {
 export function ConvertBusyOverlay() {
   const t = useT()
   const labelId = useId()
-  const isBusy = useConvertBusyStore(state => state.count > 0)
+  const isBusy = useConvertBusyStore(state => state.longCount > 0)
   return (
     <ModalShell open={isBusy} onClose={() => {}} closeDisabled labelledBy={labelId}>
       <p id={labelId} className="flex items-center justify-center gap-3">

@@ -12,7 +12,7 @@ function plainBodyMassMutationExceedsCap(
   return size > MAX_EDIT_TEXT_BYTES
 }
 
-function pushBodyOverCapToast(): void {
+export function pushBodyOverCapToast(): void {
   useToastStore.getState().push(translateCached('codePage.pasteTooLarge'), 'warn')
 }
 

@@ -1,6 +1,6 @@
 export { itemFolderActions } from './actions/item-folder-actions'
 export { itemPlaceActions } from './actions/place-actions'
-export { refuseIfBodyOverCap } from './body-cap'
+export { pushBodyOverCapToast, refuseIfBodyOverCap } from './body-cap'
 export { createOperations, type RequestOptions, useCreateItem } from './create/create-item'
 export {
   consumeEditorFocus,

@@ -1,7 +1,7 @@
 import { registerArea } from '../shell'
 import { registerItemEditor } from '../workspace'
-import { CodeLintChip } from './chrome/lint-chip'
+import { TextPageStatus } from './chrome/text-page-status'
 import { TextPage } from './page/text-page'
 
-registerItemEditor({ kind: 'code', component: TextPage, status: CodeLintChip })
+registerItemEditor({ kind: 'code', component: TextPage, status: TextPageStatus })
 registerArea({ id: 'text-editor', keyGroup: 'code' })

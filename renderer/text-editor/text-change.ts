@@ -1,3 +1,5 @@
+import { commonEnds } from '../../shared/text/common-ends'
+
 // What a text that was replaced from outside has in common with the new one keeps its place:
 // caret, selection and the steps of the undo history.
 export function changedRange(
@@ -5,17 +7,8 @@ export function changedRange(
   after: string,
 ): { from: number; to: number; insert: string } | null {
   if (before === after) return null
-  const shorter = Math.min(before.length, after.length)
-  let from = 0
-  while (from < shorter && before[from] === after[from]) from += 1
-  let tail = 0
-  while (
-    tail < shorter - from &&
-    before[before.length - 1 - tail] === after[after.length - 1 - tail]
-  ) {
-    tail += 1
-  }
-  return { from, to: before.length - tail, insert: after.slice(from, after.length - tail) }
+  const { start, end } = commonEnds(before, after)
+  return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) }
 }
 
 // A file from Windows keeps its line breaks. Where they are mixed, the first edit makes them

@@ -4,6 +4,7 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, use
 import { useT } from '../ui'
 import { EditorToolbar, type ItemEditorProps, ToolbarButton, ToolbarRule } from '../workspace'
 import type { CodeEditorHandle } from './editor/code-editor-handle'
+import type { TextPageOptions } from './page/page-features'
 import type { OnLintStatus } from './structure/lint'
 import { createTextView, type TextView } from './text-view'
 
@@ -16,11 +17,14 @@ export interface TextEditorProps extends ItemEditorProps {
   extensions?: Extension
   // Puts something beside the text or in its place. Absent: the text fills the page.
   arrange?: (text: ReactNode) => ReactNode
+  // Absent: the text is no page of its own. That of the first rendering counts.
+  page?: TextPageOptions
 }
 
 // A page that keeps its text as it is typed.
 export function TextEditor(props: TextEditorProps) {
-  const { itemId, body, language, editable, pageActions, toolbar, arrange, editorRef } = props
+  const { itemId, body, language, editable, spellcheck, pageActions, toolbar } = props
+  const { arrange, editorRef } = props
   const t = useT()
   const place = useRef<HTMLDivElement>(null)
   const view = useRef<TextView>(null)
@@ -32,7 +36,8 @@ export function TextEditor(props: TextEditorProps) {
 
   useLayoutEffect(() => {
     if (!place.current) return
-    const { body, language, undoCache, registerHandle, onLintStatus, extensions } = latest.current
+    const { body, language, undoCache, registerHandle, onLintStatus, extensions, page } =
+      latest.current
     const editor = createTextView(place.current, {
       body,
       language,
@@ -42,6 +47,7 @@ export function TextEditor(props: TextEditorProps) {
       onStatsChange: stats => latest.current.onStatsChange(stats),
       onLintStatus,
       extensions,
+      page,
       onHistory: next =>
         setDepth(now =>
           now.canUndo === next.canUndo && now.canRedo === next.canRedo ? now : next,
@@ -67,7 +73,10 @@ export function TextEditor(props: TextEditorProps) {
   // Not a passive effect: by the time it ran the user could have typed on, and an older
   // text would take the place of the newer one.
   useLayoutEffect(() => view.current?.showBody(body), [body])
-  useEffect(() => view.current?.configure({ editable, language }), [editable, language])
+  useEffect(
+    () => view.current?.configure({ editable, language, spellcheck }),
+    [editable, language, spellcheck],
+  )
 
   const text = <div ref={place} className="h-full" />
   return (

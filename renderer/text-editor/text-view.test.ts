@@ -64,8 +64,19 @@ it.each([
   expect(text.readBody()).toBe(edited)
 })
 
-it('the undo history comes back for the same text only', () => {
-  const first = open('раз')
+it.each([
+  ['of Windows', 'a\r\nb', 'a\nb\nc'],
+  ['of all others', 'a\nb', 'a\r\nb\r\nc'],
+])('a text from outside brings its own line breaks in place of those %s', (_name, body, other) => {
+  const { text, view, type } = open(body)
+  text.showBody(other)
+  expect(view.state.doc.lines).toBe(3)
+  type('!')
+  expect(text.readBody()).toBe(`${other}!`)
+})
+
+it.each(['раз', 'раз\r\n'])('the undo history of %j comes back for the same text only', start => {
+  const first = open(start)
   first.type(' два')
   const body = first.text.readBody()
   first.text.destroy()
@@ -73,7 +84,7 @@ it('the undo history comes back for the same text only', () => {
 
   const same = open(body, kept)
   same.text.undo()
-  expect(same.text.readBody()).toBe('раз')
+  expect(same.text.readBody()).toBe(start)
   const other = open('другое', kept)
   other.text.undo()
   expect(other.text.readBody()).toBe('другое')

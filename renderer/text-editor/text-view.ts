@@ -20,12 +20,22 @@ import {
   computeHeavy,
   statsFromView,
 } from './editor/editor-stats'
+import { applyStoredFolds, serializeCodeFolds } from './editor/folding'
 import { buildWrapCompartment } from './editor/line-wrap'
-import { openSearchAtFirstMatch, openSearchWithSelection } from './editor/open-search'
+import { linesOf } from './editor/lines'
+import {
+  captureSearchState,
+  openSearchAtFirstMatch,
+  openSearchWithSelection,
+  restoreSearchState,
+} from './editor/open-search'
 import { toggleSearchPanel } from './editor/search-panel'
+import { type TextPageOptions, textPageExtension, textPageTools } from './page/page-features'
 import { handleOfView } from './page/view-handle'
+import { rememberView } from './page/view-memory'
 import type { OnLintStatus } from './structure/lint'
 import { changedRange, hasWindowsLineBreaks } from './text-change'
+import { WrittenText } from './written-text'
 
 // The editor of a text page, without React.
 
@@ -41,6 +51,8 @@ export interface TextViewOptions {
   onStatsChange(stats: CodeEditorStats): void
   onLintStatus?: OnLintStatus | undefined
   extensions?: Extension | undefined
+  // Absent: the text is no page of its own.
+  page?: TextPageOptions | undefined
 }
 
 export interface TextView {
@@ -49,7 +61,7 @@ export interface TextView {
   countHeavy(): void
   // A text from outside.
   showBody(body: string): void
-  configure(options: { editable: boolean; language: CodePageLanguage }): void
+  configure(options: { editable: boolean; language: CodePageLanguage; spellcheck: boolean }): void
   undo(): void
   redo(): void
   toggleSearch(): void
@@ -61,20 +73,23 @@ export interface TextView {
 const REST_MS = 250
 
 export function createTextView(parent: HTMLElement, options: TextViewOptions): TextView {
-  const { undoCache, onEdit, onBody, onHistory, onStatsChange, onLintStatus } = options
+  const { undoCache, onEdit, onBody, onHistory, onStatsChange, onLintStatus, page } = options
   const editing = new Compartment()
   const languageCompartment = new Compartment()
   const wrap = new Compartment()
+  const lineEnds = new Compartment()
   const isLarge = options.body.length > LARGE_CODE_BODY_CHARS
   const initialHeavy = isLarge ? null : computeHeavy(options.body)
   let { language } = options
+  const getLanguage = () => language
 
   const stateOf = (doc: string, restoredJson?: unknown) =>
     createEditorState(doc, language, {
       languageCompartment,
       onStatsChange,
       ...(onLintStatus && { onLintStatus }),
-      onDocChange({ state, transactions }) {
+      onDocChange({ state, transactions, changes }) {
+        written.note(changes)
         tellHistory(historyDepth(state))
         isHistoryNew = true
         if (transactions.every(transaction => transaction.annotation(fromOutside))) return
@@ -87,15 +102,17 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       deferHeavy: isLarge,
       restoredJson,
       extraExtensions: [
-        hasWindowsLineBreaks(options.body) ? EditorState.lineSeparator.of('\r\n') : [],
+        lineEnds.of(lineEndsOf(doc)),
         editing.of([]),
         wrap.of(buildWrapCompartment(doc, wrap).extension),
         options.extensions ?? [],
+        page ? textPageExtension(page, getLanguage, () => handle) : [],
       ],
     })
 
   // What the tab has, and whether the user has typed since.
   let told = options.body
+  const written = new WrittenText(told)
   let toldDepth: ReturnType<typeof historyDepth> | undefined
   let isPending = false
   let isHistoryNew = false
@@ -107,10 +124,16 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     state: stateOf(options.body, matching(undoCache.getCodeHistory())),
   })
   onStatsChange(statsFromView(view, initialHeavy))
+  const handle = handleOfView(view, wrap, onStatsChange)
   tellHistory(historyDepth(view.state))
+  const stopRemembering = page && rememberView(view, page.itemId)
   if (!hasHistory()) void takePersistedHistory()
   const stopFlushing = undoCache.onFlush(keepHistory)
-  const leaveContextMenu = registerCodeSurface(view, () => openSearchWithSelection(view))
+  const leaveContextMenu = registerCodeSurface(
+    view,
+    () => openSearchWithSelection(view),
+    page && textPageTools(page, getLanguage, handle),
+  )
 
   // Of another text it would undo into nonsense.
   function matching(saved: CodeHistoryState | undefined): CodeHistoryState | undefined {
@@ -123,9 +146,15 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     if (!matching(saved.state)) return
     const selection = view.state.selection.toJSON()
     const scroll = view.scrollSnapshot()
+    const folds = serializeCodeFolds(view.state)
+    const search = captureSearchState(view)
+    const hadFocus = view.hasFocus
     const configured = editing.get(view.state) ?? []
     view.setState(stateOf(told, { ...saved.state, selection }))
+    applyStoredFolds(view, folds)
+    restoreSearchState(view, search)
     view.dispatch({ effects: [scroll, editing.reconfigure(configured)] })
+    if (hadFocus) view.focus()
     tellHistory(historyDepth(view.state))
   }
 
@@ -150,7 +179,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   function readBody(): string {
     if (isPending) {
       isPending = false
-      told = view.state.sliceDoc()
+      told = written.read(view.state)
     }
     return told
   }
@@ -161,23 +190,28 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   }
 
   return {
-    handle: handleOfView(view, wrap, onStatsChange),
+    handle,
     readBody,
     countHeavy: () => onStatsChange(collectStats(view)),
     showBody(body) {
       // What the user types now is newer than any text from outside.
       if (body === told || isPending) return
       told = body
-      const changes = changedRange(view.state.doc.toString(), view.state.toText(body).toString())
-      if (!changes) return
+      const changes = changedRange(view.state.doc.toString(), linesOf(body).toString())
       view.dispatch({
-        changes,
+        ...(changes && { changes: { ...changes, insert: linesOf(changes.insert) } }),
+        effects: lineEnds.reconfigure(lineEndsOf(body)),
         annotations: [fromOutside.of(true), Transaction.addToHistory.of(false)],
       })
+      written.begin(body)
     },
     configure(next) {
-      const { editable } = next
-      const flags = [EditorState.readOnly.of(!editable), EditorView.editable.of(editable)]
+      const { editable, spellcheck } = next
+      const flags = [
+        EditorState.readOnly.of(!editable),
+        EditorView.editable.of(editable),
+        EditorView.contentAttributes.of({ spellcheck: String(spellcheck) }),
+      ]
       view.dispatch({ effects: editing.reconfigure(flags) })
       if (next.language === language) return
       language = next.language
@@ -194,6 +228,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       isGone = true
       clearTimeout(restTimer)
       keepHistory()
+      stopRemembering?.()
       stopFlushing()
       leaveContextMenu()
       view.destroy()
@@ -202,6 +237,10 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
 }
 
 const fromOutside = Annotation.define<boolean>()
+
+function lineEndsOf(text: string): Extension {
+  return hasWindowsLineBreaks(text) ? EditorState.lineSeparator.of('\r\n') : []
+}
 
 function historyDepth(state: EditorState) {
   return { canUndo: undoDepth(state) > 0, canRedo: redoDepth(state) > 0 }

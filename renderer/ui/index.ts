@@ -2,7 +2,7 @@ export { flashAnchorTarget, scrollToAnchorTarget } from './anchor-flash'
 export { useAutosize } from './autosize'
 export { cn } from './cn'
 export { ConfirmDialog } from './confirm-dialog'
-export { registerCodeSurface } from './context-menu/code-surface'
+export { type CodeSurfaceTools, registerCodeSurface } from './context-menu/code-surface'
 export { EditorContextMenuHost } from './context-menu/host'
 export type { ContextMenuPoint } from './context-menu/model'
 export {

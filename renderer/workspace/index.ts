@@ -1,5 +1,6 @@
 export { codeItemLanguage, isLargeCodeBody } from './code-language'
 export { useEditorStore } from './editor-store'
+export { replacePage } from './format/replace-page'
 export {
   type CodeHistoryState,
   clearEditorSessionHistory,
@@ -34,7 +35,6 @@ export { flushAllPanes } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'
 export { patchSidebarTitle } from './save/tab-titles'
-export { enqueueTabWrite } from './save/write-queue'
 export { resolveSpaceTabAction } from './space-tabs'
 export { tabOf } from './state'
 export {

@@ -1,3 +1,4 @@
+import { commonEnds } from '../text/common-ends'
 import { LONG_TEXT_CHARS } from './frames'
 
 // While a page is being written it is saved every few seconds, and most of it is as it was.
@@ -54,16 +55,8 @@ function longTexts(payload: Fields): [string, string][] {
 }
 
 function difference(before: string, text: string) {
-  const shorter = Math.min(before.length, text.length)
-  let start = 0
-  while (start < shorter && before.charCodeAt(start) === text.charCodeAt(start)) start++
-  let same = 0
-  while (
-    same < shorter - start &&
-    before.charCodeAt(before.length - 1 - same) === text.charCodeAt(text.length - 1 - same)
-  )
-    same++
-  return { start, end: text.length - same, endBefore: before.length - same }
+  const { start, end } = commonEnds(before, text)
+  return { start, end: text.length - end, endBefore: before.length - end }
 }
 
 function isFields(value: unknown): value is Fields {

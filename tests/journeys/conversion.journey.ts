@@ -1,9 +1,9 @@
-import { expect, test } from './app'
+import { expect, leaveWelcome, test } from './app'
 
 declare const window: { api: import('../../bridge/page-bridge').PageBridge }
 
-test('a very long text becomes a document while the program answers', async ({ app }) => {
-  const { lines, answers, html } = await app.page.evaluate(async () => {
+test('a very long page changes its format while the program answers', async ({ app }) => {
+  const { lines, answers, bodies } = await app.page.evaluate(async () => {
     const { api } = window
     const [project] = await api.invoke('projects:list')
     const lines = 20_000
@@ -14,18 +14,55 @@ test('a very long text becomes a document while the program answers', async ({ a
       body: Array.from({ length: lines }, (_, index) => `- **Коробка** ${index}: книги\n`).join(''),
       body_format: 'text',
     })
-    let answers = 0
-    let isDone = false
-    const conversion = api.invoke('items:convert-format', { id, to: 'html' }).finally(() => {
-      isDone = true
-    })
-    while (!isDone) {
-      await api.invoke('projects:list')
-      answers += 1
+    const answers = { html: 0, text: 0 }
+    const bodies = { html: '', text: '' }
+    for (const to of ['html', 'text'] as const) {
+      let isDone = false
+      const conversion = api.invoke('items:convert-format', { id, to }).finally(() => {
+        isDone = true
+      })
+      while (!isDone) {
+        await api.invoke('projects:list')
+        answers[to] += 1
+      }
+      bodies[to] = (await conversion).item.body ?? ''
     }
-    return { lines, answers, html: (await conversion).item.body ?? '' }
+    return { lines, answers, bodies }
   })
-  expect(html.split('<li><p><strong>Коробка</strong>')).toHaveLength(lines + 1)
+  expect(bodies.html.split('<li><p><strong>Коробка</strong>')).toHaveLength(lines + 1)
+  expect(bodies.text.split('Коробка')).toHaveLength(lines + 1)
   // One or two, if the conversion held up everything else.
-  expect(answers).toBeGreaterThan(5)
+  expect(answers.html).toBeGreaterThan(5)
+  expect(answers.text).toBeGreaterThan(5)
+})
+
+test('a page becomes a plain text and a document again, and no word is lost', async ({ app }) => {
+  const { page } = app
+  const document = page.locator('.ProseMirror')
+  const text = page.locator('.cm-content')
+  const choose = async (row: RegExp) => {
+    await page.getByRole('button', { name: /^Формат: / }).click()
+    await page.getByRole('button', { name: row }).click()
+  }
+  await leaveWelcome(page)
+  await expect(document).toBeFocused()
+  await page.keyboard.type('# Отчёт')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('последнее слово')
+  await choose(/^Простой текст/)
+  await expect(page.getByRole('dialog')).toContainText('Будут потеряны: форматирование текста.')
+  await page.getByRole('button', { name: 'Преобразовать в простой текст' }).click()
+  // Typed on at once.
+  await page.keyboard.type('Весь ')
+  await expect(text).toHaveText('Весь Отчётпоследнее слово')
+
+  await page.getByRole('button', { name: 'Отменить преобразование' }).click()
+  await expect(document.locator('h1')).toHaveText('Отчёт')
+  await expect(document).toBeFocused()
+  await choose(/^Простой текст/)
+  await page.getByRole('button', { name: 'Преобразовать в простой текст' }).click()
+  await expect(text).toHaveText('Отчётпоследнее слово')
+  await choose(/^Преобразовать текущий текст/)
+  await expect(document.locator('p').first()).toHaveText('Отчёт')
+  await expect(document.locator('h1')).toHaveCount(0)
 })

@@ -79,3 +79,35 @@ test('a log shows the lines that were asked for, and each log keeps its filter',
   await expect(dimmed).toHaveCount(0)
   await expect(text(page)).toBeFocused()
 })
+
+test('a text page is found again as it was left, and takes no paste that is too large', async ({
+  app,
+}) => {
+  const { page } = app
+  await begin(page)
+  const shelves = Array.from({ length: 60 }, (_, at) => ({ полка: at, книги: { всего: at * 10 } }))
+  await writeTextPage(page, JSON.stringify(shelves, null, 2))
+  await page.keyboard.press('Control+Home')
+  await page.locator('.cm-line', { hasText: '"всего": 20' }).first().click()
+  const path = tool(page, '[2].книги.всего')
+  await path.click()
+  await expect(page.getByText('Путь скопирован: $[2].книги.всего')).toBeVisible()
+
+  await page.locator('.cm-foldGutter').getByText('▾').nth(1).click()
+  const fold = page.locator('.cm-foldPlaceholder')
+  await expect(fold).toHaveCount(1)
+  await page.locator('[data-workspace-tab]').first().click()
+  await expect(text(page)).toBeHidden()
+  await page.locator('[data-workspace-tab]').nth(1).click()
+  await expect(fold).toHaveCount(1)
+  await expect(path).toBeVisible()
+
+  await text(page).evaluate(element => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', 'x'.repeat(6_000_000))
+    const options = { clipboardData, bubbles: true, cancelable: true }
+    element.dispatchEvent(new ClipboardEvent('paste', options))
+  })
+  await expect(page.getByText('Вставка слишком большая для страницы')).toBeVisible()
+  await expect(page.getByText(/^\d+ строк.? · \d КБ$/)).toBeVisible()
+})

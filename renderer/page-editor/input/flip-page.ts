@@ -2,7 +2,7 @@ import { docToHtml } from '../../../shared/editor/canonical'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import type { MessageKey } from '../../../shared/messages'
 import { invoke, translateCached, useToastStore } from '../../ui'
-import { enqueueTabWrite, flushAllPanes, tabOf, useEditorStore } from '../../workspace'
+import { flushAllPanes, replacePage, tabOf, useEditorStore } from '../../workspace'
 
 const REFUSALS: Record<string, MessageKey> = {
   'stale-body': 'pageFlip.staleBody',
@@ -17,26 +17,34 @@ export async function flipPageToText(
   text: string,
   isInPage: boolean,
 ): Promise<void> {
-  const refuse = (key: MessageKey) => useToastStore.getState().push(translateCached(key), 'warn')
-  flushAllPanes()
-  const pastedBody = tabOf(useEditorStore.getState(), itemId)?.body
+  const refuse = (key: MessageKey, level: 'warn' | 'error') => {
+    const reason = translateCached(key)
+    const message = isInPage ? reason : `${reason} ${translateCached('pageFlip.pasteNotApplied')}`
+    useToastStore.getState().push(message, level)
+  }
   try {
-    const answer = await enqueueTabWrite(itemId, async () => {
+    flushAllPanes()
+    const pastedBody = tabOf(useEditorStore.getState(), itemId)?.body
+    await replacePage(itemId, text.length, async () => {
       flushAllPanes()
       const tab = tabOf(useEditorStore.getState(), itemId)
       if (!tab || tab.loading) throw new Error('The page is not open')
-      // What was typed since would be lost.
-      if (tab.body !== pastedBody) return { flipped: false, reason: 'stale-body' } as const
+      const { title, savedBody: expectedBody } = tab
       const source = isInPage
         ? ({ kind: 'document', html: codePage(text) } as const)
         : ({ kind: 'plain', text } as const)
-      const { title, savedBody: expectedBody } = tab
-      return invoke('items:flip-page-to-text', { id: itemId, title, expectedBody, source })
+      const answer =
+        // What was typed since would be lost.
+        tab.body === pastedBody
+          ? await invoke('items:flip-page-to-text', { id: itemId, title, expectedBody, source })
+          : ({ flipped: false, reason: 'stale-body' } as const)
+      if (answer.flipped) return answer.item
+      refuse(REFUSALS[answer.reason] ?? 'pageFlip.failed', 'warn')
+      return null
     })
-    if (answer.flipped) useEditorStore.getState().reloadTabFromItem(answer.item)
-    else refuse(REFUSALS[answer.reason] ?? 'pageFlip.failed')
-  } catch {
-    refuse('pageFlip.failed')
+  } catch (error) {
+    console.error('A page could not become a plain text:', error)
+    refuse('pageFlip.failed', 'error')
   }
 }
 

@@ -10,13 +10,14 @@ import {
 } from 'lucide-react'
 import { type ReactNode, type RefObject, useEffect, useState } from 'react'
 import { minifyJson } from '../../../shared/code/structured/json-tools'
-import { formatXml, minifyXml } from '../../../shared/code/structured/xml-tools'
+import { minifyXml } from '../../../shared/code/structured/xml-tools'
 import { WRAP_MAX_LINE_CHARS } from '../../../shared/limits'
 import { Tip, translateCached, useT, useToastStore } from '../../ui'
 import { EditorToolbar, ToolbarButton, ToolbarRule } from '../../workspace'
 import { capsFor, codePreviewKind } from '../editor/capabilities'
 import type { CodeEditorHandle } from '../editor/code-editor-handle'
 import { useCodeDecodeStore } from '../page/code-decode-store'
+import { formatDocument } from '../structure/format-document'
 import { useLogFilterStore } from '../structure/log-filter'
 import { jsonToYaml, yamlToJson } from '../structure/yaml-work'
 import { CodeLanguageListbox, type ToolbarLanguage } from './code-language-listbox'
@@ -101,7 +102,10 @@ export function CodeToolbar(props: CodeToolbarProps) {
           <ToolbarButton
             label={t('codeToolbar.format')}
             icon={Braces}
-            onClick={() => format(editorRef.current, language)}
+            onClick={() => {
+              const editor = editorRef.current
+              if (editor?.getView()) formatDocument(editor, language)
+            }}
           />
           <ToolbarButton
             label={t('codeToolbar.minify')}
@@ -191,16 +195,6 @@ function setLineWrap(editor: CodeEditorHandle | null, isOn: boolean): void {
   if (editor?.setLineWrap(isOn) || !isOn) return
   const limit = russianNumber(WRAP_MAX_LINE_CHARS)
   toast(translateCached('codeToolbar.wrapLockedLongLine', { limit }), 'info')
-}
-
-function format(editor: CodeEditorHandle | null, language: ToolbarLanguage): void {
-  if (!editor?.getView()) return
-  if (language === 'xml') {
-    editor.replaceContent(formatXml(editor.getValue()))
-    return
-  }
-  const result = editor.formatJson()
-  if (!result.ok) toast(result.error || translateCached('codeToolbar.invalidJson'), 'error')
 }
 
 function minify(editor: CodeEditorHandle | null, language: ToolbarLanguage): void {

@@ -15,7 +15,6 @@ import {
 } from '@codemirror/search'
 import { type Compartment, EditorState, type Extension, Prec } from '@codemirror/state'
 import {
-  drawSelection,
   EditorView,
   highlightActiveLineGutter,
   highlightSpecialChars,
@@ -30,11 +29,12 @@ import { NOTE_CODE_BLOCK_ESCALATE_CHARS } from '../../../shared/limits'
 import type { CodeHistoryState } from '../../workspace'
 import type { OnLintStatus } from '../structure/lint'
 import { codePageLanguage, noteCodeLanguageExtension } from './code-language'
+import { selectionDrawing } from './drawn-selection'
 import { type CodeEditorStats, computeHeavy, type HeavyStats, statsFromView } from './editor-stats'
+import { foldGutter } from './fold-gutter'
 import {
   braceFoldService,
   codeFoldingWithPlaceholder,
-  foldGutterUnified,
   noteCodeFoldListener,
   serializeCodeFolds,
 } from './folding'
@@ -194,10 +194,10 @@ const sharedStart = (): Extension => [
   history(),
   EditorState.tabSize.of(2),
   EditorState.allowMultipleSelections.of(true),
-  drawSelection(),
+  selectionDrawing(),
   rectangularSelection(),
   codeFoldingWithPlaceholder,
-  foldGutterUnified,
+  foldGutter,
   braceFoldService,
   highlightSpecialChars({ specialChars: specialCharsWithoutTab }),
 ]

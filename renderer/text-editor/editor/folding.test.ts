@@ -29,9 +29,10 @@ it.each<[string, Extension, string, string | null]>([
   ['an object of JSON, by its own grammar', json(), '{\n"a": 1\n}', '\n"a": 1\n'],
   ['a block of JavaScript, by its own grammar', javascript(), 'if (a) {\nb\n}', '\nb\n'],
 ])('folds %s', (_name, language, doc, hidden) => {
-  const state = EditorState.create({ doc, extensions: [language, braceFoldService] })
-  // On a busy machine the grammar may not be through by itself.
-  ensureSyntaxTree(state, doc.length, 5000)
+  const first = EditorState.create({ doc, extensions: [language, braceFoldService] })
+  // On a busy machine the grammar may not be through by itself. The next state has its result.
+  ensureSyntaxTree(first, doc.length, 5000)
+  const { state } = first.update({})
   const { from, to } = state.doc.line(1)
   const range = foldable(state, from, to)
   expect(range && state.sliceDoc(range.from, range.to)).toBe(hidden)

@@ -2,7 +2,6 @@ import {
   codeFolding,
   foldEffect,
   foldedRanges,
-  foldGutter,
   foldNodeProp,
   foldService,
   matchBrackets,
@@ -132,5 +131,3 @@ export function pluralizeLines(count: number): string {
   if (ones === 1 && tens !== 11) return 'строка'
   return ones >= 2 && ones <= 4 && (tens < 10 || tens >= 20) ? 'строки' : 'строк'
 }
-
-export const foldGutterUnified = foldGutter({ openText: '▾', closedText: '▸' })

@@ -8,6 +8,7 @@ import {
   WidgetType,
 } from '@codemirror/view'
 import { LARGE_CODE_BODY_CHARS } from '../../../shared/limits'
+import { isWithinLine, someChangedLine } from './within-line'
 
 // A patch of colour before each `#rgb`, `#rrggbb` and `#rrggbbaa`.
 export function hexSwatchExtension(): Extension {
@@ -21,8 +22,11 @@ class HexSwatches {
     this.decorations = buildHexDecorations(view)
   }
 
-  update({ view, docChanged, viewportChanged }: ViewUpdate): void {
-    if (docChanged || viewportChanged) this.decorations = buildHexDecorations(view)
+  update(update: ViewUpdate): void {
+    const { view, docChanged, viewportChanged, changes } = update
+    if (isWithinLine(update) && !someChangedLine(update, line => line.includes('#'))) {
+      this.decorations = this.decorations.map(changes)
+    } else if (docChanged || viewportChanged) this.decorations = buildHexDecorations(view)
   }
 }
 

@@ -6,6 +6,7 @@ import {
   ViewPlugin,
   type ViewUpdate,
 } from '@codemirror/view'
+import { isWithinLine, someChangedLine } from './within-line'
 
 const STEP_COLUMNS = 2
 
@@ -18,8 +19,14 @@ const guides = ViewPlugin.define<{ decorations: DecorationSet }>(
   view => {
     const plugin = {
       decorations: drawGuides(view),
-      update({ docChanged, viewportChanged, selectionSet }: ViewUpdate) {
-        if (docChanged || viewportChanged || selectionSet) plugin.decorations = drawGuides(view)
+      update(update: ViewUpdate) {
+        const { docChanged, viewportChanged, selectionSet, changes } = update
+        const isIndent = (_line: string, before: string) => before.trim() === ''
+        if (isWithinLine(update) && !someChangedLine(update, isIndent)) {
+          plugin.decorations = plugin.decorations.map(changes)
+        } else if (docChanged || viewportChanged || selectionSet) {
+          plugin.decorations = drawGuides(view)
+        }
       },
     }
     return plugin

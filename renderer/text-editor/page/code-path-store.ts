@@ -12,9 +12,10 @@ export const useCodePathStore = create<{
 }>((set, get) => ({
   byItem: new Map(),
   setPath(itemId, path) {
+    if (path?.copy === get().byItem.get(itemId)?.copy) return
     const byItem = new Map(get().byItem)
     if (path) byItem.set(itemId, path)
-    else if (!byItem.delete(itemId)) return
+    else byItem.delete(itemId)
     set({ byItem })
   },
 }))

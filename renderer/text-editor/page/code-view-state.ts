@@ -3,9 +3,10 @@ import type { CodePreviewMode } from '../chrome/preview-mode'
 import type { CodePreviewKind } from '../editor/capabilities'
 import type { LogFilter } from '../structure/log-filter'
 
-// How a text page was left, while the window lives. A length tells for which text folds and
-// scroll position hold.
+// How a text page was left, while the window lives. A length tells for which text folds, caret
+// and scroll position hold.
 export interface CodeViewState {
+  selection?: { anchor: number; head: number }
   folds?: string
   foldsDocLength?: number
   scrollSnapshot?: StateEffect<unknown>

@@ -1,5 +1,6 @@
-import { useCallback, useLayoutEffect, useRef } from 'react'
+import { useCallback, useLayoutEffect, useMemo, useRef } from 'react'
 import type { CodePageLanguage } from '../../../shared/code/languages'
+import { itemById, useItemsStore } from '../../items'
 import {
   codeItemLanguage,
   type ItemEditorProps,
@@ -19,6 +20,7 @@ import { usePagePreview } from '../preview/use-page-preview'
 import { type OnLintStatus, useCodeLintStore } from '../structure/lint'
 import { LogFilterBar, useLogFilter } from '../structure/log-filter-bar'
 import { TextEditor } from '../text-editor'
+import type { TextPageOptions } from './page-features'
 
 // A page that keeps its text as it is typed, with the tools for its language.
 export function TextPage(props: ItemEditorProps) {
@@ -44,10 +46,20 @@ export function TextPage(props: ItemEditorProps) {
   }, [])
   const preview = usePagePreview({ ...props, isLarge, editorRef, onPickTemplate: pickTemplate })
 
+  const page = useMemo<TextPageOptions>(
+    () => ({
+      itemId,
+      isLocked: () => itemById(useItemsStore.getState().items, itemId)?.locked === true,
+      setLanguage: next => chooseLanguage(itemId, next, editorRef.current),
+    }),
+    [itemId],
+  )
+
   return (
     <TextEditor
       {...props}
       {...preview.editor}
+      page={page}
       editorRef={editorRef}
       onLintStatus={tellLint}
       toolbar={

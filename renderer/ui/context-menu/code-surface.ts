@@ -10,10 +10,23 @@ import {
   registerContextMenuSurface,
 } from './surfaces'
 
+// What a text page offers besides.
+export interface CodeSurfaceTools {
+  isLocked(): boolean
+  selectionTools(): PlainSelectionTools
+  caretTools(): PlainCaretTools
+  // Carries out a row of these.
+  run(id: string): void
+}
+
 // Makes an editor of plain text or code a place for which the context menu opens. `find`
 // looks for what is selected; a text without a search of its own has none. Answers how to
 // stop.
-export function registerCodeSurface(view: EditorView, find?: () => void): () => void {
+export function registerCodeSurface(
+  view: EditorView,
+  find?: () => void,
+  tools?: CodeSurfaceTools,
+): () => void {
   let seen = view.state
   let [docVersion, selectionVersion] = [0, 0]
 
@@ -28,9 +41,13 @@ export function registerCodeSurface(view: EditorView, find?: () => void): () => 
         clickedInsideSelection: !empty && isInside,
         hasCellSelection: false,
       },
-      locked: 'no',
+      locked: tools?.isLocked() ? 'session-unlocked' : 'no',
       surface: find
-        ? { kind: 'plain', selectionTools: NO_SELECTION_TOOLS, caretTools: NO_CARET_TOOLS }
+        ? {
+            kind: 'plain',
+            selectionTools: tools?.selectionTools() ?? NO_SELECTION_TOOLS,
+            caretTools: tools?.caretTools() ?? NO_CARET_TOOLS,
+          }
         : { kind: 'field' },
     }
   }
@@ -54,6 +71,7 @@ export function registerCodeSurface(view: EditorView, find?: () => void): () => 
       if (id === 'edit.selectAll') {
         view.dispatch({ selection: { anchor: 0, head: view.state.doc.length } })
       } else if (id === 'plain.findInDoc') find?.()
+      else tools?.run(id)
     },
     surfaceEl: () => view.contentDOM,
     paste: { kind: 'dom-event', target: () => view.contentDOM },

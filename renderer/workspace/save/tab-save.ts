@@ -47,6 +47,11 @@ export function retryTabSave(itemId: string): void {
   void saveTab(itemId)
 }
 
+// For a write of the same item that goes on from what is stored, in its own turn.
+export function saveTabInTurn(itemId: string): Promise<TabWriteOutcome> {
+  return saveTabUntilClean(itemId)
+}
+
 // To be run through the item's write queue only.
 async function saveTabUntilClean(
   itemId: string,

@@ -2,6 +2,7 @@ import type { Item } from '../../../shared/records'
 import { useActiveSpace, useTodayStore } from '../../projects'
 import { useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
+import { FormatMenu } from '../format/format-menu'
 import { requestCloseTab, requestCloseTabs } from '../save/close-tabs'
 import { copyTabLink } from '../save/copy-tab-link'
 import { switchToTab } from '../save/switch-tabs'
@@ -29,6 +30,14 @@ export function PaneActions({ item, onClose }: { item: Item | undefined; onClose
   const t = useT()
   return (
     <WorkspaceChromeActions
+      modeSwitch={
+        item &&
+        item.type !== 'diagram' &&
+        !item.locked && (
+          // Beside tabs there is no room for words.
+          <FormatMenu item={item} isLabelled={!onClose} />
+        )
+      }
       quickActions={item && <QuickActions item={item} />}
       documentMenu={item && <DocumentMenu item={item} />}
       {...(onClose && {

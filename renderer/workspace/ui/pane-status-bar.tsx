@@ -64,18 +64,23 @@ function useSavedLabel({ dirty, saving }: WorkspaceTab): string | null {
 }
 
 const STATS_DELAY_MS = 100
+const STATS_PACE_MS = 500
 
-// The letter comes first: the numbers follow a moment later, for several letters at once.
+// The letter comes first: the numbers follow a moment later, and for whoever types on once for
+// several letters.
 function useRestingStats(store: StoreApi<EditorStats>): EditorStats {
   const [stats, setStats] = useState(store.getState)
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
+    let shownAt = Number.NEGATIVE_INFINITY
     const show = () => {
       timer = undefined
+      shownAt = performance.now()
       setStats(store.getState())
     }
     const stop = store.subscribe(() => {
-      timer ??= setTimeout(show, STATS_DELAY_MS)
+      const pause = shownAt + STATS_PACE_MS - performance.now()
+      timer ??= setTimeout(show, Math.max(STATS_DELAY_MS, pause))
     })
     show()
     return () => {

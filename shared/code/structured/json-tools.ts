@@ -22,7 +22,7 @@ export function describeJsonValidation(validation: JsonValidation, t: Translate)
 }
 
 // Both count from 1.
-export function positionToLineCol(text: string, at: number): { line: number; column: number } {
+function positionToLineCol(text: string, at: number): { line: number; column: number } {
   const before = text.slice(0, at)
   return { line: before.split('\n').length, column: at - before.lastIndexOf('\n') }
 }

@@ -1,0 +1,129 @@
+import type { PayloadOf } from '../../../shared/channels/channel'
+import type { itemConversionChannels } from '../../../shared/channels/item-conversions'
+import { MAX_EDIT_TEXT_BYTES, PAGE_DOC_CONVERT_MAX_CHARS } from '../../../shared/limits'
+import type { MessageKey } from '../../../shared/messages'
+import { richToText, richToTextLosesData } from '../../../shared/pages/rich-to-text'
+import type { Item } from '../../../shared/records'
+import { utf8ByteLength } from '../../../shared/text/utf8'
+import { refuseIfBodyOverCap } from '../../items'
+import { confirmAction } from '../../shell'
+import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { flushAllPanes } from '../save/pane-registry'
+import { saveTabInTurn } from '../save/tab-save'
+import { tabOf } from '../state'
+import { replacePage } from './replace-page'
+
+// An open page changes between document and plain text. The backend converts what is stored.
+
+export type PageFormat = PayloadOf<(typeof itemConversionChannels)['items:convert-format']>['to']
+
+const UNDO_TOAST_MS = 10_000
+
+const { push: toast, dismiss } = useToastStore.getState()
+
+export async function switchPageFormat(itemId: string, to: PageFormat): Promise<void> {
+  try {
+    flushAllPanes()
+    const tab = tabOf(useEditorStore.getState(), itemId)
+    if (!tab || tab.loading) return
+    const isAgreed = to === 'text' ? await acceptsLosses(tab.body) : fitsDocument(tab.body)
+    if (!isAgreed) return
+    const answer = await replaceSaved(
+      itemId,
+      'format.convertFailed',
+      () => invoke('items:convert-format', { id: itemId, to }),
+      ({ item }) => item,
+    )
+    if (to === 'text' && answer?.changed && answer.anchorVersionId) {
+      offerReturn(itemId, answer.anchorVersionId)
+    }
+  } catch (error) {
+    toast(localizeIpcError(error, translateCached('format.convertFailed')), 'error')
+  }
+}
+
+export async function askToReturn(
+  itemId: string,
+  version: { id: string; label: string },
+): Promise<void> {
+  const isAgreed = await confirmAction({
+    title: translateCached('format.restoreTitle'),
+    message: translateCached('format.restoreMessage', { version: version.label }),
+    confirmLabel: translateCached('format.restoreConfirm'),
+  })
+  if (isAgreed) await returnToVersion(itemId, version.id)
+}
+
+let returnToast = ''
+
+function offerReturn(itemId: string, versionId: string): void {
+  returnToast = toast(translateCached('format.converted'), 'info', {
+    durationMs: UNDO_TOAST_MS,
+    actions: [
+      {
+        label: translateCached('format.undoConvert'),
+        onClick: () => void returnToVersion(itemId, versionId),
+      },
+    ],
+  })
+}
+
+async function returnToVersion(itemId: string, id: string): Promise<void> {
+  try {
+    await replaceSaved(
+      itemId,
+      'versionCheckout.blockedUnsaved',
+      () => invoke('versions:activate', { id }),
+      item => item,
+    )
+  } catch (error) {
+    const isGone = error instanceof Error && error.message.includes('Version not found')
+    const text = isGone
+      ? translateCached('format.anchorGone')
+      : localizeIpcError(error, translateCached('format.restoreFailed'))
+    toast(text, 'error')
+  }
+}
+
+function fitsDocument(body: string): boolean {
+  if (body.length <= PAGE_DOC_CONVERT_MAX_CHARS) return true
+  toast(translateCached('format.tooLarge'), 'warn')
+  return false
+}
+
+async function acceptsLosses(html: string): Promise<boolean> {
+  // The text is never longer than its document.
+  const mayBeTooLong = utf8ByteLength(html) > MAX_EDIT_TEXT_BYTES
+  if (mayBeTooLong && refuseIfBodyOverCap('', richToText(html))) return false
+  if (!richToTextLosesData(html)) return true
+  const { buildLossConfirmMessage, detectConversionLosses } = await import('../../document')
+  const report = detectConversionLosses(html)
+  if (!report.hasLoss) return true
+  const answer = await confirmAction({
+    title: translateCached('format.toPlainTitle'),
+    message: buildLossConfirmMessage(report),
+    confirmLabel: translateCached('format.toPlainConfirm'),
+    destructive: true,
+  })
+  return answer === true
+}
+
+// Null: the page can't be saved, and the user knows.
+async function replaceSaved<Answer>(
+  itemId: string,
+  unsaved: MessageKey,
+  request: () => Promise<Answer>,
+  itemOf: (answer: Answer) => Item,
+): Promise<Answer | null> {
+  dismiss(returnToast)
+  const length = tabOf(useEditorStore.getState(), itemId)?.body.length ?? 0
+  let answer: Answer | null = null
+  await replacePage(itemId, length, async () => {
+    const { ok } = await saveTabInTurn(itemId)
+    if (ok) answer = await request()
+    else toast(translateCached(unsaved), 'error')
+    return answer && itemOf(answer)
+  })
+  return answer
+}
