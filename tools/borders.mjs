@@ -44,7 +44,12 @@ const WAITING = {
     'shared/schedule/',
   ],
   tables: ['shared/editor/schema/table-nodes.ts ZELKORA_TABLE_FEATURE_ATTRS'],
-  search: ['renderer/search/', 'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey'],
+  search: [
+    'renderer/search/',
+    'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey',
+    'renderer/text-editor/editor/active-code-surface.ts',
+    'renderer/text-editor/editor/code-editor-handle.ts',
+  ],
   versions: ['renderer/versions/'],
   settings: [
     'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',

@@ -15,7 +15,7 @@ export {
 export { type CodePreviewKind, capsFor, codePreviewKind } from './editor/capabilities'
 export { createNoteCodeState, findAndReplace } from './editor/code-editor-state'
 export { noteCodeLanguageExtension } from './editor/code-language'
-export { type CodeEditorStats, computeHeavy, statsFromView } from './editor/editor-stats'
+export { type CodeEditorStats, statsFromView } from './editor/editor-stats'
 export { applyStoredFolds } from './editor/folding'
 export { buildWrapCompartment } from './editor/line-wrap'
 export { linesOf } from './editor/lines'

@@ -260,16 +260,12 @@ export function wireNoteCodeSearch(
   )
 }
 
-export function setNoteCodeReplaceOpen(
-  ui: NoteCodeSearchUi,
-  open: boolean,
-  moveFocus: boolean,
-): void {
+function setNoteCodeReplaceOpen(ui: NoteCodeSearchUi, open: boolean, moveFocus: boolean): void {
   showReplaceRow(ui, open)
   if (moveFocus) (open ? ui.replaceInput : ui.findInput).focus()
 }
 
-export function isNoteCodeReplaceOpen({ replaceToggle }: NoteCodeSearchUi): boolean {
+function isNoteCodeReplaceOpen({ replaceToggle }: NoteCodeSearchUi): boolean {
   return replaceToggle.ariaExpanded === 'true'
 }
 
@@ -277,7 +273,7 @@ function isSearchOpen(block: Element): boolean {
   return block.getAttribute(NOTE_CODE_SEARCH_OPEN_ATTR) === 'true'
 }
 
-export function toggleNoteCodeSearchPanel(
+function toggleNoteCodeSearchPanel(
   block: HTMLElement,
   ui: NoteCodeSearchUi,
   getView: GetView,
@@ -296,7 +292,7 @@ export function toggleNoteCodeSearchPanel(
   applySearchCount(ui, view)
 }
 
-export function setSearchPanelOpen(block: HTMLElement, ui: NoteCodeSearchUi, open: boolean): void {
+function setSearchPanelOpen(block: HTMLElement, ui: NoteCodeSearchUi, open: boolean): void {
   if (open) block.setAttribute(NOTE_CODE_SEARCH_OPEN_ATTR, 'true')
   else block.removeAttribute(NOTE_CODE_SEARCH_OPEN_ATTR)
   ui.panel.hidden = !open

@@ -13,9 +13,6 @@ import { EditorView } from '@codemirror/view'
 import { z } from 'zod'
 import { setDomTip } from '../../ui'
 
-// Where a live code block keeps its folded ranges.
-export const NOTE_CODE_FOLDS_ATTR = 'data-folds'
-
 // Folded ranges are stored as `[{"from":10,"to":42}]`, in letters from the start of the text;
 // "" when nothing is folded.
 
@@ -29,7 +26,7 @@ export function serializeCodeFolds(state: EditorState): string {
 
 const FoldListSchema = z.array(z.object({ from: z.unknown(), to: z.unknown() }))
 
-export function foldEffectsFromSerialized(
+function foldEffectsFromSerialized(
   docLength: number,
   raw: string | null | undefined,
 ): StateEffect<{ from: number; to: number }>[] {

@@ -35,7 +35,7 @@ function wrapRejudge(compartment: Compartment): Extension {
   )
 }
 
-export function docChangeCrossesWrapLimit(
+function docChangeCrossesWrapLimit(
   changes: ChangeSet,
   newDoc: Text,
   limit = WRAP_MAX_LINE_CHARS,
@@ -53,7 +53,7 @@ export function docChangeCrossesWrapLimit(
   return isCrossed
 }
 
-export function hasLineLongerThan(text: string, max: number): boolean {
+function hasLineLongerThan(text: string, max: number): boolean {
   let start = 0
   for (let end = text.indexOf('\n'); end >= 0; end = text.indexOf('\n', start)) {
     if (end - start > max) return true

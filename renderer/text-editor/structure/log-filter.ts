@@ -11,7 +11,7 @@ export interface LogFilter {
   query?: string
 }
 
-export const EMPTY_LOG_FILTER: LogFilter = { levels: [] }
+const EMPTY_LOG_FILTER: LogFilter = { levels: [] }
 
 export interface CompiledLogFilter {
   levels: readonly LogLevel[]
