@@ -34,12 +34,9 @@ const WAITING = {
     'shared/limits.ts PAGE_DOC_CONVERT_MAX_CHARS',
   ],
   files: [
-    'renderer/items/files/',
     'renderer/items/store/item-body-cache.ts itemBodySource',
     'renderer/workspace/images/raster-limits.ts',
     'shared/attachments/names.ts',
-    'shared/limits.ts DEFAULT_LARGE_FILE_PROMPT_MB',
-    'shared/limits.ts FOLDER_DROP_MAX_FILES',
     'shared/text/sha256.ts',
   ],
   'board and calendar': [

@@ -5,8 +5,18 @@ export { createOperations, type RequestOptions, useCreateItem } from './create/c
 export { consumeEditorFocus, requestEditorFocus } from './create/create-target'
 export { deleteConfirmText } from './delete-texts'
 export { duplicateItem } from './duplicate-item'
-export { classifyIngest } from './files/file-ingest'
-export { formatFileSize, imageMimeForName } from './files/item-files'
+export {
+  classifyIngest,
+  classifyIngestPreview,
+  type LargeFilePlan,
+  operationFileKind,
+  planLargeFileOperation,
+} from './files/file-ingest'
+export {
+  formatFileSize,
+  imageMimeForName,
+  subscribeItemFilesChanged,
+} from './files/item-files'
 export { openItemSidebarAttrs } from './item-marks'
 export { ICONS, PAGE_FORMAT_SIGN, PAGE_ICON, pageFormatOfViewMode } from './item-signs'
 export { boardLocation } from './move/board-location'

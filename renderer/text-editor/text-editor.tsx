@@ -11,6 +11,7 @@ export interface TextEditorProps extends ItemEditorProps {
   toolbar?: ReactNode
   editorRef?: RefObject<CodeEditorHandle | null>
   onLintStatus?: OnLintStatus
+  below?: ReactNode
 }
 
 // A page that keeps its text as it is typed.
@@ -88,6 +89,7 @@ export function TextEditor(props: TextEditorProps) {
         </EditorToolbar>
       )}
       <div ref={place} className="min-h-0 flex-1" />
+      {props.below}
     </div>
   )
 }

@@ -1,13 +1,15 @@
 import { Search } from 'lucide-react'
-import { useCallback, useLayoutEffect, useState } from 'react'
+import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
+import { PlainPageAttachments } from '../../transfer'
 import { useT } from '../../ui'
-import { type ItemEditorProps, saveItemFields } from '../../workspace'
+import { type ItemEditorProps, saveItemFields, tabOf, useEditorStore } from '../../workspace'
 import { insertDiagramEmbed } from '../commands'
 import { EMPTY_ACTIVE_FORMAT, NOTE_BASE_FONT_PX } from '../core/active-format'
 import type { EditorSession } from '../core/editor-session'
 import { PageEditor } from '../core/page-editor'
 import { registerNoteEditorEmbedTarget, registerNoteEditorSurface } from '../drag/note-editor-drop'
+import { takePageFiles } from '../files/attach-to-editor'
 import { copyHeadingLink } from '../links/block-links'
 import { LinkOverlays, type LinkPopoverState } from '../links/link-overlays'
 import { useContextSurface } from '../menu/use-context-surface'
@@ -72,6 +74,8 @@ function WrittenPage(props: ItemEditorProps) {
     }
   }, [session, itemId, editable])
 
+  useLayoutEffect(() => (session ? takePageFiles(session) : undefined), [session])
+
   // The size of a page is kept with it. An open page has it in any case.
   const keepFontPx = useCallback(
     (px: number) => {
@@ -115,8 +119,17 @@ function WrittenPage(props: ItemEditorProps) {
         onActiveFormatChange={setFormat}
         overlays={opened => <PageOverlays session={opened} />}
       />
+      <PageFiles key={`files of ${itemId}`} itemId={itemId} />
     </div>
   )
+}
+
+// Those that the stored text doesn't show.
+function PageFiles({ itemId }: { itemId: string }) {
+  const body = useEditorStore(state => tabOf(state, itemId)?.savedBody ?? '')
+  const extractHidden = useItemsStore(state => itemById(state.items, itemId)?.locked ?? false)
+  const rich = useMemo(() => ({ body, extractHidden }), [body, extractHidden])
+  return <PlainPageAttachments itemId={itemId} rich={rich} />
 }
 
 function storedFontPx(itemId: string): number {

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import type { CodePageLanguage } from '../../../shared/code/languages'
+import { PlainPageAttachments, registerCodePageFileDrop } from '../../transfer'
 import {
   codeItemLanguage,
   type ItemEditorProps,
@@ -38,6 +39,19 @@ export function TextPage(props: ItemEditorProps) {
     return () => unregisterCodeEditorForItem(itemId, editor)
   }, [itemId])
 
+  const { editable } = props
+  useLayoutEffect(
+    () =>
+      registerCodePageFileDrop({
+        itemId,
+        getElements: () => [editorRef.current?.getView()?.dom ?? null],
+        isEmpty: () => editorRef.current?.getView()?.state.doc.length === 0,
+        isLocked: () => !editable,
+        loadContent: text => editorRef.current?.replaceContent(text),
+      }),
+    [itemId, editable],
+  )
+
   // What was decoded is read below the selection.
   const decoded = useCodeDecodeStore(({ views }) => views.get(itemId))
   useEffect(() => {
@@ -52,6 +66,7 @@ export function TextPage(props: ItemEditorProps) {
       {...props}
       editorRef={editorRef}
       onLintStatus={tellLint}
+      below={<PlainPageAttachments key={itemId} itemId={itemId} />}
       toolbar={
         <>
           <CodeToolbar

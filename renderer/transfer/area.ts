@@ -1,0 +1,14 @@
+import { registerArea } from '../shell'
+import { pageBridge } from '../ui'
+import { CodeFileDrop } from './drops/code-file-drop'
+import { LargeFileChoiceDialog } from './large-file-dialog'
+import { openFileImport } from './open-file-import'
+import { OsOpenQueue } from './os-open-queue'
+
+const canChoose = !pageBridge()?.desktopOnlyChannels.has('files:pickImport')
+
+registerArea({
+  id: 'transfer',
+  overlays: [CodeFileDrop, LargeFileChoiceDialog, OsOpenQueue],
+  ...(canChoose && { commands: { createFromFile: place => void openFileImport(place) } }),
+})
