@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import zlib from 'node:zlib'
 import { CFB, utils, type WorkBook, write } from '@e965/xlsx'
 import { afterAll, describe, expect, it } from 'vitest'
 import { startTestBackend } from '../testing'
@@ -144,6 +145,8 @@ describe('Word documents', () => {
 
 // 300 MB of one letter, packed to a few hundred kilobytes.
 function bomb(): Buffer {
+  // Its own way takes half a minute on a busy machine.
+  CFB.utils.use_zlib(zlib)
   const zip = CFB.utils.cfb_new()
   CFB.utils.cfb_add(zip, '/xl/workbook.xml', Buffer.alloc(300 * 1024 * 1024, 'a'))
   return CFB.write(zip, { fileType: 'zip', type: 'buffer', compression: true }) as Buffer

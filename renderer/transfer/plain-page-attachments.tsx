@@ -16,6 +16,7 @@ import {
   Tip,
   translateCached,
   useT,
+  useToastInsetRef,
   useToastStore,
 } from '../ui'
 import {
@@ -53,6 +54,7 @@ export function PlainPageAttachments({ itemId, rich }: PlainPageAttachmentsProps
   const [isExpanded, setExpanded] = useState(false)
   const [menu, setMenu] = useState<OpenMenu | null>(null)
   const [opening, setOpening] = useState<ReadonlySet<string>>(new Set())
+  const toastInset = useToastInsetRef()
   if (listed.length === 0) return null
 
   async function open({ id }: AttachedFile): Promise<void> {
@@ -71,7 +73,10 @@ export function PlainPageAttachments({ itemId, rich }: PlainPageAttachmentsProps
   const shownMenu = menu && listed.find(({ id }) => id === menu.file.id) ? menu : null
   const Chevron = isExpanded ? ChevronDown : ChevronRight
   return (
-    <section className="shrink-0 border-surface-border border-t bg-editor-bg px-3 py-1 text-chrome-xs">
+    <section
+      ref={toastInset}
+      className="shrink-0 border-surface-border border-t bg-editor-bg px-3 py-1 text-chrome-xs"
+    >
       <button
         type="button"
         aria-expanded={isExpanded}

@@ -12,10 +12,10 @@ import {
 import { insertFileChipAt, insertImageFigureAt } from '../commands'
 import type { EditorSession } from '../core/editor-session'
 import { keepPlace } from './awaited-places'
-import { offerConvert } from './chip-convert'
+import { findFileChipPos, offerConvert } from './chip-convert'
 
 // Attaches a file to the page and puts its chip where it was dropped or pasted, wherever that
-// place has moved to by then. False: there is no chip.
+// place has moved to by then. The answer is the place behind it; null: there is no chip.
 export async function attachFileToEditor(
   view: EditorView,
   file: File,
@@ -23,11 +23,11 @@ export async function attachFileToEditor(
   from = view.state.selection.from,
   to = view.state.selection.to,
   options: AttachOptions = {},
-): Promise<boolean> {
+): Promise<number | null> {
   const takePlace = keepPlace(view, from, to)
   const attached = await attachFileRaw(file, itemId, options)
   const place = takePlace()
-  if (!attached) return false
+  if (!attached) return null
   const { saved, kind } = attached
   const chip: FileChipAttrs = {
     fileId: saved.id,
@@ -38,12 +38,13 @@ export async function attachFileToEditor(
   if (!place) {
     // The page was closed meanwhile, or shows in another pane.
     queuePendingEditorTask(itemId, { kind: 'insert-chip', chip })
-    return false
+    return null
   }
   insertChip(view, chip, place)
+  const inserted = findFileChipPos(view.state.doc, saved.id)
   savePage(itemId)
   if (kind === 'copy') offerConvert(view, saved.id, saved.name)
-  return true
+  return inserted && inserted.pos + inserted.node.nodeSize
 }
 
 // Takes files that are dropped around the text, and what waited for the page to be opened.

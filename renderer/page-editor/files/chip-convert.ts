@@ -29,11 +29,14 @@ export function isDocxFile(filename: string): boolean {
 }
 
 const converting = new Set<string>()
+const offers = new Map<string, string>()
 
 // One at a time for each file: a second press does nothing.
 async function withChipConvertGuard(fileId: string, run: () => Promise<void>): Promise<void> {
   if (converting.has(fileId)) return
   converting.add(fileId)
+  // It would offer what is being done.
+  useToastStore.getState().dismiss(offers.get(fileId) ?? '')
   try {
     await run()
   } finally {
@@ -133,17 +136,19 @@ export function offerConvert(view: EditorView, fileId: string, filename: string)
     keep: 'fileChip.offerConvertKeep' | 'docxConvert.keepAsFile',
     convert: () => Promise<void>,
   ): void {
-    toast(t(prompt, { filename }), 'info', {
+    const toastId = toast(t(prompt, { filename }), 'info', {
       durationMs: OFFER_MS,
+      onDismiss: () => offers.delete(fileId),
       actions: [
         { label: t(confirm), onClick: () => void convert() },
         { label: t(keep), onClick() {} },
       ],
     })
+    offers.set(fileId, toastId)
   }
 }
 
-function findFileChipPos(
+export function findFileChipPos(
   doc: Node,
   fileId: string,
   posHint = -1,

@@ -85,8 +85,9 @@ async function attachInOrder(
     }
     const fileKind = hasDroppedFilePath(file) ? kindOf(file) : undefined
     const takeNext = keepPlace(view, place.to, place.to)
-    await attachFileToEditor(view, file, itemId, place.from, place.to, { fileKind })
-    place = takeNext()
+    const behind = await attachFileToEditor(view, file, itemId, place.from, place.to, { fileKind })
+    const next = takeNext()
+    place = behind === null ? next : { from: behind, to: behind }
   }
 }
 
