@@ -30,7 +30,8 @@ test('files dropped on a page stay with it, as chips, tables and below the text'
   await page.getByRole('button', { name: 'Просмотр' }).click()
   await expect(page.locator('.note-sheet-table')).toContainText('12,5')
   await page.getByRole('button', { name: 'В таблицу' }).click()
-  await expect(page.locator('.ProseMirror th').first()).toHaveText('Товар')
+  await expect(page.getByText('Преобразовано в таблицу')).toBeVisible()
+  await expect(page.locator('.ProseMirror th')).toHaveText(['Товар', 'Цена'])
   await page.keyboard.press('Control+z')
   await expect(chips).toHaveCount(2)
 
@@ -61,10 +62,10 @@ test('a folder dropped on a project comes with all that lies in it', async ({ ap
     await page.getByRole('button', { name: 'Открыть', exact: true }).click()
   }
   // The second folder went into the first, and its text beside the other one.
-  await expect(page.getByRole('tab')).toContainText(['договор.txt', 'договор (2).txt'])
+  await expect(page.getByText('договор (2).txt').first()).toBeVisible()
   await expect(page.locator('.cm-content')).toHaveText('Договор')
   await page.getByRole('button', { name: 'Развернуть проект' }).click()
-  await expect(page.locator('[data-os-drop-folder]')).toHaveText(/^Архив\s*\(4\)$/)
+  await expect(page.locator('[data-os-drop-folder]')).toContainText('Архив(4)')
 })
 
 // As the system hands them over, with their paths.

@@ -63,6 +63,7 @@ export function convertFileChipToTable(
     if (plan.truncated) tr.insert(end, plan.fragment)
     else tr.replaceWith(chip.pos, end, plan.fragment)
     view.dispatch(tr.scrollIntoView())
+    view.focus()
     if (plan.truncated) {
       toast(t('fileChip.tableTruncated', { rows: SPREADSHEET_CONVERT_MAX_ROWS }), 'warn')
     } else toast(t('fileChip.tableConverted'))
@@ -83,6 +84,7 @@ export function convertFileChipToContent(
     if (!chip) return void toast(t('docxConvert.chipNotFound'), 'warn')
     const { tr } = view.state
     view.dispatch(tr.replaceWith(chip.pos, chip.pos + chip.node.nodeSize, content).scrollIntoView())
+    view.focus()
     toast(t('docxConvert.convertedToText'))
   })
 }
@@ -109,6 +111,7 @@ export function convertFileChipToImage(
     })
     const { tr } = view.state
     view.dispatch(tr.replaceWith(chip.pos, chip.pos + chip.node.nodeSize, figure).scrollIntoView())
+    view.focus()
   })
 }
 
