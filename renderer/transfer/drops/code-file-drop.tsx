@@ -26,6 +26,8 @@ export function CodeFileDrop() {
     const { signal } = listening
     const zones = createZoneHysteresis(ZONE_DELAY_MS)
     let depth = 0
+    // A picture that is dragged inside the window is offered as a file, too.
+    let isOwnDrag = false
     let shownKey: string | null = null
 
     function clear(): void {
@@ -36,18 +38,27 @@ export function CodeFileDrop() {
       document.body.removeAttribute(OS_FILE_DRAG_BODY_ATTR)
     }
 
+    const hasFiles = (transfer: DataTransfer | null): transfer is DataTransfer =>
+      !isOwnDrag && dragHasDroppableFile(transfer)
+
     function enter({ dataTransfer }: DragEvent): void {
-      if (!dragHasDroppableFile(dataTransfer)) return
+      if (!hasFiles(dataTransfer)) return
       depth += 1
       document.body.setAttribute(OS_FILE_DRAG_BODY_ATTR, '')
     }
 
     function over(event: DragEvent): void {
       const { dataTransfer, clientX: x, clientY: y } = event
-      if (!dragHasDroppableFile(dataTransfer)) return
+      if (!hasFiles(dataTransfer)) return
       event.preventDefault()
       dataTransfer.dropEffect = 'copy'
       pointer.current = { x, y }
+      const preview = classifyIngestPreview([...dataTransfer.items])
+      if (isOnCanvas(event) && preview.images === preview.fileCount) {
+        shownKey = null
+        setShown(null)
+        return
+      }
       const zone = resolveOsDropZoneAtPoint(x, y)
       const key = zones.feed(zone.key, performance.now())
       if (key === shownKey) return
@@ -56,20 +67,21 @@ export function CodeFileDrop() {
         zone: zone.zone,
         ownerLabel: zone.label,
         pageEmpty: zone.zone === 'plain-page' && zone.pageEmpty,
-        preview: classifyIngestPreview([...dataTransfer.items]),
+        preview,
       })
       setShown({ ownerRect: zone.owner?.getBoundingClientRect() ?? null, cardLines })
     }
 
     function leave({ dataTransfer }: DragEvent): void {
-      if (!dragHasDroppableFile(dataTransfer)) return
+      if (!hasFiles(dataTransfer)) return
       depth = Math.max(0, depth - 1)
       if (depth === 0) clear()
     }
 
-    // Editors of code would take the file's text before it came here.
+    // Editors of code would take the file's text before it came here, and a drawing would give
+    // way to another one.
     function dropFirst(event: DragEvent): void {
-      const payload = payloadOf(event)
+      const payload = isOwnDrag ? null : payloadOf(event)
       if (!payload) return
       const { clientX: x, clientY: y, target } = event
       const textPage = findCodePageFileDropHitAtPoint(x, y)
@@ -77,16 +89,20 @@ export function CodeFileDrop() {
         target instanceof Element &&
         target.closest('.cm-editor') !== null &&
         findNoteEditorFileAttachHitAtPoint(x, y) !== null
-      if (!textPage && !isInBlock) return
+      const isForPage =
+        isOnCanvas(event) && (payload.dirs.length > 0 || !payload.files.every(isImage))
+      if (!textPage && !isInBlock && !isForPage) return
       event.preventDefault()
       event.stopPropagation()
+      // The editor below still shows where the file would go.
+      target?.dispatchEvent(new DragEvent('dragend', { bubbles: true }))
       clear()
       if (textPage) run(dropOnTextPage(payload, textPage.entry))
       else run(routeDroppedFiles(payload, resolveOsDropZoneAtPoint(x, y)))
     }
 
     function drop(event: DragEvent): void {
-      if (!dragHasDroppableFile(event.dataTransfer)) return
+      if (!hasFiles(event.dataTransfer)) return
       clear()
       const payload = event.defaultPrevented ? null : payloadOf(event)
       if (!payload) return
@@ -94,6 +110,11 @@ export function CodeFileDrop() {
       run(routeDroppedFiles(payload, resolveOsDropZoneAtPoint(event.clientX, event.clientY)))
     }
 
+    const watchOwn = ({ type }: DragEvent) => {
+      isOwnDrag = type === 'dragstart'
+    }
+    window.addEventListener('dragstart', watchOwn, { signal, capture: true })
+    window.addEventListener('dragend', watchOwn, { signal, capture: true })
     window.addEventListener('dragenter', enter, { signal })
     window.addEventListener('dragleave', leave, { signal })
     window.addEventListener('drop', dropFirst, { signal, capture: true })
@@ -131,6 +152,15 @@ function ReplaceQuestion() {
       }}
     />
   )
+}
+
+// A canvas takes pictures itself.
+function isOnCanvas({ target }: DragEvent): boolean {
+  return target instanceof Element && target.closest('[data-canvas-surface]') !== null
+}
+
+function isImage({ type }: File): boolean {
+  return type.startsWith('image/')
 }
 
 function payloadOf({ dataTransfer }: DragEvent): DropPayload | null {
