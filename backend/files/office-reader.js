@@ -22,7 +22,8 @@ async function checkUnpacked() {
 }
 
 async function readSheets() {
-  if (!isSpreadsheet()) throw new Error('No spreadsheet')
+  const source = spreadsheetSource()
+  if (!source) throw new Error('No spreadsheet')
   const [XLSX, codepages] = await Promise.all([
     import('@e965/xlsx'),
     import('@e965/xlsx/dist/cpexcel.full.mjs'),
@@ -31,7 +32,17 @@ async function readSheets() {
   XLSX.CFB.utils.use_zlib(zlib)
   // A large one would take many seconds as a whole.
   const sheetRows = file.length > LARGE_BYTES ? options.maxRows + 1 : 0
-  const book = XLSX.read(file, { dense: true, cellNF: true, cellHTML: false, sheetRows })
+  const { type, data } = source
+  // What came as text stays as it was written: a comma can stand for a point.
+  const reading = {
+    type,
+    raw: type === 'string',
+    dense: true,
+    cellNF: true,
+    cellHTML: false,
+    sheetRows,
+  }
+  const book = XLSX.read(data, reading)
   const date1904 = book.Workbook?.WBProps?.date1904
   return book.SheetNames.map(name => cutSheet(name, book.Sheets[name]))
 
@@ -78,14 +89,23 @@ async function readSheets() {
   }
 }
 
-// The library reads any bytes as some table. Old programs save web pages and plain text under
-// the names of spreadsheets, and those are welcome.
-function isSpreadsheet() {
+// Null: neither a workbook nor text. The library would read any bytes as some table. Old programs
+// save web pages and plain text under the names of spreadsheets, and those are welcome.
+function spreadsheetSource() {
   const start = file.subarray(0, 1000).toString('latin1')
-  return (
-    /^(PK\x03\x04|\xd0\xcf\x11\xe0|\x09[\x00\x02\x04\x08])/.test(start) ||
-    !/[\x00-\x08\x0e-\x1f]/.test(start)
-  )
+  if (/^(PK\x03\x04|\xd0\xcf\x11\xe0|\x09[\x00\x02\x04\x08])/.test(start))
+    return { type: 'buffer', data: file }
+  if (start.startsWith('\xff\xfe')) return { type: 'string', data: decode('utf-16le') }
+  if (/[\x00-\x08\x0e-\x1f]/.test(start)) return null
+  try {
+    return { type: 'string', data: decode('utf-8') }
+  } catch {
+    return { type: 'string', data: decode('windows-1251') }
+  }
+}
+
+function decode(encoding) {
+  return new TextDecoder(encoding, { fatal: encoding === 'utf-8' }).decode(file)
 }
 
 const NAMES = new Map(

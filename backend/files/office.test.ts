@@ -46,13 +46,13 @@ describe('spreadsheets', () => {
   const [sheet] = Object.values(prices.Sheets)
   if (sheet?.B2) sheet.B2.z = '#,##0.00'
   if (sheet?.C2) sheet.C2.z = 'm/d/yy'
-  if (sheet?.D2) sheet.D2.z = 'd mmmm yyyy'
 
   it.each([
     ['цены.xlsx', 'xlsx', ['1\u00a0234,50', '05.03.2026', '5 марта 2026']],
     ['цены.XLS', 'biff8', ['1\u00a0234,50', '05.03.2026', '5 марта 2026']],
     ['цены.ods', 'ods', ['1234.5', '46086', '46086']],
   ] as const)('reads %s as its own program shows it', async (name, format, shown) => {
+    if (sheet?.D2) sheet.D2.z = format === 'ods' ? 'General' : 'd mmmm yyyy'
     const sheets = await read(name, bytesOf(prices, format))
     expect(sheets).toEqual([
       {
@@ -66,6 +66,15 @@ describe('spreadsheets', () => {
       },
       { name: 'Пусто', rows: [], totalRows: 0, truncated: false },
     ])
+  })
+
+  it.each([
+    ['UTF-8', Buffer.from('\ufeffТовар;Цена\r\n"Стол; дуб";12,50')],
+    ['Windows-1251', Buffer.from([0xd2, 0xee, 0xe2, 0xe0, 0xf0, 0x3b, 0xd6, 0xe5, 0xed, 0xe0])],
+  ])('reads text with separators in %s', async (_name, bytes) => {
+    const [sheet] = await read('цены.csv', bytes)
+    expect(sheet?.rows[0]).toEqual(['Товар', 'Цена'])
+    if (sheet?.rows[1]) expect(sheet.rows[1]).toEqual(['Стол; дуб', '12,50'])
   })
 
   it('cuts what is large, and tells', async () => {

@@ -20,7 +20,7 @@ import type { FileRow } from './records'
 const MIB = 1024 * 1024
 const LIMITS = { maxFileBytes: 50 * MIB, maxUnpackedBytes: 200 * MIB, heapMb: 1024, seconds: 30 }
 
-const SPREADSHEETS: ReadonlySet<string> = new Set(['xlsx', 'xls', 'ods'])
+const SPREADSHEETS: ReadonlySet<string> = new Set(['xlsx', 'xls', 'ods', 'csv'])
 const MAX_COLUMNS = 50
 const PREVIEW_ROWS = 200
 // Of a whole workbook that becomes tables in a page.

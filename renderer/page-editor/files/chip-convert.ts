@@ -5,7 +5,7 @@ import { fileExtensionOf } from '../../../shared/code/languages'
 import { imageChipConvertible } from '../../transfer'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { gridToTableNode } from '../clipboard-grid'
-import { defaultInsertImageWidth } from '../commands'
+import { defaultInsertImageWidth, focusWhenFree } from '../commands'
 import { htmlToDoc } from '../core/page-reader'
 
 // Turns the chip of an attached file into content of the page.
@@ -21,7 +21,7 @@ interface ConvertOptions {
 const toast = useToastStore.getState().push
 
 export function isSpreadsheetFile(filename: string): boolean {
-  return ['xlsx', 'xls', 'ods'].includes(fileExtensionOf(filename))
+  return ['xlsx', 'xls', 'ods', 'csv'].includes(fileExtensionOf(filename))
 }
 
 export function isDocxFile(filename: string): boolean {
@@ -63,7 +63,7 @@ export function convertFileChipToTable(
     if (plan.truncated) tr.insert(end, plan.fragment)
     else tr.replaceWith(chip.pos, end, plan.fragment)
     view.dispatch(tr.scrollIntoView())
-    view.focus()
+    focusWhenFree(view)
     if (plan.truncated) {
       toast(t('fileChip.tableTruncated', { rows: SPREADSHEET_CONVERT_MAX_ROWS }), 'warn')
     } else toast(t('fileChip.tableConverted'))
@@ -84,7 +84,7 @@ export function convertFileChipToContent(
     if (!chip) return void toast(t('docxConvert.chipNotFound'), 'warn')
     const { tr } = view.state
     view.dispatch(tr.replaceWith(chip.pos, chip.pos + chip.node.nodeSize, content).scrollIntoView())
-    view.focus()
+    focusWhenFree(view)
     toast(t('docxConvert.convertedToText'))
   })
 }
@@ -111,7 +111,7 @@ export function convertFileChipToImage(
     })
     const { tr } = view.state
     view.dispatch(tr.replaceWith(chip.pos, chip.pos + chip.node.nodeSize, figure).scrollIntoView())
-    view.focus()
+    focusWhenFree(view)
   })
 }
 

@@ -44,6 +44,7 @@ export function attachmentsPlugin(
       handleDrop(view, event, _slice, isMoved) {
         const files = [...(event.dataTransfer?.files ?? [])]
         if (isMoved || view.dragging || files.length === 0) return false
+        view.focus()
         const under = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
         const at = under ?? view.state.selection.from
         const taken = files.filter(isNotRefused)
