@@ -17,12 +17,40 @@ export interface AttachOptions {
   onError?: ((message: string) => void) | undefined
 }
 
+interface Attached {
+  saved: AttachedFile
+  kind: FileKind
+}
+
+const running = new Set<Promise<unknown>>()
+
+// For whoever is about to close the window: a large file is not waited for.
+export async function filesArrived(longestWaitMs = 5000): Promise<void> {
+  if (running.size === 0) return
+  await Promise.race([
+    Promise.all(running),
+    new Promise(resolve => setTimeout(resolve, longestWaitMs)),
+  ])
+  // Their chips come into the page right after.
+  await new Promise(resolve => setTimeout(resolve))
+}
+
 // Attaches a file to an item. Null: it was refused, which the user was told, or he cancelled.
 export async function attachFileRaw(
   file: File,
   itemId: string,
-  { fileKind, onError }: AttachOptions = {},
-): Promise<{ saved: AttachedFile; kind: FileKind } | null> {
+  options: AttachOptions = {},
+): Promise<Attached | null> {
+  const attaching = attach(file, itemId, options)
+  running.add(attaching)
+  return attaching.finally(() => running.delete(attaching))
+}
+
+async function attach(
+  file: File,
+  itemId: string,
+  { fileKind, onError }: AttachOptions,
+): Promise<Attached | null> {
   const { name } = file
   const mime = file.type || UNKNOWN_TYPE
   try {

@@ -24,7 +24,7 @@ export async function attachFileToEditor(
   to = view.state.selection.to,
   options: AttachOptions = {},
 ): Promise<number | null> {
-  const takePlace = keepPlace(view, from, to)
+  const takePlace = keepPlace(view, from, to, file.name)
   const attached = await attachFileRaw(file, itemId, options)
   const place = takePlace()
   if (!attached) return null

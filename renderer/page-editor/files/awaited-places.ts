@@ -1,6 +1,7 @@
 import type { Slice } from 'prosemirror-model'
 import { Plugin, PluginKey } from 'prosemirror-state'
-import type { EditorView } from 'prosemirror-view'
+import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
+import { translateCached } from '../../ui'
 
 // A file takes its time on the way into the store, and the user writes on. Its place in the
 // page moves with the text around it.
@@ -11,6 +12,8 @@ interface Place {
   to: number
   // What it would replace.
   content: Slice
+  // The file that is on its way already.
+  filename?: string
 }
 
 type Change = { keep: Place } | { forget: symbol }
@@ -34,6 +37,16 @@ export function awaitedPlacesPlugin(): Plugin<readonly Place[]> {
         }))
       },
     },
+    props: {
+      decorations(state) {
+        const arriving = key.getState(state)?.filter(({ filename }) => filename) ?? []
+        if (arriving.length === 0) return null
+        const signs = arriving.map(({ to, filename = '' }) =>
+          Decoration.widget(to, () => arrivalSign(filename), { side: 1, key: filename }),
+        )
+        return DecorationSet.create(state.doc, signs)
+      },
+    },
   })
 }
 
@@ -42,10 +55,11 @@ export function keepPlace(
   view: EditorView,
   from: number,
   to: number,
+  filename?: string,
 ): () => { from: number; to: number } | null {
   const id = Symbol('place')
   const content = view.state.doc.slice(from, to)
-  view.dispatch(view.state.tr.setMeta(key, { keep: { id, from, to, content } }))
+  view.dispatch(view.state.tr.setMeta(key, { keep: { id, from, to, content, filename } }))
   return () => {
     if (view.isDestroyed) return null
     const { state } = view
@@ -56,4 +70,12 @@ export function keepPlace(
     const isUntouched = state.doc.slice(place.from, place.to).eq(place.content)
     return isUntouched ? place : { from: place.to, to: place.to }
   }
+}
+
+// Shows only when the file takes a while.
+function arrivalSign(filename: string): HTMLElement {
+  const sign = document.createElement('span')
+  sign.className = 'note-file-arriving'
+  sign.textContent = `${filename} · ${translateCached('fileChip.reading')}`
+  return sign
 }
