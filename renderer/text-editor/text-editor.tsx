@@ -65,7 +65,7 @@ export function TextEditor(props: TextEditorProps) {
   useEffect(() => view.current?.configure({ editable, language }), [editable, language])
 
   return (
-    <div className="flex h-full flex-col">
+    <div className="flex h-full flex-col" data-code-page-surface>
       {toolbar ?? (
         <EditorToolbar end={pageActions}>
           <ToolbarButton

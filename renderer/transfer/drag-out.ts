@@ -42,8 +42,6 @@ function nextDragOf(element: HTMLElement): Promise<boolean> {
     element.addEventListener(
       'dragstart',
       event => {
-        // The page's editor would add the text of its chip.
-        event.stopPropagation()
         // The file did not come in time, or not at all.
         if (!event.dataTransfer?.types.includes('Files')) event.preventDefault()
         resolve(true)

@@ -133,7 +133,13 @@ export class FileChipView implements NodeView {
       event.stopPropagation()
       this.toggleMenu()
     })
-    if (!isLink && hooks.dragOutFile) chip.addEventListener('pointerdown', this.offerDragOut)
+    if (!isLink && hooks.dragOutFile) {
+      chip.addEventListener('pointerdown', this.offerDragOut)
+      // The editor would put the text of the chip in place of the file.
+      chip.addEventListener('dragstart', event => {
+        if (chip.draggable) event.stopPropagation()
+      })
+    }
 
     this.dom = this.panel ? part('div', 'note-file-chip-wrap', '') : chip
     if (this.panel) {

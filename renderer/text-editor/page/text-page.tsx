@@ -44,7 +44,11 @@ export function TextPage(props: ItemEditorProps) {
     () =>
       registerCodePageFileDrop({
         itemId,
-        getElements: () => [editorRef.current?.getView()?.dom ?? null],
+        // Its tools and its strip of files stand for the page.
+        getElements() {
+          const dom = editorRef.current?.getView()?.dom
+          return [dom?.closest('[data-code-page-surface]') ?? null]
+        },
         isEmpty: () => editorRef.current?.getView()?.state.doc.length === 0,
         isLocked: () => !editable,
         loadContent: text => editorRef.current?.replaceContent(text),
