@@ -21,6 +21,7 @@ import {
   isSpreadsheetFile,
 } from './chip-convert'
 import type { FileChipHooks } from './chip-hooks'
+import { type ChipMenu, openChipMenu } from './chip-menu'
 import { fileChipGlyph } from './file-chip-glyph'
 import { buildSpreadsheetPreview } from './sheet-preview'
 import './file-chip.css'
@@ -40,7 +41,7 @@ export class FileChipView implements NodeView {
   private readonly findButton: HTMLButtonElement | null = null
   private readonly menuButton: HTMLButtonElement
   private kindBadge: HTMLElement | null = null
-  private menu: { element: HTMLElement; close(): void } | null = null
+  private menu: ChipMenu | null = null
   // Since a link was bound anew, what was asked before says nothing.
   private isRelinked = false
 
@@ -236,48 +237,12 @@ export class FileChipView implements NodeView {
       this.menu.close()
       return
     }
-    const element = part('div', 'note-file-chip-menu', t('fileChip.menuLoading'))
-    element.role = 'menu'
-    element.contentEditable = 'false'
-    this.chip.append(element)
-    const listening = new AbortController()
-    const options = { signal: listening.signal, capture: true }
-    const menu = {
-      element,
-      close: () => {
-        listening.abort()
-        element.remove()
-        this.menu = null
-      },
-    }
-    this.menu = menu
-    document.addEventListener(
-      'mousedown',
-      ({ target }) => {
-        const isOwn = target instanceof globalThis.Node && this.menuButton.contains(target)
-        if (!isOwn && !(target instanceof globalThis.Node && element.contains(target))) menu.close()
-      },
-      options,
-    )
-    document.addEventListener(
-      'keydown',
-      event => {
-        if (event.key !== 'Escape') return
-        event.preventDefault()
-        event.stopImmediatePropagation()
-        menu.close()
-        this.menuButton.focus()
-      },
-      options,
-    )
+    // Asked anew each time: a link can have broken since.
     const meta = this.hooks.getFileMeta?.(this.fileId) ?? Promise.resolve(null)
-    void meta
-      .catch(() => null)
-      .then(file => {
-        if (this.menu !== menu) return
-        element.replaceChildren(...this.menuItems(file))
-        element.querySelector('button')?.focus({ preventScroll: true })
-      })
+    const items = meta.catch(() => null).then(file => this.menuItems(file))
+    this.menu = openChipMenu(this.chip, this.menuButton, items, () => {
+      this.menu = null
+    })
   }
 
   private menuItems(file: AttachedFile | null): HTMLElement[] {
@@ -375,6 +340,8 @@ export class FileChipView implements NodeView {
     const button = part('button', className, text)
     button.type = 'button'
     if (tip) setDomTip(button, t(tip))
+    // The page keeps the keyboard.
+    button.addEventListener('mousedown', event => event.preventDefault())
     button.addEventListener('click', event => {
       event.preventDefault()
       event.stopPropagation()

@@ -175,6 +175,25 @@ describe('the chip', () => {
     expect(shown(session)).toContain('[смета.xlsx]')
   })
 
+  it('becomes text with its pictures', async () => {
+    const picture = '<img src="zelkora-attachment://n1/ab.png" data-attachment-id="ab" width="9">'
+    const html = `<h1>Договор</h1><p>Подпись: ${picture}</p><ol><li>Раз</li></ol><table><tr><td><p>А</p></td></tr></table>`
+    answers['files:convertDocx'] = () => ({ html })
+    const session = page(chipHtml('договор.docx'))
+    press(session, 'В текст')
+    await settled()
+    const { children } = session.view.state.doc
+    expect(children.map(({ type }) => type.name)).toEqual([
+      'heading',
+      'paragraph',
+      'image_figure',
+      'ordered_list',
+      'zelkora_table',
+      'paragraph',
+    ])
+    expect(children[2]?.attrs).toMatchObject({ attachmentId: 'ab', width: 9 })
+  })
+
   it('becomes text, unless it was taken away meanwhile', async () => {
     let arrive: (answer: unknown) => void = () => {}
     answers['files:convertDocx'] = () =>
