@@ -5,6 +5,7 @@ import { connectWorkspacePorts } from '../shell'
 import { connectPage } from '../shell/testing'
 import { useToastStore } from '../ui'
 import { attachmentActions, attachmentClickAction, extractAvailability } from './attachment-actions'
+import { filesBesideText } from './carried-files'
 import { placeDropCard } from './drops/drop-card'
 import { ensureMirrorFolders } from './drops/drop-folders'
 import { dedupeTitle } from './drops/drop-summary'
@@ -65,6 +66,17 @@ describe('what can be done with a file', () => {
     )
     expect(states).toEqual(['hidden', 'enabled', 'hidden'])
   })
+})
+
+it('lists below a text only the files that it does not show', () => {
+  const picture = file({ id: 'p', hash: 'ab', mime: 'image/png' })
+  const files = [file({ id: 'chip' }), picture, link({ id: 'link' }), file({ id: 'x', hash: 'cd' })]
+  const below = (body: string) => filesBesideText(files, body).map(({ id }) => id)
+  expect(below('')).toEqual(['chip', 'p', 'link', 'x'])
+  expect(
+    below(`<div data-file-id="chip"></div><img src="zelkora-attachment://n/a%62.png">`),
+  ).toEqual(['link', 'x'])
+  expect(below('<img src="zelkora-attachment://other/ab.png">')).toContain('p')
 })
 
 describe('copied or linked', () => {
