@@ -9,7 +9,8 @@ import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
-import { removeDragged } from './files/drag-out'
+import { collectFiles } from './files/collect'
+import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
@@ -72,15 +73,17 @@ export function createBackend(options: BackendOptions): Backend {
   const events = new EventQueue()
   const context = createContext(options, events)
   const { exitFlush, log, navigation, store } = context
-  removeDragged(context.home)
+  removeLent(context.home)
   ensureFirstProject(context)
   purgeExpired(context)
   let isClosed = false
   const collect = () =>
-    void collectBlobs(context).catch(error => {
-      // The store can close under it, which harms nothing.
-      if (!isClosed) log.error('attachments', error)
-    })
+    void collectFiles(context)
+      .then(() => collectBlobs(context))
+      .catch(error => {
+        // The store can close under it, which harms nothing.
+        if (!isClosed) log.error('attachments', error)
+      })
   // Not while the first pages open.
   const firstCollect = setTimeout(collect, MINUTE_MS).unref()
   const purge = setInterval(() => {
@@ -138,7 +141,7 @@ export function createBackend(options: BackendOptions): Backend {
       context.reminders.close()
       events.close()
       store.close()
-      removeDragged(context.home)
+      removeLent(context.home)
       await context.spelling.close()
     },
   }

@@ -7,8 +7,10 @@ export interface Home {
   root: string
   database: string
   attachments: string
-  // Files that were dragged out of the window. Nothing in it outlives the run.
+  // Files that were dragged out of the window, and attached ones that other programs show.
+  // Nothing in these two outlives the run.
   dragged: string
+  opened: string
   backups: string
   profile: string
   settings: string
@@ -25,6 +27,7 @@ export function openHome(root: string): Home {
     database: join(root, 'zelkora.db'),
     attachments: join(root, 'attachments'),
     dragged: join(root, 'dragged'),
+    opened: join(root, 'opened'),
     backups: join(root, 'backups'),
     profile: join(root, 'browser'),
     settings: join(root, 'settings.json'),

@@ -42,7 +42,9 @@ export interface ClipboardPort {
 export interface DialogPort {
   // Where to write. The file may be there, empty: the user has agreed to replace it.
   saveFile(name: string): Promise<string | null>
+  // None given: any file.
   openFile(extensions: readonly string[]): Promise<string | null>
+  openFolder(): Promise<string | null>
 }
 
 // Notices of the system, without a sound.

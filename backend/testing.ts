@@ -7,7 +7,7 @@ import { Recurring } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
 import { type Backend, type BackendOptions, createBackend } from './backend'
 import { type Home, openHome } from './home'
-import type { DialogPort, HostPorts, WindowPort } from './ports'
+import type { DesktopPort, DialogPort, HostPorts, WindowPort } from './ports'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -33,10 +33,12 @@ export interface TestBackend {
 export function startTestBackend({
   window,
   dialogs,
+  desktop,
   ...options
 }: Pick<BackendOptions, 'trustedPictureHosts'> & {
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
+  desktop?: Partial<DesktopPort>
 } = {}): TestBackend {
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
@@ -55,6 +57,7 @@ export function startTestBackend({
       ...idleHost,
       window: { ...idleHost.window, ...window },
       dialogs: { ...idleHost.dialogs, ...dialogs },
+      desktop: { ...idleHost.desktop, ...desktop },
     },
     now: () => clock.now,
     log: {
@@ -103,7 +106,11 @@ const idleHost: HostPorts = {
     showInFolder: async () => true,
   },
   clipboard: { addPicture() {} },
-  dialogs: { saveFile: async () => null, openFile: async () => null },
+  dialogs: {
+    saveFile: async () => null,
+    openFile: async () => null,
+    openFolder: async () => null,
+  },
   build: {
     appVersion: '0.1.0',
     packaged: false,

@@ -76,6 +76,11 @@ const windowChannels = [
   'diagram:export-png',
   'diagram:export-excalidraw',
   'diagram:import-excalidraw',
+  'files:pickLink',
+  'files:pickLinkFolder',
+  'files:pickImport',
+  'files:relink',
+  'files:export',
 ]
 
 const bridgeOnlyChannels = new Set(['files:grant-read-path', 'attachments:grant-paste-urls'])

@@ -9,6 +9,7 @@ import { openStore } from '../backend/store/open'
 import type { Store } from '../backend/store/store'
 import { type Arguments, readArguments, USAGE } from './arguments'
 import { readBuild } from './build'
+import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
 import { type LocalServer, startServer } from './server/server'
@@ -200,6 +201,7 @@ function dialogsOf(window: () => AppWindow | null): DialogPort {
   return {
     saveFile: async name => (await window()?.dialogs.saveFile(name)) ?? null,
     openFile: async extensions => (await window()?.dialogs.openFile(extensions)) ?? null,
+    openFolder: chooseFolder,
   }
 }
 
@@ -207,8 +209,10 @@ function dialogsFor(folder: string): DialogPort {
   return {
     saveFile: async name => join(folder, name),
     async openFile(extensions) {
-      const name = readdirSync(folder).find(each => extensions.includes(extname(each)))
+      const names = readdirSync(folder)
+      const name = names.find(each => !extensions.length || extensions.includes(extname(each)))
       return name ? join(folder, name) : null
     },
+    openFolder: async () => folder,
   }
 }

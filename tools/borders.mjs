@@ -8,6 +8,7 @@ import { root } from './setup.mjs'
 
 // Where the programs and pages begin.
 const ENTRIES = [
+  'backend/files/office-reader.js',
   'backend/items/document-worker.ts',
   'backend/spellcheck/spelling-worker.js',
   'bridge/isolated.ts',
@@ -24,14 +25,6 @@ const ENTRIES = [
 // Built before what will use it: files, folders, and single names of a file. A line goes when its
 // area comes.
 const WAITING = {
-  files: [
-    'renderer/items/files/',
-    'renderer/items/store/item-body-cache.ts itemBodySource',
-    'renderer/workspace/images/raster-limits.ts',
-    'shared/attachments/names.ts',
-    'shared/limits.ts DEFAULT_LARGE_FILE_PROMPT_MB',
-    'shared/limits.ts FOLDER_DROP_MAX_FILES',
-  ],
   calendar: [
     'renderer/items/move/move-targets.ts',
     'renderer/board/quick-schedule.ts',
@@ -49,6 +42,10 @@ const WAITING = {
     'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey',
     'renderer/text-editor/editor/active-code-surface.ts',
     'renderer/text-editor/editor/code-editor-handle.ts',
+  ],
+  'in and out': [
+    'renderer/workspace/images/raster-limits.ts',
+    'shared/attachments/names.ts attachmentNameKey',
   ],
   versions: ['renderer/versions/'],
   settings: [

@@ -34,12 +34,15 @@ const program = {
   ssr: {
     noExternal: true,
     external: [
+      '@e965/xlsx',
       'better-sqlite3-multiple-ciphers',
       'dictionary-en',
       'dictionary-ru',
       'hunspell-asm',
       'jsdom',
+      'mammoth',
       'ws',
+      'yauzl',
     ],
   },
   build: {
@@ -56,6 +59,7 @@ const program = {
         'find-browser': join(root, 'host/window/find-browser.ts'),
         'document-worker': join(root, 'backend/items/document-worker.ts'),
         'spelling-worker': join(root, 'backend/spellcheck/spelling-worker.js'),
+        'office-reader': join(root, 'backend/files/office-reader.js'),
       },
       output: { entryFileNames: '[name].js', format: 'es' },
     },

@@ -1,32 +1,40 @@
+import { chipFileIds } from '../../shared/attachments/chips'
 import { attachmentHashOf, extractAttachmentRefOccurrences } from '../../shared/attachments/names'
 import type { Context } from '../context'
 import { isGated } from '../items/rows'
 import type { Store } from '../store/store'
 
-// Writes down which blobs a stored body names. Serving, deleting and collecting rest on it.
-export function storeBlobRefs(store: Store, itemId: string, body: string): void {
-  const named = namedBlobs(body)
-  const known = new Set(
-    store
-      .all<{ hash: string }>(
-        'SELECT hash FROM blob_refs WHERE item_id = ? AND version_id IS NULL',
-        itemId,
-      )
-      .map(row => row.hash),
-  )
-  for (const hash of known) {
-    if (named.has(hash)) continue
-    store.run(
-      'DELETE FROM blob_refs WHERE item_id = ? AND version_id IS NULL AND hash = ?',
-      itemId,
-      hash,
-    )
-  }
-  for (const hash of named) {
-    if (known.has(hash)) continue
-    store.run('INSERT INTO blob_refs (hash, item_id) VALUES (?, ?)', hash, itemId)
+// Writes down which blobs and files a stored body names. Serving, deleting and collecting rest
+// on it.
+export function storeBodyRefs(store: Store, itemId: string, body: string): void {
+  for (const hash of storeNames(store, 'blob_refs', 'hash', itemId, namedBlobs(body))) {
     store.run('UPDATE blobs SET unnamed_since = NULL WHERE hash = ?', hash)
   }
+  for (const id of storeNames(store, 'file_refs', 'file_id', itemId, chipFileIds(body))) {
+    // Its own item is gone: it belongs to whoever shows it.
+    store.run('UPDATE files SET item_id = ? WHERE id = ? AND item_id IS NULL', itemId, id)
+  }
+}
+
+// The answer: those that the body did not name before.
+function storeNames(
+  store: Store,
+  table: 'blob_refs' | 'file_refs',
+  column: 'hash' | 'file_id',
+  itemId: string,
+  named: ReadonlySet<string>,
+): string[] {
+  const ofBody = `${table} WHERE item_id = ? AND version_id IS NULL`
+  const rows = store.all<{ name: string }>(`SELECT ${column} AS name FROM ${ofBody}`, itemId)
+  const known = new Set(rows.map(row => row.name))
+  for (const name of known) {
+    if (!named.has(name)) store.run(`DELETE FROM ${ofBody} AND ${column} = ?`, itemId, name)
+  }
+  const added = [...named].filter(name => !known.has(name))
+  for (const name of added) {
+    store.run(`INSERT INTO ${table} (${column}, item_id) VALUES (?, ?)`, name, itemId)
+  }
+  return added
 }
 
 // Whatever item the address names: copied bodies keep the first one's.
@@ -38,8 +46,11 @@ export function namedBlobs(text: string): Set<string> {
 // Whether only pages with a lock that was not opened in this run name it.
 export function isHidden(context: Context, hash: string): boolean {
   const items = context.store.all<{ id: string; locked: number }>(
-    'SELECT DISTINCT items.id, locked FROM blob_refs JOIN items ON items.id = item_id WHERE hash = ?',
-    hash,
+    `SELECT id, locked FROM items WHERE id IN (
+       SELECT item_id FROM blob_refs WHERE hash = :hash
+       UNION ALL SELECT item_id FROM files WHERE hash = :hash
+     )`,
+    { hash },
   )
   return (
     items.length > 0 &&
@@ -48,12 +59,13 @@ export function isHidden(context: Context, hash: string): boolean {
   )
 }
 
-// Whether anything but this item shows it now. Older versions do not count.
+// Whether anything but this item shows it now, or it is the content of an attached file.
+// Older versions do not count.
 export function isShownElsewhere(store: Store, hash: string, itemId: string): boolean {
   const other = store.get(
-    'SELECT 1 FROM blob_refs WHERE hash = ? AND version_id IS NULL AND item_id <> ?',
-    hash,
-    itemId,
+    `SELECT 1 FROM blob_refs WHERE hash = :hash AND version_id IS NULL AND item_id <> :itemId
+     UNION ALL SELECT 1 FROM files WHERE hash = :hash`,
+    { hash, itemId },
   )
   return other !== undefined || isInTemplate(store, hash)
 }

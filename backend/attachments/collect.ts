@@ -18,11 +18,11 @@ export async function collectBlobs(
   const due = store.write(() => {
     store.run(
       `UPDATE blobs SET unnamed_since = NULL
-       WHERE unnamed_since IS NOT NULL AND hash IN (SELECT hash FROM blob_refs)`,
+       WHERE unnamed_since IS NOT NULL AND hash IN (SELECT hash FROM named_blobs)`,
     )
     store.run(
       `UPDATE blobs SET unnamed_since = ?
-       WHERE unnamed_since IS NULL AND hash NOT IN (SELECT hash FROM blob_refs)`,
+       WHERE unnamed_since IS NULL AND hash NOT IN (SELECT hash FROM named_blobs)`,
       time,
     )
     return store.all<{ hash: string }>('SELECT hash FROM blobs WHERE unnamed_since <= ?', oldest)
@@ -39,7 +39,7 @@ export async function collectBlobs(
       const isGone = store.write(() =>
         store.run(
           `DELETE FROM blobs WHERE hash = ? AND unnamed_since <= ?
-           AND hash NOT IN (SELECT hash FROM blob_refs)`,
+           AND hash NOT IN (SELECT hash FROM named_blobs)`,
           hash,
           oldest,
         ),
@@ -83,13 +83,16 @@ export function enterBlob(store: Store, hash: string, now: Date): void {
 
 async function namedInOtherTexts(store: Store): Promise<Set<string>> {
   const named = new Set<string>()
-  const read = (text: string) => {
-    for (const hash of namedBlobs(text)) named.add(hash)
-  }
+  for await (const text of otherTexts(store)) for (const hash of namedBlobs(text)) named.add(hash)
+  return named
+}
+
+// What can bring pictures and chips back into a page: templates, and the undo histories.
+export async function* otherTexts(store: Store): AsyncGenerator<string> {
   const texts = store.all<{ text: string }>(
     'SELECT body AS text FROM templates UNION ALL SELECT body FROM projects WHERE body IS NOT NULL',
   )
-  for (const { text } of texts) read(text)
+  for (const { text } of texts) yield text
 
   // One at a time: the undo histories are the largest texts of all.
   let last = ''
@@ -98,8 +101,8 @@ async function namedInOtherTexts(store: Store): Promise<Set<string>> {
       'SELECT item_id, state FROM editor_history WHERE item_id > ? ORDER BY item_id LIMIT 1',
       last,
     )
-    if (!history) return named
-    read(history.state)
+    if (!history) return
+    yield history.state
     last = history.item_id
     await nextTurn()
   }

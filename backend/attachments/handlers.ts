@@ -8,8 +8,7 @@ import {
 import { rasterDimensions } from '../../shared/attachments/raster'
 import type { attachmentChannels, StoredAttachment } from '../../shared/channels/attachments'
 import type { Context, HandlersOf } from '../context'
-import { UserError } from '../errors'
-import { isGated, PAGE_LOCKED, requireItem } from '../items/rows'
+import { requireOpenItem } from '../items/rows'
 import { inParts } from './blob-files'
 import { isShownElsewhere } from './blob-refs'
 import { enterBlob } from './collect'
@@ -20,7 +19,7 @@ export const attachmentHandlers: HandlersOf<typeof attachmentChannels> = {
     storePicture(context, itemId, mime, bytes),
 
   'attachments:fetch-remote': async ({ itemId, url }, context) => {
-    requireOpenPage(context, itemId)
+    requireOpenItem(context, itemId)
     if (!(await context.pasteGrants.isGrantedSoon(url))) return { refused: 'not-pasted' }
     const picture = await fetchRemotePicture(url, { trustedHosts: context.trustedPictureHosts })
     if ('refused' in picture) return picture
@@ -45,19 +44,13 @@ async function storePicture(
   mime: string,
   bytes: Uint8Array,
 ): Promise<StoredAttachment> {
-  requireOpenPage(context, itemId)
+  requireOpenItem(context, itemId)
   const { blobs, now, store } = context
   const id = await blobs.add(inParts(bytes), hash =>
     store.write(() => enterBlob(store, hash, now())),
   )
   context.lastPicture.itemId = itemId
   return { id, url: attachmentUrl(itemId, attachmentFilenameFor(id, mime)) }
-}
-
-function requireOpenPage(context: Context, itemId: string): void {
-  if (isGated(context, requireItem(context.store, itemId))) {
-    throw new UserError(`${PAGE_LOCKED} и повторите.`)
-  }
 }
 
 // Whether the picture is gone for good, also when it was before.

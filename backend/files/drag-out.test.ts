@@ -63,6 +63,15 @@ it.each([
   },
 )
 
+it('drags out an attached file', async () => {
+  const itemId = create({ title: 'Страница', body: '' })
+  const file = { itemId, name: 'смета: 1.pdf', mime: '', bytes: Buffer.from('Стол') }
+  const { id: fileId } = await app.invoke('files:attach', file)
+  expect(await app.invoke('files:drag-out', { kind: 'file', fileId })).toEqual({ ok: true })
+  expect(basename(offered[0] ?? '')).toBe('смета- 1.pdf')
+  expect(readFileSync(offered[0] ?? '', 'utf8')).toBe('Стол')
+})
+
 it('drags out a document as one file with its pictures, which runs nothing', async () => {
   const id = create({ title: 'План <1>', body: '' })
   const bytes = Uint8Array.of(0x89, 0x50, 0x4e, 0x47)

@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
 import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Readable } from 'node:stream'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { fileChannels } from '../../shared/channels/files'
 import { detectCodeLanguage } from '../../shared/code/detection'
@@ -17,6 +18,8 @@ import type { Context } from '../context'
 import type { Home } from '../home'
 import { randomId } from '../ids'
 import { type ItemRow, isGated, PAGE_LOCKED, readBody, requireItem } from '../items/rows'
+import { exportFileName } from './export-file-name'
+import { contentOfCopy, requireCopy } from './hand-out'
 import { standalonePage } from './standalone-page'
 
 type DragOut = (typeof fileChannels)['files:drag-out']
@@ -30,12 +33,14 @@ export async function dragOut(
   request: ParsedPayloadOf<DragOut>,
   context: Context,
 ): Promise<AnswerOf<DragOut>> {
-  const { home, host, store } = context
-  if (request.kind === 'file') return UNABLE
-  const item = requireItem(store, request.itemId)
-  if (isGated(context, item)) return refusal(PAGE_LOCKED)
+  const { home, host } = context
+  const dragged =
+    request.kind === 'file'
+      ? fileToDrag(context, request.fileId)
+      : itemToDrag(context, request.itemId)
+  if (!dragged) return refusal(PAGE_LOCKED)
   const folder = join(home.dragged, randomId(16))
-  const path = join(folder, fileNameOf(context, item))
+  const path = join(folder, dragged.name)
 
   const outcome = await host.window.dragOut(path)
   if (outcome === 'unable') return UNABLE
@@ -43,18 +48,38 @@ export async function dragOut(
   await mkdir(folder, { recursive: true, mode: 0o700 })
   // Whoever takes the file too early finds none, instead of half of it.
   const part = join(folder, 'part')
-  await writeFile(part, contentOf(context, item))
+  await writeFile(part, await dragged.content())
   await rename(part, path)
   return { ok: true }
 }
 
-// What was dragged out was copied long ago, but other programs may have kept its path:
-// it stays until the program ends.
-export function removeDragged({ dragged }: Home): void {
-  try {
-    rmSync(dragged, { recursive: true, force: true })
-  } catch {
-    // Another program holds a file there: the next start tries again.
+interface Dragged {
+  name: string
+  content(): Content | Promise<Content>
+}
+
+type Content = string | AsyncIterable<string> | Readable
+
+function fileToDrag(context: Context, fileId: string): Dragged {
+  const file = requireCopy(context, fileId)
+  return { name: exportFileName(file.name), content: () => contentOfCopy(context, file) }
+}
+
+// Null: it is locked.
+function itemToDrag(context: Context, itemId: string): Dragged | null {
+  const item = requireItem(context.store, itemId)
+  if (isGated(context, item)) return null
+  return { name: fileNameOf(context, item), content: () => contentOf(context, item) }
+}
+
+// Other programs may have kept the paths of these copies: they stay until the program ends.
+export function removeLent({ dragged, opened }: Home): void {
+  for (const folder of [dragged, opened]) {
+    try {
+      rmSync(folder, { recursive: true, force: true })
+    } catch {
+      // Another program holds a file there: the next start tries again.
+    }
   }
 }
 

@@ -1,11 +1,65 @@
+import { basename } from 'node:path'
 import type { fileChannels } from '../../shared/channels/files'
-import type { HandlersOf } from '../context'
+import type { Context, HandlersOf } from '../context'
+import { requireOpenItem } from '../items/rows'
+import {
+  attachBytes,
+  attachLink,
+  attachPath,
+  importContainer,
+  importCopy,
+  relink,
+  takeGrant,
+} from './attach'
 import { dragOut } from './drag-out'
+import { exportFile, openFile } from './hand-out'
+import { pickFile, readImportText } from './import-text'
+import { convertDocx, readSpreadsheet } from './office'
+import { listFiles, UNKNOWN_MIME } from './records'
+import { deleteFile } from './remove'
+import { scanFolder } from './scan-folder'
 
 export const fileHandlers: HandlersOf<typeof fileChannels> = {
+  'files:list': ({ itemId }, context) => listFiles(context, itemId),
+  'files:attach': ({ itemId, ...file }, context) => attachBytes(context, itemId, file),
+  'files:attach-path': ({ itemId, ...file }, context) => attachPath(context, itemId, file),
+  'files:link': ({ itemId, token, ...file }, context) =>
+    attachLink(context, itemId, { ...file, path: takeGrant(context, token) }),
+  'files:import-container': (payload, context) => importContainer(context, payload),
+
+  'files:pickLink': ({ itemId }, context) =>
+    linkChosen(context, itemId, () => context.host.dialogs.openFile([])),
+  'files:pickLinkFolder': ({ itemId }, context) =>
+    linkChosen(context, itemId, () => context.host.dialogs.openFolder()),
+  'files:pickImport': (_, context) => pickFile(context),
+  'files:relink': ({ fileId }, context) =>
+    relink(context, fileId, isFolder => {
+      const { dialogs } = context.host
+      return isFolder ? dialogs.openFolder() : dialogs.openFile([])
+    }),
+  'files:export': ({ fileId }, context) => exportFile(context, fileId),
+
+  'files:import-copy': ({ fileId }, context) => importCopy(context, fileId),
+  'files:open': ({ fileId }, context) => openFile(context, fileId),
+  'files:delete': (payload, context) => deleteFile(context, payload),
+  'files:drag-out': (request, context) => dragOut(request, context),
+
+  'files:readSpreadsheet': ({ fileId, mode }, context) => readSpreadsheet(context, fileId, mode),
+  'files:convertDocx': ({ fileId }, context) => convertDocx(context, fileId),
+
   'files:grant-read-path': ({ path }, { readGrants }) => readGrants.grant(path),
+  'files:revoke-read-grants': ({ tokens }, { readGrants }) => readGrants.revoke(tokens),
+  'files:scan-drop-dir': ({ token }, context) => scanFolder(context, token),
+  'files:readImportText': ({ token }, context) => readImportText(context, token),
+
   // No item of this store ever had such a link.
   'files:takeMirrorRemovalNotice': () => null,
-  'files:drag-out': (request, context) => dragOut(request, context),
-  'files:revoke-read-grants': ({ tokens }, { readGrants }) => readGrants.revoke(tokens),
+}
+
+async function linkChosen(context: Context, itemId: string, choose: () => Promise<string | null>) {
+  requireOpenItem(context, itemId)
+  const path = await choose()
+  return path
+    ? attachLink(context, itemId, { path, name: basename(path), mime: UNKNOWN_MIME })
+    : null
 }

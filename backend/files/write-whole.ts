@@ -1,9 +1,13 @@
 import { rename, rm, writeFile } from 'node:fs/promises'
+import type { Readable } from 'node:stream'
 import { isDiskFull, UserError } from '../errors'
 import { randomId } from '../ids'
 
 // Writes a file that the user asked for where he wants it: whole, or not at all.
-export async function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
+export async function writeWhole(
+  path: string,
+  content: string | Uint8Array | Readable,
+): Promise<void> {
   const part = `${path}.${randomId(8)}.part`
   try {
     await writeFile(part, content, { flag: 'wx', flush: true })

@@ -31,6 +31,7 @@ function isUntouched({ store }: Context, row: ItemRow): boolean {
     row.recurrence === null &&
     schedule.every(value => value === null) &&
     linkingIds(store, row.id).length === 0 &&
+    !store.get('SELECT 1 FROM files WHERE item_id = ?', row.id) &&
     !store.get(`SELECT 1 FROM item_versions WHERE item_id = ? AND kind = 'named'`, row.id)
   )
 }

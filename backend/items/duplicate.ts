@@ -3,6 +3,7 @@ import type { Item } from '../../shared/records'
 import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
+import { copyFiles } from '../files/records'
 import { fieldsWith, fromColumns } from './fields'
 import { noSchedule } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
@@ -26,6 +27,7 @@ export function duplicateItem(context: Context, id: string, schedule?: ScheduleS
       title: copyTitle(context, original.title),
       body: readBody(context.store, id),
     })
+    copyFiles(context.store, id, copy.id)
     placeBehind(context, original, copy)
     context.emit('items:changed', { projectId: original.project_id })
     return readItem(context, copy.id)

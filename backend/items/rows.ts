@@ -32,6 +32,16 @@ export function requireItem(store: Store, id: string): ItemRow {
 
 export const PAGE_LOCKED = 'Страница заблокирована — разблокируйте её'
 
+// For whatever reads or changes what the item holds.
+export function requireOpenItem(
+  context: Pick<Context, 'store' | 'unlockedItems'>,
+  id: string,
+): ItemRow {
+  const item = requireItem(context.store, id)
+  if (isGated(context, item)) throw new UserError(`${PAGE_LOCKED} и повторите.`)
+  return item
+}
+
 // A page with a lock whose password was not given in this run: its content stays hidden.
 export function isGated(
   context: Pick<Context, 'unlockedItems'>,

@@ -1,5 +1,5 @@
 import type { Item, ItemChange, ItemField } from '../../shared/records'
-import { storeBlobRefs } from '../attachments/blob-refs'
+import { storeBodyRefs } from '../attachments/blob-refs'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
@@ -73,7 +73,7 @@ export function changeItem(
     updateRow(store, before, after)
     if (changed.has('body')) {
       store.run('UPDATE item_bodies SET body = ? WHERE item_id = ?', body, id)
-      storeBlobRefs(store, id, body ?? '')
+      storeBodyRefs(store, id, body ?? '')
     }
     if (changed.has('body') || changed.has('body_format')) {
       storeLinks(store, after, body ?? readBody(store, id))
@@ -127,7 +127,7 @@ export function insertItem(context: Context, item: NewItem): ItemRow {
     )
     const stored = requireItem(store, id)
     storeLinks(store, stored, body)
-    storeBlobRefs(store, id, body)
+    storeBodyRefs(store, id, body)
     storeSearchText(store, stored, body)
     keepVersion(context, stored, null)
     return requireItem(store, id)

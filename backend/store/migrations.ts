@@ -245,4 +245,58 @@ export const migrations: readonly string[] = [
   CREATE INDEX items_scheduled ON items (project_id)
     WHERE deleted_at IS NULL AND (due_date IS NOT NULL OR scheduled_at IS NOT NULL);
   `,
+  `
+  -- Files attached to items, in the order of attaching. The content of a copy is a blob; a
+  -- link leads to a file or folder outside the store.
+  CREATE TABLE files (
+    row INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    item_id TEXT REFERENCES items (id),  -- none: it is gone, but another text may show the file
+    kind TEXT NOT NULL,              -- copy, link
+    name TEXT NOT NULL,
+    mime TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    hash TEXT                        -- of a copy
+  );
+  CREATE INDEX files_by_item ON files (item_id);
+  CREATE INDEX files_by_hash ON files (hash) WHERE hash IS NOT NULL;
+
+  -- Where links lead. Known on this device only.
+  CREATE TABLE file_bindings (
+    file_id TEXT PRIMARY KEY REFERENCES files (id) ON DELETE CASCADE,
+    path TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    changed_at REAL NOT NULL         -- the file's own time when it was bound, in milliseconds
+  ) WITHOUT ROWID;
+
+  -- The files whose chips stand in the texts of an item, whichever item they were attached to.
+  CREATE TABLE file_refs (
+    file_id TEXT NOT NULL,
+    item_id TEXT NOT NULL REFERENCES items (id) ON DELETE CASCADE,
+    version_id TEXT REFERENCES item_versions (id) ON DELETE CASCADE  -- none: the item's body
+  );
+  CREATE INDEX file_refs_by_file ON file_refs (file_id);
+  CREATE INDEX file_refs_by_item ON file_refs (item_id, version_id);
+  CREATE INDEX file_refs_by_version ON file_refs (version_id) WHERE version_id IS NOT NULL;
+
+  -- As with blob_refs.
+  CREATE TRIGGER file_refs_of_version AFTER UPDATE OF body ON item_versions BEGIN
+    DELETE FROM file_refs WHERE version_id = NEW.id;
+    INSERT INTO file_refs (file_id, item_id, version_id)
+      SELECT file_id, item_id, NEW.id FROM file_refs
+      WHERE item_id = NEW.item_id AND version_id IS NULL AND NEW.body IS NOT NULL;
+  END;
+
+  -- Text that was moved takes its chips along: their files outlive the page they came from.
+  CREATE TRIGGER files_outlive_item BEFORE DELETE ON items BEGIN
+    UPDATE files SET item_id = (
+      SELECT item_id FROM file_refs WHERE file_id = files.id AND item_id <> OLD.id
+      ORDER BY version_id IS NOT NULL LIMIT 1
+    ) WHERE item_id = OLD.id;
+  END;
+
+  -- Every blob that something needs.
+  CREATE VIEW named_blobs AS
+    SELECT hash FROM blob_refs UNION ALL SELECT hash FROM files WHERE hash IS NOT NULL;
+  `,
 ]

@@ -5,7 +5,9 @@ import type { Helper } from './helper'
 
 // The system's own dialogs for files, which the browser shows for us. Its pages learn no path
 // from them, but we do.
-export function createDialogs(page: CDPSession, helper: Helper): DialogPort {
+export type BrowserDialogs = Pick<DialogPort, 'saveFile' | 'openFile'>
+
+export function createDialogs(page: CDPSession, helper: Helper): BrowserDialogs {
   return {
     async saveFile(name) {
       // Whoever else is attached to the browser may have it store downloads without a question.

@@ -1,8 +1,8 @@
-import type { DialogPort, WindowPort } from '../../backend/ports'
+import type { WindowPort } from '../../backend/ports'
 import { forgetLastBackground, keepBackground, showLastBackground } from './background'
 import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { startBrowser } from './browser'
-import { createDialogs } from './dialogs'
+import { type BrowserDialogs, createDialogs } from './dialogs'
 import { dragOut } from './drag-out'
 import { WindowFrame } from './frame'
 import { Helper } from './helper'
@@ -12,7 +12,7 @@ import { prepareProfile } from './profile'
 import { Zoom } from './zoom'
 
 export interface AppWindow extends WindowPort {
-  readonly dialogs: DialogPort
+  readonly dialogs: BrowserDialogs
   isMinimized(): Promise<boolean>
   // The window is gone, and the browser with it.
   readonly closed: Promise<void>

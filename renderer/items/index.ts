@@ -9,8 +9,18 @@ export {
 } from './create/create-target'
 export { boardDeleteConfirmText, deleteConfirmText } from './delete-texts'
 export { duplicateItem } from './duplicate-item'
-export { classifyIngest } from './files/file-ingest'
-export { formatFileSize, imageMimeForName } from './files/item-files'
+export {
+  classifyIngest,
+  classifyIngestPreview,
+  type LargeFilePlan,
+  operationFileKind,
+  planLargeFileOperation,
+} from './files/file-ingest'
+export {
+  formatFileSize,
+  imageMimeForName,
+  subscribeItemFilesChanged,
+} from './files/item-files'
 export {
   buildAddLabelPatches,
   buildItemActionMenu,

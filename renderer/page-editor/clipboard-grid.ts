@@ -187,7 +187,7 @@ export function paragraphsAsColumnGrid(fragment: Fragment): ClipboardGrid | null
   return isPlain ? grid : null
 }
 
-function gridToTableNode(
+export function gridToTableNode(
   grid: ClipboardGrid,
   schema: Schema,
   options: { headerRow?: boolean } = {},

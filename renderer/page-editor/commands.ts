@@ -204,7 +204,13 @@ function imageNode(view: EditorView, { sizing, ...image }: NewImage): Node {
 function insertAt(view: EditorView, pos: number, end: number, node: Node): void {
   const { from, to } = blockInsertRange(view.state, pos, end)
   view.dispatch(replaceNodeSelectionWithCaret(view.state.tr.replaceRangeWith(from, to, node)))
-  view.focus()
+  focusWhenFree(view)
+}
+
+// After something that took its time: who writes a title by now goes on writing it.
+export function focusWhenFree(view: EditorView): void {
+  const { activeElement, body } = document
+  if (!activeElement || activeElement === body) view.focus()
 }
 
 // One writes on behind the block. The library leaves the caret before it, or selects the block,

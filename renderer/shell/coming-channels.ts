@@ -1,6 +1,5 @@
 import type { PageBridge } from '../../bridge/page-bridge'
 import type { ChatHistory } from '../../shared/channels/chat'
-import type { Item } from '../../shared/records'
 import { on } from '../ui'
 
 // Channels of domains that the backend doesn't serve yet: their requests reject, and
@@ -9,26 +8,12 @@ import { on } from '../ui'
 
 export type Invoke = PageBridge['invoke']
 
-// A file as a page takes it in: read on disk by its token, or handed over.
-export type ContainerSource =
-  | { kind: 'token'; token: string; fileKind: 'copy' | 'link' }
-  | { kind: 'bytes'; name: string; mime: string; bytes: Uint8Array }
-
-export interface ContainerImport {
-  item: Item
-  file: { kind: 'copy' | 'link'; id: string; name: string; mime: string }
-}
-
 interface ComingChannels {
   'chat:history-import': { payload: ChatHistory; answer: unknown }
   'chat:history-append': { payload: object; answer: unknown }
   'chat:history-truncate': { payload: object; answer: unknown }
   'chat:pending-action-remove': { payload: object; answer: unknown }
   'chat:mode-set': { payload: object; answer: unknown }
-  'files:import-container': {
-    payload: { projectId: string; folderId: string | null; source: ContainerSource }
-    answer: ContainerImport
-  }
 }
 
 export function request<Name extends keyof ComingChannels>(
@@ -44,7 +29,6 @@ export function request<Name extends keyof ComingChannels>(
 interface ComingEvents {
   'data:cleared': undefined
   'data:restored': undefined
-  'files:changed': { itemId: string }
 }
 
 export function onComing<Name extends keyof ComingEvents>(

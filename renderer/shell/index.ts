@@ -3,8 +3,6 @@ export type { MainView } from './app-store/slices/window'
 export { allAreas, areaOf, commandOf, type RailEntry, registerArea } from './areas'
 export { useBuildInfoStore } from './build-info-store'
 export {
-  type ContainerImport,
-  type ContainerSource,
   type Invoke,
   onComing,
   request,

@@ -19,6 +19,7 @@ export interface TextEditorProps extends ItemEditorProps {
   arrange?: (text: ReactNode) => ReactNode
   // Absent: the text is no page of its own. That of the first rendering counts.
   page?: TextPageOptions
+  below?: ReactNode
 }
 
 // A page that keeps its text as it is typed.
@@ -80,7 +81,7 @@ export function TextEditor(props: TextEditorProps) {
 
   const text = <div ref={place} className="h-full" />
   return (
-    <div className="flex h-full flex-col">
+    <div className="flex h-full flex-col" data-code-page-surface>
       {toolbar ?? (
         <EditorToolbar end={pageActions}>
           <ToolbarButton
@@ -104,6 +105,7 @@ export function TextEditor(props: TextEditorProps) {
         </EditorToolbar>
       )}
       <div className="min-h-0 flex-1">{arrange ? arrange(text) : text}</div>
+      {props.below}
     </div>
   )
 }

@@ -1,1 +1,28 @@
+export {
+  type AttachOptions,
+  attachFileRaw,
+  hasDroppedFilePath,
+  pushOverCopyCapToast,
+} from './attach-file'
+export {
+  attachmentActions,
+  canOpenFolder,
+  canOpenInApp,
+  canRelink,
+  extractAvailability,
+  imageChipConvertible,
+  isImageChipFile,
+  isLinkBroken,
+} from './attachment-actions'
 export { offerDragOut } from './drag-out'
+export { registerCodePageFileDrop } from './drops/text-page-targets'
+export {
+  consumePendingEditorTasks,
+  type FileChipAttrs,
+  type PendingEditorTask,
+  queuePendingEditorTask,
+  registerNoteEditorFileAttach,
+} from './editor-attach'
+export { openAttachedFile, relinkAttachedFile } from './file-requests'
+export { resolveOperationTransferKinds } from './large-files'
+export { PlainPageAttachments } from './plain-page-attachments'

@@ -4,7 +4,7 @@
 
 const SCHEME = 'zelkora-attachment'
 
-export const ATTACHMENT_MIME_EXT: ReadonlyMap<string, string> = new Map([
+const ATTACHMENT_MIME_EXT: ReadonlyMap<string, string> = new Map([
   ['image/png', 'png'],
   ['image/jpeg', 'jpg'],
   ['image/jpg', 'jpg'],
@@ -66,7 +66,7 @@ export function parseAttachmentUrl(value: string): AttachmentRef | null {
   return itemId && filename ? { itemId, filename } : null
 }
 
-export const ATTACHMENT_REF_RE = /zelkora-attachment:\/\/([^/"'\s<>]+)\/([^"'\s)<>]+)/gi
+const ATTACHMENT_REF_RE = /zelkora-attachment:\/\/([^/"'\s<>]+)\/([^"'\s)<>]+)/gi
 
 // Every address in a longer text, in order of position.
 export function extractAttachmentRefOccurrences(text: string): AttachmentRef[] {

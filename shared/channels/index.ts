@@ -8,7 +8,7 @@ import { demoChannels } from './demo'
 import { diagramChannels } from './diagram'
 import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
-import { fileChannels } from './files'
+import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
 import { itemConversionChannels } from './item-conversions'
@@ -81,6 +81,7 @@ export type Events = AppEvents &
   StorageEvents &
   SyncEvents &
   EditorEvents &
+  FileEvents &
   SpellcheckEvents &
   ItemEvents &
   NavigateEvents &

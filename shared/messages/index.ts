@@ -65,6 +65,7 @@ import excalidrawCanvas from './excalidrawCanvas.json'
 import externalAccess from './externalAccess.json'
 import extract from './extract.json'
 import fileChip from './fileChip.json'
+import fileTransfer from './fileTransfer.json'
 import folderMove from './folderMove.json'
 import format from './format.json'
 import formatXml from './formatXml.json'
@@ -288,6 +289,7 @@ const areas = {
   externalAccess,
   extract,
   fileChip,
+  fileTransfer,
   folderMove,
   format,
   formatXml,

@@ -1,4 +1,5 @@
 import type { PayloadOf } from '../../../shared/channels/channel'
+import type { ContainerImport, ContainerSource } from '../../../shared/channels/files'
 import type { itemChannels } from '../../../shared/channels/items'
 import { createEmptyDiagramBody } from '../../../shared/pages/diagram-body'
 import {
@@ -17,11 +18,8 @@ import {
 } from '../../projects'
 import {
   type AwaitedPage,
-  type ContainerImport,
-  type ContainerSource,
   isStartupLandingClaimed,
   loadSidebarUiState,
-  request,
   useAppStore,
   useScopeStore,
   useSidebarRevealStore,
@@ -252,7 +250,7 @@ async function importContainerInProject(
   await flushedBeforeCreate()
   let imported: ContainerImport
   try {
-    imported = await request(invoke, 'files:import-container', { projectId, folderId, source })
+    imported = await invoke('files:import-container', { projectId, folderId, source })
   } catch (error) {
     toast(localizeIpcError(error, t('create.itemFailed')), 'error')
     return null

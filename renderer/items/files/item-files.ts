@@ -17,7 +17,7 @@ export function subscribeItemFilesChanged(listener: Listener): () => void {
   return () => listeners.delete(listener)
 }
 
-export const IMAGE_MIME_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
+const IMAGE_MIME_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
   ['png', 'image/png'],
   ['jpg', 'image/jpeg'],
   ['jpeg', 'image/jpeg'],

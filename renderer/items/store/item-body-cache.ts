@@ -69,7 +69,6 @@ export function subscribeItemBodyCache(listener: () => void): () => void {
 }
 
 // What the editors' embeds read through.
-export const itemBodySource = { peek: peekItemBody, ensure: ensureItemBody }
 
 function setEntry(id: string, entry: Item | null): void {
   drop(id)

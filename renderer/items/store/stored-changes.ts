@@ -45,7 +45,7 @@ export function followStoredChanges(): () => void {
       else refreshItemsOrDefer(refreshSoon)
       dropReveal()
     }),
-    onComing('files:changed', ({ itemId }) => emitItemFilesChanged(itemId)),
+    on('files:changed', ({ itemId }) => emitItemFilesChanged(itemId)),
     on('storage:locked', dropReveal),
     onComing('data:cleared', dropReveal),
     onComing('data:restored', dropReveal),

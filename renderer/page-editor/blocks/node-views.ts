@@ -1,4 +1,6 @@
 import type { NodeViewConstructor } from 'prosemirror-view'
+import { fileChipHooks } from '../files/chip-hooks'
+import { FileChipView } from '../files/file-chip-view'
 import { ImageFigureView } from '../images/figure-view'
 import { CardView } from './card-view'
 import { CodeBlockView } from './code/code-block-view'
@@ -14,6 +16,7 @@ export function buildNodeViews(itemId: string | null): Record<string, NodeViewCo
     image_figure: (node, view, getPos) => new ImageFigureView(node, view, getPos),
     page_embed: card,
     diagram_embed: (node, view, getPos) => new DiagramEmbedView(node, view, getPos),
-    file_attachment_chip: card,
+    file_attachment_chip: (node, view, getPos) =>
+      new FileChipView(node, view, getPos, itemId ? fileChipHooks(itemId) : {}),
   }
 }

@@ -7,6 +7,7 @@ import { useAppStore } from '../../shell'
 import { invoke, subscribeLocale, translateCached } from '../../ui'
 import { maximizedNoteCodeBlockIndex, restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { buildNodeViews } from '../blocks/node-views'
+import { fileBlockActions } from '../files/attach-link'
 import {
   createNoteEditorHistory,
   type HistoryAvailability,
@@ -274,7 +275,11 @@ export class EditorSession {
   blockActions(): BlockActions {
     const { view, itemId } = this
     const image = () => itemId && choosePicture(view, itemId, this.getScrollContainer())
-    return { ...textBlockActions(view), ...(itemId && { image }), ...this.events.blockActions }
+    return {
+      ...textBlockActions(view),
+      ...(itemId && { image, ...fileBlockActions(view, itemId) }),
+      ...this.events.blockActions,
+    }
   }
 
   slashCommands(): NoteSlashCommand[] {

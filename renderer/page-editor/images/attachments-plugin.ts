@@ -2,15 +2,22 @@ import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { rasterDimensions } from '../../../shared/attachments/raster'
 import { sanitizeUiZoom, UI_ZOOM_DEFAULT } from '../../../shared/settings/ui-zoom'
-import { classifyIngest, formatFileSize, imageMimeForName } from '../../items'
-import { invoke, pageBridge, translateCached, useToastStore } from '../../ui'
+import { classifyIngest, imageMimeForName } from '../../items'
+import {
+  hasDroppedFilePath,
+  pushOverCopyCapToast,
+  resolveOperationTransferKinds,
+} from '../../transfer'
+import { invoke, translateCached, useToastStore } from '../../ui'
 import { defaultInsertImageWidth } from '../commands'
 import { blockInsertRange, setCaretBehind } from '../core/document-rules'
+import { attachFileToEditor } from '../files/attach-to-editor'
+import { keepPlace } from '../files/awaited-places'
 import { scrollCursorToView } from '../navigation/scroll-plugins'
 import { expectPicture, type PictureOutcome, shownArrivals } from './arriving-pictures'
 import { displayScaleOf, pastedBitmapWidth } from './image-size'
 
-// Pictures that come as files: from the clipboard, or dropped on the page.
+// Files from the clipboard, or dropped on the page: pictures show, others become chips.
 export function attachmentsPlugin(
   itemId: string,
   getScrollContainer: () => HTMLElement | null,
@@ -22,28 +29,67 @@ export function attachmentsPlugin(
         const hasFile = items.some(({ kind }) => kind === 'file')
         if (!hasFile || isMoreThanPicture(clipboardData?.getData('text/html') ?? '')) return false
         const picture = items.find(({ type }) => type.startsWith('image/'))?.getAsFile()
+        const { from, to } = view.state.selection
         if (picture) {
-          const { from, to } = view.state.selection
           const store = () => storePastedBitmap(view, picture, itemId)
           insertArriving(view, { from, to, name: picture.name, store }, getScrollContainer())
           return true
         }
-        if (clipboardData?.getData('text/plain')) return false
-        refuseFile()
+        const files = items.flatMap(item => item.getAsFile() ?? [])
+        if (files.length === 0) return false
+        void attachInOrder(view, itemId, files, getScrollContainer(), { from, to })
         return true
       },
 
       handleDrop(view, event, _slice, isMoved) {
         const files = [...(event.dataTransfer?.files ?? [])]
         if (isMoved || view.dragging || files.length === 0) return false
-        let at = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
-        for (const file of files.filter(isInsertable)) {
-          at = insertPictureFile(view, itemId, file, getScrollContainer(), at)
-        }
+        view.focus()
+        const under = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
+        const at = under ?? view.state.selection.from
+        const taken = files.filter(isNotRefused)
+        const scroller = getScrollContainer()
+        if (taken.every(isPicture)) {
+          // These have their place at once.
+          let behind = at
+          for (const file of taken) {
+            behind = insertPictureFile(view, itemId, file, scroller, behind)
+          }
+        } else void attachInOrder(view, itemId, taken, scroller, { from: at, to: at })
         return true
       },
     },
   })
+}
+
+// One after the other, so that they stand in the page as they were dropped.
+async function attachInOrder(
+  view: EditorView,
+  itemId: string,
+  files: readonly File[],
+  scroller: HTMLElement | null,
+  { from, to }: { from: number; to: number },
+): Promise<void> {
+  const candidates = files
+    .filter(file => !isPicture(file))
+    .map(file => ({ name: file.name, size: file.size, hasPath: hasDroppedFilePath(file) }))
+  const takePlace = keepPlace(view, from, to)
+  const kindOf = await resolveOperationTransferKinds(candidates)
+  let place = takePlace()
+  if (!kindOf) return
+  for (const file of files) {
+    if (!place) return
+    if (isPicture(file)) {
+      const behind: number = insertPictureFile(view, itemId, file, scroller, place.to)
+      place = { from: behind, to: behind }
+      continue
+    }
+    const fileKind = hasDroppedFilePath(file) ? kindOf(file) : undefined
+    const takeNext = keepPlace(view, place.to, place.to)
+    const behind = await attachFileToEditor(view, file, itemId, place.from, place.to, { fileKind })
+    const next = takeNext()
+    place = behind === null ? next : { from: behind, to: behind }
+  }
 }
 
 export function choosePicture(
@@ -56,8 +102,9 @@ export function choosePicture(
   chooser.accept = 'image/*'
   chooser.addEventListener('change', () => {
     const file = chooser.files?.[0]
-    if (file && !view.isDestroyed && isInsertable(file))
-      insertPictureFile(view, itemId, file, scroller)
+    if (!file || view.isDestroyed || !isNotRefused(file)) return
+    if (isPicture(file)) insertPictureFile(view, itemId, file, scroller)
+    else void attachFileToEditor(view, file, itemId)
   })
   chooser.click()
 }
@@ -189,20 +236,17 @@ function isMoreThanPicture(html: string): boolean {
   return body.textContent.trim() !== ''
 }
 
-function isInsertable(file: File): boolean {
-  const source = pageBridge()?.hasDroppedFilePath(file) ? 'disk-grant' : 'bytes'
-  const { kind } = classifyIngest(file, { zone: 'doc-body', source, multi: false })
-  if (kind === 'image-insert') return true
-  if (kind === 'refuse-over-copy-cap') {
-    const size = formatFileSize(file.size)
-    const message = translateCached('attachmentsPlugin.overCopyCap', { name: file.name, size })
-    useToastStore.getState().push(message, 'warn')
-  } else {
-    refuseFile()
-  }
+function isPicture(file: File): boolean {
+  return ingestKindOf(file) === 'image-insert'
+}
+
+function isNotRefused(file: File): boolean {
+  if (ingestKindOf(file) !== 'refuse-over-copy-cap') return true
+  pushOverCopyCapToast(file)
   return false
 }
 
-function refuseFile(): void {
-  useToastStore.getState().push(translateCached('attachmentsPlugin.attachError'), 'error')
+function ingestKindOf(file: File) {
+  const source = hasDroppedFilePath(file) ? 'disk-grant' : 'bytes'
+  return classifyIngest(file, { zone: 'doc-body', source, multi: false }).kind
 }

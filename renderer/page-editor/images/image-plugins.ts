@@ -1,4 +1,5 @@
 import type { Plugin } from 'prosemirror-state'
+import { awaitedPlacesPlugin } from '../files/awaited-places'
 import { attachmentsPlugin } from './attachments-plugin'
 import { imageCopyPlugin } from './image-copy'
 import { pendingImagesPlugin } from './pending-images'
@@ -9,6 +10,7 @@ export function imagePlugins(
   getScrollContainer: () => HTMLElement | null,
 ): Plugin[] {
   return [
+    awaitedPlacesPlugin(),
     attachmentsPlugin(itemId, getScrollContainer),
     imageCopyPlugin(),
     pendingImagesPlugin(itemId),

@@ -1,14 +1,16 @@
 import { Search } from 'lucide-react'
-import { memo, useCallback, useLayoutEffect, useState } from 'react'
+import { memo, useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
+import { PlainPageAttachments } from '../../transfer'
 import { type AnchorRect, useT } from '../../ui'
-import { type ItemEditorProps, saveItemFields } from '../../workspace'
+import { type ItemEditorProps, saveItemFields, tabOf, useEditorStore } from '../../workspace'
 import { DiagramPicker } from '../blocks/diagram-embed/diagram-picker'
 import { insertDiagramEmbed } from '../commands'
 import { EMPTY_ACTIVE_FORMAT, NOTE_BASE_FONT_PX } from '../core/active-format'
 import type { EditorSession } from '../core/editor-session'
 import { PageEditor } from '../core/page-editor'
 import { registerNoteEditorEmbedTarget, registerNoteEditorSurface } from '../drag/note-editor-drop'
+import { takePageFiles } from '../files/attach-to-editor'
 import { copyHeadingLink } from '../links/block-links'
 import { LinkOverlays, type LinkPopoverState } from '../links/link-overlays'
 import { useContextSurface } from '../menu/use-context-surface'
@@ -75,6 +77,8 @@ function WrittenPage(props: ItemEditorProps) {
     }
   }, [session, itemId, editable])
 
+  useLayoutEffect(() => (session ? takePageFiles(session) : undefined), [session])
+
   // The size of a page is kept with it. An open page has it in any case.
   const keepFontPx = useCallback(
     (px: number) => {
@@ -124,6 +128,7 @@ function WrittenPage(props: ItemEditorProps) {
       {session && pickerAnchor && (
         <DiagramPicker session={session} anchor={pickerAnchor} onClose={closePicker} />
       )}
+      <PageFiles key={`files of ${itemId}`} itemId={itemId} />
     </div>
   )
 }
@@ -131,6 +136,14 @@ function WrittenPage(props: ItemEditorProps) {
 function caretRect({ view }: EditorSession): AnchorRect {
   const { left, top, bottom } = view.coordsAtPos(view.state.selection.head)
   return { left, top, bottom, right: left, width: 0 }
+}
+
+// Those that the stored text doesn't show.
+function PageFiles({ itemId }: { itemId: string }) {
+  const body = useEditorStore(state => tabOf(state, itemId)?.savedBody ?? '')
+  const extractHidden = useItemsStore(state => itemById(state.items, itemId)?.locked ?? false)
+  const rich = useMemo(() => ({ body, extractHidden }), [body, extractHidden])
+  return <PlainPageAttachments itemId={itemId} rich={rich} />
 }
 
 function storedFontPx(itemId: string): number {

@@ -1,6 +1,7 @@
 import { useCallback, useLayoutEffect, useMemo, useRef } from 'react'
 import type { CodePageLanguage } from '../../../shared/code/languages'
 import { itemById, useItemsStore } from '../../items'
+import { PlainPageAttachments, registerCodePageFileDrop } from '../../transfer'
 import {
   codeItemLanguage,
   type ItemEditorProps,
@@ -54,6 +55,21 @@ export function TextPage(props: ItemEditorProps) {
     }),
     [itemId],
   )
+  useLayoutEffect(
+    () =>
+      registerCodePageFileDrop({
+        itemId,
+        // Its tools and its strip of files stand for the page.
+        getElements() {
+          const dom = editorRef.current?.getView()?.dom
+          return [dom?.closest('[data-code-page-surface]') ?? null]
+        },
+        isEmpty: () => editorRef.current?.getView()?.state.doc.length === 0,
+        isLocked: page.isLocked,
+        loadContent: text => editorRef.current?.replaceContent(text),
+      }),
+    [itemId, page],
+  )
 
   return (
     <TextEditor
@@ -62,6 +78,7 @@ export function TextPage(props: ItemEditorProps) {
       page={page}
       editorRef={editorRef}
       onLintStatus={tellLint}
+      below={<PlainPageAttachments key={itemId} itemId={itemId} />}
       toolbar={
         <>
           <CodeToolbar

@@ -92,7 +92,7 @@ function ToastItem({ toast, isLeaving, onGone }: ToastItemProps) {
         'starting:translate-y-2 starting:opacity-0',
         variant === 'subtle'
           ? 'min-h-8 max-w-full self-start px-3 text-muted'
-          : 'min-h-10 py-1 pr-2 pl-3',
+          : 'min-h-10 flex-wrap justify-end py-1 pr-2 pl-3',
         isLeaving && 'pointer-events-none opacity-0 duration-(--motion-exit) ease-out',
       )}
       onPointerEnter={pause}
@@ -116,32 +116,34 @@ function ToastBody({ toast }: { toast: Toast }) {
         <Icon aria-hidden size={ICON_MD} className={cn('mr-1.5 shrink-0', color)} />
       )}
       <ToastMessage text={message} />
-      {actions.map(action => (
-        <Button
-          key={action.label}
-          variant="text"
-          size="xs"
-          className="shrink-0 px-2"
-          title={action.title}
-          onClick={() => {
-            action.onClick()
-            if (!action.keepOpen) dismiss(id)
-          }}
-        >
-          {action.label}
-        </Button>
-      ))}
       {hasDismissButton(toast) && (
-        <Button size="xs" aria-label={t('toast.close')} onClick={() => dismiss(id)}>
-          <X aria-hidden size={ICON_SM} />
-        </Button>
+        <div className="flex items-center gap-1">
+          {actions.map(action => (
+            <Button
+              key={action.label}
+              variant="text"
+              size="xs"
+              className="shrink-0 px-2"
+              title={action.title}
+              onClick={() => {
+                action.onClick()
+                if (!action.keepOpen) dismiss(id)
+              }}
+            >
+              {action.label}
+            </Button>
+          ))}
+          <Button size="xs" aria-label={t('toast.close')} onClick={() => dismiss(id)}>
+            <X aria-hidden size={ICON_SM} />
+          </Button>
+        </div>
       )}
     </>
   )
 }
 
-// The word that matters often stands at the end. What three lines don't hold is told by
-// the tip.
+// The word that matters often stands at the end: long buttons go below the text. What three
+// lines don't hold is told by the tip.
 function ToastMessage({ text }: { text: string }) {
   const line = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
@@ -149,7 +151,7 @@ function ToastMessage({ text }: { text: string }) {
     if (element) setDomTip(element, element.scrollHeight > element.clientHeight ? text : null)
   }, [text])
   return (
-    <span ref={line} className="my-1 line-clamp-3 min-w-0 flex-1 wrap-anywhere">
+    <span ref={line} className="my-1 line-clamp-3 min-w-0 flex-[1_1_10rem] wrap-anywhere">
       {text}
     </span>
   )

@@ -1,0 +1,259 @@
+import { createReadStream, type Stats } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { getDefaultPriorityId } from '../../shared/board/priorities'
+import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
+import { type AttachedFile, FOLDER_MIME, type fileChannels } from '../../shared/channels/files'
+import { escapeAttribute, escapeText } from '../../shared/editor/html-text'
+import { LARGE_FILE_COPY_CEILING_BYTES } from '../../shared/limits'
+import { inParts } from '../attachments/blob-files'
+import { enterBlob } from '../attachments/collect'
+import type { Context } from '../context'
+import { isDiskFull, UserError } from '../errors'
+import { readItem, requireOpenItem } from '../items/rows'
+import { insertItem } from '../items/write'
+import { boardsOf } from '../kanban/boards'
+import {
+  bindLink,
+  type FileRow,
+  insertFile,
+  type LinkTarget,
+  type NewFile,
+  newFile,
+  requireFile,
+  toAttachedFile,
+  UNKNOWN_MIME,
+} from './records'
+
+type Content = Iterable<Uint8Array> | AsyncIterable<Uint8Array>
+
+interface Named {
+  name: string
+  mime: string
+}
+
+export async function attachBytes(
+  context: Context,
+  itemId: string,
+  file: Named & { bytes: Uint8Array },
+): Promise<AttachedFile> {
+  return attachCopy(context, itemId, { ...file, content: inParts(file.bytes) })
+}
+
+export async function attachPath(
+  context: Context,
+  itemId: string,
+  { token, ...file }: Named & { token: string },
+): Promise<AttachedFile> {
+  requireOpenItem(context, itemId)
+  const path = takeGrant(context, token)
+  return attachCopy(context, itemId, { ...file, content: await contentOf(path, file.name) })
+}
+
+export async function attachLink(
+  context: Context,
+  itemId: string,
+  { path, ...file }: Named & { path: string },
+): Promise<AttachedFile> {
+  requireOpenItem(context, itemId)
+  const target = await linkTarget(path, file.name)
+  const row = context.store.write(() => {
+    requireOpenItem(context, itemId)
+    return insertFile(context.store, itemId, { ...newFile(file), ...target })
+  })
+  context.emit('files:changed', { itemId })
+  return toAttachedFile(row)
+}
+
+export function takeGrant({ readGrants }: Context, token: string): string {
+  const path = readGrants.take(token)
+  if (!path) throw new UserError('Доступ к файлу истёк — выберите или перетащите его заново')
+  return path
+}
+
+// A new page that holds nothing but the file.
+export async function importContainer(
+  context: Context,
+  { projectId, folderId, source }: ParsedPayloadOf<(typeof fileChannels)['files:import-container']>,
+): Promise<AnswerOf<(typeof fileChannels)['files:import-container']>> {
+  const { store } = context
+  const create = (file: NewFile) => {
+    const { id } = insertItem(context, {
+      type: 'note',
+      title: file.name,
+      project_id: projectId,
+      sidebar_folder_id: folderId,
+      status: boardsOf(context).firstColumn(projectId),
+      priority: getDefaultPriorityId(context.settings.get().priorities),
+      body: fileChipHtml(file),
+    })
+    return insertFile(store, id, file)
+  }
+  let row: FileRow
+  if (source.kind === 'bytes') {
+    const file = newFile(source)
+    row = await storeCopy(context, inParts(source.bytes), (hash, size) =>
+      create({ ...file, kind: 'copy', size, hash }),
+    )
+  } else {
+    const path = takeGrant(context, source.token)
+    const file = newFile({ name: basename(path), mime: UNKNOWN_MIME })
+    if (source.fileKind === 'link') {
+      const target = await linkTarget(path, file.name)
+      row = store.write(() => create({ ...file, ...target }))
+    } else {
+      row = await storeCopy(context, await contentOf(path, file.name), (hash, size) =>
+        create({ ...file, kind: 'copy', size, hash }),
+      )
+    }
+  }
+  const itemId = row.item_id ?? ''
+  context.emit('items:changed', { projectId })
+  context.emit('files:changed', { itemId })
+  return { item: readItem(context, itemId), file: await toAttachedFile(row) }
+}
+
+// A link gives way to a copy of what it leads to now.
+export async function importCopy(context: Context, fileId: string): Promise<void> {
+  const { name, kind, mime, path } = requireFile(context, fileId)
+  if (kind === 'copy') return
+  if (mime === FOLDER_MIME) throw new UserError(folderRefusal(name))
+  if (!path) throw notFound(name)
+  const { store } = context
+  await storeCopy(context, await contentOf(path, name), (hash, size) => {
+    // The user can have removed it meanwhile.
+    requireFile(context, fileId)
+    store.run(`UPDATE files SET kind = 'copy', hash = ?, size = ? WHERE id = ?`, hash, size, fileId)
+    store.run('DELETE FROM file_bindings WHERE file_id = ?', fileId)
+  })
+  emitOf(context, fileId)
+}
+
+export async function relink(
+  context: Context,
+  fileId: string,
+  choose: (isFolder: boolean) => Promise<string | null>,
+): Promise<AttachedFile | null> {
+  const file = requireFile(context, fileId)
+  if (file.kind !== 'link') throw new UserError('Привязать заново можно только ссылку')
+  const isFolder = file.mime === FOLDER_MIME
+  const path = await choose(isFolder)
+  if (!path) return null
+  const { target, size } = await linkTarget(path, file.name)
+  const { store } = context
+  store.write(() => {
+    requireFile(context, fileId)
+    bindLink(store, fileId, target)
+    store.run('UPDATE files SET size = ? WHERE id = ?', size, fileId)
+  })
+  emitOf(context, fileId)
+  return toAttachedFile(requireFile(context, fileId))
+}
+
+// Everywhere where the file is shown.
+export function emitOf({ emit, store }: Context, fileId: string): void {
+  const items = store.all<{ id: string }>(
+    `SELECT item_id AS id FROM files WHERE id = :fileId AND item_id IS NOT NULL
+     UNION SELECT item_id FROM file_refs WHERE file_id = :fileId AND version_id IS NULL`,
+    { fileId },
+  )
+  for (const { id: itemId } of items) emit('files:changed', { itemId })
+}
+
+async function attachCopy(
+  context: Context,
+  itemId: string,
+  { name, mime, content }: Named & { content: Content },
+): Promise<AttachedFile> {
+  requireOpenItem(context, itemId)
+  const row = await storeCopy(context, content, (hash, size) => {
+    // A large file takes its time: the page can be gone.
+    requireOpenItem(context, itemId)
+    const file = newFile({ name, mime })
+    return insertFile(context.store, itemId, { ...file, kind: 'copy', size, hash })
+  })
+  context.emit('files:changed', { itemId })
+  return toAttachedFile(row)
+}
+
+// As the page's own schema writes it.
+function fileChipHtml({ id, name, mime, kind }: NewFile): string {
+  const attributes = [
+    ['class', 'note-file-chip'],
+    ['data-file-id', id],
+    ['data-filename', name],
+    ['data-mime', mime],
+    ...(kind === 'link' ? [['data-kind', kind]] : []),
+  ].map(([attribute, value = '']) => ` ${attribute}="${escapeAttribute(value)}"`)
+  const label = `<span class="note-file-chip-name">${escapeText(name)}</span>`
+  return `<div${attributes.join('')}>${label}</div>`
+}
+
+// The content and what names it enter the store together.
+async function storeCopy<T>(
+  { blobs, now, store }: Context,
+  content: Content,
+  enter: (hash: string, size: number) => T,
+): Promise<T> {
+  let size = 0
+  async function* counted() {
+    for await (const part of content) {
+      size += part.length
+      yield part
+    }
+  }
+  let entered: { value: T } | undefined
+  await blobs.add(counted(), hash =>
+    store.write(() => {
+      enterBlob(store, hash, now())
+      entered = { value: enter(hash, size) }
+    }),
+  )
+  if (!entered) throw new Error('The content was not entered')
+  return entered.value
+}
+
+async function contentOf(path: string, name: string): Promise<Content> {
+  const file = await statOf(path, name)
+  if (file.isDirectory()) throw new UserError(folderRefusal(name))
+  if (!file.isFile()) throw unreadable(name)
+  if (file.size > LARGE_FILE_COPY_CEILING_BYTES) throw tooLarge(name)
+  return read(path, name)
+}
+
+async function* read(path: string, name: string): AsyncGenerator<Uint8Array> {
+  let size = 0
+  try {
+    for await (const part of createReadStream(path, { highWaterMark: 1024 * 1024 })) {
+      size += part.length
+      // It can grow while it is read.
+      if (size > LARGE_FILE_COPY_CEILING_BYTES) throw tooLarge(name)
+      yield part
+    }
+  } catch (error) {
+    throw error instanceof UserError || isDiskFull(error) ? error : unreadable(name, error)
+  }
+}
+
+async function linkTarget(path: string, name: string) {
+  const file = await statOf(path, name)
+  const size = file.isFile() ? file.size : 0
+  const target: LinkTarget = { path, size, changedAt: file.mtimeMs }
+  const folder = file.isDirectory() ? { mime: FOLDER_MIME } : {}
+  return { kind: 'link' as const, hash: null, size, target, ...folder }
+}
+
+export async function statOf(path: string, name: string): Promise<Stats> {
+  try {
+    return await stat(path)
+  } catch (error) {
+    throw notFound(name, error)
+  }
+}
+
+const notFound = (name: string, cause?: unknown) =>
+  new UserError(`Файл не найден: ${name}`, { cause })
+const unreadable = (name: string, cause?: unknown) =>
+  new UserError(`Не удалось прочитать «${name}»`, { cause })
+const tooLarge = (name: string) => new UserError(`«${name}» больше 1 ГБ — прикрепите ссылкой`)
+const folderRefusal = (name: string) => `«${name}» — это папка, её можно прикрепить только ссылкой`

@@ -1,0 +1,280 @@
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import type { AttachedFile } from '../../shared/channels/files'
+import { BlobFiles } from '../attachments/blob-files'
+import { collectBlobs } from '../attachments/collect'
+import { startTestBackend, type TestBackend } from '../testing'
+import { collectFiles } from './collect'
+
+let app: TestBackend
+let chosen: string | null
+let opened: string[]
+beforeEach(() => {
+  chosen = null
+  opened = []
+  const open = async (path: string) => opened.push(path) > 0
+  app = startTestBackend({
+    dialogs: {
+      openFile: async () => chosen,
+      openFolder: async () => chosen,
+      saveFile: async () => chosen,
+    },
+    desktop: { openPath: open, showInFolder: path => open(`in folder: ${path}`) },
+  })
+})
+afterEach(() => app.close())
+
+const DAY = 24 * 60 * 60 * 1000
+
+function createPage(body = '', fields: { body_format?: 'text' } = {}): string {
+  const place = { type: 'note', title: 'Страница', project_id: app.projectId } as const
+  return app.invoke('items:create', { ...place, ...fields, body, prepend_note_date: false }).id
+}
+function onDisk(name: string, text = 'текст'): string {
+  const path = join(app.home.root, 'disk', name)
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, text)
+  return path
+}
+const grant = (path: string) =>
+  app.backend.request(
+    'files:grant-read-path',
+    { path },
+    { id: 'bridge', page: 'main' },
+    true,
+  ) as string
+const attach = (itemId: string, name = 'смета.txt', text = 'Стол: 12') =>
+  app.invoke('files:attach', { itemId, name, mime: '', bytes: Buffer.from(text) })
+const link = (itemId: string, path: string, name = path.split('/').at(-1) ?? '') =>
+  app.invoke('files:link', { itemId, name, mime: '', token: grant(path) })
+const list = (itemId: string) => app.invoke('files:list', { itemId })
+const ids = async (itemId: string) => (await list(itemId)).map(file => file.id)
+const chip = ({ id, name }: AttachedFile) =>
+  `<div class="note-file-chip" data-file-id="${id}" data-filename="${name}"><span>${name}</span></div>`
+const write = (id: string, body: string) => app.invoke('items:update', { id, body })
+const isStored = ({ hash = '' }: AttachedFile) => existsSync(join(app.home.attachments, hash))
+
+async function collectAfter(days: number): Promise<void> {
+  const blobs = new BlobFiles(app.home.attachments)
+  await collectFiles(app)
+  await collectBlobs({ store: app.store, blobs, now: () => app.clock.now })
+  app.clock.pass(days * DAY)
+  await collectBlobs({ store: app.store, blobs, now: () => app.clock.now })
+}
+
+describe('attaching', () => {
+  it('copies bytes and files on disk, the same content once', async () => {
+    const page = createPage()
+    const path = onDisk('отчёт.jpeg', 'Стол: 12')
+    const one = await attach(page)
+    const two = await app.invoke('files:attach-path', {
+      itemId: page,
+      name: 'отчёт.jpeg',
+      mime: 'application/octet-stream',
+      token: grant(path),
+    })
+    expect(one).toMatchObject({ kind: 'copy', name: 'смета.txt', mime: 'text/plain', size: 12 })
+    expect(two).toMatchObject({ mime: 'image/jpeg', hash: one.hash })
+    expect(two.url).toBe(`zelkora-attachment://${page}/${one.hash}.jpg`)
+    expect(await list(page)).toEqual([one, two])
+  })
+
+  it('links files and folders, and tells when they are gone or changed', async () => {
+    const page = createPage()
+    const path = onDisk('a.log')
+    const file = await link(page, path)
+    const folder = await link(page, dirname(path))
+    expect(file).toMatchObject({ kind: 'link', path, link_status: 'ok', local_size: 10 })
+    expect(folder).toMatchObject({ mime: 'inode/directory', link_status: 'ok' })
+    expect(await app.invoke('files:open', { fileId: file.id })).toEqual({})
+    writeFileSync(path, 'больше текста')
+    expect(await app.invoke('files:open', { fileId: file.id })).toEqual({ linkChanged: true })
+
+    const moved = `${path}.old`
+    renameSync(path, moved)
+    expect((await list(page))[0]).toMatchObject({ link_status: 'missing', path })
+    await expect(app.invoke('files:open', { fileId: file.id })).rejects.toThrow('Файл не найден')
+    expect(await app.invoke('files:relink', { fileId: file.id })).toBeNull()
+    chosen = moved
+    await app.invoke('files:relink', { fileId: file.id })
+    expect((await list(page))[0]).toMatchObject({ name: 'a.log', link_status: 'ok', path: moved })
+
+    await app.invoke('files:import-copy', { fileId: file.id })
+    expect((await list(page))[0]).toMatchObject({ id: file.id, kind: 'copy', size: 25 })
+    await expect(app.invoke('files:import-copy', { fileId: folder.id })).rejects.toThrow(
+      'это папка',
+    )
+    expect(readFileSync(moved, 'utf8')).toBe('больше текста')
+  })
+
+  it('makes a page of a file, whose text is its chip', async () => {
+    const token = grant(onDisk('"план" & <b>.pdf'))
+    const { item, file } = await app.invoke('files:import-container', {
+      projectId: app.projectId,
+      folderId: null,
+      source: { kind: 'token', token, fileKind: 'copy' },
+    })
+    expect(item.title).toBe('"план" & <b>.pdf')
+    expect(item.body).toBe(
+      `<div class="note-file-chip" data-file-id="${file.id}" data-filename="&quot;план&quot; &amp; &lt;b&gt;.pdf" data-mime="application/pdf"><span class="note-file-chip-name">"план" &amp; &lt;b&gt;.pdf</span></div>`,
+    )
+    expect(await list(item.id)).toEqual([file])
+  })
+
+  it('takes a token once, no folder as a copy, and nothing on a locked page', async () => {
+    const page = createPage()
+    const path = onDisk('a.txt')
+    const token = grant(path)
+    const copy = (token: string) =>
+      app.invoke('files:attach-path', { itemId: page, name: 'a.txt', mime: '', token })
+    const file = await copy(token)
+    await expect(copy(token)).rejects.toThrow('Доступ к файлу истёк')
+    await expect(copy(grant(dirname(path)))).rejects.toThrow('это папка')
+    app.store.run('UPDATE items SET locked = 1')
+    await expect(copy(grant(path))).rejects.toThrow('Страница заблокирована')
+    await expect(app.invoke('files:open', { fileId: file.id })).rejects.toThrow('заблокирована')
+    expect(await app.backend.openAttachment(`${file.hash}.txt`)).toBeNull()
+  })
+})
+
+describe('handing out', () => {
+  it('lends other programs a copy they cannot write to, and shows programs in their folder', async () => {
+    const page = createPage()
+    for (const name of ['смета.txt', 'setup.exe']) {
+      const { id } = await attach(page, name)
+      await app.invoke('files:open', { fileId: id })
+    }
+    expect(opened.map(path => path.replace(/\/a_.*\//, '/…/'))).toEqual([
+      `${app.home.opened}/…/смета.txt`,
+      `in folder: ${app.home.opened}/…/setup.exe`,
+    ])
+    expect(statSync(opened[0] ?? '').mode & 0o222).toBe(0)
+  })
+
+  it('saves a copy where the user wants it', async () => {
+    const { id } = await attach(createPage())
+    expect(await app.invoke('files:export', { fileId: id })).toEqual({ ok: false })
+    chosen = join(app.home.root, 'out.txt')
+    expect(await app.invoke('files:export', { fileId: id })).toEqual({ ok: true, path: chosen })
+    expect(readFileSync(chosen, 'utf8')).toBe('Стол: 12')
+  })
+})
+
+describe('a file lives as long as something shows it', () => {
+  it('goes with its page, after the trash', async () => {
+    const page = createPage('', { body_format: 'text' })
+    const file = await attach(page)
+    app.invoke('items:delete', { id: page })
+    await collectAfter(8)
+    expect(isStored(file)).toBe(true)
+    app.invoke('items:trash-purge', { id: page })
+    await collectAfter(6)
+    expect(isStored(file)).toBe(true)
+    app.clock.pass(2 * DAY)
+    await collectAfter(0)
+    expect(isStored(file)).toBe(false)
+  })
+
+  it('passes to the page that its chip was moved to', async () => {
+    const [from, to] = [createPage(), createPage()]
+    const file = await attach(from)
+    write(to, chip(file))
+    expect(await ids(to)).toEqual([file.id])
+    app.invoke('items:delete', { id: from })
+    app.invoke('items:trash-empty')
+    await collectAfter(8)
+    expect(isStored(file)).toBe(true)
+    // Out of the text again, it still belongs to its new page.
+    write(to, '<p>Текст</p>')
+    expect(await list(to)).toMatchObject([{ id: file.id, item_id: to }])
+  })
+
+  it('waits for a template that shows it', async () => {
+    const page = createPage()
+    const file = await attach(page)
+    app.invoke('templates:save', { name: 'Смета', body: chip(file) })
+    app.invoke('items:delete', { id: page })
+    app.invoke('items:trash-empty')
+    await collectAfter(8)
+    const next = createPage(chip(file))
+    expect(await list(next)).toMatchObject([{ id: file.id, item_id: next }])
+    expect(isStored(file)).toBe(true)
+  })
+
+  it('is not deleted unasked while a version shows it', async () => {
+    const [page, other] = [createPage(), createPage()]
+    const file = await attach(page)
+    write(page, chip(file))
+    app.invoke('versions:create', { itemId: page, label: 'Смета' })
+    write(page, '<p>Текст</p>')
+    const fileId = file.id
+    expect(app.invoke('files:delete', { fileId })).toEqual({ blocked: true, label: 'Смета' })
+    expect(await ids(page)).toEqual([fileId])
+    write(other, chip(file))
+    app.invoke('files:delete', { fileId, force: true })
+    expect([await ids(page), await ids(other)]).toEqual([[], [fileId]])
+    write(other, '')
+    app.invoke('files:delete', { fileId, force: true })
+    expect(await ids(other)).toEqual([])
+  })
+
+  it('comes along with a copy of its page', async () => {
+    const page = createPage()
+    const [inText, beside] = [await attach(page, 'a.txt'), await attach(page, 'b.txt', 'b')]
+    write(page, chip(inText))
+    const copy = app.invoke('items:duplicate', { id: page })
+    const files = await list(copy.id)
+    expect(files.map(file => file.name)).toEqual(['a.txt', 'b.txt'])
+    app.invoke('files:delete', { fileId: beside.id, force: true })
+    expect(await ids(copy.id)).toHaveLength(2)
+  })
+})
+
+describe('folders and texts from the disk', () => {
+  it('lists the files below a dropped folder, without following links', async () => {
+    onDisk('Архив/Б/2.txt')
+    onDisk('Архив/Б/10.txt')
+    onDisk('Архив/а.txt')
+    onDisk('Архив/.git/config')
+    onDisk('Архив/Thumbs.db')
+    const root = join(app.home.root, 'disk/Архив')
+    symlinkSync(root, join(root, 'сюда'))
+    const scan = await app.invoke('files:scan-drop-dir', { token: grant(root) })
+    expect(scan.entries.map(({ relDir, name }) => `${relDir}/${name}`)).toEqual([
+      'Архив/а.txt',
+      'Архив/Б/2.txt',
+      'Архив/Б/10.txt',
+    ])
+    expect(scan.skipped.map(({ name }) => name).sort()).toEqual(['.git', 'сюда'])
+    const token = scan.entries[0]?.token ?? ''
+    expect(await app.invoke('files:readImportText', { token })).toEqual({
+      name: 'а.txt',
+      content: 'текст',
+    })
+
+    for (let i = 0; i < 500; i++) onDisk(`Архив/В/${i}.txt`, '')
+    const large = await app.invoke('files:scan-drop-dir', { token: grant(root) })
+    expect(large).toEqual({ name: 'Архив', truncated: true, entries: [], skipped: [] })
+  })
+
+  it.each([
+    ['a mark of the byte order goes', Buffer.from('\ufeffтекст'), 'текст'],
+    ['UTF-16', Buffer.from('\ufeffтекст', 'utf16le'), null],
+    ['Windows-1251', Buffer.from([0xf2, 0xe5, 0xea]), null],
+  ])('reads only UTF-8: %s', async (_name, bytes, text) => {
+    const path = onDisk('a.txt')
+    writeFileSync(path, bytes)
+    const reading = app.invoke('files:readImportText', { token: grant(path) })
+    if (text === null) await expect(reading).rejects.toThrow('не в UTF-8')
+    else expect((await reading).content).toBe(text)
+  })
+})

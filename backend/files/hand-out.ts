@@ -1,0 +1,68 @@
+import { existsSync } from 'node:fs'
+import { chmod, mkdir, rename, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Readable } from 'node:stream'
+import { FOLDER_MIME } from '../../shared/channels/files'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { randomId } from '../ids'
+import { openOnDesktop } from '../shell/open-path'
+import { exportFileName } from './export-file-name'
+import { type FileRow, requireFile } from './records'
+import { writeWhole } from './write-whole'
+
+// A link opens in its place. Of a copy the other program gets one of its own, which it can't
+// write to: what it changed there would never come back.
+export async function openFile(context: Context, fileId: string): Promise<{ linkChanged?: true }> {
+  const file = requireFile(context, fileId)
+  const path = file.kind === 'link' ? await livePath(file) : await workingCopy(context, file)
+  if (!(await openOnDesktop(context, path))) {
+    throw new UserError(`Не удалось открыть: ${file.name}`)
+  }
+  if (file.kind === 'copy' || file.mime === FOLDER_MIME) return {}
+  const now = await stat(path)
+  const isChanged = now.mtimeMs !== file.changed_at || now.size !== file.bound_size
+  return isChanged ? { linkChanged: true } : {}
+}
+
+export async function exportFile(
+  context: Context,
+  fileId: string,
+): Promise<{ ok: true; path: string } | { ok: false }> {
+  const { name } = requireCopy(context, fileId)
+  const path = await context.host.dialogs.saveFile(exportFileName(name))
+  if (!path) return { ok: false }
+  // The user chose for minutes perhaps.
+  await writeWhole(path, await contentOfCopy(context, requireCopy(context, fileId)))
+  return { ok: true, path }
+}
+
+export function requireCopy(context: Context, fileId: string): FileRow {
+  const file = requireFile(context, fileId)
+  if (file.kind !== 'copy') throw new UserError('Это ссылка: файл лежит на диске')
+  return file
+}
+
+// To be read or destroyed.
+export async function contentOfCopy({ blobs }: Context, file: FileRow): Promise<Readable> {
+  const blob = file.hash && (await blobs.open(file.hash))
+  if (!blob) throw new UserError(`Файл не найден: ${file.name}`)
+  return blob.createReadStream()
+}
+
+async function livePath({ name, path }: FileRow): Promise<string> {
+  if (!path || !existsSync(path)) throw new UserError(`Файл не найден: ${name}`)
+  return path
+}
+
+async function workingCopy(context: Context, file: FileRow): Promise<string> {
+  const folder = join(context.home.opened, file.id)
+  const path = join(folder, exportFileName(file.name))
+  if (existsSync(path)) return path
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const part = join(folder, randomId(8))
+  await writeFile(part, await contentOfCopy(context, file))
+  await chmod(part, 0o400)
+  await rename(part, path)
+  return path
+}

@@ -1,0 +1,153 @@
+// Reads one spreadsheet or Word document beside the main thread, which ends this one when it
+// takes too long or too much. Plain JavaScript, for Node runs this file as it stands when the
+// program is started from its sources.
+import { parentPort, workerData } from 'node:worker_threads'
+import zlib from 'node:zlib'
+import { fromBufferPromise } from 'yauzl'
+
+const LARGE_BYTES = 2 * 1024 * 1024
+
+const { job, bytes, options } = workerData
+const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+
+async function checkUnpacked() {
+  const zip = await fromBufferPromise(file)
+  let size = 0
+  for await (const entry of zip.eachEntry()) {
+    for await (const part of await zip.openReadStreamPromise(entry)) {
+      size += part.length
+      if (size > options.maxUnpackedBytes) throw new Error('Too large when unpacked')
+    }
+  }
+}
+
+async function readSheets() {
+  const source = spreadsheetSource()
+  if (!source) throw new Error('No spreadsheet')
+  const [XLSX, codepages] = await Promise.all([
+    import('@e965/xlsx'),
+    import('@e965/xlsx/dist/cpexcel.full.mjs'),
+  ])
+  XLSX.set_cptable(codepages)
+  XLSX.CFB.utils.use_zlib(zlib)
+  // A large one would take many seconds as a whole.
+  const sheetRows = file.length > LARGE_BYTES ? options.maxRows + 1 : 0
+  const { type, data } = source
+  // What came as text stays as it was written: a comma can stand for a point.
+  const reading = {
+    type,
+    raw: type === 'string',
+    dense: true,
+    cellNF: true,
+    cellHTML: false,
+    sheetRows,
+  }
+  const book = XLSX.read(data, reading)
+  const date1904 = book.Workbook?.WBProps?.date1904
+  return book.SheetNames.map(name => cutSheet(name, book.Sheets[name]))
+
+  // Only as much of it as anybody will see crosses to the main thread.
+  function cutSheet(name, sheet) {
+    const all = sheet?.['!data'] ?? []
+    let totalRows = 0
+    let totalColumns = 0
+    all.forEach((cells, index) => {
+      const last = cells?.findLastIndex(cell => textOf(cell) !== '') ?? -1
+      if (last < 0) return
+      totalRows = index + 1
+      totalColumns = Math.max(totalColumns, last + 1)
+    })
+    // What it says of its size counts formats too, so only where the rows were not all read.
+    const range = totalRows > options.maxRows && sheet['!fullref']
+    if (range) totalRows = Math.max(totalRows, XLSX.utils.decode_range(range).e.r + 1)
+    const columns = Math.min(totalColumns, options.maxColumns)
+    const rows = Array.from({ length: Math.min(totalRows, options.maxRows) }, (_, row) =>
+      Array.from({ length: columns }, (_, column) => textOf(all[row]?.[column])),
+    )
+    return { name, rows, totalRows, totalColumns }
+  }
+
+  function textOf(cell) {
+    if (!cell || cell.t === 'z') return ''
+    const text = String(cell.w ?? cell.v ?? '')
+    // Here the very texts are kept that were shown. Other formats leave signs, names and the
+    // order of a date to whoever looks.
+    if (cell.t !== 'n' || book.bookType === 'ods') return text
+    const format = cell.z ?? ''
+    if (XLSX.SSF.is_date(format)) return dateText(format, cell.v)
+    if (!options.isRussian) return text
+    return text.replace(/(?<=\d)[.,](?=\d)/g, mark => (mark === ',' ? '\u00a0' : ','))
+  }
+
+  function dateText(format, value) {
+    const shown = format === 'm/d/yy' ? (options.isRussian ? 'dd.mm.yyyy' : 'dd/mm/yyyy') : format
+    // The library takes a point between them for that of a number.
+    const text = XLSX.SSF.format(shown.replace(/(?<=[dmy])\.(?=[dmy])/gi, '\\.'), value, {
+      date1904,
+    })
+    return options.isRussian ? text.replace(/(\d )?([A-Z][a-z]{2,})/g, russianName) : text
+  }
+}
+
+// Null: neither a workbook nor text. The library would read any bytes as some table. Old programs
+// save web pages and plain text under the names of spreadsheets, and those are welcome.
+function spreadsheetSource() {
+  const start = file.subarray(0, 1000).toString('latin1')
+  if (/^(PK\x03\x04|\xd0\xcf\x11\xe0|\x09[\x00\x02\x04\x08])/.test(start))
+    return { type: 'buffer', data: file }
+  if (start.startsWith('\xff\xfe')) return { type: 'string', data: decode('utf-16le') }
+  if (/[\x00-\x08\x0e-\x1f]/.test(start)) return null
+  try {
+    return { type: 'string', data: decode('utf-8') }
+  } catch {
+    return { type: 'string', data: decode('windows-1251') }
+  }
+}
+
+function decode(encoding) {
+  return new TextDecoder(encoding, { fatal: encoding === 'utf-8' }).decode(file)
+}
+
+const NAMES = new Map(
+  [
+    ...Array.from({ length: 12 }, (_, month) => ['month', Date.UTC(2026, month, 1)]),
+    ...Array.from({ length: 7 }, (_, day) => ['weekday', Date.UTC(2026, 0, day + 1)]),
+  ].flatMap(([kind, time]) =>
+    ['long', 'short'].map(length => {
+      const nameIn = (language, more) =>
+        new Intl.DateTimeFormat(language, { timeZone: 'UTC', [kind]: length, ...more })
+          .formatToParts(time)
+          .find(({ type }) => type === kind).value
+      const afterDay = kind === 'month' ? nameIn('ru', { day: 'numeric' }) : nameIn('ru')
+      return [nameIn('en'), { alone: nameIn('ru'), afterDay }]
+    }),
+  ),
+)
+
+function russianName(found, day, name) {
+  const names = NAMES.get(name)
+  if (!names) return found
+  return day ? day + names.afterDay : names.alone
+}
+
+async function readDocument() {
+  const { default: mammoth } = await import('mammoth')
+  const pictures = []
+  const { value: html } = await mammoth.convertToHtml(
+    { buffer: file },
+    {
+      styleMap: ['u => u'],
+      externalFileAccess: false,
+      convertImage: mammoth.images.imgElement(async image => {
+        pictures.push(new Uint8Array(await image.readAsBuffer()))
+        return { src: `${options.pictureMark}${pictures.length - 1}` }
+      }),
+    },
+  )
+  return { html, pictures }
+}
+
+// Neither library counts what it unpacks, and a few bytes can hold gigabytes.
+if (file.subarray(0, 4).toString('latin1') === 'PK\x03\x04') await checkUnpacked()
+const answer = job === 'sheets' ? await readSheets() : await readDocument()
+parentPort.postMessage(answer)

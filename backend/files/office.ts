@@ -1,0 +1,169 @@
+import { buffer } from 'node:stream/consumers'
+import { Worker } from 'node:worker_threads'
+import { attachmentFilenameFor, attachmentUrl } from '../../shared/attachments/names'
+import { RASTER_MIME, rasterDimensions, sniffRasterFormat } from '../../shared/attachments/raster'
+import type { SheetPreview } from '../../shared/channels/files'
+import { fileExtensionOf } from '../../shared/code/languages'
+import { escapeAttribute } from '../../shared/editor/html-text'
+import { inParts } from '../attachments/blob-files'
+import { enterBlob } from '../attachments/collect'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { randomId } from '../ids'
+import { textOfHtml } from '../search/body-text'
+import { contentOfCopy, requireCopy } from './hand-out'
+import type { FileRow } from './records'
+
+// Spreadsheets and Word documents come from anywhere. They are taken apart beside the main
+// thread, within limits of size, memory and time; a file that breaks them is refused.
+
+const MIB = 1024 * 1024
+const LIMITS = { maxFileBytes: 50 * MIB, maxUnpackedBytes: 200 * MIB, heapMb: 1024, seconds: 30 }
+
+const SPREADSHEETS: ReadonlySet<string> = new Set(['xlsx', 'xls', 'ods', 'csv'])
+const MAX_COLUMNS = 50
+const PREVIEW_ROWS = 200
+// Of a whole workbook that becomes tables in a page.
+const CONVERTED_ROWS = 500
+const CONVERTED_CHARS = 2 * MIB
+
+interface Sheet {
+  name: string
+  rows: string[][]
+  totalRows: number
+  totalColumns: number
+}
+
+export async function readSpreadsheet(
+  context: Context,
+  fileId: string,
+  mode?: 'convert',
+): Promise<{ sheets: SheetPreview[] }> {
+  const file = requireCopy(context, fileId)
+  const failure = 'Не удалось прочитать таблицу'
+  if (!SPREADSHEETS.has(fileExtensionOf(file.name))) throw new UserError(failure)
+  const isRussian = context.settings.get().uiLocale !== 'en'
+  const sheets = await read<Sheet[]>(context, file, 'sheets', failure, {
+    maxRows: mode ? CONVERTED_ROWS : PREVIEW_ROWS,
+    maxColumns: MAX_COLUMNS,
+    isRussian,
+  })
+  return { sheets: mode ? cutToPage(sheets) : sheets.map(toPreview) }
+}
+
+function toPreview({ totalColumns, ...sheet }: Sheet): SheetPreview {
+  return { ...sheet, truncated: totalColumns > MAX_COLUMNS }
+}
+
+// Rows and letters count for the workbook together. Whatever is missing is told: the page else
+// lets the tables take the place of the file.
+function cutToPage(sheets: Sheet[]): SheetPreview[] {
+  let rowsLeft = CONVERTED_ROWS
+  let charsLeft = CONVERTED_CHARS
+  return sheets.map(({ name, rows, totalRows, totalColumns }) => {
+    const taken: string[][] = []
+    for (const row of rows.slice(0, rowsLeft)) {
+      charsLeft -= row.reduce((sum, text) => sum + text.length, 0)
+      if (charsLeft < 0) break
+      taken.push(row)
+    }
+    rowsLeft -= taken.length
+    const truncated = taken.length < totalRows || totalColumns > MAX_COLUMNS
+    return { name, rows: taken, totalRows, truncated }
+  })
+}
+
+export async function convertDocx(context: Context, fileId: string): Promise<{ html: string }> {
+  const file = requireCopy(context, fileId)
+  const failure = 'Не удалось прочитать документ'
+  if (fileExtensionOf(file.name) !== 'docx') throw new UserError(failure)
+  const pictureMark = `${randomId(24)}-`
+  const document = await read<{ html: string; pictures: Uint8Array[] }>(
+    context,
+    file,
+    'document',
+    failure,
+    { pictureMark },
+  )
+  // The page would lose a plain picture, which only names a place on the web.
+  const pictures = await Promise.all(
+    document.pictures.map(bytes => storePicture(context, file.item_id ?? '', bytes)),
+  )
+  const html = document.html.replace(/<img [^>]*>/g, image => {
+    const index = image.split(pictureMark)[1]
+    const alt = / alt="[^"]*"/.exec(image)?.[0] ?? ''
+    return index ? `${pictures[Number.parseInt(index, 10)] ?? ''}`.replace(/(?=>$)/, alt) : ''
+  })
+  if (!textOfHtml(html) && !html.includes('<img ')) throw new UserError(failure)
+  return { html }
+}
+
+// As the page's schema reads it. What no browser shows is left out.
+async function storePicture(context: Context, itemId: string, bytes: Uint8Array): Promise<string> {
+  const format = sniffRasterFormat(bytes)
+  if (!format) return ''
+  const { blobs, now, store } = context
+  const hash = await blobs.add(inParts(bytes), hash =>
+    store.write(() => enterBlob(store, hash, now())),
+  )
+  const address = attachmentUrl(itemId, attachmentFilenameFor(hash, RASTER_MIME[format]))
+  const size = rasterDimensions(bytes)
+  const attributes = {
+    src: address,
+    'data-attachment-id': hash,
+    ...(size && {
+      width: Math.min(size.width, SHOWN_WIDTH_PX),
+      'data-natural-width': size.width,
+      'data-natural-height': size.height,
+    }),
+  }
+  const text = Object.entries(attributes).map(
+    ([name, value]) => ` ${name}="${escapeAttribute(String(value))}"`,
+  )
+  return `<img${text.join('')}>`
+}
+
+const SHOWN_WIDTH_PX = 640
+
+async function read<T>(
+  context: Context,
+  file: FileRow,
+  job: 'sheets' | 'document',
+  failure: string,
+  options: object,
+): Promise<T> {
+  const tooLarge = new UserError(`«${file.name}» слишком большой — откройте его в приложении`)
+  if (file.size > LIMITS.maxFileBytes) throw tooLarge
+  const bytes = await buffer(await contentOfCopy(context, file))
+  return new Promise((resolve, reject) => {
+    const worker = new Worker(new URL('./office-reader.js', import.meta.url), {
+      workerData: {
+        job,
+        bytes,
+        options: { ...options, maxUnpackedBytes: LIMITS.maxUnpackedBytes },
+      },
+      resourceLimits: { maxOldGenerationSizeMb: LIMITS.heapMb },
+      // What the libraries say about a broken file is for nobody.
+      stdout: true,
+      stderr: true,
+    })
+    worker.unref()
+    const timer = setTimeout(() => {
+      reject(tooLarge)
+      void worker.terminate()
+    }, LIMITS.seconds * 1000)
+    worker.once('message', resolve)
+    worker.once('error', error => {
+      const isLarge = error.message === 'Too large when unpacked' || isOutOfMemory(error)
+      reject(isLarge ? tooLarge : new UserError(failure, { cause: error }))
+    })
+    worker.once('exit', () => {
+      clearTimeout(timer)
+      reject(new UserError(failure))
+    })
+  })
+}
+
+function isOutOfMemory(error: Error): boolean {
+  return 'code' in error && error.code === 'ERR_WORKER_OUT_OF_MEMORY'
+}

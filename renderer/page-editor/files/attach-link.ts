@@ -1,0 +1,37 @@
+import type { EditorView } from 'prosemirror-view'
+import { invoke, localizeIpcError, pageBridge, translateCached as t, useToastStore } from '../../ui'
+import { insertFileChipAt } from '../commands'
+import type { BlockActions } from '../navigation/block-catalog'
+import { keepPlace } from './awaited-places'
+
+// Files and folders that stay where they are. A plain browser can't choose them.
+export function fileBlockActions(view: EditorView, itemId: string): BlockActions {
+  const bridge = pageBridge()
+  if (!bridge || bridge.desktopOnlyChannels.has('files:pickLink')) return {}
+  return {
+    attachFile: () => void attachLink(view, itemId, 'files:pickLink'),
+    attachFolder: () => void attachLink(view, itemId, 'files:pickLinkFolder'),
+  }
+}
+
+async function attachLink(
+  view: EditorView,
+  itemId: string,
+  channel: 'files:pickLink' | 'files:pickLinkFolder',
+): Promise<void> {
+  const { from, to } = view.state.selection
+  const takePlace = keepPlace(view, from, to)
+  try {
+    const file = await invoke(channel, { itemId })
+    const place = takePlace()
+    if (!file || !place) return
+    const { id: fileId, name: filename, mime = '' } = file
+    insertFileChipAt(view, place.from, place.to, { fileId, filename, mime, kind: 'link' })
+  } catch (error) {
+    takePlace()
+    const isFile = channel === 'files:pickLink'
+    console.error(isFile ? 'attachLink failed' : 'attachLinkFolder failed', error)
+    const fallback = isFile ? 'richEditor.attachLinkFailed' : 'richEditor.attachFolderFailed'
+    useToastStore.getState().push(localizeIpcError(error, t(fallback)), 'error')
+  }
+}

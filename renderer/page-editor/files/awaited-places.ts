@@ -1,0 +1,81 @@
+import type { Slice } from 'prosemirror-model'
+import { Plugin, PluginKey } from 'prosemirror-state'
+import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
+import { translateCached } from '../../ui'
+
+// A file takes its time on the way into the store, and the user writes on. Its place in the
+// page moves with the text around it.
+
+interface Place {
+  id: symbol
+  from: number
+  to: number
+  // What it would replace.
+  content: Slice
+  // The file that is on its way already.
+  filename?: string
+}
+
+type Change = { keep: Place } | { forget: symbol }
+
+const key = new PluginKey<readonly Place[]>('awaited-places')
+
+export function awaitedPlacesPlugin(): Plugin<readonly Place[]> {
+  return new Plugin<readonly Place[]>({
+    key,
+    state: {
+      init: () => [],
+      apply(tr, places) {
+        const change: Change | undefined = tr.getMeta(key)
+        if (change && 'keep' in change) return [...places, change.keep]
+        const left = change ? places.filter(({ id }) => id !== change.forget) : places
+        if (!tr.docChanged || left.length === 0) return left
+        return left.map(place => ({
+          ...place,
+          from: tr.mapping.map(place.from, 1),
+          to: Math.max(tr.mapping.map(place.from, 1), tr.mapping.map(place.to, -1)),
+        }))
+      },
+    },
+    props: {
+      decorations(state) {
+        const arriving = key.getState(state)?.filter(({ filename }) => filename) ?? []
+        if (arriving.length === 0) return null
+        const signs = arriving.map(({ to, filename = '' }) =>
+          Decoration.widget(to, () => arrivalSign(filename), { side: 1, key: filename }),
+        )
+        return DecorationSet.create(state.doc, signs)
+      },
+    },
+  })
+}
+
+// Answers how to take the place when the file is there. Null: the page was closed.
+export function keepPlace(
+  view: EditorView,
+  from: number,
+  to: number,
+  filename?: string,
+): () => { from: number; to: number } | null {
+  const id = Symbol('place')
+  const content = view.state.doc.slice(from, to)
+  view.dispatch(view.state.tr.setMeta(key, { keep: { id, from, to, content, filename } }))
+  return () => {
+    if (view.isDestroyed) return null
+    const { state } = view
+    const place = key.getState(state)?.find(each => each.id === id)
+    view.dispatch(state.tr.setMeta(key, { forget: id }))
+    // The whole text was replaced from outside.
+    if (!place) return { from: state.selection.to, to: state.selection.to }
+    const isUntouched = state.doc.slice(place.from, place.to).eq(place.content)
+    return isUntouched ? place : { from: place.to, to: place.to }
+  }
+}
+
+// Shows only when the file takes a while.
+function arrivalSign(filename: string): HTMLElement {
+  const sign = document.createElement('span')
+  sign.className = 'note-file-arriving'
+  sign.textContent = `${filename} · ${translateCached('fileChip.reading')}`
+  return sign
+}

@@ -1,0 +1,48 @@
+import type { AttachedFile, SheetPreview } from '../../../shared/channels/files'
+import { itemById, useItemsStore } from '../../items'
+import { workspacePorts } from '../../shell'
+import { offerDragOut, openAttachedFile, relinkAttachedFile } from '../../transfer'
+import { invoke } from '../../ui'
+
+// What a chip may ask for. It leaves out whatever needs a hook that isn't there.
+export interface FileChipHooks {
+  openFile?(fileId: string): void
+  readSpreadsheet?(fileId: string, mode?: 'convert'): Promise<{ sheets: SheetPreview[] }>
+  convertDocx?(fileId: string): Promise<{ html: string }>
+  findInFile?(fileId: string, filename: string, anchor: DOMRect): void
+  getFileMeta?(fileId: string): Promise<AttachedFile | null>
+  // The page has a lock, also while it is open.
+  extractHidden?(): boolean
+  dragOutFile?(fileId: string, chip: HTMLElement): void
+  // False: cancelled, or failed with a message.
+  relinkFile?(fileId: string): Promise<boolean>
+  // After a chip was taken out of the text.
+  savePage?(): void
+}
+
+export function fileChipHooks(itemId: string): FileChipHooks {
+  return {
+    openFile: fileId => void openAttachedFile(fileId),
+    readSpreadsheet: (fileId, mode) => invoke('files:readSpreadsheet', { fileId, mode }),
+    convertDocx: fileId => invoke('files:convertDocx', { fileId }),
+    getFileMeta: async fileId =>
+      (await listTogether(itemId)).find(({ id }) => id === fileId) ?? null,
+    extractHidden: () => itemById(useItemsStore.getState().items, itemId)?.locked ?? false,
+    dragOutFile: (fileId, chip) => offerDragOut(chip, { kind: 'file', fileId }),
+    relinkFile: relinkAttachedFile,
+    savePage: () => void workspacePorts.saveTab(itemId),
+  }
+}
+
+let shared: { itemId: string; files: Promise<AttachedFile[]> } | null = null
+
+// All chips of a page ask when it opens: once for all of them.
+function listTogether(itemId: string): Promise<AttachedFile[]> {
+  if (shared?.itemId !== itemId) {
+    shared = { itemId, files: invoke('files:list', { itemId }) }
+    queueMicrotask(() => {
+      shared = null
+    })
+  }
+  return shared.files
+}

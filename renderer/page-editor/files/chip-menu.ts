@@ -1,0 +1,55 @@
+import { moveActiveIndex, translateCached as t } from '../../ui'
+
+export interface ChipMenu {
+  close(): void
+}
+
+// The menu below a chip. It is there at once, and its items when they are known.
+export function openChipMenu(
+  chip: HTMLElement,
+  opener: HTMLElement,
+  items: Promise<HTMLElement[]>,
+  onClose: () => void,
+): ChipMenu {
+  const element = document.createElement('div')
+  element.className = 'note-file-chip-menu'
+  element.role = 'menu'
+  element.contentEditable = 'false'
+  element.textContent = t('fileChip.menuLoading')
+  chip.append(element)
+
+  const listening = new AbortController()
+  function close(): void {
+    if (listening.signal.aborted) return
+    listening.abort()
+    if (element.contains(document.activeElement)) opener.focus()
+    element.remove()
+    onClose()
+  }
+
+  const onPress = ({ target }: MouseEvent) => {
+    const isInside = (part: HTMLElement) => target instanceof Node && part.contains(target)
+    if (!isInside(element) && !isInside(opener)) close()
+  }
+  const onKey = (event: KeyboardEvent) => {
+    const rows = [...element.querySelectorAll('button')]
+    const active = rows.findIndex(row => row.matches(':focus'))
+    const moved = active < 0 ? undefined : moveActiveIndex(active, event.key, rows.length)
+    if (event.key !== 'Escape' && moved === undefined) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (moved === undefined) close()
+    else rows[moved]?.focus()
+  }
+  const options = { signal: listening.signal, capture: true }
+  document.addEventListener('mousedown', onPress, options)
+  document.addEventListener('keydown', onKey, options)
+
+  void items.then(rows => {
+    if (listening.signal.aborted) return
+    element.replaceChildren(...rows)
+    // Opened by the pointer, it leaves the keyboard to the page.
+    if (opener.matches(':focus')) rows[0]?.focus()
+  })
+  return { close }
+}

@@ -1,0 +1,213 @@
+// @vitest-environment jsdom
+import { TextSelection } from 'prosemirror-state'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { AttachedFile } from '../../../shared/channels/files'
+import { useToastStore } from '../../ui'
+import { EditorSession } from '../core/editor-session'
+import { takePageFiles } from './attach-to-editor'
+
+// The backend: what it answers to each channel, at once or when the test lets it.
+let answers: Record<string, (payload: { fileId?: string }) => unknown>
+let open: EditorSession[]
+
+const file = (fields: Partial<AttachedFile>): AttachedFile => ({
+  id: 'a1',
+  item_id: 'n1',
+  kind: 'copy',
+  name: 'план.pdf',
+  mime: 'application/pdf',
+  size: 10,
+  ...fields,
+})
+
+beforeEach(() => {
+  open = []
+  answers = { 'files:list': () => [] }
+  // jsdom has no layout.
+  Range.prototype.getClientRects = () => document.body.getClientRects()
+  Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect()
+  const invoke = async (channel: string, payload: object) => answers[channel]?.(payload) ?? {}
+  const desktopOnlyChannels = new Set()
+  const hasDroppedFilePath = () => false
+  vi.stubGlobal('api', { invoke, on: () => () => {}, hasDroppedFilePath, desktopOnlyChannels })
+})
+afterEach(() => {
+  for (const session of open) session.destroy()
+  for (const { id } of useToastStore.getState().toasts) useToastStore.getState().dismiss(id)
+  vi.unstubAllGlobals()
+})
+
+function page(value: string): EditorSession {
+  const session = new EditorSession(document.body.appendChild(document.createElement('div')), {
+    itemId: 'n1',
+    value,
+    baseFontPx: 15,
+    undoCache: null,
+    events: { onChange() {} },
+    getScrollContainer: () => null,
+  })
+  open.push(session)
+  return session
+}
+
+const settled = () => new Promise(resolve => setTimeout(resolve, 5))
+const toasts = () => useToastStore.getState().toasts.map(({ message }) => message)
+const chipHtml = (name: string, kind = 'copy') =>
+  `<div class="note-file-chip" data-file-id="a1" data-filename="${name}" data-kind="${kind}"></div>`
+// The page in short: its texts, and files in brackets.
+const shown = ({ view }: EditorSession) =>
+  view.state.doc.children.map(node =>
+    node.type.name === 'file_attachment_chip' ? `[${node.attrs.filename}]` : node.textContent,
+  )
+const press = ({ view }: EditorSession, text: string) =>
+  [...view.dom.querySelectorAll('button')].find(button => button.textContent === text)?.click()
+
+function paste({ view }: EditorSession, pasted: File): void {
+  const clipboardData = {
+    items: [{ type: pasted.type, kind: 'file', getAsFile: () => pasted }],
+    getData: () => '',
+  }
+  const event = Object.assign(new Event('paste'), { clipboardData })
+  view.pasteHTML('', event as unknown as ClipboardEvent)
+}
+
+describe('a file on its way into the page', () => {
+  let arrive: (saved: AttachedFile) => void
+  beforeEach(() => {
+    const saved = new Promise(resolve => {
+      arrive = resolve
+    })
+    answers['files:attach'] = () => saved
+  })
+  const pdf = () => new File(['x'], 'план.pdf', { type: 'application/pdf' })
+
+  it('comes where it was pasted, and costs nothing that was written meanwhile', async () => {
+    const session = page('<p>Один</p><p>Два</p><p>Три</p>')
+    const { view } = session
+    const { doc, tr } = view.state
+    // The word "Два".
+    view.dispatch(tr.setSelection(TextSelection.create(doc, 7, 10)))
+    paste(session, pdf())
+    await settled()
+    view.dispatch(view.state.tr.insertText('Новое. ', 1).insertText('!', 16))
+    arrive(file({}))
+    await settled()
+    expect(shown(session)).toEqual(['Новое. Один', 'Дв!а', '[план.pdf]', 'Три'])
+  })
+
+  it('waits for the page when that was closed', async () => {
+    const session = page('<p>Текст</p>')
+    paste(session, pdf())
+    await settled()
+    session.destroy()
+    open = []
+    arrive(file({}))
+    await settled()
+    const again = page('<p>Текст</p>')
+    const leave = takePageFiles(again)
+    expect(shown(again)).toContain('[план.pdf]')
+    leave?.()
+  })
+})
+
+describe('the chip', () => {
+  const buttons = (session: EditorSession) =>
+    [...session.view.dom.querySelectorAll<HTMLElement>('.note-file-chip > button')]
+      .filter(button => !button.hidden)
+      .map(button => button.textContent)
+
+  it.each([
+    ['план.pdf', 'copy', ['⋯']],
+    ['смета.XLSX', 'copy', ['Просмотр', 'В таблицу', '⋯']],
+    ['договор.docx', 'copy', ['В текст', '⋯']],
+    ['фото.png', 'copy', ['В картинку', '⋯']],
+    ['смета.xlsx', 'link', ['⋯']],
+  ])('offers for %s as a %s: %j', (name, kind, expected) => {
+    expect(buttons(page(chipHtml(name, kind)))).toEqual(expected)
+  })
+
+  it('shows a broken link, and that it was bound anew', async () => {
+    let status: 'missing' | 'ok' = 'missing'
+    answers['files:list'] = () => [file({ kind: 'link', link_status: status })]
+    answers['files:relink'] = () => {
+      status = 'ok'
+      return file({})
+    }
+    const session = page(chipHtml('план.pdf', 'link'))
+    await settled()
+    const badges = () =>
+      [...session.view.dom.querySelectorAll('.note-file-chip-badge')].map(each => each.textContent)
+    expect(badges()).toEqual(['ссылка', 'недоступно'])
+    press(session, '⋯')
+    await settled()
+    press(session, 'Привязать файл…')
+    await settled()
+    expect(badges()).toEqual(['ссылка'])
+  })
+
+  const sheet = (name: string, rows: string[][], truncated = false) => ({
+    name,
+    rows,
+    totalRows: rows.length,
+    truncated,
+  })
+  const data = [
+    ['Товар', 'Цена'],
+    ['Стол', '12'],
+  ]
+
+  it.each([
+    ['one sheet', [sheet('А', data), sheet('Б', [[' ']])], ['ТоварЦенаСтол12', '']],
+    [
+      'two sheets',
+      [sheet('А', data), sheet('Б', data)],
+      ['А', 'ТоварЦенаСтол12', 'Б', 'ТоварЦенаСтол12', ''],
+    ],
+    ['more than a page takes', [sheet('А', data, true)], ['[смета.xlsx]', 'ТоварЦенаСтол12', '']],
+    ['nothing', [sheet('А', [['']])], ['[смета.xlsx]', '']],
+  ])('becomes tables: %s', async (_name, sheets, expected) => {
+    answers['files:readSpreadsheet'] = () => ({ sheets })
+    const session = page(chipHtml('смета.xlsx'))
+    press(session, 'В таблицу')
+    await settled()
+    expect(shown(session)).toEqual(expected)
+    session.undo()
+    expect(shown(session)).toContain('[смета.xlsx]')
+  })
+
+  it('becomes text with its pictures', async () => {
+    const picture = '<img src="zelkora-attachment://n1/ab.png" data-attachment-id="ab" width="9">'
+    const html = `<h1>Договор</h1><p>Подпись: ${picture}</p><ol><li>Раз</li></ol><table><tr><td><p>А</p></td></tr></table>`
+    answers['files:convertDocx'] = () => ({ html })
+    const session = page(chipHtml('договор.docx'))
+    press(session, 'В текст')
+    await settled()
+    const { children } = session.view.state.doc
+    expect(children.map(({ type }) => type.name)).toEqual([
+      'heading',
+      'paragraph',
+      'image_figure',
+      'ordered_list',
+      'zelkora_table',
+      'paragraph',
+    ])
+    expect(children[2]?.attrs).toMatchObject({ attachmentId: 'ab', width: 9 })
+  })
+
+  it('becomes text, unless it was taken away meanwhile', async () => {
+    let arrive: (answer: unknown) => void = () => {}
+    answers['files:convertDocx'] = () =>
+      new Promise(resolve => {
+        arrive = resolve
+      })
+    const session = page(`${chipHtml('договор.docx')}<p>Текст</p>`)
+    press(session, 'В текст')
+    await settled()
+    const { view } = session
+    view.dispatch(view.state.tr.delete(0, 1))
+    arrive({ html: '<h1>Договор</h1>' })
+    await settled()
+    expect(shown(session)).toEqual(['Текст'])
+    expect(toasts()).toEqual(['Файл-чип не найден — возможно, удалён'])
+  })
+})

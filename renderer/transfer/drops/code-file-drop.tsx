@@ -1,0 +1,178 @@
+import { useEffect, useRef, useState } from 'react'
+import { classifyIngestPreview } from '../../items'
+import { ConfirmDialog, localizeIpcError, translateCached, useT, useToastStore } from '../../ui'
+import { findNoteEditorFileAttachHitAtPoint } from '../editor-attach'
+import { routeDroppedFiles } from './drop-batch'
+import { dropCardLines } from './drop-card'
+import { collectDropPayload, type DropPayload, dragHasDroppableFile } from './drop-payload'
+import { FileDropOverlay } from './file-drop-overlay'
+import { createZoneHysteresis, resolveOsDropZoneAtPoint } from './os-drop-zone'
+import { dropOnTextPage, replaceWithSnapshot, useReplacementStore } from './text-page-drop'
+import { findCodePageFileDropHitAtPoint } from './text-page-targets'
+
+// Set on the body while files are dragged over the window.
+const OS_FILE_DRAG_BODY_ATTR = 'data-os-file-drag'
+const ZONE_DELAY_MS = 100
+
+// Takes files from outside, wherever in the window they are dropped.
+export function CodeFileDrop() {
+  const [shown, setShown] = useState<{ ownerRect: DOMRect | null; cardLines: string[] } | null>(
+    null,
+  )
+  const pointer = useRef({ x: 0, y: 0 })
+
+  useEffect(() => {
+    const listening = new AbortController()
+    const { signal } = listening
+    const zones = createZoneHysteresis(ZONE_DELAY_MS)
+    let depth = 0
+    // A picture that is dragged inside the window is offered as a file, too.
+    let isOwnDrag = false
+    let shownKey: string | null = null
+
+    function clear(): void {
+      depth = 0
+      shownKey = null
+      zones.reset()
+      setShown(null)
+      document.body.removeAttribute(OS_FILE_DRAG_BODY_ATTR)
+    }
+
+    const hasFiles = (transfer: DataTransfer | null): transfer is DataTransfer =>
+      !isOwnDrag && dragHasDroppableFile(transfer)
+
+    function enter({ dataTransfer }: DragEvent): void {
+      if (!hasFiles(dataTransfer)) return
+      depth += 1
+      document.body.setAttribute(OS_FILE_DRAG_BODY_ATTR, '')
+    }
+
+    function over(event: DragEvent): void {
+      const { dataTransfer, clientX: x, clientY: y } = event
+      if (!hasFiles(dataTransfer)) return
+      event.preventDefault()
+      dataTransfer.dropEffect = 'copy'
+      pointer.current = { x, y }
+      const preview = classifyIngestPreview([...dataTransfer.items])
+      if (isOnCanvas(event) && preview.images === preview.fileCount) {
+        shownKey = null
+        setShown(null)
+        return
+      }
+      const zone = resolveOsDropZoneAtPoint(x, y)
+      const key = zones.feed(zone.key, performance.now())
+      if (key === shownKey) return
+      shownKey = key
+      const cardLines = dropCardLines({
+        zone: zone.zone,
+        ownerLabel: zone.label,
+        pageEmpty: zone.zone === 'plain-page' && zone.pageEmpty,
+        preview,
+      })
+      setShown({ ownerRect: zone.owner?.getBoundingClientRect() ?? null, cardLines })
+    }
+
+    function leave({ dataTransfer }: DragEvent): void {
+      if (!hasFiles(dataTransfer)) return
+      depth = Math.max(0, depth - 1)
+      if (depth === 0) clear()
+    }
+
+    // Editors of code would take the file's text before it came here, and a drawing would give
+    // way to another one.
+    function dropFirst(event: DragEvent): void {
+      const payload = isOwnDrag ? null : payloadOf(event)
+      if (!payload) return
+      const { clientX: x, clientY: y, target } = event
+      const textPage = findCodePageFileDropHitAtPoint(x, y)
+      const isInBlock =
+        target instanceof Element &&
+        target.closest('.cm-editor') !== null &&
+        findNoteEditorFileAttachHitAtPoint(x, y) !== null
+      const isForPage =
+        isOnCanvas(event) && (payload.dirs.length > 0 || !payload.files.every(isImage))
+      if (!textPage && !isInBlock && !isForPage) return
+      event.preventDefault()
+      event.stopPropagation()
+      // The editor below still shows where the file would go.
+      target?.dispatchEvent(new DragEvent('dragend', { bubbles: true }))
+      clear()
+      if (textPage) run(dropOnTextPage(payload, textPage.entry))
+      else run(routeDroppedFiles(payload, resolveOsDropZoneAtPoint(x, y)))
+    }
+
+    function drop(event: DragEvent): void {
+      if (!hasFiles(event.dataTransfer)) return
+      clear()
+      const payload = event.defaultPrevented ? null : payloadOf(event)
+      if (!payload) return
+      event.preventDefault()
+      run(routeDroppedFiles(payload, resolveOsDropZoneAtPoint(event.clientX, event.clientY)))
+    }
+
+    const watchOwn = ({ type }: DragEvent) => {
+      isOwnDrag = type === 'dragstart'
+    }
+    window.addEventListener('dragstart', watchOwn, { signal, capture: true })
+    window.addEventListener('dragend', watchOwn, { signal, capture: true })
+    window.addEventListener('dragenter', enter, { signal })
+    window.addEventListener('dragleave', leave, { signal })
+    window.addEventListener('drop', dropFirst, { signal, capture: true })
+    // The window itself refuses what nobody has taken until it gets there.
+    document.addEventListener('dragover', over, { signal })
+    document.addEventListener('drop', drop, { signal })
+    return () => {
+      listening.abort()
+      document.body.removeAttribute(OS_FILE_DRAG_BODY_ATTR)
+    }
+  }, [])
+
+  return (
+    <>
+      {shown && <FileDropOverlay {...shown} pointer={pointer} />}
+      <ReplaceQuestion />
+    </>
+  )
+}
+
+function ReplaceQuestion() {
+  const t = useT()
+  const pending = useReplacementStore(store => store.pending)
+  const close = () => useReplacementStore.setState({ pending: null })
+  return (
+    <ConfirmDialog
+      open={pending !== null}
+      title={t('fileTransfer.replaceTitle')}
+      message={t('fileTransfer.replaceMessage', { name: pending?.name ?? '' })}
+      confirmLabel={t('fileTransfer.replace')}
+      onCancel={close}
+      onConfirm={() => {
+        close()
+        if (pending) void replaceWithSnapshot(pending)
+      }}
+    />
+  )
+}
+
+// A canvas takes pictures itself.
+function isOnCanvas({ target }: DragEvent): boolean {
+  return target instanceof Element && target.closest('[data-canvas-surface]') !== null
+}
+
+function isImage({ type }: File): boolean {
+  return type.startsWith('image/')
+}
+
+function payloadOf({ dataTransfer }: DragEvent): DropPayload | null {
+  if (!dragHasDroppableFile(dataTransfer)) return null
+  const payload = collectDropPayload(dataTransfer)
+  return payload.files.length + payload.dirs.length > 0 ? payload : null
+}
+
+function run(work: Promise<void>): void {
+  work.catch(error => {
+    console.error('[drop] маршрутизация набора упала', error)
+    const message = localizeIpcError(error, translateCached('fileTransfer.readFailed'))
+    useToastStore.getState().push(message, 'error')
+  })
+}

@@ -1,0 +1,24 @@
+import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+
+// What both the chip in a page and the strip below it ask for. Failures are told here.
+
+export async function openAttachedFile(fileId: string): Promise<void> {
+  const toast = useToastStore.getState().push
+  try {
+    const { linkChanged } = await invoke('files:open', { fileId })
+    if (linkChanged) toast(t('plainPageAttachments.linkChanged'))
+  } catch (error) {
+    toast(localizeIpcError(error, t('plainPageAttachments.openFailed')), 'error')
+  }
+}
+
+// False: the user cancelled, or it failed.
+export async function relinkAttachedFile(fileId: string): Promise<boolean> {
+  try {
+    return (await invoke('files:relink', { fileId })) !== null
+  } catch (error) {
+    const message = localizeIpcError(error, t('plainPageAttachments.relinkFailed'))
+    useToastStore.getState().push(message, 'error')
+    return false
+  }
+}

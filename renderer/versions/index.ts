@@ -1,0 +1,1 @@
+export { bumpVersionEpoch } from './version-checkout'

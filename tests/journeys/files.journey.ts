@@ -1,0 +1,78 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { utils, write } from '@e965/xlsx'
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+test('files dropped on a page stay with it, as chips, tables and below the text', async ({
+  app,
+}) => {
+  const { files } = app
+  let { page } = app
+  const book = utils.book_new()
+  const rows = [
+    ['Товар', 'Цена'],
+    ['Стол', 12.5],
+  ]
+  utils.book_append_sheet(book, utils.aoa_to_sheet(rows), 'Мебель')
+  writeFileSync(`${files}/смета.xlsx`, write(book, { type: 'buffer', bookType: 'xlsx' }))
+  writeFileSync(`${files}/план.pdf`, 'x')
+
+  await leaveWelcome(page)
+  const text = page.locator('.ProseMirror')
+  await expect(text).toBeFocused()
+  await page.keyboard.type('Ремонт')
+  await page.keyboard.press('Enter')
+  const { x = 0, y = 0 } = (await text.boundingBox()) ?? {}
+  await dropFiles(page, [`${files}/смета.xlsx`, `${files}/план.pdf`], { x: x + 200, y: y + 60 })
+  const chips = page.locator('.note-file-chip-name')
+  await expect(chips).toHaveText(['смета.xlsx', 'план.pdf'])
+
+  await page.getByRole('button', { name: 'Просмотр' }).click()
+  await expect(page.locator('.note-sheet-table')).toContainText('12,5')
+  await page.getByRole('button', { name: 'В таблицу' }).click()
+  await expect(page.getByText('Преобразовано в таблицу')).toBeVisible()
+  await expect(page.locator('.ProseMirror th')).toHaveText(['Товар', 'Цена'])
+  await page.keyboard.press('Control+z')
+  await expect(chips).toHaveCount(2)
+
+  await page.getByRole('button', { name: '⋯' }).last().click()
+  await page.getByRole('menuitem', { name: 'Убрать из текста' }).click()
+  await expect(page.getByText('Вложения (1)')).toBeVisible()
+  await app.restart()
+  page = app.page
+  await expect(page.locator('.note-file-chip-name')).toHaveText(['смета.xlsx'])
+  await page.getByText('Вложения (1)').click()
+  await page.getByRole('button', { name: /^план.pdf/ }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Вставить в текст' }).click()
+  await expect(page.locator('.note-file-chip-name')).toHaveText(['смета.xlsx', 'план.pdf'])
+  await expect(page.getByText(/^Вложения/)).toHaveCount(0)
+})
+
+test('a folder dropped on a project comes with all that lies in it', async ({ app }) => {
+  const { page, files } = app
+  mkdirSync(`${files}/Архив/2024`, { recursive: true })
+  writeFileSync(`${files}/Архив/договор.txt`, 'Договор')
+  writeFileSync(`${files}/Архив/2024/план.pdf`, 'x')
+  await leaveWelcome(page)
+  const project = page.locator('[data-os-drop-project]').first()
+  const { x = 0, y = 0 } = (await project.boundingBox()) ?? {}
+  for (const _ of ['once', 'again']) {
+    await dropFiles(page, [`${files}/Архив`], { x: x + 60, y: y + 10 })
+    await expect(page.getByText('Создано — страниц: 1, вложений: 1')).toBeVisible()
+    await page.getByRole('button', { name: 'Открыть', exact: true }).click()
+  }
+  // The second folder went into the first, and its text beside the other one.
+  await expect(page.getByText('договор (2).txt').first()).toBeVisible()
+  await expect(page.locator('.cm-content')).toHaveText('Договор')
+  await page.getByRole('button', { name: 'Развернуть проект' }).click()
+  await expect(page.locator('[data-os-drop-folder]')).toContainText('Архив(4)')
+})
+
+// As the system hands them over, with their paths.
+async function dropFiles(page: Page, files: string[], place: { x: number; y: number }) {
+  const browser = await page.context().newCDPSession(page)
+  const data = { items: [], files, dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await browser.send('Input.dispatchDragEvent', { type, ...place, data })
+  }
+}
