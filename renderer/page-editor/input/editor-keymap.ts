@@ -3,11 +3,7 @@ import {
   chainCommands,
   createParagraphNear,
   deleteSelection,
-  joinBackward,
-  joinForward,
   liftEmptyBlock,
-  selectNodeBackward,
-  selectNodeForward,
   toggleMark,
 } from 'prosemirror-commands'
 import { keymap } from 'prosemirror-keymap'
@@ -18,6 +14,7 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { insertHardBreak, insertLineAbove, insertLineBelow } from '../line-commands'
 import { addRowOnTabAtEnd } from '../tables/add-row-on-tab'
 import { duplicateBlockBelow, moveBlockDown, moveBlockUp } from './block-move'
+import { joinLineBackward, joinLineForward } from './border-keys'
 import {
   backspaceOnAtom,
   ctrlEnd,
@@ -35,7 +32,6 @@ import {
 import {
   checklistBackspaceExit,
   deleteSelectedItems,
-  liftFirstChecklistItem,
   markerTabToList,
   splitChecklistItem,
   splitSelectedItems,
@@ -50,8 +46,8 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
   const { list_item: listItem } = zelkoraSchema.nodes
   const { bold, italic, underline, strike, code } = zelkoraSchema.marks
   const deleteSelected = chainCommands(deleteSelectedItems, deleteSelection)
-  const back = [backspaceOnAtom, liftFirstChecklistItem, joinBackward, selectNodeBackward]
-  const forward = [deleteOnAtom, joinForward, selectNodeForward]
+  const back = [backspaceOnAtom, joinLineBackward]
+  const forward = [deleteOnAtom, joinLineForward]
   return keymap({
     ...baseKeymap,
     'Mod-a': selectAllScoped,

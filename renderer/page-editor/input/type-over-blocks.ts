@@ -1,5 +1,4 @@
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
-import { isAtomBlockType } from '../../../shared/editor/canonical'
 import { replaceNodeSelectionWithCaret } from '../core/document-rules'
 
 // Letters that come without a key press (from an emoji panel, by voice) go past the editor.
@@ -11,8 +10,7 @@ export function typeOverBlocksPlugin(): Plugin {
       // Arrows select a picture on their way. A letter goes behind it, not into its place.
       handleTextInput(view, _from, _to, text) {
         const { selection, tr } = view.state
-        const isOnBlock =
-          selection instanceof NodeSelection && isAtomBlockType(selection.node.type.name)
+        const isOnBlock = selection instanceof NodeSelection && selection.node.isBlock
         if (isOnBlock) {
           view.dispatch(replaceNodeSelectionWithCaret(tr).insertText(text).scrollIntoView())
         }
