@@ -15,6 +15,7 @@ import { insertHardBreak, insertLineAbove, insertLineBelow } from '../line-comma
 import { addRowOnTabAtEnd } from '../tables/add-row-on-tab'
 import { duplicateBlockBelow, moveBlockDown, moveBlockUp } from './block-move'
 import { joinLineBackward, joinLineForward } from './border-keys'
+import { extendSelection } from './extend-selection'
 import {
   backspaceOnAtom,
   ctrlEnd,
@@ -86,6 +87,10 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
     'Mod-Delete': chainCommands(deleteSelected, ...forward),
     'Mod-Enter': insertLineBelow,
     'Mod-Shift-Enter': insertLineAbove,
+    'Shift-ArrowUp': extendSelection('up'),
+    'Shift-ArrowDown': extendSelection('down'),
+    'Shift-ArrowLeft': extendSelection('left'),
+    'Shift-ArrowRight': extendSelection('right'),
     'Alt-ArrowUp': moveBlockUp,
     'Alt-ArrowDown': moveBlockDown,
     'Shift-Alt-ArrowDown': duplicateBlockBelow,
