@@ -182,6 +182,31 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await expect(text(page).locator('> p').last()).toHaveText('первая страница')
 })
 
+test('arrows lead out of tasks, and select across code and tasks', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await keyboard.press(key)
+  }
+  await newPage(page)
+  await keyboard.type('[] билеты')
+  await press('PageUp')
+  await keyboard.type('!')
+  await press('Home', 'Control+Shift+Enter', 'Enter')
+  await keyboard.type('Поездка')
+  await press('ArrowDown', 'Home', 'ArrowUp')
+  await keyboard.type('? ')
+  await expect(text(page).locator('> *')).toHaveText(['? Поездка', '!билеты', ''])
+
+  await press('Control+End')
+  await keyboard.type('/код')
+  await press('Enter')
+  await keyboard.type('конец')
+  for (let line = 0; line < 3; line++) await press('Shift+ArrowUp')
+  await press('Shift+Home', 'Delete')
+  await expect(text(page).locator('> *')).toHaveText([''])
+})
+
 test('one writes on below a picture, in a new page and in a cell', async ({ app }) => {
   const { page } = app
   const { keyboard } = page

@@ -15,7 +15,6 @@ import { insertHardBreak, insertLineAbove, insertLineBelow } from '../line-comma
 import { addRowOnTabAtEnd } from '../tables/add-row-on-tab'
 import { duplicateBlockBelow, moveBlockDown, moveBlockUp } from './block-move'
 import { joinLineBackward, joinLineForward } from './border-keys'
-import { extendSelection } from './extend-selection'
 import {
   backspaceOnAtom,
   ctrlEnd,
@@ -30,6 +29,7 @@ import {
   selectAllScoped,
   splitSelectedBlock,
 } from './key-commands'
+import { extendSelection, moveCaret } from './line-arrows'
 import {
   checklistBackspaceExit,
   deleteSelectedItems,
@@ -87,6 +87,8 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
     'Mod-Delete': chainCommands(deleteSelected, ...forward),
     'Mod-Enter': insertLineBelow,
     'Mod-Shift-Enter': insertLineAbove,
+    ArrowUp: moveCaret('up'),
+    ArrowDown: moveCaret('down'),
     'Shift-ArrowUp': extendSelection('up'),
     'Shift-ArrowDown': extendSelection('down'),
     'Shift-ArrowLeft': extendSelection('left'),

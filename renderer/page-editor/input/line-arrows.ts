@@ -1,0 +1,101 @@
+import type { Node, ResolvedPos } from 'prosemirror-model'
+import { type Command, Selection, TextSelection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+
+// Arrows that lead from one line to the next. At whatever can't be written in (a block of code,
+// the icon of a callout, the box of a task) the browser's caret leaves the text, and its
+// selection sticks or jumps over half the page. Between plain lines it does well, and keeps the
+// column.
+
+type ArrowKey = 'up' | 'down' | 'left' | 'right'
+
+// A picture, code or a table on the way is for the keys that select it or lead into it.
+export function moveCaret(key: 'up' | 'down'): Command {
+  return ({ selection, doc, tr }, dispatch, view) => {
+    const next = selection.empty && view ? nextLine(view, key) : null
+    const isOurs = next && isCrossing(selection.$head, next, hasFixedPart)
+    if (!view || !isOurs || isCrossing(selection.$head, next, isOneThing)) return false
+    const caret = TextSelection.create(doc, placeInLine(view, next))
+    dispatch?.(tr.setSelection(caret).scrollIntoView())
+    return true
+  }
+}
+
+// With Shift.
+export function extendSelection(key: ArrowKey): Command {
+  return ({ selection, doc, tr }, dispatch, view) => {
+    const next = view && nextLine(view, key)
+    const isObstacle = (node: Node) => hasFixedPart(node) || isOneThing(node)
+    if (!next || !isCrossing(selection.$head, next, isObstacle)) return false
+    const isVertical = key === 'up' || key === 'down'
+    const head = isVertical ? placeInLine(view, next) : next.pos
+    const extended = TextSelection.create(doc, selection.anchor, head)
+    dispatch?.(tr.setSelection(extended).scrollIntoView())
+    return true
+  }
+}
+
+// The near end of the line that the key leads to. Null: it stays in the same block.
+function nextLine(view: EditorView, key: ArrowKey): ResolvedPos | null {
+  const { selection } = view.state
+  const { $head } = selection
+  if (!(selection instanceof TextSelection)) return null
+  const dir = key === 'up' || key === 'left' ? -1 : 1
+  const edge = dir < 0 ? $head.start() : $head.end()
+  const isVertical = key === 'up' || key === 'down'
+  const isLeaving = isVertical ? isSameLine(view, $head.pos, edge) : $head.pos === edge
+  return isLeaving ? lineBeyond($head, dir) : null
+}
+
+// Tables and columns are passed over: from outside they are selected as a whole.
+function lineBeyond($head: ResolvedPos, dir: -1 | 1): ResolvedPos | null {
+  let from = dir < 0 ? $head.before() : $head.after()
+  for (;;) {
+    const next = Selection.findFrom($head.doc.resolve(from), dir, true)?.$head
+    if (!next) return null
+    const shared = $head.sharedDepth(next.pos)
+    if (isolationDepth($head, shared)) return null
+    const depth = isolationDepth(next, shared)
+    if (!depth) return next
+    from = dir < 0 ? next.before(depth) : next.after(depth)
+  }
+}
+
+function isolationDepth($pos: ResolvedPos, below: number): number | null {
+  for (let depth = below + 1; depth <= $pos.depth; depth++) {
+    if ($pos.node(depth).type.spec.isolating) return depth
+  }
+  return null
+}
+
+const WITH_FIXED_PART: ReadonlySet<string> = new Set(['checklist_item', 'callout', 'section'])
+
+function hasFixedPart({ type }: Node): boolean {
+  return WITH_FIXED_PART.has(type.name)
+}
+
+function isOneThing({ type, isBlock, isAtom }: Node): boolean {
+  return (isBlock && isAtom) || type.spec.isolating === true
+}
+
+function isCrossing($one: ResolvedPos, $other: ResolvedPos, test: (node: Node) => boolean) {
+  const [from, to] = [$one.pos, $other.pos].sort((a, b) => a - b)
+  let isFound = false
+  $one.doc.nodesBetween(from ?? 0, to ?? 0, node => {
+    isFound ||= test(node)
+  })
+  return isFound
+}
+
+function isSameLine(view: EditorView, one: number, other: number): boolean {
+  const [a, b] = [view.coordsAtPos(one), view.coordsAtPos(other)]
+  return a.top < b.bottom && b.top < a.bottom
+}
+
+// As far to the right as the caret is now.
+function placeInLine(view: EditorView, line: ResolvedPos): number {
+  const { top, bottom } = view.coordsAtPos(line.pos)
+  const { left } = view.coordsAtPos(view.state.selection.head)
+  const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? line.pos
+  return Math.min(Math.max(found, line.start()), line.end())
+}
