@@ -134,6 +134,12 @@ test('a key pressed while the window is busy acts where the caret is', async ({ 
   })
   await Promise.all([keyboard.press('Home'), keyboard.press('Delete')])
   await expect(text(page).locator('> p')).toHaveText(['а', 'бвг'])
+
+  // An emoji panel writes without a key.
+  await keyboard.press('Shift+ArrowUp')
+  await keyboard.press('ArrowRight')
+  await keyboard.insertText('😀')
+  await expect(text(page).locator('> p')).toHaveText(['а', '😀бвг'])
 })
 
 test('whoever writes goes on writing: below the text, after a tick, in code, in the next tab', async ({
