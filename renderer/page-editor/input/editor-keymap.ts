@@ -89,6 +89,7 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
     'Mod-Shift-Enter': insertLineAbove,
     ArrowUp: moveCaret('up'),
     ArrowDown: moveCaret('down'),
+    ArrowLeft: moveCaret('left'),
     'Shift-ArrowUp': extendSelection('up'),
     'Shift-ArrowDown': extendSelection('down'),
     'Shift-ArrowLeft': extendSelection('left'),

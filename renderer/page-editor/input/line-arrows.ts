@@ -10,12 +10,12 @@ import type { EditorView } from 'prosemirror-view'
 type ArrowKey = 'up' | 'down' | 'left' | 'right'
 
 // A picture, code or a table on the way is for the keys that select it or lead into it.
-export function moveCaret(key: 'up' | 'down'): Command {
+export function moveCaret(key: ArrowKey): Command {
   return ({ selection, doc, tr }, dispatch, view) => {
     const next = selection.empty && view ? nextLine(view, key) : null
     const isOurs = next && isCrossing(selection.$head, next, hasFixedPart)
     if (!view || !isOurs || isCrossing(selection.$head, next, isOneThing)) return false
-    const caret = TextSelection.create(doc, placeInLine(view, next))
+    const caret = TextSelection.create(doc, placeInLine(view, key, next))
     dispatch?.(tr.setSelection(caret).scrollIntoView())
     return true
   }
@@ -27,9 +27,7 @@ export function extendSelection(key: ArrowKey): Command {
     const next = view && nextLine(view, key)
     const isObstacle = (node: Node) => hasFixedPart(node) || isOneThing(node)
     if (!next || !isCrossing(selection.$head, next, isObstacle)) return false
-    const isVertical = key === 'up' || key === 'down'
-    const head = isVertical ? placeInLine(view, next) : next.pos
-    const extended = TextSelection.create(doc, selection.anchor, head)
+    const extended = TextSelection.create(doc, selection.anchor, placeInLine(view, key, next))
     dispatch?.(tr.setSelection(extended).scrollIntoView())
     return true
   }
@@ -42,17 +40,17 @@ function nextLine(view: EditorView, key: ArrowKey): ResolvedPos | null {
   if (!(selection instanceof TextSelection)) return null
   const dir = key === 'up' || key === 'left' ? -1 : 1
   const edge = dir < 0 ? $head.start() : $head.end()
-  const isVertical = key === 'up' || key === 'down'
-  const isLeaving = isVertical ? isSameLine(view, $head.pos, edge) : $head.pos === edge
+  const isLeaving = isVertical(key) ? isSameLine(view, $head.pos, edge) : $head.pos === edge
   return isLeaving ? lineBeyond($head, dir) : null
 }
 
-// Tables and columns are passed over: from outside they are selected as a whole.
+// Tables and columns are passed over: from outside they are selected as a whole. At the ends of
+// the page it is the end of the line itself.
 function lineBeyond($head: ResolvedPos, dir: -1 | 1): ResolvedPos | null {
   let from = dir < 0 ? $head.before() : $head.after()
   for (;;) {
     const next = Selection.findFrom($head.doc.resolve(from), dir, true)?.$head
-    if (!next) return null
+    if (!next) return $head.doc.resolve(dir < 0 ? $head.start() : $head.end())
     const shared = $head.sharedDepth(next.pos)
     if (isolationDepth($head, shared)) return null
     const depth = isolationDepth(next, shared)
@@ -87,13 +85,18 @@ function isCrossing($one: ResolvedPos, $other: ResolvedPos, test: (node: Node) =
   return isFound
 }
 
+function isVertical(key: ArrowKey): boolean {
+  return key === 'up' || key === 'down'
+}
+
 function isSameLine(view: EditorView, one: number, other: number): boolean {
   const [a, b] = [view.coordsAtPos(one), view.coordsAtPos(other)]
   return a.top < b.bottom && b.top < a.bottom
 }
 
-// As far to the right as the caret is now.
-function placeInLine(view: EditorView, line: ResolvedPos): number {
+// Up and down, as far to the right as the caret is now.
+function placeInLine(view: EditorView, key: ArrowKey, line: ResolvedPos): number {
+  if (!isVertical(key) || line.sameParent(view.state.selection.$head)) return line.pos
   const { top, bottom } = view.coordsAtPos(line.pos)
   const { left } = view.coordsAtPos(view.state.selection.head)
   const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? line.pos
