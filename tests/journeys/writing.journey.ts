@@ -211,6 +211,12 @@ test('arrows lead out of tasks, and select across code and tasks', async ({ app 
   for (let line = 0; line < 3; line++) await press('Shift+ArrowUp')
   await press('Shift+Home', 'Delete')
   await expect(text(page).locator('> *')).toHaveText([''])
+
+  // A page that begins with code, come to from its title.
+  await keyboard.type('/код')
+  await press('Enter', 'Escape', 'Shift+Tab', 'Tab')
+  await keyboard.type('ниже')
+  await expect(text(page).locator('> p')).toHaveText('ниже')
 })
 
 test('one writes on below a picture, in a new page and in a cell', async ({ app }) => {
