@@ -10,11 +10,11 @@ export function selectedBlocksPlugin(): Plugin {
         const { from, to, empty } = selection
         if (empty || selection instanceof NodeSelection) return null
         const marks: Decoration[] = []
-        doc.nodesBetween(from, to, ({ isAtom, isBlock, nodeSize }, pos) => {
+        doc.nodesBetween(from, to, ({ isAtom, isBlock, inlineContent, nodeSize }, pos) => {
           if (isBlock && isAtom) {
             marks.push(Decoration.node(pos, pos + nodeSize, { class: 'note-selected-block' }))
           }
-          return isBlock
+          return !inlineContent
         })
         return DecorationSet.create(doc, marks)
       },
