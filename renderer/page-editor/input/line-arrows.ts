@@ -25,8 +25,9 @@ export function moveCaret(key: ArrowKey): Command {
 export function extendSelection(key: ArrowKey): Command {
   return ({ selection, doc, tr }, dispatch, view) => {
     const next = view && nextLine(view, key)
-    const isObstacle = (node: Node) => hasFixedPart(node) || isOneThing(node)
-    if (!next || !isCrossing(selection.$head, next, isObstacle)) return false
+    const isOurs =
+      next && [hasFixedPart, isOneThing].some(it => isCrossing(selection.$head, next, it))
+    if (!isOurs) return false
     const extended = TextSelection.create(doc, selection.anchor, placeInLine(view, key, next))
     dispatch?.(tr.setSelection(extended).scrollIntoView())
     return true
@@ -44,24 +45,25 @@ function nextLine(view: EditorView, key: ArrowKey): ResolvedPos | null {
   return isLeaving ? lineBeyond($head, dir) : null
 }
 
-// Tables and columns are passed over: from outside they are selected as a whole. At the ends of
-// the page it is the end of the line itself.
+// Tables, columns and what is folded are passed over: from outside they are selected as a whole.
+// At the ends of the page it is the end of the line itself.
 function lineBeyond($head: ResolvedPos, dir: -1 | 1): ResolvedPos | null {
   let from = dir < 0 ? $head.before() : $head.after()
   for (;;) {
     const next = Selection.findFrom($head.doc.resolve(from), dir, true)?.$head
     if (!next) return $head.doc.resolve(dir < 0 ? $head.start() : $head.end())
     const shared = $head.sharedDepth(next.pos)
-    if (isolationDepth($head, shared)) return null
-    const depth = isolationDepth(next, shared)
+    if (closedDepth($head, shared)) return null
+    const depth = closedDepth(next, shared)
     if (!depth) return next
     from = dir < 0 ? next.before(depth) : next.after(depth)
   }
 }
 
-function isolationDepth($pos: ResolvedPos, below: number): number | null {
+function closedDepth($pos: ResolvedPos, below: number): number | null {
   for (let depth = below + 1; depth <= $pos.depth; depth++) {
-    if ($pos.node(depth).type.spec.isolating) return depth
+    const { type, attrs } = $pos.node(depth)
+    if (type.spec.isolating || attrs.collapsed) return depth
   }
   return null
 }
@@ -72,15 +74,19 @@ function hasFixedPart({ type }: Node): boolean {
   return WITH_FIXED_PART.has(type.name)
 }
 
-function isOneThing({ type, isBlock, isAtom }: Node): boolean {
-  return (isBlock && isAtom) || type.spec.isolating === true
+function isOneThing({ type, isBlock, isAtom }: Node, isAroundBoth: boolean): boolean {
+  return !isAroundBoth && ((isBlock && isAtom) || type.spec.isolating === true)
 }
 
-function isCrossing($one: ResolvedPos, $other: ResolvedPos, test: (node: Node) => boolean) {
-  const [from, to] = [$one.pos, $other.pos].sort((a, b) => a - b)
+function isCrossing(
+  { pos: one, doc }: ResolvedPos,
+  { pos: other }: ResolvedPos,
+  test: (node: Node, isAroundBoth: boolean) => boolean,
+): boolean {
+  const [from, to] = [Math.min(one, other), Math.max(one, other)]
   let isFound = false
-  $one.doc.nodesBetween(from ?? 0, to ?? 0, node => {
-    isFound ||= test(node)
+  doc.nodesBetween(from, to, (node, pos) => {
+    isFound ||= test(node, pos < from && to < pos + node.nodeSize)
   })
   return isFound
 }
