@@ -188,7 +188,7 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await expect(text(page).locator('> p').last()).toHaveText('первая страница')
 })
 
-test('arrows lead out of tasks, and select across code and tasks', async ({ app }) => {
+test('arrows lead out of tasks, and selections take what they show', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
   const press = async (...keys: string[]) => {
@@ -203,6 +203,9 @@ test('arrows lead out of tasks, and select across code and tasks', async ({ app 
   await press('Home', 'PageUp')
   await keyboard.type('? ')
   await expect(text(page).locator('> *')).toHaveText(['? Поездка!', 'билеты', ''])
+  await text(page).getByText('? Поездка!').click({ clickCount: 5 })
+  await keyboard.type('Отпуск')
+  await expect(text(page).locator('> *')).toHaveText(['Отпуск', 'билеты', ''])
 
   await press('Control+End')
   await keyboard.type('/код')
