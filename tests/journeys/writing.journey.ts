@@ -134,6 +134,12 @@ test('a key pressed while the window is busy acts where the caret is', async ({ 
   })
   await Promise.all([keyboard.press('Home'), keyboard.press('Delete')])
   await expect(text(page).locator('> p')).toHaveText(['а', 'бвг'])
+
+  // An emoji panel writes without a key.
+  await keyboard.press('Shift+ArrowUp')
+  await keyboard.press('ArrowRight')
+  await keyboard.insertText('😀')
+  await expect(text(page).locator('> p')).toHaveText(['а', '😀бвг'])
 })
 
 test('whoever writes goes on writing: below the text, after a tick, in code, in the next tab', async ({
@@ -180,6 +186,40 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await page.getByText(/^Сохранено/).click()
   await keyboard.press('Control+KeyZ')
   await expect(text(page).locator('> p').last()).toHaveText('первая страница')
+})
+
+test('arrows lead out of tasks, and selections take what they show', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await keyboard.press(key)
+  }
+  await newPage(page)
+  await keyboard.type('Поездка')
+  await press('Enter')
+  await keyboard.type('[] билеты')
+  await press('Home', 'ArrowUp', 'End')
+  await keyboard.type('!')
+  await press('Home', 'PageUp')
+  await keyboard.type('? ')
+  await expect(text(page).locator('> *')).toHaveText(['? Поездка!', 'билеты', ''])
+  await text(page).getByText('? Поездка!').click({ clickCount: 5 })
+  await keyboard.type('Отпуск')
+  await expect(text(page).locator('> *')).toHaveText(['Отпуск', 'билеты', ''])
+
+  await press('Control+End')
+  await keyboard.type('/код')
+  await press('Enter')
+  await keyboard.type('конец')
+  for (let line = 0; line < 3; line++) await press('Shift+ArrowUp')
+  await press('Shift+Home', 'Delete')
+  await expect(text(page).locator('> *')).toHaveText([''])
+
+  // A page that begins with code, come to from its title.
+  await keyboard.type('/код')
+  await press('Enter', 'Escape', 'Shift+Tab', 'Tab')
+  await keyboard.type('ниже')
+  await expect(text(page).locator('> p')).toHaveText('ниже')
 })
 
 test('one writes on below a picture, in a new page and in a cell', async ({ app }) => {

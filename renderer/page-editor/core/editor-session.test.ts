@@ -143,7 +143,45 @@ describe('typing', () => {
   })
 })
 
+describe('between two blocks nothing that was written is lost to', () => {
+  const tasks = '<ul class="note-checklist"><li>б</li><li>в</li></ul>'
+  const nested = '<ul><li><p>б</p><ul><li><p>в</p></li></ul></li></ul>'
+  const columns =
+    '<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col"><p>а</p></div></div></div>'
+
+  it.each([
+    ['Backspace before an item with items of its own', `<p>а</p>${nested}`, 'б', 'а\n!б\nв'],
+    ['Backspace in a nested one', `<ul><li><p>а</p>${nested}</li></ul>`, 'б', 'а\n!б\nв'],
+    ['Backspace behind columns', `${columns}<p>б</p>`, 'б', 'а\n!б'],
+    ['Delete before tasks', `<p>а</p>${tasks}`, 'а', 'а!\nб\nв'],
+    ['Delete before an item with items of its own', `<p>а</p>${nested}`, 'а', 'а!\nб\nв'],
+  ])('%s', (name, before, letter, after) => {
+    open(before)
+    caretAt(letter)
+    const { view } = session!
+    const isBackspace = name.startsWith('Backspace')
+    const { from } = view.state.selection
+    if (isBackspace) {
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from - 1)))
+    }
+    press(isBackspace ? 'Backspace' : 'Delete')
+    type('!')
+    expect(view.state.doc.textBetween(0, view.state.doc.content.size, '\n').trim()).toBe(after)
+  })
+})
+
 describe('undo', () => {
+  it.each(['# ', '- ', '[] '])('gives back the signs that became a block: %s', signs => {
+    open('')
+    type(signs)
+    expect(session?.view.state.doc.textContent).toBe('')
+    session?.undo()
+    type('а')
+    session?.undo()
+    session?.redo()
+    expect(session?.getValue()).toBe(`<p>${signs}а</p>`)
+  })
+
   it('goes back by words, and a moved caret begins a step', () => {
     open('<p></p>')
     type('раз два')

@@ -157,7 +157,9 @@ export class EditorSession {
         },
         focusout: () => this.emission.flush(),
         keydown: view => readLateCaret(view),
-        beforeinput: (_view, event) => {
+        beforeinput: (view, event) => {
+          // An emoji panel and dictation press no key.
+          readLateCaret(view)
           this.input = { type: event.inputType || 'insertText', data: event.data }
         },
         compositionend: () => this.history.notifyCompositionEnd(),

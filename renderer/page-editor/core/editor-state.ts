@@ -34,6 +34,7 @@ import { showColumnsPlugin } from '../tables/show-columns'
 import { blankPlaceholderPlugin } from './blank-placeholder'
 import { replaceNodeSelectionWithCaret } from './document-rules'
 import { invariantsPlugin } from './invariants'
+import { selectedBlocksPlugin } from './selected-blocks'
 
 export interface ZelkoraEditorStateOptions {
   doc: Node
@@ -82,6 +83,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     autoPairSkipPlugin(isTypographyEnabled),
     buildInputRules(isTypographyEnabled),
     blankPlaceholderPlugin(),
+    selectedBlocksPlugin(),
     searchMarksPlugin(),
     defaultFontSizePlugin(options.baseFontPx),
     ...(itemId ? [sessionPlugin(itemId, getScrollContainer, options.sessionRestore)] : []),

@@ -27,11 +27,16 @@ export function keepSelectionInSight(view: EditorView, { relatedTarget }: FocusE
 
 // The caret that the browser sets in a page which gets the focus stands before all that is
 // in it. A picture or code coming to that place would leave it outside the text, where
-// no key writes anything.
+// no key writes anything. A page that begins with one gets none at all.
 export function settleCaret(view: EditorView): void {
   queueMicrotask(() => {
     const selection = getSelection()
     if (view.isDestroyed || !view.hasFocus() || !selection?.isCollapsed) return
-    selection.collapse(selection.anchorNode, selection.anchorOffset)
+    const { anchorNode, anchorOffset } = selection
+    const isInText = anchorNode !== null && view.dom.contains(anchorNode)
+    const { node, offset } = isInText
+      ? { node: anchorNode, offset: anchorOffset }
+      : view.domAtPos(view.state.selection.head)
+    selection.collapse(node, offset)
   })
 }

@@ -78,6 +78,21 @@ export function createNoteHistoryRecorder(
       const gesture = root.getMeta(IMAGE_GESTURE_TR) ?? root.getMeta(CELL_BG_GESTURE_TR) ?? null
       if (gesture !== null && gesture !== lastGesture) tracker.next(PROGRAMMATIC)
       lastGesture = gesture
+      const typed = typedForRule(root, before)
+      if (typed) {
+        const plain = { ...typed, selectionBefore, docBefore: before.doc }
+        engine.record({ ...plain, key: `typing:${tracker.next(input)}` })
+        tracker.next(PROGRAMMATIC)
+        engine.record({
+          steps: [...typed.inverted, ...steps],
+          inverted: [...typed.steps, ...inverted],
+          selectionBefore: typed.selectionAfter,
+          selectionAfter,
+          docBefore: typed.docAfter,
+          key: null,
+        })
+        return
+      }
       const key = gesture === null ? `typing:${tracker.next(input)}` : `gesture:${gesture}`
       engine.record({ ...change, key })
     },
@@ -85,5 +100,20 @@ export function createNoteHistoryRecorder(
       lastGesture = null
       lastSelection = null
     },
+  }
+}
+
+// Signs that turned into something as they were typed: undo first gives them back as they were.
+function typedForRule(root: Transaction, before: EditorState) {
+  // So the library marks its plugin, for whoever undoes a rule.
+  const rules = before.plugins.find(({ spec }) => spec.isInputRules)
+  const typed: { from: number; to: number; text: string } | undefined = rules && root.getMeta(rules)
+  if (!typed?.text) return null
+  const { steps, docs, doc, selection } = before.tr.insertText(typed.text, typed.from, typed.to)
+  return {
+    steps,
+    inverted: steps.map((step, at) => step.invert(docs[at] ?? before.doc)),
+    selectionAfter: selectionOf(selection),
+    docAfter: doc,
   }
 }

@@ -3,11 +3,7 @@ import {
   chainCommands,
   createParagraphNear,
   deleteSelection,
-  joinBackward,
-  joinForward,
   liftEmptyBlock,
-  selectNodeBackward,
-  selectNodeForward,
   toggleMark,
 } from 'prosemirror-commands'
 import { keymap } from 'prosemirror-keymap'
@@ -18,6 +14,7 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { insertHardBreak, insertLineAbove, insertLineBelow } from '../line-commands'
 import { addRowOnTabAtEnd } from '../tables/add-row-on-tab'
 import { duplicateBlockBelow, moveBlockDown, moveBlockUp } from './block-move'
+import { joinLineBackward, joinLineForward } from './border-keys'
 import {
   backspaceOnAtom,
   ctrlEnd,
@@ -32,10 +29,10 @@ import {
   selectAllScoped,
   splitSelectedBlock,
 } from './key-commands'
+import { extendSelection, moveCaret } from './line-arrows'
 import {
   checklistBackspaceExit,
   deleteSelectedItems,
-  liftFirstChecklistItem,
   markerTabToList,
   splitChecklistItem,
   splitSelectedItems,
@@ -50,8 +47,8 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
   const { list_item: listItem } = zelkoraSchema.nodes
   const { bold, italic, underline, strike, code } = zelkoraSchema.marks
   const deleteSelected = chainCommands(deleteSelectedItems, deleteSelection)
-  const back = [backspaceOnAtom, liftFirstChecklistItem, joinBackward, selectNodeBackward]
-  const forward = [deleteOnAtom, joinForward, selectNodeForward]
+  const back = [backspaceOnAtom, joinLineBackward]
+  const forward = [deleteOnAtom, joinLineForward]
   return keymap({
     ...baseKeymap,
     'Mod-a': selectAllScoped,
@@ -90,6 +87,13 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
     'Mod-Delete': chainCommands(deleteSelected, ...forward),
     'Mod-Enter': insertLineBelow,
     'Mod-Shift-Enter': insertLineAbove,
+    ArrowUp: moveCaret('up'),
+    ArrowDown: moveCaret('down'),
+    ArrowLeft: moveCaret('left'),
+    'Shift-ArrowUp': extendSelection('up'),
+    'Shift-ArrowDown': extendSelection('down'),
+    'Shift-ArrowLeft': extendSelection('left'),
+    'Shift-ArrowRight': extendSelection('right'),
     'Alt-ArrowUp': moveBlockUp,
     'Alt-ArrowDown': moveBlockDown,
     'Shift-Alt-ArrowDown': duplicateBlockBelow,

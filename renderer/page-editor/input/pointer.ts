@@ -10,6 +10,12 @@ export function activationPlugin(): Plugin {
     props: {
       handleDOMEvents: {
         mousedown(view, event) {
+          // Three presses select a line. With a fourth the browser takes the beginning of the
+          // next block too, which the next letter would join to it.
+          if (event.detail > 3 && !view.state.selection.empty) {
+            event.preventDefault()
+            return true
+          }
           if (event.button !== 0 || event.target !== view.dom) return false
           const room = view.dom.getBoundingClientRect()
           const isHandled = handleEditorPaddingClick(view, event.clientX, event.clientY, room)

@@ -1,6 +1,4 @@
-import type { Node } from 'prosemirror-model'
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
-import { isAtomBlockType } from '../../../shared/editor/canonical'
 import { replaceNodeSelectionWithCaret } from '../core/document-rules'
 
 // Letters that come without a key press (from an emoji panel, by voice) go past the editor.
@@ -12,7 +10,7 @@ export function typeOverBlocksPlugin(): Plugin {
       // Arrows select a picture on their way. A letter goes behind it, not into its place.
       handleTextInput(view, _from, _to, text) {
         const { selection, tr } = view.state
-        const isOnBlock = selection instanceof NodeSelection && isBlockOfItsOwn(selection.node)
+        const isOnBlock = selection instanceof NodeSelection && selection.node.isBlock
         if (isOnBlock) {
           view.dispatch(replaceNodeSelectionWithCaret(tr).insertText(text).scrollIntoView())
         }
@@ -36,8 +34,4 @@ export function typeOverBlocksPlugin(): Plugin {
       },
     },
   })
-}
-
-function isBlockOfItsOwn({ type: { name } }: Node): boolean {
-  return isAtomBlockType(name) || name === 'html_block'
 }

@@ -46,19 +46,23 @@ export function autoPairSkipPlugin(isOn: IsTypographyOn): Plugin {
 export function autoPairRules(isOn: IsTypographyOn): InputRule[] {
   return [...PAIRS].map(([open, close]) => {
     const opener = new RegExp(`\\${open}$`)
-    return new InputRule(opener, (state, _match, start, end) => {
-      const $start = state.doc.resolve(start)
-      const isKept =
-        start !== end ||
-        !state.selection.empty ||
-        (open === '"' && typographyOwnsQuote(state, start, end, isOn)) ||
-        // There a tick box may begin.
-        (open === '[' && $start.parent.content.size === 0) ||
-        (open === close && WORD_BEFORE_RE.test(charBefore($start)))
-      if (isKept) return null
-      const tr = state.tr.insertText(open + close, start)
-      return tr.setSelection(TextSelection.create(tr.doc, start + 1))
-    })
+    return new InputRule(
+      opener,
+      (state, _match, start, end) => {
+        const $start = state.doc.resolve(start)
+        const isKept =
+          start !== end ||
+          !state.selection.empty ||
+          (open === '"' && typographyOwnsQuote(state, start, end, isOn)) ||
+          // There a tick box may begin.
+          (open === '[' && $start.parent.content.size === 0) ||
+          (open === close && WORD_BEFORE_RE.test(charBefore($start)))
+        if (isKept) return null
+        const tr = state.tr.insertText(open + close, start)
+        return tr.setSelection(TextSelection.create(tr.doc, start + 1))
+      },
+      { undoable: false },
+    )
   })
 }
 

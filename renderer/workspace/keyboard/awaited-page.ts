@@ -27,6 +27,8 @@ interface Wish {
   origin: Place
   // What was in front when the keys began to wait.
   shownId: string | null
+  // Another page was opened since.
+  isOvertaken: boolean
 }
 
 // Where keys go.
@@ -44,7 +46,8 @@ const editor = useEditorStore.getState
 
 export function awaitPage(itemId: string | null = null): AwaitedPage {
   const origin = placeBefore ?? currentPlace()
-  const wish: Wish = { itemId, keys: [], origin, shownId: editor().activeTabId }
+  const shownId = editor().activeTabId
+  const wish: Wish = { itemId, keys: [], origin, shownId, isOvertaken: false }
   placeBefore = null
   wishes = [...wishes, wish]
   if (itemId === null || isKeyboardFree() || isInPane(document.activeElement)) holdKeys()
@@ -61,6 +64,7 @@ export function awaitPage(itemId: string | null = null): AwaitedPage {
 // awaited at once.
 export function notePlace(): void {
   placeBefore = currentPlace()
+  for (const wish of wishes) wish.isOvertaken = true
   queueMicrotask(() => {
     placeBefore = null
   })
@@ -191,11 +195,12 @@ function currentWish(): Wish | undefined {
 
 // The user has turned to something else: the page stays behind that.
 function isLeft(wish: Wish): boolean {
-  const { itemId, shownId } = wish
+  const { itemId, shownId, isOvertaken } = wish
   const { activeTabId } = editor()
   if (activeTabId === itemId) return false
-  const hasMoved = shownId !== null && activeTabId !== shownId
-  return wishes.at(-1) !== wish || hasMoved || isWritingElsewhere()
+  // Nobody chose what came to the front when the page before it closed.
+  const hasMoved = activeTabId !== shownId && tabOf(editor(), shownId) !== undefined
+  return wishes.at(-1) !== wish || isOvertaken || hasMoved || isWritingElsewhere()
 }
 
 function currentPlace(): Place {

@@ -1,0 +1,79 @@
+import {
+  chainCommands,
+  joinBackward,
+  joinForward,
+  selectNodeBackward,
+  selectNodeForward,
+} from 'prosemirror-commands'
+import type { ResolvedPos } from 'prosemirror-model'
+import { liftListItem } from 'prosemirror-schema-list'
+import { type Command, NodeSelection, Selection, TextSelection } from 'prosemirror-state'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { liftFirstChecklistItem } from './list-commands'
+
+// Backspace and Delete between two blocks. Where the library finds nothing to join, it selects
+// the whole block beside the caret, and the next key would replace all that is written there.
+
+const { list_item: listItem } = zelkoraSchema.nodes
+
+// An item with items of its own can't become a line of what is around its list.
+const liftItemFromStart: Command = (state, dispatch) => {
+  const { $from, empty } = state.selection
+  const isAtStart = empty && $from.parentOffset === 0 && $from.depth > 1 && $from.index(-1) === 0
+  return isAtStart && $from.node(-1).type === listItem && liftListItem(listItem)(state, dispatch)
+}
+
+// Does what Backspace would do at the beginning of the next line. The caret stays.
+const liftLineBelow: Command = (state, dispatch) => {
+  const { $from, empty } = state.selection
+  const isAtEnd =
+    empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
+  const below = isAtEnd && Selection.findFrom(state.doc.resolve($from.after()), 1, true)
+  if (!below || isApart($from, below.$from)) return false
+  const lift = chainCommands(liftFirstChecklistItem, liftItemFromStart)
+  return lift(state.apply(state.tr.setSelection(below)), ({ steps }) => {
+    const { tr } = state
+    for (const step of steps) tr.step(step)
+    dispatch?.(tr.setSelection(TextSelection.create(tr.doc, $from.pos)).scrollIntoView())
+  })
+}
+
+export const joinLineBackward = chainCommands(
+  liftFirstChecklistItem,
+  joinBackward,
+  liftItemFromStart,
+  selectIsolated(selectNodeBackward),
+)
+
+export const joinLineForward = chainCommands(
+  joinForward,
+  liftLineBelow,
+  selectIsolated(selectNodeForward),
+)
+
+function selectIsolated(select: Command): Command {
+  return (state, dispatch) => {
+    let canDo = false
+    select(state, tr => {
+      const { selection } = tr
+      canDo = selection instanceof NodeSelection && isIsolated(selection.node)
+      if (canDo) dispatch?.(tr)
+    })
+    return canDo
+  }
+}
+
+function isIsolated({ isAtom, type }: NodeSelection['node']): boolean {
+  return isAtom || type.spec.isolating === true
+}
+
+// One of them stands in a cell that the other isn't in.
+function isApart($one: ResolvedPos, $other: ResolvedPos): boolean {
+  const shared = $one.sharedDepth($other.pos)
+  return [$one, $other].some($pos => {
+    for (let depth = shared + 1; depth <= $pos.depth; depth++) {
+      if ($pos.node(depth).type.spec.isolating) return true
+    }
+    return false
+  })
+}

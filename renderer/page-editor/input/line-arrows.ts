@@ -1,0 +1,110 @@
+import type { Node, ResolvedPos } from 'prosemirror-model'
+import { type Command, Selection, TextSelection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+
+// Arrows that lead from one line to the next. At whatever can't be written in (a block of code,
+// the icon of a callout, the box of a task) the browser's caret leaves the text, and its
+// selection sticks or jumps over half the page. Between plain lines it does well, and keeps the
+// column.
+
+type ArrowKey = 'up' | 'down' | 'left' | 'right'
+
+// A picture, code or a table on the way is for the keys that select it or lead into it.
+export function moveCaret(key: ArrowKey): Command {
+  return ({ selection, doc, tr }, dispatch, view) => {
+    const next = selection.empty && view ? nextLine(view, key) : null
+    const isOurs = next && isCrossing(selection.$head, next, hasFixedPart)
+    if (!view || !isOurs || isCrossing(selection.$head, next, isOneThing)) return false
+    const caret = TextSelection.create(doc, placeInLine(view, key, next))
+    dispatch?.(tr.setSelection(caret).scrollIntoView())
+    return true
+  }
+}
+
+// With Shift.
+export function extendSelection(key: ArrowKey): Command {
+  return ({ selection, doc, tr }, dispatch, view) => {
+    const next = view && nextLine(view, key)
+    const isOurs =
+      next && [hasFixedPart, isOneThing].some(it => isCrossing(selection.$head, next, it))
+    if (!isOurs) return false
+    const extended = TextSelection.create(doc, selection.anchor, placeInLine(view, key, next))
+    dispatch?.(tr.setSelection(extended).scrollIntoView())
+    return true
+  }
+}
+
+// The near end of the line that the key leads to. Null: it stays in the same block.
+function nextLine(view: EditorView, key: ArrowKey): ResolvedPos | null {
+  const { selection } = view.state
+  const { $head } = selection
+  if (!(selection instanceof TextSelection)) return null
+  const dir = key === 'up' || key === 'left' ? -1 : 1
+  const edge = dir < 0 ? $head.start() : $head.end()
+  const isLeaving = isVertical(key) ? isSameLine(view, $head.pos, edge) : $head.pos === edge
+  return isLeaving ? lineBeyond($head, dir) : null
+}
+
+// Tables, columns and what is folded are passed over: from outside they are selected as a whole.
+// At the ends of the page it is the end of the line itself.
+function lineBeyond($head: ResolvedPos, dir: -1 | 1): ResolvedPos | null {
+  let from = dir < 0 ? $head.before() : $head.after()
+  for (;;) {
+    const next = Selection.findFrom($head.doc.resolve(from), dir, true)?.$head
+    if (!next) return $head.doc.resolve(dir < 0 ? $head.start() : $head.end())
+    const shared = $head.sharedDepth(next.pos)
+    if (closedDepth($head, shared)) return null
+    const depth = closedDepth(next, shared)
+    if (!depth) return next
+    from = dir < 0 ? next.before(depth) : next.after(depth)
+  }
+}
+
+function closedDepth($pos: ResolvedPos, below: number): number | null {
+  for (let depth = below + 1; depth <= $pos.depth; depth++) {
+    const { type, attrs } = $pos.node(depth)
+    if (type.spec.isolating || attrs.collapsed) return depth
+  }
+  return null
+}
+
+const WITH_FIXED_PART: ReadonlySet<string> = new Set(['checklist_item', 'callout', 'section'])
+
+function hasFixedPart({ type }: Node): boolean {
+  return WITH_FIXED_PART.has(type.name)
+}
+
+function isOneThing({ type, isBlock, isAtom }: Node, isAroundBoth: boolean): boolean {
+  return !isAroundBoth && ((isBlock && isAtom) || type.spec.isolating === true)
+}
+
+function isCrossing(
+  { pos: one, doc }: ResolvedPos,
+  { pos: other }: ResolvedPos,
+  test: (node: Node, isAroundBoth: boolean) => boolean,
+): boolean {
+  const [from, to] = [Math.min(one, other), Math.max(one, other)]
+  let isFound = false
+  doc.nodesBetween(from, to, (node, pos) => {
+    isFound ||= test(node, pos < from && to < pos + node.nodeSize)
+  })
+  return isFound
+}
+
+function isVertical(key: ArrowKey): boolean {
+  return key === 'up' || key === 'down'
+}
+
+function isSameLine(view: EditorView, one: number, other: number): boolean {
+  const [a, b] = [view.coordsAtPos(one), view.coordsAtPos(other)]
+  return a.top < b.bottom && b.top < a.bottom
+}
+
+// Up and down, as far to the right as the caret is now.
+function placeInLine(view: EditorView, key: ArrowKey, line: ResolvedPos): number {
+  if (!isVertical(key) || line.sameParent(view.state.selection.$head)) return line.pos
+  const { top, bottom } = view.coordsAtPos(line.pos)
+  const { left } = view.coordsAtPos(view.state.selection.head)
+  const found = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos ?? line.pos
+  return Math.min(Math.max(found, line.start()), line.end())
+}

@@ -1,0 +1,49 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it } from 'vitest'
+import type { Item } from '../../../shared/records'
+import { useEditorStore } from '../editor-store'
+import { awaitPage, notePlace } from './awaited-page'
+
+const editor = useEditorStore.getState
+const open = (id: string) =>
+  editor().openTabFromItem({ id, type: 'note', title: id, body: '', project_id: 'p' } as Item)
+
+// As a press on a row of the tree does.
+function choose(id: string): void {
+  notePlace()
+  open(id)
+  awaitPage(id).end()
+}
+
+beforeEach(() => {
+  editor().closeAllTabs()
+  document.body.replaceChildren()
+})
+
+it.each<[string, string[], () => void, boolean]>([
+  ['comes to the front', ['n_a'], () => {}, false],
+  ['stays behind the page that was opened meanwhile', ['n_a'], () => choose('n_b'), true],
+  ['and behind the first one that was', [], () => choose('n_b'), true],
+  [
+    'and behind the one that the user came back to',
+    ['n_a'],
+    () => {
+      choose('n_b')
+      choose('n_a')
+    },
+    true,
+  ],
+  [
+    'comes to the front when the page before it closes',
+    ['n_b', 'n_a'],
+    () => editor().closeTab('n_a'),
+    false,
+  ],
+])('a new page %s', (_name, tabs, meanwhile, isLeft) => {
+  tabs.forEach(open)
+  const page = awaitPage()
+  meanwhile()
+  page.comes('n_new')
+  expect(page.isLeft()).toBe(isLeft)
+  page.end()
+})
