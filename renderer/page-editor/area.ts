@@ -1,6 +1,7 @@
 import { registerDragSurface } from '../dnd'
 import { matchesOutlineHotkey, registerArea } from '../shell'
 import { registerItemEditor, useEditorStore } from '../workspace'
+import { CalloutKindMenu } from './blocks/containers/callout-kind-menu'
 import { pageSurface } from './drag/note-editor-drop'
 import { picturesArrived } from './images/arriving-pictures'
 import { toggleOutline } from './navigation/outline-panes'
@@ -11,6 +12,7 @@ registerDragSurface(pageSurface)
 registerArea({
   id: 'page-editor',
   keyGroup: 'editor',
+  overlays: [CalloutKindMenu],
   hotkeys: [
     {
       action: 'hotkeys.global.outline',

@@ -2,6 +2,9 @@ import type { NodeViewConstructor } from 'prosemirror-view'
 import { ImageFigureView } from '../images/figure-view'
 import { CardView } from './card-view'
 import { CodeBlockView } from './code/code-block-view'
+import { CalloutView } from './containers/callout-view'
+import { SectionView } from './containers/section-view'
+import { LayoutView } from './layout/layout-view'
 
 // The blocks that are more than their text. Every other block is drawn from the schema.
 export function buildNodeViews(itemId: string | null): Record<string, NodeViewConstructor> {
@@ -9,6 +12,9 @@ export function buildNodeViews(itemId: string | null): Record<string, NodeViewCo
   return {
     code_block: (node, view, getPos) => new CodeBlockView(node, view, getPos, itemId),
     image_figure: (node, view, getPos) => new ImageFigureView(node, view, getPos),
+    callout: (node, view, getPos) => new CalloutView(node, view, getPos),
+    section: (node, view, getPos) => new SectionView(node, view, getPos),
+    layout: (node, view, getPos) => new LayoutView(node, view, getPos),
     page_embed: card,
     diagram_embed: card,
     file_attachment_chip: card,
