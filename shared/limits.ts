@@ -48,6 +48,8 @@ export const MAX_EDIT_TEXT_BYTES = 5 * MIB
 // A longer code block in a page has neither linting nor other heavy features.
 export const NOTE_CODE_BLOCK_ESCALATE_CHARS = 256 * 1024
 export const NOTE_CODE_UNWRAP_MAX_PARAGRAPHS = 5000
+// Headings in the outline of a page.
+export const OUTLINE_ENTRY_CAP = 500
 export const MERMAID_RENDER_MAX_CHARS = 50_000
 export const PAGE_DOC_CONVERT_MAX_CHARS = 2 * MIB
 // From this length on a change of the page's format shows that it takes a while.

@@ -16,6 +16,7 @@ const ENTRIES = [
   'host/window/extension/worker.js',
   'host/window/find-browser.ts',
   'renderer/app/main.tsx',
+  'renderer/document/markdown-worker.ts',
   'renderer/kit/main.tsx',
   'renderer/text-editor/structure/yaml-worker.ts',
 ]
@@ -24,7 +25,6 @@ const ENTRIES = [
 // area comes.
 const WAITING = {
   'texts and code': [
-    'renderer/document/',
     'renderer/page-editor/blocks/code/',
     'renderer/text-editor/',
     'shared/code/structured/',

@@ -30,3 +30,8 @@ export function callout(kind: 'info' | 'warning' | 'tip', html: string): string 
 export function code(language: string, source: string): string {
   return `<div class="note-code-block note-code-${language}" data-lang="${language}" data-source="${escapeAttribute(source)}"><span class="note-code-source-store">${escapeText(source)}</span></div>`
 }
+
+// As wide as the text of a page. `name` is that of the diagram's item.
+export function diagram(name: string, height: number): string {
+  return `<div class="note-diagram-embed" data-diagram-id="[[id:${name}]]" data-height="${height}" data-width="672"><div class="note-diagram-embed-mount"></div></div>`
+}

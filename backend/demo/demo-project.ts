@@ -19,7 +19,7 @@ export interface DemoProject {
 
 interface Common {
   title: string
-  // By this name other items link here: `[[name]]` in a body becomes a link.
+  // By this name other items link here: `[[name]]` in a body becomes a link, `[[id:name]]` the id.
   name?: string
   folder?: string
 }

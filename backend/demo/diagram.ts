@@ -1,14 +1,21 @@
 import { keyAfter } from '../../shared/board/order-keys'
 import { serializeExcalidrawDiagramBody } from '../../shared/pages/diagram-body'
+import { buildShapeList } from '../../shared/shapes/catalog'
+import { materializeShape } from '../../shared/shapes/placing'
 
 // Boxes on a grid and arrows between them.
 export interface DiagramSketch {
-  // `at`: column and row of the grid.
-  boxes: Record<
-    string,
-    { text: string; at: [column: number, row: number]; color?: keyof typeof fills }
-  >
+  boxes: Record<string, SketchBox>
   arrows: [from: string, to: string][]
+}
+
+interface SketchBox {
+  text: string
+  // On the grid.
+  at: [column: number, row: number]
+  color?: keyof typeof fills
+  // A ready-made one in place of a box, by its id in the catalogue. It has no colour.
+  shape?: string
 }
 
 const fills = {
@@ -25,6 +32,8 @@ const COLUMN = 300
 const ROW = 160
 const GAP = 8
 const FONT_SIZE = 20
+// The whiteboard's own for new texts.
+const FONT_FAMILY = 5
 const LINE_HEIGHT = 1.25
 // A letter is about this much wider than high.
 const LETTER_WIDTH = 0.55
@@ -39,34 +48,41 @@ export function diagramBody({ boxes, arrows }: DiagramSketch): string {
     elements.push({ id, ...common, ...element, index, seed, versionNonce: seed })
   }
 
-  for (const [id, { text, at, color = 'blue' }] of Object.entries(boxes)) {
-    const [x, y] = [at[0] * COLUMN, at[1] * ROW]
+  for (const [id, { text, at, color = 'blue', shape }] of Object.entries(boxes)) {
+    const center = centerOf(at)
     const lines = text.split('\n')
     const width = Math.max(...lines.map(line => line.length)) * FONT_SIZE * LETTER_WIDTH
     const height = lines.length * FONT_SIZE * LINE_HEIGHT
     const bound = arrows.flatMap(([from, to]) =>
       from === id || to === id ? [{ id: `${from}-${to}`, type: 'arrow' }] : [],
     )
-    add(id, {
-      type: 'rectangle',
-      x,
-      y,
-      width: WIDTH,
-      height: HEIGHT,
-      backgroundColor: fills[color],
-      roundness: { type: 3 },
-      boundElements: [{ id: `${id}-text`, type: 'text' }, ...bound],
-    })
+    const boundElements = [{ id: `${id}-text`, type: 'text' }, ...bound]
+    const [base, ...outline] = shape ? readyMade(shape, id, center) : []
+    if (base) {
+      add(id, { ...base, boundElements })
+      for (const line of outline) add(line.id, line)
+    } else {
+      add(id, {
+        type: 'rectangle',
+        x: center.x - WIDTH / 2,
+        y: center.y - HEIGHT / 2,
+        width: WIDTH,
+        height: HEIGHT,
+        backgroundColor: fills[color],
+        roundness: { type: 3 },
+        boundElements,
+      })
+    }
     add(`${id}-text`, {
       type: 'text',
-      x: x + (WIDTH - width) / 2,
-      y: y + (HEIGHT - height) / 2,
+      x: center.x - width / 2,
+      y: center.y - height / 2,
       width,
       height,
       text,
       originalText: text,
       fontSize: FONT_SIZE,
-      fontFamily: 5,
+      fontFamily: FONT_FAMILY,
       textAlign: 'center',
       verticalAlign: 'middle',
       containerId: id,
@@ -75,7 +91,7 @@ export function diagramBody({ boxes, arrows }: DiagramSketch): string {
     })
   }
   for (const [from, to] of arrows) {
-    const [start, end] = [boxes[from]?.at, boxes[to]?.at]
+    const [start, end] = [boxes[from], boxes[to]]
     if (!start || !end) throw new Error(`No such box: ${from} or ${to}`)
     add(`${from}-${to}`, { type: 'arrow', ...arrowLine(start, end), ...arrowEnds(from, to) })
   }
@@ -87,15 +103,43 @@ export function diagramBody({ boxes, arrows }: DiagramSketch): string {
   })
 }
 
+function centerOf([column, row]: SketchBox['at']) {
+  return { x: column * COLUMN + WIDTH / 2, y: row * ROW + HEIGHT / 2 }
+}
+
+function templateOf(shape: string) {
+  const template = buildShapeList().find(({ id }) => id === shape)
+  if (!template) throw new Error(`No such shape: ${shape}`)
+  return template
+}
+
+// Its first element holds the text and the arrows.
+function readyMade(shape: string, id: string, center: { x: number; y: number }) {
+  let part = 0
+  const { strokeColor, strokeWidth, strokeStyle, roughness } = common
+  return materializeShape(templateOf(shape), {
+    center,
+    style: { strokeColor, strokeWidth, strokeStyle, roughness, fontFamily: FONT_FAMILY },
+    nextId: () => (part++ === 0 ? id : `${id}-${part}`),
+  })
+}
+
+function sizeOf({ shape }: SketchBox) {
+  return (shape && templateOf(shape).elements[0]) || { width: WIDTH, height: HEIGHT }
+}
+
 // From edge to edge: sideways between columns, up or down within one.
-function arrowLine([column, row]: [number, number], [toColumn, toRow]: [number, number]) {
-  const across = Math.sign(toColumn - column)
-  const down = across === 0 ? Math.sign(toRow - row) : 0
-  const edge = (at: number, size: number, side: number) => at + size / 2 + side * (size / 2 + GAP)
-  const x = edge(column * COLUMN, WIDTH, across)
-  const y = edge(row * ROW, HEIGHT, down)
-  const dx = edge(toColumn * COLUMN, WIDTH, -across) - x
-  const dy = edge(toRow * ROW, HEIGHT, -down) - y
+function arrowLine(start: SketchBox, end: SketchBox) {
+  const across = Math.sign(end.at[0] - start.at[0])
+  const down = across === 0 ? Math.sign(end.at[1] - start.at[1]) : 0
+  const edge = (box: SketchBox, side: 1 | -1) => {
+    const { x, y } = centerOf(box.at)
+    const { width, height } = sizeOf(box)
+    return [x + side * across * (width / 2 + GAP), y + side * down * (height / 2 + GAP)] as const
+  }
+  const [x, y] = edge(start, 1)
+  const [toX, toY] = edge(end, -1)
+  const [dx, dy] = [toX - x, toY - y]
   const points = [
     [0, 0],
     [dx, dy],

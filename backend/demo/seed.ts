@@ -50,9 +50,10 @@ function seedProject(context: Context, project: DemoProject): void {
   function make(item: DemoItem): ItemRow {
     const before = made.get(item)
     if (before) return before
+    const names = [...htmlOf(item).matchAll(REFERENCE)].map(([, , name]) => name)
     const links = new Map(
       project.items.flatMap(other =>
-        other.name && htmlOf(item).includes(`[[${other.name}]]`) ? [[other.name, make(other)]] : [],
+        other.name && names.includes(other.name) ? [[other.name, make(other)]] : [],
       ),
     )
     // Lists of recent pages show them in the order in which they are written down.
@@ -159,6 +160,8 @@ function dayText(date: Date): string {
   return formatISO(date, { representation: 'date' })
 }
 
+const REFERENCE = /\[\[(id:)?([^\]]+)\]\]/g
+
 function htmlOf(item: DemoItem): string {
   return 'html' in item && item.html ? item.html : ''
 }
@@ -168,10 +171,10 @@ function bodyOf(item: DemoItem, links: ReadonlyMap<string, ItemRow>): string {
   if (item.kind === 'diagram') return diagramBody(item.sketch)
   return htmlOf(item)
     .replace(/\s*\n\s*/g, '')
-    .replace(/\[\[([^\]]+)\]\]/g, (_, name: string) => {
+    .replace(REFERENCE, (_, isId: string | undefined, name: string) => {
       const target = links.get(name)
       if (!target) throw new Error(`${item.title}: no item is named ${name}`)
-      return linkTo(target)
+      return isId ? target.id : linkTo(target)
     })
 }
 

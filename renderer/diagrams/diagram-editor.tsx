@@ -10,9 +10,7 @@ const DiagramCanvas = lazy(() => import('./canvas/diagram-canvas'))
 // A diagram in a pane. It is mounted anew for each body that comes from outside.
 export function DiagramEditor(props: ItemEditorProps) {
   const [scene] = useState(() => parseDiagramItemBody(props.body))
-  if (scene.kind === 'legacy') {
-    return <LegacySource source={scene.source} pageActions={props.pageActions} />
-  }
+  if (scene.kind === 'legacy') return <LegacySource {...props} />
   return (
     <Suspense fallback={<Loading pageActions={props.pageActions} />}>
       <DiagramCanvas {...props} stored={scene.payload} />

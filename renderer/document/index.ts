@@ -4,14 +4,17 @@ export {
   type ConversionLossReport,
   detectConversionLosses,
 } from './conversion-loss'
+export { readLiveBody } from './live-body'
 export type { MermaidViewMode } from './mermaid-layout'
 export { type MermaidRenderResult, renderMermaidSvg } from './mermaid-render'
 export { destroyMermaidView, MERMAID_VIEW_CLASS, renderMermaidView } from './mermaid-view'
+export { loadPageLook } from './page-look'
 export {
   buildPreviewBodyHtml,
   buildPreviewSrcDoc,
+  documentAround,
   hasDocumentStructureTags,
   isSvgSource,
+  type PreviewGround,
   type PreviewMode,
-  type PreviewOptions,
 } from './preview-document'

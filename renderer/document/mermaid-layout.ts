@@ -13,8 +13,8 @@ export type MermaidViewMode =
 
 // Pixels around the diagram, and below it for the controls while they show.
 export const MERMAID_VIEW_PADDING = 8
-export const MERMAID_VIEW_CONTROLS_BAND = 30
-export const MERMAID_VIEW_MIN_SCALE = 0.2
+const MERMAID_VIEW_CONTROLS_BAND = 30
+const MERMAID_VIEW_MIN_SCALE = 0.2
 export const MERMAID_VIEW_MAX_SCALE = 4
 export const MERMAID_VIEW_ZOOM_FACTOR = 1.25
 

@@ -6,7 +6,7 @@ type MermaidTheme = 'neutral' | 'dark'
 
 // The renderer weighs megabytes: it comes with the first diagram. A failed load is tried
 // again.
-export function loadMermaid(): Promise<Mermaid> {
+function loadMermaid(): Promise<Mermaid> {
   loading ??= import('mermaid').then(
     module => module.default,
     error => {
@@ -23,11 +23,11 @@ let renderCount = 0
 // One after another: the renderer has a single configuration, read while it draws.
 let lastRender: Promise<unknown> = Promise.resolve()
 
-export function mermaidThemeForResolved(resolved: ResolvedTheme): MermaidTheme {
+function mermaidThemeForResolved(resolved: ResolvedTheme): MermaidTheme {
   return resolved === 'light' ? 'neutral' : 'dark'
 }
 
-export async function ensureMermaidTheme(resolved: ResolvedTheme): Promise<Mermaid> {
+async function ensureMermaidTheme(resolved: ResolvedTheme): Promise<Mermaid> {
   const mermaid = await loadMermaid()
   const theme = mermaidThemeForResolved(resolved)
   if (theme !== configuredTheme) {

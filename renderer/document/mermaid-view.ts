@@ -18,8 +18,8 @@ import {
 // A drawn diagram with zoom and panning, inside an element that the caller owns.
 
 export const MERMAID_VIEW_CLASS = 'mermaid-view'
-export const MERMAID_VIEW_SCROLL_CLASS = 'mermaid-view-scroll'
-export const MERMAID_VIEW_ZOOM_CLASS = 'mermaid-view-zoom'
+const MERMAID_VIEW_SCROLL_CLASS = 'mermaid-view-scroll'
+const MERMAID_VIEW_ZOOM_CLASS = 'mermaid-view-zoom'
 
 // `svgMarkup` as `renderMermaidSvg` gives it.
 export function renderMermaidView(

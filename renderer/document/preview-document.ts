@@ -1,7 +1,7 @@
-import { markdownToZelkoraHtml } from '../../shared/editor/markdown/read-markdown'
 import { PREVIEW_BRIDGE_JS } from '../../shared/pages/preview-bridge'
 import { sha256Base64 } from '../../shared/text/sha256'
-import { neutralizeMarkup, withoutTargets } from './preview-targets'
+import { markdownBodyHtml } from './markdown-body'
+import { withoutTargets } from './preview-targets'
 
 // The document that a preview's frame is given as text (`srcdoc`). It reaches neither the
 // program nor anything outside: the frame is sandboxed, the document's own policy lets
@@ -13,30 +13,59 @@ export type PreviewMode =
   // HTML or SVG, shown as it is.
   | 'html'
 
+// What the markup lies on.
+export type PreviewGround =
+  // White, with the plainest of styles: the markup may bring its own.
+  | 'plain'
+  // Paper, written on like a page of the program.
+  | 'page'
+  // Paper too, with a drawing in the middle.
+  | 'diagram'
+
 export interface PreviewOptions {
   // Lets the page around search, scroll and update the preview.
   searchBridge?: boolean
   // Names this document in every message.
   gen?: string
+  ground?: PreviewGround
+  // Of the program's pages (`loadPageLook`), for every ground but the plain one.
+  pageLook?: string
 }
 
 export function buildPreviewSrcDoc(
   source: string,
   mode: PreviewMode,
-  { searchBridge = false, gen = '' }: PreviewOptions = {},
+  options: PreviewOptions = {},
 ): string {
+  const anchors = options.searchBridge ?? false
+  return documentAround(buildPreviewBodyHtml(source, mode, { anchors }), options)
+}
+
+// `body` comes from `buildPreviewBodyHtml`.
+export function documentAround(body: string, options: PreviewOptions): string {
+  const { searchBridge = false, gen = '', ground = 'plain', pageLook = '' } = options
   const stamp = gen && ` data-gen="${gen.replaceAll('&', '&amp;').replaceAll('"', '&quot;')}"`
   const policy = searchBridge ? `${PREVIEW_CSP}; script-src ${bridgeHash()}` : PREVIEW_CSP
-  const style = searchBridge ? PREVIEW_CSS + PREVIEW_SEARCH_CSS + PREVIEW_OUTLINE_CSS : PREVIEW_CSS
+  const style = [
+    ground === 'plain' && PREVIEW_CSS,
+    searchBridge && PREVIEW_SEARCH_CSS + PREVIEW_OUTLINE_CSS,
+    ground !== 'plain' && pageLook,
+  ]
   // What comes first wins: markup in the body can neither loosen the policy nor change
   // the stamp.
   return [
     `<!DOCTYPE html><html${stamp}><head>`,
     `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
-    `<style>${style}</style>`,
+    `<style>${style.filter(Boolean).join('')}</style>`,
     searchBridge ? `<script>${PREVIEW_BRIDGE_JS}</script>` : '',
-    `</head><body>${buildPreviewBodyHtml(source, mode, { anchors: searchBridge })}</body></html>`,
+    `</head><body${BODY_ATTRIBUTES[ground]}>${body}</body></html>`,
   ].join('')
+}
+
+const BODY_ATTRIBUTES: Record<PreviewGround, string> = {
+  plain: '',
+  page: ' class="note-doc"',
+  diagram: ' data-diagram=""',
 }
 
 // Also in the policy of the page around, which the frame inherits.
@@ -53,7 +82,7 @@ export function buildPreviewBodyHtml(
   { anchors }: { anchors: boolean },
 ): string {
   if (mode === 'html') return withoutTargets(source)
-  return neutralizeMarkup(markdownToZelkoraHtml(source, { blockSrcOffsets: anchors }).html)
+  return markdownBodyHtml(source, { anchors })
 }
 
 // Such a source is a document of its own, not a part of one.
@@ -65,17 +94,19 @@ export function isSvgSource(source: string): boolean {
   return /^\s*(?:<\?xml.*?\?>\s*)?(?:<!--.*?-->\s*)?<svg[\s>]/is.test(source)
 }
 
-export const PREVIEW_CSP =
+const PREVIEW_CSP =
   "default-src 'none'; img-src data:; style-src 'unsafe-inline'; font-src data:; base-uri 'none'; form-action 'none'"
 
 const PREVIEW_CSS = `
+html { background: #fff; }
 body { margin: 12px; color: #1f2328; font: 14px/1.5 system-ui, sans-serif; }
+/* A picture alone: what is clear in it shows. */
+html:has(> body > svg:only-child) {
+  background: repeating-conic-gradient(#ececec 0 25%, #fff 0 50%) 0 0 / 16px 16px;
+}
 table { border-collapse: collapse; }
 th, td { padding: 4px 8px; border: 1px solid #d0d7de; }
-pre, code, .note-code-block { font-family: ui-monospace, monospace; }
-.note-code-block { margin-block: 1em; white-space: pre-wrap; }
-.note-checklist { padding-left: 0; list-style: none; }
-:is(li, th, td) > p { margin: 0; }
+pre, code { font-family: ui-monospace, monospace; }
 img { max-width: 100%; }
 blockquote { margin-inline: 1em 0; padding-left: 1em; border-left: 3px solid #d0d7de; color: #59636e; }
 `

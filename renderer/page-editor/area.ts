@@ -1,10 +1,9 @@
 import { registerDragSurface } from '../dnd'
 import { matchesOutlineHotkey, registerArea } from '../shell'
-import { registerItemEditor, useEditorStore } from '../workspace'
+import { registerItemEditor, toggleOutline, useEditorStore } from '../workspace'
 import { CalloutKindMenu } from './blocks/containers/callout-kind-menu'
 import { pageSurface } from './drag/note-editor-drop'
 import { picturesArrived } from './images/arriving-pictures'
-import { toggleOutline } from './navigation/outline-panes'
 import { RichPage } from './page/rich-page'
 
 registerItemEditor({ kind: 'rich', component: RichPage })

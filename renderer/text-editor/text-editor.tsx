@@ -1,3 +1,4 @@
+import type { Extension } from '@codemirror/state'
 import { Redo2, Search, Undo2 } from 'lucide-react'
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useT } from '../ui'
@@ -11,11 +12,15 @@ export interface TextEditorProps extends ItemEditorProps {
   toolbar?: ReactNode
   editorRef?: RefObject<CodeEditorHandle | null>
   onLintStatus?: OnLintStatus
+  // Of the first rendering.
+  extensions?: Extension
+  // Puts something beside the text or in its place. Absent: the text fills the page.
+  arrange?: (text: ReactNode) => ReactNode
 }
 
 // A page that keeps its text as it is typed.
 export function TextEditor(props: TextEditorProps) {
-  const { itemId, body, language, editable, pageActions, toolbar, editorRef } = props
+  const { itemId, body, language, editable, pageActions, toolbar, arrange, editorRef } = props
   const t = useT()
   const place = useRef<HTMLDivElement>(null)
   const view = useRef<TextView>(null)
@@ -27,7 +32,7 @@ export function TextEditor(props: TextEditorProps) {
 
   useLayoutEffect(() => {
     if (!place.current) return
-    const { body, language, undoCache, registerHandle, onLintStatus } = latest.current
+    const { body, language, undoCache, registerHandle, onLintStatus, extensions } = latest.current
     const editor = createTextView(place.current, {
       body,
       language,
@@ -36,6 +41,7 @@ export function TextEditor(props: TextEditorProps) {
       onBody: text => latest.current.onChange(text),
       onStatsChange: stats => latest.current.onStatsChange(stats),
       onLintStatus,
+      extensions,
       onHistory: next =>
         setDepth(now =>
           now.canUndo === next.canUndo && now.canRedo === next.canRedo ? now : next,
@@ -63,6 +69,7 @@ export function TextEditor(props: TextEditorProps) {
   useLayoutEffect(() => view.current?.showBody(body), [body])
   useEffect(() => view.current?.configure({ editable, language }), [editable, language])
 
+  const text = <div ref={place} className="h-full" />
   return (
     <div className="flex h-full flex-col">
       {toolbar ?? (
@@ -87,7 +94,7 @@ export function TextEditor(props: TextEditorProps) {
           />
         </EditorToolbar>
       )}
-      <div ref={place} className="min-h-0 flex-1" />
+      <div className="min-h-0 flex-1">{arrange ? arrange(text) : text}</div>
     </div>
   )
 }

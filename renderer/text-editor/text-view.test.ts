@@ -10,6 +10,7 @@ Range.prototype.getClientRects = () => [] as unknown as DOMRectList
 function open(body: string, kept?: CodeHistoryState) {
   const place = document.createElement('div')
   const histories: CodeHistoryState[] = kept ? [kept] : []
+  const onStatsChange = vi.fn()
   const text: TextView = createTextView(place, {
     body,
     language: 'plain',
@@ -22,13 +23,18 @@ function open(body: string, kept?: CodeHistoryState) {
     onEdit: vi.fn(),
     onBody: vi.fn(),
     onHistory: vi.fn(),
-    onStatsChange: vi.fn(),
+    onStatsChange,
   })
   const view = EditorView.findFromDOM(place)!
   const type = (insert: string, at = view.state.doc.length) =>
     view.dispatch({ changes: { from: at, insert } })
-  return { text, view, type, histories }
+  return { text, view, type, histories, onStatsChange }
 }
+
+it('tells its numbers as soon as it is open', () => {
+  const { onStatsChange } = open('раз\nдва')
+  expect(onStatsChange).toHaveBeenCalledWith(expect.objectContaining({ lines: 2, words: 2 }))
+})
 
 it('a text from outside never takes the place of what is being typed', () => {
   const { text, type } = open('раз')

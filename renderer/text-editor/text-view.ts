@@ -1,5 +1,11 @@
 import { redo, redoDepth, undo, undoDepth } from '@codemirror/commands'
-import { Annotation, Compartment, EditorState, Transaction } from '@codemirror/state'
+import {
+  Annotation,
+  Compartment,
+  EditorState,
+  type Extension,
+  Transaction,
+} from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import type { CodePageLanguage } from '../../shared/code/languages'
 import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
@@ -8,7 +14,12 @@ import type { CodeHistoryState, UndoCache } from '../workspace'
 import type { CodeEditorHandle } from './editor/code-editor-handle'
 import { createEditorState, serializeCodeEditorState } from './editor/code-editor-state'
 import { reconfigureLanguage } from './editor/code-language'
-import { type CodeEditorStats, collectStats, computeHeavy } from './editor/editor-stats'
+import {
+  type CodeEditorStats,
+  collectStats,
+  computeHeavy,
+  statsFromView,
+} from './editor/editor-stats'
 import { buildWrapCompartment } from './editor/line-wrap'
 import { openSearchAtFirstMatch, openSearchWithSelection } from './editor/open-search'
 import { toggleSearchPanel } from './editor/search-panel'
@@ -29,6 +40,7 @@ export interface TextViewOptions {
   onHistory(depth: { canUndo: boolean; canRedo: boolean }): void
   onStatsChange(stats: CodeEditorStats): void
   onLintStatus?: OnLintStatus | undefined
+  extensions?: Extension | undefined
 }
 
 export interface TextView {
@@ -78,6 +90,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
         hasWindowsLineBreaks(options.body) ? EditorState.lineSeparator.of('\r\n') : [],
         editing.of([]),
         wrap.of(buildWrapCompartment(doc, wrap).extension),
+        options.extensions ?? [],
       ],
     })
 
@@ -93,6 +106,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     parent,
     state: stateOf(options.body, matching(undoCache.getCodeHistory())),
   })
+  onStatsChange(statsFromView(view, initialHeavy))
   tellHistory(historyDepth(view.state))
   if (!hasHistory()) void takePersistedHistory()
   const stopFlushing = undoCache.onFlush(keepHistory)

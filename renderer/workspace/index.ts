@@ -20,7 +20,16 @@ export { openEntry, openUnknownEntry } from './open/open-entry'
 export { openInProject } from './open/open-from-outside'
 export { openItemInBackgroundTab } from './open/open-item'
 export { navigateToProjectHome } from './open/project-home'
-export { isSplit } from './panes'
+export {
+  hasOutline,
+  OUTLINE_JUMP_MARGIN_PX,
+  OUTLINE_RAIL_MIN_PANE_PX,
+  OUTLINE_SPY_MARGIN_PX,
+  toggleOutline,
+  useOutlinePane,
+} from './outline/outline-panes'
+export { OutlineRail, type OutlineRailEntry } from './outline/outline-rail'
+export { isSplit, paneOf } from './panes'
 export { flushAllPanes } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'
@@ -46,3 +55,4 @@ export {
 export { saveItemFields } from './ui/page-actions'
 export type { UndoCache } from './ui/undo-cache-of'
 export { useCompactMode } from './ui/use-compact-mode'
+export { WorkspaceSplitter } from './ui/workspace-splitter'

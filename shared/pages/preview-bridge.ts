@@ -348,6 +348,9 @@ window.addEventListener('keydown', event => {
     post('${PREVIEW_SEARCH_KEY}', { key: 'outline' })
   } else if (event.key === 'Escape') {
     post('${PREVIEW_SEARCH_KEY}', { key: 'escape' })
+  } else if (isCommand && /^(?:Key[^AC]|Tab)$/.test(event.code)) {
+    // The browser would close the window, open another one or print.
+    event.preventDefault()
   }
 })
 window.addEventListener(

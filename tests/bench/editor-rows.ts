@@ -115,7 +115,34 @@ export const editorRows: Row[] = [
         return compare(await workOfTyping(page), await workOfTyping(bare))
       }),
   },
+  {
+    name: 'key press in a Markdown page of 200 KB, with its preview beside',
+    against: 'the same page without the preview',
+    aim: 1.2,
+    measure: () =>
+      onPage({ title: 'a.md', body: markdownOf(200), body_format: 'text' }, async page => {
+        await page.waitForSelector('.cm-content')
+        await page.keyboard.press('Escape')
+        const type = await workOfTyping(page, KEYS.repeat(5))
+        const typeIn = (mode: string) => async () => {
+          await page.getByRole('button', { name: mode, exact: true }).click()
+          if (mode === 'Сплит')
+            await page.frameLocator('iframe').getByText('Раздел 2', { exact: true }).waitFor()
+          await page.click('.cm-line')
+          return type()
+        }
+        return compare(typeIn('Сплит'), typeIn('Исходник'), 7)
+      }),
+  },
 ]
+
+function markdownOf(kilobytes: number): string {
+  const text = 'Обычный абзац заметки с **несколькими словами** о том, что было. '.repeat(3)
+  const section = (number: number) =>
+    `## Раздел ${number}\n\n${text}\n\n- [ ] дело\n- [x] слово\n\n`
+  const count = (kilobytes * 1000) / Buffer.byteLength(section(100))
+  return Array.from({ length: count }, (_, number) => section(number + 1)).join('')
+}
 
 function jsonOf(kilobytes: number): string {
   const entry = { title: 'Обычная запись', tags: ['один', 'два'], done: false, color: '#0a6170' }
@@ -138,14 +165,14 @@ export function pageOf(kilobytes: number): string {
 }
 
 // How long the page is busy with one letter, from the key to the picture.
-async function workOfTyping(page: Page): Promise<() => Promise<number>> {
+async function workOfTyping(page: Page, keys = KEYS): Promise<() => Promise<number>> {
   const session = await page.context().newCDPSession(page)
   // Of the processor alone: others may be using the machine.
   await session.send('Performance.enable', { timeDomain: 'threadTicks' })
   return async () => {
     const before = await busyMs(session)
-    await page.keyboard.type(KEYS, { delay: 20 })
-    return ((await busyMs(session)) - before) / KEYS.length
+    await page.keyboard.type(keys, { delay: 20 })
+    return ((await busyMs(session)) - before) / keys.length
   }
 }
 
@@ -184,8 +211,8 @@ function onTextPage(
   })
 }
 
-async function onPage(
-  item: { title: string; body: string; body_format?: 'text' },
+export async function onPage(
+  item: { title: string; body: string; body_format?: 'text'; type?: 'note' | 'diagram' },
   measure: (page: Page) => Promise<Figure>,
 ): Promise<Figure> {
   const home = mkdtempSync(join(tmpdir(), 'zelkora-bench-'))
@@ -193,9 +220,9 @@ async function onPage(
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   try {
     const project = await program.invoke('projects:create', { name: 'Проект' })
-    const { slug } = await program.invoke('items:create', {
-      ...item,
+    const { type, slug } = await program.invoke('items:create', {
       type: 'note',
+      ...item,
       project_id: project.id,
       prepend_note_date: false,
     })
@@ -203,7 +230,7 @@ async function onPage(
     await page.goto(program.address)
     await page.waitForFunction(() => document.querySelector('#root')?.childElementCount)
     // A second start hands its wish to the running program.
-    const address = `zelkora://${project.id}/note/${slug}`
+    const address = `zelkora://${project.id}/${type}/${slug}`
     spawnSync(process.execPath, ['dist/host/main.js', '--no-window', '--home', home, address])
     return await measure(page)
   } finally {

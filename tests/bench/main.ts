@@ -1,4 +1,5 @@
 import { boardRows } from './board-rows'
+import { diagramRows } from './diagram-rows'
 import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
 import type { Row } from './measure'
@@ -13,6 +14,7 @@ const rows: Row[] = [
   ...workspaceRows,
   ...sidebarRows,
   ...boardRows,
+  ...diagramRows,
 ]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())

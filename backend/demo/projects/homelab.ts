@@ -1,4 +1,4 @@
-import { callout } from '../blocks'
+import { callout, diagram } from '../blocks'
 import type { DemoProject } from '../demo-project'
 
 export const homelab: DemoProject = {
@@ -21,11 +21,13 @@ export const homelab: DemoProject = {
           <li><p>Телефон, пока там есть место.</p></li>
           <li><p>Маленький сервер в шкафу, каждую ночь.</p></li>
           <li><p>Диск у родителей, меняем на праздниках. Заодно чаще видимся.</p></li>
-        </ul>`,
+        </ul>
+        ${diagram('network', 280)}`,
     },
     {
       kind: 'diagram',
       title: 'Домашняя сеть',
+      name: 'network',
       sketch: {
         boxes: {
           phones: { text: 'Телефоны', at: [0, 0], color: 'green' },

@@ -78,12 +78,12 @@ fi
       title: 'Что где работает',
       sketch: {
         boxes: {
-          net: { text: 'Покупатели', at: [0, 1], color: 'grey' },
+          net: { text: 'Покупатели', at: [0, 1], shape: 'net.internet' },
           proxy: { text: 'Входной сервер', at: [1, 1], color: 'green' },
           one: { text: 'Сайт, первый', at: [2, 0] },
           two: { text: 'Сайт, второй', at: [2, 2] },
-          db: { text: 'База', at: [3, 1], color: 'yellow' },
-          copy: { text: 'Копия базы,\nдругой город', at: [4, 1], color: 'grey' },
+          db: { text: 'База', at: [3, 1], shape: 'db.cylinder' },
+          copy: { text: 'Копия', at: [4, 1], shape: 'db.cylinder' },
         },
         arrows: [
           ['net', 'proxy'],

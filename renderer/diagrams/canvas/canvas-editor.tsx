@@ -1,26 +1,17 @@
-import { Excalidraw, getCommonBounds, MainMenu } from '@excalidraw/excalidraw'
-import type { ExcalidrawElement } from '@excalidraw/excalidraw/element/types'
-import type {
-  AppState,
-  BinaryFiles,
-  ExcalidrawImperativeAPI,
-  ExcalidrawProps,
-} from '@excalidraw/excalidraw/types'
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
-import { observeSize, useLocaleTag, useTheme } from '../../ui'
+import { Excalidraw, MainMenu } from '@excalidraw/excalidraw'
+import type { ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excalidraw/types'
+import { useEffect, useMemo, useRef } from 'react'
+import { useLocaleTag, useTheme } from '../../ui'
+import { ShapePalette } from '../shapes/shape-palette'
+import { CANVAS_OPTIONS } from './canvas-guards'
 import { openCanvasLink } from './canvas-links'
 import type { SceneSnapshot } from './save-gate'
-import type { ToolState } from './tool-state'
-import { fitToViewport, type Size } from './viewport-fit'
+import { type CanvasScene, fittedView } from './scene'
+import { editShapeLabel, followEdges } from './shape-edits'
+import { isSameToolState, type ToolState, toolStateOf } from './tool-state'
+import { useSize } from './use-size'
 import '@excalidraw/excalidraw/index.css'
 import './canvas.css'
-
-// The scene as the canvas gets it: restored by its own rules, with the view it opens in.
-export interface CanvasScene {
-  elements: readonly ExcalidrawElement[]
-  appState: Partial<AppState>
-  files: BinaryFiles
-}
 
 export interface CanvasEditorProps {
   scene: CanvasScene
@@ -29,22 +20,28 @@ export interface CanvasEditorProps {
   onToolState(state: ToolState): void
 }
 
-// The whiteboard itself. What lives on it (sidebars, what corrects or follows its elements)
-// stands in here as its children, or acts in `onChange`.
+// The whiteboard itself, with the palette of shapes as its sidebar.
 export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEditorProps) {
   const locale = useLocaleTag()
   const { resolved: theme } = useTheme()
   const place = useRef<HTMLDivElement>(null)
-  const size = useFirstSize(place)
+  const size = useSize(place)
   const api = useRef<ExcalidrawImperativeAPI>(null)
   const tools = useRef<ToolState>(null)
+  const isSized = size !== null
+  // Fitted once, to the size that the canvas first has.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  const initialData = useMemo(
+    () =>
+      size && { ...scene, appState: { ...scene.appState, ...fittedView(scene.elements, size) } },
+    [scene, isSized],
+  )
 
   const onChange: ExcalidrawProps['onChange'] = (elements, appState, files) => {
-    const { type, locked } = appState.activeTool
     // Frames of foreign pages would need the network.
-    if (type === 'embeddable') api.current?.setActiveTool({ type: 'selection' })
-    const { penMode, penDetected } = appState
-    const next = { tool: type, locked, penMode, penDetected }
+    if (appState.activeTool.type === 'embeddable') api.current?.setActiveTool({ type: 'selection' })
+    followEdges(api.current, elements)
+    const next = toolStateOf(appState, elements)
     if (!tools.current || !isSameToolState(tools.current, next)) {
       tools.current = next
       onToolState(next)
@@ -52,15 +49,24 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
     onReport({ elements, appState, files })
   }
 
+  useEffect(() => {
+    const onDoubleClick = (event: MouseEvent) => {
+      const isHere = event.target instanceof Node && place.current?.contains(event.target)
+      if (api.current && isHere) editShapeLabel(api.current, event)
+    }
+    document.addEventListener('dblclick', onDoubleClick, true)
+    return () => document.removeEventListener('dblclick', onDoubleClick, true)
+  }, [])
+
   return (
     <div ref={place} className="h-full">
-      {size && (
+      {initialData && (
         <Excalidraw
           excalidrawAPI={next => {
             api.current = next
             onApi(next)
           }}
-          initialData={{ ...scene, appState: { ...scene.appState, ...fittedView(scene, size) } }}
+          initialData={initialData}
           langCode={locale === 'ru' ? 'ru-RU' : 'en'}
           theme={theme}
           onChange={onChange}
@@ -73,53 +79,9 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
           UIOptions={CANVAS_OPTIONS}
         >
           <MainMenu />
+          <ShapePalette canvas={api} />
         </Excalidraw>
       )}
     </div>
   )
-}
-
-// Files go through the page's own menu.
-const CANVAS_OPTIONS: ExcalidrawProps['UIOptions'] = {
-  canvasActions: {
-    loadScene: false,
-    export: false,
-    saveToActiveFile: false,
-    saveAsImage: false,
-    toggleTheme: false,
-  },
-}
-
-function isSameToolState(a: ToolState, b: ToolState): boolean {
-  return (
-    a.tool === b.tool &&
-    a.locked === b.locked &&
-    a.penMode === b.penMode &&
-    a.penDetected === b.penDetected
-  )
-}
-
-function fittedView({ elements }: CanvasScene, size: Size): Partial<AppState> {
-  const visible = elements.filter(element => !element.isDeleted)
-  const fit = visible.length > 0 ? fitToViewport(getCommonBounds(visible), size) : null
-  if (!fit) return {}
-  const { scrollX, scrollY, zoom } = fit
-  // The canvas marks zooms that passed its own limits.
-  return { scrollX, scrollY, zoom: { value: zoom as AppState['zoom']['value'] } }
-}
-
-// The scene is fitted once, to the size that its place has when it first has one.
-function useFirstSize(place: RefObject<HTMLElement | null>): Size | null {
-  const [size, setSize] = useState<Size | null>(null)
-  useLayoutEffect(() => {
-    const element = place.current
-    if (!element) return
-    const measure = () => {
-      const { clientWidth: width, clientHeight: height } = element
-      if (width > 0 && height > 0) setSize(now => now ?? { width, height })
-    }
-    measure()
-    return observeSize([element], measure)
-  }, [place])
-  return size
 }

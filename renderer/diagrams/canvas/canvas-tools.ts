@@ -1,5 +1,6 @@
 import { CaptureUpdateAction } from '@excalidraw/excalidraw'
 import type { ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
+import { SHAPE_PALETTE_SIDEBAR } from '../shapes/palette-sidebar'
 import type { ToolId } from './tool-state'
 
 type Api = ExcalidrawImperativeAPI
@@ -25,4 +26,8 @@ export function togglePen(api: Api): void {
     appState: { penMode: !api.getAppState().penMode },
     captureUpdate: CaptureUpdateAction.NEVER,
   })
+}
+
+export function togglePalette(api: Api): void {
+  api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR })
 }

@@ -1,4 +1,3 @@
-import { restoreElements } from '@excalidraw/excalidraw'
 import type { ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
 import {
   type DragEvent,
@@ -9,17 +8,17 @@ import {
   useRef,
   useState,
 } from 'react'
-import { fileExtensionOf } from '../../../shared/code/languages'
 import {
-  EXCALIDRAW_FILE_EXTENSION,
   type ExcalidrawScenePayload,
-  prepareExcalidrawAppStateForLoad,
+  isExcalidrawFileName,
 } from '../../../shared/pages/diagram-body'
 import { ESC_OWNER_ATTR, translateCached, useToastStore } from '../../ui'
 import { EditorToolbar, type ItemEditorProps, useCompactMode } from '../../workspace'
 import { type CanvasCommands, offerCanvasCommands } from '../canvas-commands'
+import { isShapePaletteHotkey, SHAPE_PALETTE_SIDEBAR } from '../shapes/palette-sidebar'
+import { loadShapePaletteState } from '../shapes/palette-state'
 import { createCanvasBackground } from './canvas-background'
-import { CanvasEditor, type CanvasScene } from './canvas-editor'
+import { CanvasEditor } from './canvas-editor'
 import {
   clearCanvas,
   copyPng,
@@ -30,8 +29,11 @@ import {
   showScene,
   tellFailure,
 } from './canvas-files'
+import { refuseShapeLibrary, stopHelpKey } from './canvas-guards'
 import { DiagramToolbar } from './diagram-toolbar'
+import { EmptyHint } from './empty-hint'
 import type { SceneSnapshot } from './save-gate'
+import { canvasScene } from './scene'
 import { createSceneSaving } from './scene-saving'
 import type { ToolState } from './tool-state'
 
@@ -55,7 +57,9 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   const [api, setApi] = useState<ExcalidrawImperativeAPI | null>(null)
   const [tools, setTools] = useState<ToolState | null>(null)
   const [isSettled, setSettled] = useState(false)
-  const [scene] = useState(() => canvasScene(props.stored))
+  // Restored here already: what the canvas drops or renumbers at loading is then no loss to the
+  // gate that compares the two.
+  const [scene] = useState(() => canvasScene(props.stored, openingState()))
   const [saving] = useState(() =>
     createSceneSaving({
       stored: scene,
@@ -73,7 +77,9 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   useEffect(() => {
     if (api && isSettled) return offerCanvasCommands(itemId, commandsOf(api, itemId))
   }, [api, isSettled, itemId])
+  // Before it has loaded there is nothing to read, and nothing that could take the keyboard.
   useLayoutEffect(() => {
+    if (!isSettled) return
     const { registerHandle } = latest.current
     registerHandle({
       itemId,
@@ -81,10 +87,10 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
       focus: () => focusCanvas(host.current),
     })
     return () => registerHandle(null)
-  }, [itemId, saving])
+  }, [itemId, saving, isSettled])
 
   return (
-    <div ref={rowRef} className="flex h-full flex-col">
+    <div ref={rowRef} tabIndex={-1} className="flex h-full flex-col outline-none">
       <EditorToolbar end={pageActions}>
         {api && tools && isSettled ? (
           <DiagramToolbar
@@ -106,11 +112,15 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         className="relative min-h-0 flex-1"
         inert={!isSettled || !editable}
         onDropCapture={event => api && takeSceneFile(event, api, itemId)}
-        onKeyDownCapture={stopHelpKey}
+        onKeyDownCapture={event => {
+          stopHelpKey(event)
+          if (api) openPaletteByKey(event, api)
+        }}
         // The pane would take the keyboard from what is being written on the canvas.
         onMouseDown={event => event.stopPropagation()}
       >
         <CanvasEditor scene={scene} onApi={setApi} onToolState={setTools} onReport={onReport} />
+        {isSettled && tools && isUntouched(tools) && <EmptyHint />}
       </div>
     </div>
   )
@@ -134,46 +144,38 @@ function commandsOf(api: ExcalidrawImperativeAPI, itemId: string): CanvasCommand
 // The whiteboard's own.
 const SEARCH_SIDEBAR = { name: 'default', tab: 'search' }
 
-// Restored here already: what the canvas drops or renumbers at loading is then no loss to the
-// gate that compares the two.
-function canvasScene({ elements, appState, files }: ExcalidrawScenePayload): CanvasScene {
-  return {
-    // Any program may have written them; the canvas mends what it can.
-    elements: restoreElements(elements as Parameters<typeof restoreElements>[0], null, {
-      repairBindings: true,
-    }),
-    appState: prepareExcalidrawAppStateForLoad(appState, NEW_SHAPES),
-    files: files as CanvasScene['files'],
-  }
+function openingState() {
+  const openSidebar = loadShapePaletteState().open ? { name: SHAPE_PALETTE_SIDEBAR } : null
+  // Smooth lines in place of sketchy ones.
+  return { currentItemRoughness: 0, openSidebar }
 }
 
-// Smooth lines in place of sketchy ones.
-const NEW_SHAPES = { currentItemRoughness: 0 }
-
-// The whiteboard would replace everything without a question, and knows libraries of shapes that
-// have no place here.
+// The whiteboard would replace everything without a question.
 function takeSceneFile(event: DragEvent, api: ExcalidrawImperativeAPI, itemId: string): void {
   const [file] = event.dataTransfer.files
-  const extension = file && fileExtensionOf(file.name)
-  if (extension !== EXCALIDRAW_FILE_EXTENSION && extension !== 'excalidrawlib') return
+  if (refuseShapeLibrary(event) || !file || !isExcalidrawFileName(file.name)) return
   event.preventDefault()
   event.stopPropagation()
-  if (extension === 'excalidrawlib') {
-    useToastStore.getState().push(translateCached('excalidrawCanvas.libraryRemoved'), 'warn')
-  } else {
-    file
-      ?.text()
-      .then(json => showScene(api, itemId, json))
-      .catch(tellFailure)
-  }
+  file
+    .text()
+    .then(json => showScene(api, itemId, json))
+    .catch(tellFailure)
 }
 
-// It would open the whiteboard's own help, with keys that don't hold here.
-function stopHelpKey(event: KeyboardEvent): void {
-  const isWriting = event.target instanceof Element && event.target.matches('input, textarea')
-  if (event.key === '?' && !isWriting) event.stopPropagation()
+function openPaletteByKey(event: KeyboardEvent, api: ExcalidrawImperativeAPI): void {
+  if (!isShapePaletteHotkey(event)) return
+  event.preventDefault()
+  event.stopPropagation()
+  api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: true })
+}
+
+function isUntouched({ isBlank, sidebar, tool }: ToolState): boolean {
+  return isBlank && sidebar === null && tool === 'selection'
 }
 
 function focusCanvas(host: HTMLElement | null): void {
-  host?.querySelector<HTMLElement>('.excalidraw-container')?.focus()
+  const canvas = host?.querySelector<HTMLElement>('.excalidraw-container')
+  canvas?.focus()
+  // A locked one takes no keys. Those of the window still hold.
+  if (canvas !== document.activeElement) host?.parentElement?.focus()
 }

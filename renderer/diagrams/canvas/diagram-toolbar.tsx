@@ -1,6 +1,7 @@
 import type { ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
 import {
   ArrowRight,
+  ChevronDown,
   Circle,
   Diamond,
   Ellipsis,
@@ -14,6 +15,7 @@ import {
   MousePointer2,
   Pencil,
   PenLine,
+  Shapes,
   Square,
   Type,
   Zap,
@@ -25,6 +27,7 @@ import {
   cn,
   formatHotkey,
   ICON_MD,
+  ICON_SM,
   Popover,
   SectionLabel,
   Tip,
@@ -32,7 +35,8 @@ import {
   useT,
 } from '../../ui'
 import { ToolbarRule } from '../../workspace'
-import { selectTool, toggleHand, toggleLock, togglePen } from './canvas-tools'
+import { SHAPE_PALETTE_HOTKEY, SHAPE_PALETTE_SIDEBAR } from '../shapes/palette-sidebar'
+import { selectTool, toggleHand, toggleLock, togglePalette, togglePen } from './canvas-tools'
 import type { ToolId, ToolState } from './tool-state'
 
 interface Tool {
@@ -81,6 +85,8 @@ const COMPACT_ROW: readonly ToolbarToolId[] = [
 ]
 const COMPACT_TAIL: readonly ToolbarToolId[] = ['line', 'diamond', 'ellipse', 'image', 'eraser']
 const RARE_TOOLS: readonly ToolbarToolId[] = ['frame', 'laser']
+// The ready-made shapes stand behind these.
+const PRIMITIVES: readonly ToolbarToolId[] = ['rectangle', 'diamond', 'ellipse']
 
 export interface DiagramToolbarProps {
   api: ExcalidrawImperativeAPI
@@ -112,6 +118,8 @@ export function DiagramToolbar({ api, state, compact, onDone }: DiagramToolbarPr
       />
     )
   }
+  const row = compact ? COMPACT_ROW : FULL_ROW
+  const shapesAt = row.findLastIndex(id => PRIMITIVES.includes(id)) + 1
   return (
     <fieldset aria-label={t('diagramToolbar.label')} className="flex items-center gap-0.5">
       <CanvasButton
@@ -138,7 +146,13 @@ export function DiagramToolbar({ api, state, compact, onDone }: DiagramToolbarPr
         />
       )}
       <ToolbarRule />
-      {(compact ? COMPACT_ROW : FULL_ROW).map(id => toolButton(id))}
+      {row.slice(0, shapesAt).map(id => toolButton(id))}
+      <ShapesButton
+        open={state.sidebar === SHAPE_PALETTE_SIDEBAR}
+        compact={compact}
+        onToggle={act(togglePalette)}
+      />
+      {row.slice(shapesAt).map(id => toolButton(id))}
       <ToolbarRule />
       <MoreTools
         tools={compact ? [...COMPACT_TAIL, ...RARE_TOOLS] : RARE_TOOLS}
@@ -146,6 +160,36 @@ export function DiagramToolbar({ api, state, compact, onDone }: DiagramToolbarPr
         renderTool={toolButton}
       />
     </fieldset>
+  )
+}
+
+interface ShapesButtonProps {
+  open: boolean
+  compact: boolean
+  onToggle(): void
+}
+
+function ShapesButton({ open, compact, onToggle }: ShapesButtonProps) {
+  const t = useT()
+  const label = t('shapePalette.title')
+  return (
+    <Tip content={`${label} · ${formatHotkey(SHAPE_PALETTE_HOTKEY, uiPlatform())}`}>
+      <Button
+        size="sm"
+        aria-label={label}
+        aria-expanded={open}
+        className={cn(open && ACTIVE_CLASS)}
+        // A press here is none outside the palette: that would close it before the click.
+        data-prevent-outside-click
+        onMouseDown={event => event.preventDefault()}
+        // A double click opens it once.
+        onClick={event => event.detail !== 2 && onToggle()}
+      >
+        <Shapes aria-hidden size={ICON_MD} />
+        {!compact && label}
+        {!compact && <ChevronDown aria-hidden size={ICON_SM} />}
+      </Button>
+    </Tip>
   )
 }
 

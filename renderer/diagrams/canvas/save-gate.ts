@@ -27,7 +27,7 @@ export interface SaveGate {
 }
 
 export function createSaveGate(stored: SceneSnapshot): SaveGate {
-  let baseKey = ''
+  let baseKeys: readonly string[] = []
   let takenStamp = ''
   let latest: SceneSnapshot | null = null
   let isSettled = false
@@ -36,7 +36,7 @@ export function createSaveGate(stored: SceneSnapshot): SaveGate {
   let guard: Guard | null = null
 
   function rebase(snapshot: SceneSnapshot): void {
-    baseKey = semanticKey(snapshot)
+    baseKeys = semanticKeys(snapshot)
     takenStamp = stampOf(snapshot)
   }
 
@@ -49,7 +49,7 @@ export function createSaveGate(stored: SceneSnapshot): SaveGate {
       if (isSettled) return
       isSettled = true
       if (latest) return rebase(latest)
-      baseKey = semanticKey(stored)
+      baseKeys = semanticKeys(stored)
       guard = guardOf(stored)
     },
     take() {
@@ -63,9 +63,11 @@ export function createSaveGate(stored: SceneSnapshot): SaveGate {
         if (losesCarried(guard.carried, latest)) throw new SceneLostError()
       }
       takenStamp = stampOf(latest)
-      const key = semanticKey(latest)
-      if (key === baseKey) return null
-      baseKey = key
+      const keys = semanticKeys(latest)
+      if (keys.length === baseKeys.length && keys.every((key, at) => key === baseKeys[at])) {
+        return null
+      }
+      baseKeys = keys
       guard = null
       return serializeSnapshot(latest)
     },
@@ -112,8 +114,23 @@ function guardOf(snapshot: SceneSnapshot): Guard {
   return { key: keyOf(snapshot, NORMALIZATION_KEYS), carried: carriedOf(snapshot) }
 }
 
-function semanticKey(snapshot: SceneSnapshot): string {
-  return keyOf(snapshot, BOOKKEEPING_KEYS)
+// In parts: joined, they would be as long as the drawing.
+function semanticKeys({ elements, appState, files }: SceneSnapshot): string[] {
+  const view = JSON.stringify([stripExcalidrawAppStateForStorage(appState), files])
+  return [view, ...elements.map(elementKey)]
+}
+
+// A large drawing is compared after every stroke, and most of it has stayed as it was.
+const elementKeys = new WeakMap<object, { version: unknown; nonce: unknown; key: string }>()
+
+function elementKey(element: unknown): string {
+  if (!isPlainObject(element)) return JSON.stringify(element)
+  const { version, versionNonce: nonce } = element
+  const known = elementKeys.get(element)
+  if (known && known.version === version && known.nonce === nonce) return known.key
+  const key = JSON.stringify(without(element, BOOKKEEPING_KEYS))
+  elementKeys.set(element, { version, nonce, key })
+  return key
 }
 
 function keyOf({ elements, appState, files }: SceneSnapshot, leftOut: readonly string[]): string {

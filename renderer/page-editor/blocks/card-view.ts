@@ -10,7 +10,7 @@ import {
 import { useAppStore } from '../../shell'
 import { translateCached } from '../../ui'
 
-// A page, a diagram or a file that stands in a page, by its name. A press opens an item.
+// A page or a file that stands in a page, by its name. A press opens a page.
 export class CardView implements NodeView {
   readonly dom = document.createElement('div')
   private readonly name = document.createElement('button')

@@ -4,6 +4,7 @@ import { CardView } from './card-view'
 import { CodeBlockView } from './code/code-block-view'
 import { CalloutView } from './containers/callout-view'
 import { SectionView } from './containers/section-view'
+import { DiagramEmbedView } from './diagram-embed/diagram-embed-view'
 import { LayoutView } from './layout/layout-view'
 
 // The blocks that are more than their text. Every other block is drawn from the schema.
@@ -16,7 +17,7 @@ export function buildNodeViews(itemId: string | null): Record<string, NodeViewCo
     section: (node, view, getPos) => new SectionView(node, view, getPos),
     layout: (node, view, getPos) => new LayoutView(node, view, getPos),
     page_embed: card,
-    diagram_embed: card,
+    diagram_embed: (node, view, getPos) => new DiagramEmbedView(node, view, getPos),
     file_attachment_chip: card,
   }
 }

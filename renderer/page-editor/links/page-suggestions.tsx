@@ -1,30 +1,10 @@
 import { FileText } from 'lucide-react'
-import { useEffect, useState } from 'react'
-import type { Item, ItemType } from '../../../shared/records'
+import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
-import { ICON_SM, invoke, MENU_HINT_CLASS, MENU_ITEM_CLASS, MENU_NOTE_CLASS, useT } from '../../ui'
+import { ICON_SM, MENU_HINT_CLASS, MENU_ITEM_CLASS, MENU_NOTE_CLASS, useT } from '../../ui'
+import { filterItemLinkCandidates, useAllItems } from './item-candidates'
 
 const SUGGESTION_CAP = 6
-
-interface CandidateFilter {
-  // Null: of all projects.
-  projectId: string | null
-  type: ItemType
-  query: string
-}
-
-function filterItemLinkCandidates(
-  items: readonly Item[],
-  { projectId, type, query }: CandidateFilter,
-): Item[] {
-  const wanted = query.trim().toLowerCase()
-  return items.filter(
-    item =>
-      (projectId === null || item.project_id === projectId) &&
-      item.type === type &&
-      [item.title, item.slug, item.id].some(name => name.toLowerCase().includes(wanted)),
-  )
-}
 
 interface PageSuggestionsProps {
   // The page that is written on: without a word, the pages beside it are offered.
@@ -57,20 +37,4 @@ export function PageSuggestions({ itemId, query, onPick }: PageSuggestionsProps)
       <span className={MENU_HINT_CLASS}>{t('pageSuggestions.insertAsPage')}</span>
     </button>
   ))
-}
-
-// The shared list holds what belongs to the open project; a word is sought in all of them.
-function useAllItems(isWanted: boolean): readonly Item[] | null {
-  const [items, setItems] = useState<readonly Item[] | null>(null)
-  useEffect(() => {
-    if (!isWanted) return
-    let isShown = true
-    invoke('items:list')
-      .then(all => isShown && setItems(all))
-      .catch(() => {})
-    return () => {
-      isShown = false
-    }
-  }, [isWanted])
-  return items
 }

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model'
+import { OUTLINE_ENTRY_CAP } from '../../../shared/limits'
 
 export interface NoteOutlineEntry {
   level: number
@@ -7,7 +8,6 @@ export interface NoteOutlineEntry {
   pos: number
 }
 
-const OUTLINE_ENTRY_CAP = 500
 const OUTLINE_CONTAINERS: ReadonlySet<string> = new Set([
   'section',
   'layout',

@@ -1,18 +1,21 @@
 import { Selection } from 'prosemirror-state'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { scrollToAnchorTarget } from '../../ui'
+import {
+  hasOutline,
+  OUTLINE_RAIL_MIN_PANE_PX,
+  OUTLINE_SPY_MARGIN_PX,
+  OutlineRail,
+  type OutlineRailEntry,
+  useOutlinePane,
+} from '../../workspace'
 import type { EditorSession } from '../core/editor-session'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { blockElement, offsetIn, showPlace } from './anchor-reveal'
 import { buildDocOutline, type NoteOutlineEntry } from './doc-outline'
-import { hasOutline, useOutlinePane } from './outline-panes'
-import { OutlineRail, type OutlineRailEntry } from './outline-rail'
 import { SCROLL_MARGIN_VERTICAL } from './scroll-plugins'
 
 const NOTE_OUTLINE_DEBOUNCE_MS = 250
-const RAIL_MIN_PANE_PX = 480
-// A heading this far below the top is the one being read.
-const SPY_MARGIN_PX = 48
 
 interface NoteOutlineProps {
   session: EditorSession
@@ -114,7 +117,7 @@ function useReadingPlace(session: EditorSession, entries: readonly OutlineRailEn
       const { scrollTop, clientHeight, scrollHeight } = scroller
       const isAtEnd =
         scrollHeight > clientHeight + 2 && scrollTop + clientHeight >= scrollHeight - 2
-      const below = tops.current.findIndex(top => top > scrollTop + SPY_MARGIN_PX)
+      const below = tops.current.findIndex(top => top > scrollTop + OUTLINE_SPY_MARGIN_PX)
       const reached = below < 0 ? entries.length : below
       setActiveIndex(isAtEnd ? entries.length - 1 : reached - 1)
     }
@@ -124,7 +127,7 @@ function useReadingPlace(session: EditorSession, entries: readonly OutlineRailEn
     }
     const measure = () => {
       tops.current = null
-      setIsNarrow(scroller.clientWidth < RAIL_MIN_PANE_PX)
+      setIsNarrow(scroller.clientWidth < OUTLINE_RAIL_MIN_PANE_PX)
       findSoon()
     }
     measure()

@@ -1,8 +1,9 @@
 import { Search } from 'lucide-react'
 import { useCallback, useLayoutEffect, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
-import { useT } from '../../ui'
+import { type AnchorRect, useT } from '../../ui'
 import { type ItemEditorProps, saveItemFields } from '../../workspace'
+import { DiagramPicker } from '../blocks/diagram-embed/diagram-picker'
 import { insertDiagramEmbed } from '../commands'
 import { EMPTY_ACTIVE_FORMAT, NOTE_BASE_FONT_PX } from '../core/active-format'
 import type { EditorSession } from '../core/editor-session'
@@ -46,6 +47,8 @@ function WrittenPage(props: ItemEditorProps) {
   const [history, setHistory] = useState({ canUndo: false, canRedo: false })
   const [format, setFormat] = useState(EMPTY_ACTIVE_FORMAT)
   const [baseFontPx, setBaseFontPx] = useState(() => storedFontPx(itemId))
+  const [pickerAnchor, setPickerAnchor] = useState<AnchorRect | null>(null)
+  const closePicker = useCallback(() => setPickerAnchor(null), [])
 
   useLayoutEffect(() => {
     if (!session) return
@@ -113,10 +116,21 @@ function WrittenPage(props: ItemEditorProps) {
         onStatsChange={props.onStatsChange}
         onHistoryStateChange={setHistory}
         onActiveFormatChange={setFormat}
+        blockActions={{
+          diagram: () => session && setPickerAnchor(caretRect(session)),
+        }}
         overlays={opened => <PageOverlays session={opened} />}
       />
+      {session && pickerAnchor && (
+        <DiagramPicker session={session} anchor={pickerAnchor} onClose={closePicker} />
+      )}
     </div>
   )
+}
+
+function caretRect({ view }: EditorSession): AnchorRect {
+  const { left, top, bottom } = view.coordsAtPos(view.state.selection.head)
+  return { left, top, bottom, right: left, width: 0 }
 }
 
 function storedFontPx(itemId: string): number {

@@ -24,7 +24,7 @@ const blockTexts: Record<string, BlockText> = {
   image_figure: { selector: 'figcaption', attribute: 'caption' },
   section: { selector: '.note-section-title', attribute: 'title' },
   page_embed: card,
-  diagram_embed: card,
+  diagram_embed: { selector: '.note-diagram-embed-title' },
   file_attachment_chip: card,
 }
 

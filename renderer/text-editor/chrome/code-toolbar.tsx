@@ -21,7 +21,7 @@ import { useLogFilterStore } from '../structure/log-filter'
 import { jsonToYaml, yamlToJson } from '../structure/yaml-work'
 import { CodeLanguageListbox, type ToolbarLanguage } from './code-language-listbox'
 import { MermaidTemplateMenu, type OnPickTemplate } from './mermaid-templates'
-import { useCodePreviewStore } from './preview-mode'
+import { type CodePreviewMode, useCodePreviewStore } from './preview-mode'
 import { PreviewModeSegment, russianNumber } from './preview-mode-segment'
 import { ToolsMenu } from './tools-menu'
 
@@ -42,6 +42,8 @@ export interface CodeToolbarProps {
   // Absent: those of a text page.
   languageOptions?: readonly ToolbarLanguage[]
   hidePreviewSegment?: boolean
+  // Absent: that of the focused page.
+  previewMode?: CodePreviewMode
   // Finds in what the preview shows, while it stands in place of the text.
   onPreviewSearch?: () => void
   // The diagram is too long to be drawn.
@@ -59,7 +61,8 @@ export function CodeToolbar(props: CodeToolbarProps) {
   const isWrapped = useLineWrapping(editorRef)
   const logFilter = useLogFilterStore()
   const isDecoding = useCodeDecodeStore(({ views }) => views.has(pageItemId ?? ''))
-  const previewMode = useCodePreviewStore(({ mode }) => mode)
+  const focusedMode = useCodePreviewStore(({ mode }) => mode)
+  const { previewMode = focusedMode } = props
 
   const caps = isLarge ? capsFor('plain') : capsFor(language)
   const kind = isLarge ? null : codePreviewKind(language)
@@ -77,7 +80,7 @@ export function CodeToolbar(props: CodeToolbarProps) {
             <MermaidTemplateMenu onPick={onPickDiagramTemplate} />
           )}
           {previewKind && !isDecoding && (
-            <PreviewModeSegment kind={previewKind} overCap={diagramOverCap} />
+            <PreviewModeSegment kind={previewKind} mode={previewMode} overCap={diagramOverCap} />
           )}
           {chromeActions && kind && <ToolbarRule />}
           {chromeActions}

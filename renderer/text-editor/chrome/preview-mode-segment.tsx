@@ -13,14 +13,15 @@ const DIAGRAM = ['codeToolbar.previewDiagram', 'codeToolbar.previewDiagramTip'] 
 
 export interface PreviewModeSegmentProps {
   kind: CodePreviewKind
+  mode: CodePreviewMode
   // The diagram is too long to be drawn.
   overCap: boolean
 }
 
 // Whether a page shows its source, what comes out of it, or both.
-export function PreviewModeSegment({ kind, overCap }: PreviewModeSegmentProps) {
+export function PreviewModeSegment({ kind, mode, overCap }: PreviewModeSegmentProps) {
   const t = useT()
-  const { mode, setMode } = useCodePreviewStore()
+  const setMode = useCodePreviewStore(state => state.setMode)
   const isDiagram = kind === 'diagram'
   const texts = { source: SOURCE, split: SPLIT, preview: isDiagram ? DIAGRAM : MARKUP }
   const tooLong = t('codeToolbar.diagramOverCap', {

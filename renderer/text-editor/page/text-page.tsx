@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import { useCallback, useLayoutEffect, useRef } from 'react'
 import type { CodePageLanguage } from '../../../shared/code/languages'
 import {
   codeItemLanguage,
@@ -9,16 +9,16 @@ import {
   useEditorStore,
 } from '../../workspace'
 import { CodeToolbar } from '../chrome/code-toolbar'
+import type { OnPickTemplate } from '../chrome/mermaid-templates'
 import {
   type CodeEditorHandle,
   registerCodeEditorForItem,
   unregisterCodeEditorForItem,
 } from '../editor/code-editor-handle'
+import { usePagePreview } from '../preview/use-page-preview'
 import { type OnLintStatus, useCodeLintStore } from '../structure/lint'
 import { LogFilterBar, useLogFilter } from '../structure/log-filter-bar'
-import { insertBelowSelection } from '../structure/selection-tools'
 import { TextEditor } from '../text-editor'
-import { useCodeDecodeStore } from './code-decode-store'
 
 // A page that keeps its text as it is typed, with the tools for its language.
 export function TextPage(props: ItemEditorProps) {
@@ -38,18 +38,16 @@ export function TextPage(props: ItemEditorProps) {
     return () => unregisterCodeEditorForItem(itemId, editor)
   }, [itemId])
 
-  // What was decoded is read below the selection.
-  const decoded = useCodeDecodeStore(({ views }) => views.get(itemId))
-  useEffect(() => {
-    const view = editorRef.current?.getView()
-    if (!decoded || !view) return
-    useCodeDecodeStore.getState().close(itemId)
-    insertBelowSelection(view, decoded.output)
-  }, [decoded, itemId])
+  const pickTemplate = useCallback<OnPickTemplate>((_id, source) => {
+    editorRef.current?.replaceContent(source)
+    editorRef.current?.focus()
+  }, [])
+  const preview = usePagePreview({ ...props, isLarge, editorRef, onPickTemplate: pickTemplate })
 
   return (
     <TextEditor
       {...props}
+      {...preview.editor}
       editorRef={editorRef}
       onLintStatus={tellLint}
       toolbar={
@@ -61,15 +59,12 @@ export function TextPage(props: ItemEditorProps) {
             isLarge={isLarge}
             pageItemId={itemId}
             chromeActions={pageActions}
-            hidePreviewSegment
+            {...preview.toolbar}
             onLanguageChange={next =>
               // A text page is offered none of the others.
               chooseLanguage(itemId, next as CodePageLanguage | null, editorRef.current)
             }
-            onPickDiagramTemplate={(_id, source) => {
-              editorRef.current?.replaceContent(source)
-              editorRef.current?.focus()
-            }}
+            onPickDiagramTemplate={pickTemplate}
           />
           {hasLogFilter && <LogFilterBar editorRef={editorRef} />}
         </>

@@ -26,12 +26,13 @@ function isFailedRead(body: string, tab: WorkspaceTab): boolean {
 }
 
 // A canvas that still showed the scene from before, or one over a body that is no scene, must
-// not overwrite what is there.
+// not overwrite what is there. What the canvas itself wrote last is known to be one: reading a
+// large drawing after every stroke would be felt.
 export function acceptsDiagramEmission(
   tab: WorkspaceTab | undefined,
   epochAtMount: number,
+  knownScene: string | null = null,
 ): boolean {
-  return (
-    tab?.diagramBodyEpoch === epochAtMount && parseDiagramItemBody(tab.body).kind === 'excalidraw'
-  )
+  if (tab?.diagramBodyEpoch !== epochAtMount) return false
+  return tab.body === knownScene || parseDiagramItemBody(tab.body).kind === 'excalidraw'
 }

@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useLayoutEffect, useMemo } from 'react'
+import { type RefObject, useCallback, useLayoutEffect, useMemo, useRef } from 'react'
 import type { Item, ItemLayoutWidth } from '../../../shared/records'
 import { useConvertBusyStore } from '../../shell'
 import { useEditorStore } from '../editor-store'
@@ -31,11 +31,15 @@ export function TabEditor(props: TabEditorProps) {
   const isConverting = useConvertBusyStore(state => state.count > 0)
   const undoCache = useMemo(() => undoCacheOf(itemId), [itemId])
 
+  const lastScene = useRef<string>(null)
   const take = useCallback(
     (body: string) => {
       const now = tabOf(useEditorStore.getState(), itemId)
       if (now?.viewMode !== viewMode) return
-      if (viewMode === 'diagram' && !acceptsDiagramEmission(now, epoch)) return
+      if (viewMode === 'diagram') {
+        if (!acceptsDiagramEmission(now, epoch, lastScene.current)) return
+        lastScene.current = body
+      }
       useEditorStore.getState().updateTabBody(itemId, body)
     },
     [itemId, viewMode, epoch],
@@ -43,9 +47,9 @@ export function TabEditor(props: TabEditorProps) {
   const registerHandle = useCallback(
     (handle: ItemEditorHandle | null) => {
       live.current = handle && { handle, take }
-      if (handle && viewMode !== 'diagram') offerKeyboard(handle)
+      if (handle) offerKeyboard(handle)
     },
-    [live, take, viewMode],
+    [live, take],
   )
   useLayoutEffect(() => () => onStatsChange(EMPTY_EDITOR_STATS), [onStatsChange])
 

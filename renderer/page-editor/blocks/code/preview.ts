@@ -130,16 +130,18 @@ export class NoteCodePreview {
   private async draw(text: string, theme: 'light' | 'dark', isWanted: () => boolean) {
     const forms = await import('../../../document')
     if (!this.isDiagram) {
+      const isMarkdown = this.language === 'markdown'
+      const pageLook = isMarkdown ? await forms.loadPageLook() : ''
       if (!isWanted()) return
       const frame = document.createElement('iframe')
       frame.className = 'note-code-preview-frame'
       frame.title = translateCached('noteCode.previewFrameTitle')
       // Nothing is allowed to it.
       frame.setAttribute('sandbox', '')
-      frame.srcdoc = forms.buildPreviewSrcDoc(
-        text,
-        this.language === 'markdown' ? 'markdown' : 'html',
-      )
+      frame.srcdoc = forms.buildPreviewSrcDoc(text, isMarkdown ? 'markdown' : 'html', {
+        ground: isMarkdown ? 'page' : 'plain',
+        pageLook,
+      })
       this.pane.replaceChildren(frame)
       return
     }

@@ -4,6 +4,12 @@ import { usePageActionsStore } from '../../items'
 // The outline of one pane can stay open; opening another's closes it.
 
 const OUTLINE_MIN_ENTRIES = 2
+// A heading this far below the top is the one being read.
+export const OUTLINE_SPY_MARGIN_PX = 48
+// A narrower pane has no room for the marks at its edge.
+export const OUTLINE_RAIL_MIN_PANE_PX = 480
+// What stays free above a heading that was jumped to.
+export const OUTLINE_JUMP_MARGIN_PX = 40
 
 const counts = new Map<string, number>()
 

@@ -1,0 +1,1 @@
+export { DiagramPreview } from './preview/diagram-preview'

@@ -1,0 +1,79 @@
+import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react'
+import { parseDiagramItemBody } from '../../../shared/pages/diagram-body'
+import { DOM_TIP_ATTR, useT } from '../../ui'
+
+// Large, and only loaded with the first diagram that comes into view.
+const PreviewScene = lazy(() => import('./preview-scene'))
+
+interface DiagramPreviewProps {
+  body: string | null
+  // Absent: it can only be looked at.
+  onOpen?(): void
+}
+
+// A diagram to look at. It fills its place.
+export function DiagramPreview({ body, onOpen }: DiagramPreviewProps) {
+  const t = useT()
+  const scene = useMemo(() => parseDiagramItemBody(body), [body])
+  const host = useRef<HTMLDivElement>(null)
+  const isSeen = useSeen(host)
+  if (scene.kind === 'legacy') return <LegacyNotice onOpen={onOpen} />
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: there are buttons that open it too
+    <div
+      ref={host}
+      data-canvas-surface="preview"
+      className="size-full overflow-hidden"
+      {...{ [DOM_TIP_ATTR]: onOpen && t('diagramEmbed.openHint') }}
+      onDoubleClick={({ target }) => target instanceof HTMLCanvasElement && onOpen?.()}
+      // The page scrolls on over it. With Ctrl it zooms.
+      onWheelCapture={event => {
+        if (!event.ctrlKey && !event.metaKey) event.stopPropagation()
+      }}
+    >
+      {isSeen && (
+        <Suspense>
+          <PreviewScene key={body} payload={scene.payload} />
+        </Suspense>
+      )}
+    </div>
+  )
+}
+
+function LegacyNotice({ onOpen }: Pick<DiagramPreviewProps, 'onOpen'>) {
+  const t = useT()
+  const text = t('legacyDiagram.embed')
+  return (
+    <div
+      data-legacy-diagram-embed
+      className="grid size-full place-items-center p-4 text-center text-chrome-sm text-subtle"
+    >
+      {onOpen ? (
+        <button type="button" className="hover:text-fg" onClick={onOpen}>
+          {text}
+        </button>
+      ) : (
+        <p>{text}</p>
+      )}
+    </div>
+  )
+}
+
+const NEARLY_IN_VIEW = { rootMargin: '300px' }
+
+// A page may hold many diagrams, and each canvas costs time.
+function useSeen(host: React.RefObject<HTMLElement | null>): boolean {
+  const [isSeen, setSeen] = useState(false)
+  useEffect(() => {
+    const element = host.current
+    if (!element) return
+    const observer = new IntersectionObserver(([entry]) => {
+      if (!entry?.isIntersecting) return
+      setSeen(true)
+      observer.disconnect()
+    }, NEARLY_IN_VIEW)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [host])
+  return isSeen
+}

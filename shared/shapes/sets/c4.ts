@@ -1,0 +1,80 @@
+import { cylinderDeco, ellipse, polygon, polyline } from '../decorations'
+import type { ShapeSetSpec } from '../shape-spec'
+
+export const C4_SET: ShapeSetSpec = {
+  id: 'c4',
+  title: { ru: 'C4', en: 'C4' },
+  items: [
+    {
+      id: 'c4.person',
+      ru: 'Персона',
+      en: 'Person',
+      ruSyn: ['актор', 'пользователь', 'человек'],
+      enSyn: ['actor', 'user', 'human'],
+      base: { type: 'rectangle', w: 120, h: 140, hidden: true },
+      deco: [
+        ellipse(60, 26, 22),
+        polygon([24, 140], [24, 84], [36, 62], [84, 62], [96, 84], [96, 140]),
+      ],
+    },
+    {
+      id: 'c4.system',
+      ru: 'Система',
+      en: 'System',
+      ruSyn: ['программная система'],
+      enSyn: ['software system'],
+      base: { type: 'rectangle', w: 180, h: 110, rounded: true },
+    },
+    {
+      id: 'c4.externalSystem',
+      ru: 'Внешняя система',
+      en: 'External system',
+      ruSyn: ['сторонняя система', 'интеграция'],
+      enSyn: ['third party', 'integration'],
+      base: { type: 'rectangle', w: 180, h: 110, rounded: true, dashed: true },
+    },
+    {
+      id: 'c4.container',
+      ru: 'Контейнер',
+      en: 'Container',
+      ruSyn: ['приложение', 'сервис C4'],
+      enSyn: ['application', 'c4 container'],
+      base: { type: 'rectangle', w: 180, h: 110 },
+    },
+    {
+      id: 'c4.webApp',
+      ru: 'Веб-приложение',
+      en: 'Web application',
+      ruSyn: ['спа', 'браузерное приложение'],
+      enSyn: ['spa', 'web app'],
+      base: { type: 'rectangle', w: 180, h: 110 },
+      deco: [polyline([0, 26], [180, 26]), ellipse(16, 13, 5), ellipse(32, 13, 5)],
+    },
+    {
+      id: 'c4.mobileApp',
+      ru: 'Мобильное приложение',
+      en: 'Mobile application',
+      ruSyn: ['телефон', 'смартфон'],
+      enSyn: ['phone', 'smartphone'],
+      base: { type: 'rectangle', w: 80, h: 140, rounded: true },
+      deco: [polyline([0, 18], [80, 18]), polyline([0, 122], [80, 122])],
+    },
+    {
+      id: 'c4.database',
+      ru: 'База данных',
+      en: 'Database',
+      ruSyn: ['бд', 'хранилище', 'цилиндр'],
+      enSyn: ['db', 'storage', 'cylinder'],
+      base: { type: 'rectangle', w: 120, h: 140, hidden: true },
+      deco: [...cylinderDeco(120, 140)],
+    },
+    {
+      id: 'c4.boundary',
+      ru: 'Граница (пунктир)',
+      en: 'Boundary (dashed)',
+      ruSyn: ['контекст', 'периметр', 'группа'],
+      enSyn: ['context', 'perimeter', 'group'],
+      base: { type: 'rectangle', w: 480, h: 320, rounded: true, dashed: true },
+    },
+  ],
+}

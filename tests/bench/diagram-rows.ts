@@ -1,0 +1,150 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+import { build } from 'vite'
+import { serializeExcalidrawDiagramBody } from '../../shared/pages/diagram-body'
+import { onPage } from './editor-rows'
+import { compare, type Figure, type Row } from './measure'
+
+declare const window: {
+  bareCanvas: { open(body: string, size: { width: number; height: number }): Promise<number> }
+}
+
+const CANVAS = '[data-canvas-surface="page"][data-fonts-settled="true"]'
+const WHITEBOARD_CSS = 'node_modules/@excalidraw/excalidraw/dist/prod/index.css'
+// What the program may add to a frame.
+const ALLOWED_MS = 50
+
+export const diagramRows: Row[] = [
+  {
+    name: 'opening a drawing of 5,000 elements',
+    against: 'the whiteboard alone with the same drawing',
+    aim: 1.3,
+    measure: () => onCanvases(({ page, openBare }) => compare(() => openAgain(page), openBare, 7)),
+  },
+  {
+    name: 'the longest frame while a line is drawn among 5,000 elements and saved',
+    against: `on the whiteboard alone, and ${ALLOWED_MS} ms`,
+    aim: 1,
+    measure: () =>
+      onCanvases(({ page, bare }) =>
+        compare(
+          () => longestFrame(page),
+          async () => (await longestFrame(bare)) + ALLOWED_MS,
+          7,
+        ),
+      ),
+  },
+]
+
+function drawing(): string {
+  const elements = Array.from({ length: 5000 }, (_, number) => {
+    const place = { id: `e${number}`, x: (number % 100) * 30, y: Math.floor(number / 100) * 30 }
+    const size = { width: 20, height: 20 }
+    if (number % 5 === 0) {
+      return { ...place, ...size, type: 'text', text: `${number}`, fontSize: 10, fontFamily: 5 }
+    }
+    if (number % 5 > 1) return { ...place, ...size, type: 'rectangle', roughness: 0 }
+    const points = [
+      [0, 0],
+      [20, 20],
+    ]
+    return { ...place, ...size, type: 'arrow', points, roughness: 0 }
+  })
+  return serializeExcalidrawDiagramBody({ type: 'excalidraw', elements, appState: {}, files: {} })
+}
+
+interface Canvases {
+  page: Page
+  bare: Page
+  // Answers how long it took.
+  openBare(): Promise<number>
+}
+
+async function onCanvases(measure: (canvases: Canvases) => Promise<Figure>): Promise<Figure> {
+  const body = drawing()
+  await buildBareCanvas()
+  return onPage({ type: 'diagram', title: 'Схема', body }, async page => {
+    await page.waitForSelector(CANVAS)
+    // The welcome.
+    await page.keyboard.press('Escape')
+    const { width, height } = (await page.locator(CANVAS).boundingBox()) ?? { width: 0, height: 0 }
+    const bare = await openBarePage(page)
+    const openBare = () =>
+      bare.evaluate(([text, size]) => window.bareCanvas.open(text, size), [
+        body,
+        { width, height },
+      ] as const)
+    await openBare()
+    return measure({ page, bare, openBare })
+  })
+}
+
+async function openAgain(page: Page): Promise<number> {
+  await page.bringToFront()
+  await page.keyboard.press('Control+w')
+  await page.waitForSelector(CANVAS, { state: 'detached' })
+  return page.evaluate(async selector => {
+    const start = performance.now()
+    const init = { code: 'KeyT', key: 'T', ctrlKey: true, shiftKey: true, bubbles: true }
+    document.dispatchEvent(new KeyboardEvent('keydown', init))
+    while (!document.querySelector(selector)) await new Promise(requestAnimationFrame)
+    await new Promise(requestAnimationFrame)
+    return performance.now() - start
+  }, CANVAS)
+}
+
+// With the time in which the drawing is saved.
+async function longestFrame(page: Page): Promise<number> {
+  await page.bringToFront()
+  const place = await page.locator('canvas.interactive').boundingBox()
+  const [x, y] = [(place?.x ?? 0) + 300, (place?.y ?? 0) + 200]
+  await page.mouse.click(x, y)
+  await page.keyboard.press('l')
+  const frames = page.evaluate(async () => {
+    let longest = 0
+    let last = performance.now()
+    for (const end = last + 2500; last < end; ) {
+      await new Promise(requestAnimationFrame)
+      const now = performance.now()
+      longest = Math.max(longest, now - last)
+      last = now
+    }
+    return longest
+  })
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 200, y + 100, { steps: 40 })
+  await page.mouse.up()
+  return frames
+}
+
+async function buildBareCanvas(): Promise<void> {
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: {
+      lib: {
+        entry: 'tests/bench/bare-canvas.tsx',
+        formats: ['iife'],
+        name: 'bareCanvas',
+        fileName: () => 'bare-canvas.js',
+      },
+      outDir: 'dist/bench',
+      emptyOutDir: false,
+    },
+  })
+}
+
+// In the same browser, and without a way to any other host.
+async function openBarePage(page: Page): Promise<Page> {
+  const bare = await page.context().browser()!.newPage()
+  await bare.route('**/*', route => {
+    const isPage = route.request().resourceType() === 'document'
+    return isPage ? route.fulfill({ contentType: 'text/html', body: '' }) : route.abort()
+  })
+  await bare.goto('http://bare.localhost/')
+  await bare.addStyleTag({ content: readFileSync(WHITEBOARD_CSS, 'utf8') })
+  await bare.addScriptTag({ content: readFileSync('dist/bench/bare-canvas.js', 'utf8') })
+  return bare
+}
