@@ -25,7 +25,6 @@ const ENTRIES = [
 // area comes.
 const WAITING = {
   'texts and code': [
-    'renderer/page-editor/blocks/code/',
     'renderer/text-editor/',
     'shared/code/structured/',
     'shared/limits.ts PAGE_CONVERT_BUSY_CHARS',

@@ -14,6 +14,13 @@ it.each([
   expect(layout).toMatchObject({ fit, scale, hasControls, bottomInset: hasControls ? 38 : 8 })
 })
 
+it('can be made smaller where its frame may not grow as high as it is', () => {
+  const controlsIn = (maxHeight: number) =>
+    layoutDiagram({ width: 200, height: 600 }, { width: 800, height: 0 }, 'hug', null, maxHeight)
+      ?.hasControls
+  expect([controlsIn(480), controlsIn(700)]).toEqual([true, false])
+})
+
 it('needs a frame and a view box', () => {
   const diagram = { width: 10, height: 10 }
   expect(layoutDiagram(diagram, { width: 16, height: 99 }, 'hug', null)).toBeNull()

@@ -27,12 +27,14 @@ export interface MermaidLayout {
   hasControls: boolean
 }
 
-// `zoom` is what the user chose, null while the diagram follows its frame.
+// `zoom` is what the user chose, null while the diagram follows its frame. `maxHeight`: a frame
+// that follows its diagram may grow so far.
 export function layoutDiagram(
   natural: Size,
   frame: Size,
   mode: MermaidViewMode,
   zoom: number | null,
+  maxHeight = Number.POSITIVE_INFINITY,
 ): MermaidLayout | null {
   const fitAbove = (bottomInset: number) => {
     const width = frame.width - 2 * MERMAID_VIEW_PADDING
@@ -42,7 +44,10 @@ export function layoutDiagram(
     return Math.min(1, width / natural.width, height / natural.height)
   }
   const scaleAt = (fit: number) => (zoom === null ? fit : clampScale(zoom, fit))
-  const hasControlsAt = (fit: number) => fit < 1 - ALMOST || !isSameScale(scaleAt(fit), fit)
+  const isCut = (fit: number) =>
+    mode === 'hug' && natural.height * fit + 2 * MERMAID_VIEW_PADDING > maxHeight
+  const hasControlsAt = (fit: number) =>
+    fit < 1 - ALMOST || !isSameScale(scaleAt(fit), fit) || isCut(fit)
 
   const firstFit = fitAbove(MERMAID_VIEW_PADDING)
   if (firstFit === null) return null

@@ -144,7 +144,9 @@ class MermaidView {
   private arrange(): void {
     const { host, scroll, svg, natural, mode } = this
     const frame = { width: host.clientWidth, height: host.clientHeight }
-    this.layout = svg && natural && layoutDiagram(natural, frame, mode, this.zoom)
+    // "none" is no number.
+    const maxHeight = Number.parseFloat(getComputedStyle(host).maxHeight) || undefined
+    this.layout = svg && natural && layoutDiagram(natural, frame, mode, this.zoom, maxHeight)
     if (!svg || !natural || !this.layout) {
       this.controls.hidden = true
       this.markPannable(false)

@@ -1,19 +1,25 @@
+export { CodeToolbar } from './chrome/code-toolbar'
 export { codeSurfaceTracker } from './editor/active-code-surface'
 export {
+  closeNoteCodeSearchPopover,
   createNoteCodeSearchUi,
   createSmallToolbarButton,
   createToolbarDivider,
   createToolbarGroup,
+  NOTE_CODE_MAXIMIZED_ATTR,
+  NOTE_CODE_SEARCH_OPEN_ATTR,
   noteCodeSearchExtension,
   refreshNoteCodeSearchCount,
   wireNoteCodeSearch,
 } from './editor/block-search-bar'
 export { type CodePreviewKind, capsFor, codePreviewKind } from './editor/capabilities'
-export { createNoteCodeState } from './editor/code-editor-state'
+export { createNoteCodeState, findAndReplace } from './editor/code-editor-state'
 export { noteCodeLanguageExtension } from './editor/code-language'
+export { type CodeEditorStats, computeHeavy, statsFromView } from './editor/editor-stats'
 export { applyStoredFolds } from './editor/folding'
 export { buildWrapCompartment } from './editor/line-wrap'
 export { linesOf } from './editor/lines'
+export { toggleSearchPanel } from './editor/search-panel'
 export {
   box,
   CHEVRON_DOWN,
@@ -24,6 +30,7 @@ export {
   stroke,
   textButton,
 } from './editor/search-parts'
-export { NOTE_CODE_DEFAULT_LINES } from './editor/themes'
+export { NOTE_CODE_DEFAULT_LINES, noteCodeSheetTheme } from './editor/themes'
+export { handleOfView } from './page/view-handle'
 export { prettyPrintStructured } from './structure/pretty-print'
 export { TextEditor } from './text-editor'

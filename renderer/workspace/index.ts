@@ -29,7 +29,7 @@ export {
   useOutlinePane,
 } from './outline/outline-panes'
 export { OutlineRail, type OutlineRailEntry } from './outline/outline-rail'
-export { isSplit, paneOf } from './panes'
+export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes'
 export { flushAllPanes } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'

@@ -134,6 +134,15 @@ export const editorRows: Row[] = [
         return compare(typeIn('Сплит'), typeIn('Исходник'), 7)
       }),
   },
+  {
+    name: 'key press to painted letter, in the last of 100 code blocks of a page',
+    against: 'a bare code editor with the same text and colours',
+    aim: 1.3,
+    measure: () =>
+      onCodeBlocks(100, jsonOf(2), async (page, bare) =>
+        compare(await workOfTyping(page), await workOfTyping(bare)),
+      ),
+  },
 ]
 
 function markdownOf(kilobytes: number): string {
@@ -207,6 +216,27 @@ function onTextPage(
     const bare = await openBare(page)
     await bare.evaluate(text => window.bare.openCode(text), text)
     await bare.click('.cm-line')
+    return measure(page, bare)
+  })
+}
+
+function onCodeBlocks(
+  count: number,
+  text: string,
+  measure: (page: Page, bare: Page) => Promise<Figure>,
+): Promise<Figure> {
+  const block =
+    '<div class="note-code-block" data-lang="json" data-lang-pinned="true">' +
+    `<span class="note-code-source-store">${text}</span></div>`
+  return onPage({ title: 'Код', body: block.repeat(count) }, async page => {
+    const last = page.locator('.note-code-block').nth(count - 1)
+    await last.waitFor()
+    await page.keyboard.press('Escape')
+    await last.scrollIntoViewIfNeeded()
+    await last.locator('.cm-line').first().click()
+    const bare = await openBare(page)
+    await bare.evaluate(text => window.bare.openCode(text), text)
+    await bare.locator('.cm-line').first().click()
     return measure(page, bare)
   })
 }

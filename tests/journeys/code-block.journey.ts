@@ -67,3 +67,63 @@ test('a diagram is drawn in its place, and its text is a double click away', asy
   await keyboard.press('Control+KeyZ')
   await expect(block(page).locator('.cm-line').first()).toHaveText('flowchart TD')
 })
+
+test('a block covers the page and is compared there, and Escape leads back step by step', async ({
+  app,
+}) => {
+  // The program starts three times.
+  test.setTimeout(120_000)
+  const { page } = app
+  const { keyboard } = page
+  const code = block(page).locator('.cm-content')
+  const press = (name: string) =>
+    page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click()
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await keyboard.type('/код')
+  await keyboard.press('Enter')
+  await keyboard.press('ArrowUp')
+  await keyboard.insertText('{"port": 80, "host": "port"}')
+  await expect(block(page)).toHaveAttribute('data-lang', 'json')
+  await press('Развернуть на весь лист')
+  await expect(code).toBeFocused()
+  await press('Конвертировать в YAML')
+  await expect(code).toContainText('port: 80')
+  await expect(page.getByText('Стр 1, стлб 1')).toBeVisible()
+
+  await app.restart()
+  // The page opens as it was left, and what one types goes where one looks.
+  const again = app.page
+  const sheet = again.locator('.note-code-block[data-maximized]')
+  await expect(sheet).toContainText('port: 80')
+  await text(again).focus()
+  await expect(sheet.locator('.cm-content')).toBeFocused()
+  await again.keyboard.press('Control+Home')
+  await again.keyboard.press('Control+KeyF')
+  await again.keyboard.type('port')
+  await expect(sheet.getByText('— из 2')).toBeVisible()
+  await again.keyboard.press('Escape')
+  await expect(sheet.locator('.cm-content')).toBeFocused()
+  await again.keyboard.press('Control+KeyD')
+  await again.keyboard.press('Control+KeyD')
+  await again.keyboard.press('Escape')
+  await expect(sheet).toBeVisible()
+  await again.keyboard.press('Escape')
+  await expect(sheet).toBeHidden()
+  await again.keyboard.press('Control+KeyZ')
+  await expect(block(again).locator('.cm-content')).toContainText('"port": 80')
+  await expect(block(again)).toHaveAttribute('data-lang', 'json')
+
+  const pressAgain = (name: string) =>
+    again.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click()
+  await pressAgain('Сравнить рядом')
+  await again.keyboard.insertText('{"port": 81, "host": "port"}')
+  await pressAgain('Подсветить отличия')
+  await expect(text(again).locator('.cm-note-diff-line--right')).toHaveText(/81/)
+  await pressAgain('Развернуть на весь лист')
+  await again.keyboard.press('Escape')
+  await expect(again.getByText(/^Сохранено/)).toBeVisible()
+  await app.restart()
+  await expect(block(app.page).last()).toContainText('"port": 81')
+  await expect(text(app.page).locator('.cm-note-diff-line--right')).toHaveText(/81/)
+})

@@ -4,9 +4,9 @@ import type { ProgramWindow } from '../window'
 import { expect, leaveWelcome, test } from './app'
 import { makeTrouble, type Trouble, takeConnection } from './troubled-connection'
 
-// Somebody types without a pause into a document, a text page and a block of code, while the
-// backend fails and the window is closed, reloaded or killed. What was called saved is there afterwards,
-// always.
+// Somebody types without a pause into a document, a text page, a block of code and a comparison,
+// while the backend fails and the window is closed, reloaded or killed. What was called saved is
+// there afterwards, always.
 //   npm run typing -- 17       repeats a run
 //   npm run typing -- 1-100    a hundred of them
 const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '1-3')
@@ -25,8 +25,8 @@ declare const window: Window &
     promised: Record<PageKind, number>
   }
 
-// `code`: a document that holds a block of code.
-const KINDS = ['document', 'text', 'code'] as const
+// `code`: a document that holds a block of code; `comparison`: one with two of them side by side.
+const KINDS = ['document', 'text', 'code', 'comparison'] as const
 type PageKind = (typeof KINDS)[number]
 
 interface WrittenPage {
@@ -37,7 +37,7 @@ interface WrittenPage {
 
 for (let seed = firstSeed; seed <= lastSeed; seed++) {
   test(`no saved word is lost in run ${seed}`, async ({ app }) => {
-    test.setTimeout(120_000)
+    test.setTimeout(180_000)
     const random = randomFrom(seed)
     const pages = await createPages(app.page)
     for (let round = 0; round < ROUNDS; round++) {
@@ -66,12 +66,18 @@ async function createPages(page: Page): Promise<Record<PageKind, WrittenPage>> {
   const document = await begin('document')
   await page.keyboard.press('Control+Alt+KeyN')
   const text = await begin('text')
-  await page.keyboard.press('Control+KeyN')
-  await expect(editor(page, 'document')).toBeFocused()
-  await page.keyboard.type('/код')
-  await page.keyboard.press('Enter')
-  await page.keyboard.press('ArrowUp')
-  return { document, text, code: await begin('code') }
+  const addCode = async () => {
+    await page.keyboard.press('Control+KeyN')
+    await expect(editor(page, 'document')).toBeFocused()
+    await page.keyboard.type('/код')
+    await page.keyboard.press('Enter')
+    await page.keyboard.press('ArrowUp')
+  }
+  await addCode()
+  const code = await begin('code')
+  await addCode()
+  await page.getByRole('button', { name: 'Сравнить рядом' }).click()
+  return { document, text, code, comparison: await begin('comparison') }
 }
 
 async function typeOn(
@@ -86,11 +92,20 @@ async function typeOn(
     const chance = random()
     if (chance < 0.04) kind = await showPage(page, pages, pick(random, KINDS))
     else if (chance < 0.08) await page.keyboard.press('Enter')
+    else if (chance < 0.1) await turnSheet(page)
     else if (chance < 0.2 && !isCalm) {
       const trouble: Trouble = pick(random, ['refuse', 'stall', 'answer late', 'cut'])
       await makeTrouble(page, trouble, random() * 5000)
     } else await typeWord(page, pages[kind], random)
   }
+}
+
+// A block of code goes over the whole page, or back into it.
+async function turnSheet(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const buttons = document.querySelectorAll<HTMLElement>('.note-code-maximize-btn')
+    buttons[buttons.length - 1]?.click()
+  })
 }
 
 async function leave(
@@ -173,7 +188,8 @@ async function expectWords(page: Page, written: WrittenPage, atLeast: number): P
 const editors = {
   document: '.ProseMirror',
   text: '.cm-content',
-  code: '.ProseMirror .cm-content',
+  code: '.ProseMirror > .note-code-block .cm-content',
+  comparison: '.note-code-compare > :last-child .cm-content',
 }
 const editor = (page: Page, kind: PageKind) => page.locator(editors[kind])
 const savedSign = (page: Page) => page.getByText(/^Сохранено/)
@@ -196,16 +212,18 @@ async function typeWord(page: Page, { typedAt }: WrittenPage, random: () => numb
 
 async function watchPromises(page: Page): Promise<void> {
   await page.evaluate(() => {
-    const promised = { document: 0, text: 0, code: 0 }
+    const promised = { document: 0, text: 0, code: 0, comparison: 0 }
     window.promised = promised
     let before: { kind: PageKind; word: number } | null = null
     setInterval(() => {
       const isSaved = document
         .querySelector('footer [role=status]')
         ?.textContent?.startsWith('Сохр')
-      const text = document.querySelector('.cm-content')
+      const text = [...document.querySelectorAll('.cm-content')].at(-1)
       const written = text ?? document.querySelector('.ProseMirror')
-      const kind = text?.closest('.ProseMirror') ? 'code' : text ? 'text' : 'document'
+      const block = text?.closest('.ProseMirror') ? 'code' : 'text'
+      const pair = text?.closest('.note-code-compare') ? 'comparison' : block
+      const kind = text ? pair : 'document'
       const word = Number(
         written?.textContent
           ?.match(/слово(\d+)ъ/g)

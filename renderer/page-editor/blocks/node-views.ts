@@ -4,6 +4,7 @@ import { CardView } from './card-view'
 import { CodeBlockView } from './code/code-block-view'
 import { CalloutView } from './containers/callout-view'
 import { SectionView } from './containers/section-view'
+import { CompareView } from './code/compare-view'
 import { DiagramEmbedView } from './diagram-embed/diagram-embed-view'
 import { LayoutView } from './layout/layout-view'
 
@@ -12,6 +13,7 @@ export function buildNodeViews(itemId: string | null): Record<string, NodeViewCo
   const card: NodeViewConstructor = node => new CardView(node)
   return {
     code_block: (node, view, getPos) => new CodeBlockView(node, view, getPos, itemId),
+    html_block: (node, view, getPos) => new CompareView(node, view, getPos),
     image_figure: (node, view, getPos) => new ImageFigureView(node, view, getPos),
     callout: (node, view, getPos) => new CalloutView(node, view, getPos),
     section: (node, view, getPos) => new SectionView(node, view, getPos),

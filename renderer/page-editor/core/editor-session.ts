@@ -5,6 +5,7 @@ import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { peekPendingAnchorReveal } from '../../items'
 import { useAppStore } from '../../shell'
 import { invoke, subscribeLocale, translateCached } from '../../ui'
+import { maximizedNoteCodeBlockIndex, restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { buildNodeViews } from '../blocks/node-views'
 import {
   createNoteEditorHistory,
@@ -170,8 +171,7 @@ export class EditorSession {
       else this.redo()
     }
     this.view.dom.addEventListener('beforeinput', takeBack, true)
-    // Its name is in the language of the interface.
-    this.cleanups.push(subscribeLocale(() => this.view.setProps({})))
+    this.cleanups.push(subscribeLocale(() => this.relabel()))
     if (itemId && undoCache) this.openHistory(undoCache)
     else this.history.resetFromView()
     this.tellStats()
@@ -333,6 +333,15 @@ export class EditorSession {
         if (isWanted && stored?.kind === 'note') this.history.importPersisted(stored.state)
       })
       .catch(() => {})
+  }
+
+  // The page's name is in the language of the interface, and so are the tools of its blocks,
+  // which are made anew.
+  private relabel(): void {
+    const { view, itemId } = this
+    const maximized = maximizedNoteCodeBlockIndex(view)
+    view.setProps({ nodeViews: buildNodeViews(itemId) })
+    restoreNoteCodeMaximized(view, maximized)
   }
 
   private saveHistory(): void {

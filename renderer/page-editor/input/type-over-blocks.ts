@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model'
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
 import { isAtomBlockType } from '../../../shared/editor/canonical'
 import { replaceNodeSelectionWithCaret } from '../core/document-rules'
@@ -11,8 +12,7 @@ export function typeOverBlocksPlugin(): Plugin {
       // Arrows select a picture on their way. A letter goes behind it, not into its place.
       handleTextInput(view, _from, _to, text) {
         const { selection, tr } = view.state
-        const isOnBlock =
-          selection instanceof NodeSelection && isAtomBlockType(selection.node.type.name)
+        const isOnBlock = selection instanceof NodeSelection && isBlockOfItsOwn(selection.node)
         if (isOnBlock) {
           view.dispatch(replaceNodeSelectionWithCaret(tr).insertText(text).scrollIntoView())
         }
@@ -36,4 +36,8 @@ export function typeOverBlocksPlugin(): Plugin {
       },
     },
   })
+}
+
+function isBlockOfItsOwn({ type: { name } }: Node): boolean {
+  return isAtomBlockType(name) || name === 'html_block'
 }

@@ -1,5 +1,6 @@
 import { NodeSelection, Plugin, PluginKey, Selection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import { restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { holdScroll } from './hold-scroll'
 import { loadSession, saveSession } from './session-record'
@@ -80,10 +81,14 @@ export function sessionPlugin(
     view(view) {
       const scroller = getScrollContainer()
       const record = isRestored ? loadSession(itemId) : null
-      const { pos, scrollTop = 0 } = record ?? {}
+      const { pos, scrollTop = 0, maximizedCodeIndex } = record ?? {}
       const hold = scroller && scrollTop > 0 ? holdScroll(scroller, () => scrollTop) : null
       let timer: ReturnType<typeof setTimeout> | undefined
-      if (pos !== undefined) queueMicrotask(() => restoreCaret(view, pos))
+      queueMicrotask(() => {
+        if (view.isDestroyed) return
+        if (pos !== undefined) restoreCaret(view, pos)
+        restoreNoteCodeMaximized(view, maximizedCodeIndex)
+      })
 
       const save = () => {
         clearTimeout(timer)
@@ -114,7 +119,6 @@ export function sessionPlugin(
 }
 
 function restoreCaret(view: EditorView, pos: number): void {
-  if (view.isDestroyed) return
   const { doc, tr } = view.state
   const $pos = doc.resolve(Math.max(0, Math.min(pos, doc.content.size)))
   const caret = Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true)

@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react'
-import { useCallback, useLayoutEffect, useState } from 'react'
+import { memo, useCallback, useLayoutEffect, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
 import { type AnchorRect, useT } from '../../ui'
 import { type ItemEditorProps, saveItemFields } from '../../workspace'
@@ -142,7 +142,8 @@ interface PageToolsProps extends Omit<NoteToolbarProps, 'compactLevel' | 'isInTa
   pageActions: ItemEditorProps['pageActions']
 }
 
-function PageTools({ pageActions, ...props }: PageToolsProps) {
+// Not drawn anew for every text that the page tells.
+const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
   const { session } = props
   const { ref, level, isInTable } = useToolbarLevel(session)
   const search = useNoteSearch(session, session.itemId ?? '')
@@ -180,7 +181,7 @@ function PageTools({ pageActions, ...props }: PageToolsProps) {
       <LinkOverlays session={session} popover={link} onPopover={setLink} />
     </>
   )
-}
+})
 
 function SearchToggle({ search: { isOpen, setOpen } }: { search: NoteSearch }) {
   const t = useT()

@@ -2,7 +2,8 @@ import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { cardName } from '../blocks/card-view'
-import { codeEditorAt } from '../blocks/code/registry'
+import { readComparisonText, replaceInComparison } from '../blocks/code/comparison-text'
+import { codePlaceAt } from '../blocks/code/registry'
 
 // Some blocks keep a text for themselves instead of lines of the page: code, captions,
 // titles. It has no positions in the page, and is shown in an element of the block.
@@ -30,6 +31,7 @@ const blockTexts: Record<string, BlockText> = {
 
 // Undefined: the block has no such text.
 export function readBlockText(node: Node): { text: string; isFixed: boolean } | undefined {
+  if (node.type.name === 'html_block') return { text: readComparisonText(node), isFixed: false }
   const kind = blockTexts[node.type.name]
   if (!kind) return undefined
   const { attribute } = kind
@@ -44,6 +46,10 @@ export function replaceInBlockText(
   replacement: string,
 ): void {
   const node = tr.doc.nodeAt(pos)
+  if (node?.type.name === 'html_block') {
+    tr.setNodeAttribute(pos, 'html', replaceInComparison(node, { from, to }, replacement))
+    return
+  }
   const attribute = node && blockTexts[node.type.name]?.attribute
   if (!attribute) return
   const text = String(node.attrs[attribute])
@@ -55,10 +61,12 @@ export function replaceInBlockText(
 // Null while it isn't drawn, as lines of code that are out of sight.
 export function drawnBlockText(view: EditorView, pos: number, { from, to }: TextRange) {
   const range = document.createRange()
-  const code = codeEditorAt(view, pos)
-  if (code) {
-    if (from < code.viewport.from || to > code.viewport.to) return null
-    const [start, end] = [code.domAtPos(from), code.domAtPos(to)]
+  const inCode = codePlaceAt(view, pos, { from, to })
+  if (inCode) {
+    if (!inCode.pane.isDrawn) return null
+    const { code } = inCode.pane
+    if (inCode.from < code.viewport.from || inCode.to > code.viewport.to) return null
+    const [start, end] = [code.domAtPos(inCode.from), code.domAtPos(inCode.to)]
     range.setStart(start.node, start.offset)
     range.setEnd(end.node, end.offset)
     return range

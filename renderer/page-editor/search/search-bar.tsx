@@ -17,6 +17,9 @@ const FLAGS: readonly [keyof NoteSearchFlags, string, MessageKey][] = [
 // There the key is for the block's own text.
 const isInCodeBlock = (target: EventTarget | null) =>
   target instanceof Element && target.closest('.note-code-block') !== null
+// There the page can't be seen.
+const isInSheet = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('[data-maximized]') !== null
 
 // Finds and replaces in the page below it. Lies over the page, which stays where it is.
 export function SearchBar({ session, search }: { session: EditorSession; search: NoteSearch }) {
@@ -36,6 +39,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       const { ctrlKey, metaKey, altKey, shiftKey, code } = event as globalThis.KeyboardEvent
       const isOurs = (ctrlKey || metaKey) && !altKey && !shiftKey
       if (!isOurs || (code !== 'KeyF' && code !== 'KeyH')) return
+      if (isInSheet(event.target)) return
       if (code === 'KeyH' && (!canReplace || isInCodeBlock(event.target))) return
       event.preventDefault()
       event.stopPropagation()

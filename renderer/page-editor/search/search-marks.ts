@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type Transaction } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
-import { CODE_DRAWN_EVENT } from '../blocks/code/code-block-view'
+import { CODE_DRAWN_EVENT } from '../blocks/code/names'
 import { drawnBlockText } from './block-texts'
 import type { NoteMatch } from './note-search'
 

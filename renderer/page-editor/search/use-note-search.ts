@@ -2,7 +2,8 @@ import { EditorView as CodeView } from '@codemirror/view'
 import { Selection, TextSelection } from 'prosemirror-state'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { usePendingRevealStore } from '../../items'
-import { codeEditorAt, showCodeSourceAt } from '../blocks/code/registry'
+import { uncoverPage } from '../blocks/code/maximize'
+import { codePlaceAt } from '../blocks/code/registry'
 import type { EditorSession } from '../core/editor-session'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { drawnBlockText } from './block-texts'
@@ -87,6 +88,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       view.dispatch(showMatches(view.state.tr, { matches: [], active: -1 }))
       return
     }
+    uncoverPage(view)
     let timer: ReturnType<typeof setTimeout> | undefined
     let known = view.state.doc
     const countSoon = () => {
@@ -131,7 +133,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     setOpen: setIsOpen,
     focusPage() {
       const match = outcome?.matches[active]
-      const code = match?.inBlock && codeEditorAt(view, match.from)
+      const code = match?.inBlock && codePlaceAt(view, match.from, match.inBlock)?.pane.code
       const place = code ?? view
       place.focus()
     },
@@ -180,13 +182,13 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
 
 function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch): void {
   const { view } = session
-  const code = inBlock && codeEditorAt(view, from)
-  if (code) {
-    showCodeSourceAt(view, from)
-    const selection = { anchor: inBlock.from, head: inBlock.to }
+  const inCode = inBlock && codePlaceAt(view, from, inBlock)
+  if (inCode) {
+    inCode.pane.showSource()
+    const selection = { anchor: inCode.from, head: inCode.to }
     // Its lines get their places only when they are drawn: it knows best how to come there.
-    const effects = CodeView.scrollIntoView(inBlock.from, { y: 'center' })
-    code.dispatch({ selection, effects })
+    const effects = CodeView.scrollIntoView(inCode.from, { y: 'center' })
+    inCode.pane.code.dispatch({ selection, effects })
     return
   }
   const place = inBlock

@@ -126,10 +126,10 @@ it('an edit tells where the folded text has gone', () => {
   expect(onFoldsChange).toHaveBeenLastCalledWith('[{"from":3,"to":6}]')
 
   view.dispatch({ changes: { from: view.state.doc.length, insert: '!' } })
-  expect(onDocChange).toHaveBeenLastCalledWith('a {\nb\n}\nc!', undefined)
+  expect(onDocChange).toHaveBeenLastCalledWith('a {\nb\n}\nc!', undefined, false)
   view.dispatch({ changes: { from: 0, insert: '#' } })
-  expect(onDocChange).toHaveBeenLastCalledWith('#a {\nb\n}\nc!', '[{"from":4,"to":7}]')
+  expect(onDocChange).toHaveBeenLastCalledWith('#a {\nb\n}\nc!', '[{"from":4,"to":7}]', false)
   view.dispatch({ changes: { from: 0, to: view.state.doc.length } })
-  expect(onDocChange).toHaveBeenLastCalledWith('', '')
+  expect(onDocChange).toHaveBeenLastCalledWith('', '', false)
   expect(onFoldsChange).toHaveBeenCalledOnce()
 })

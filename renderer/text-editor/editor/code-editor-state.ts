@@ -4,6 +4,7 @@ import {
   historyField,
   historyKeymap,
   insertTab,
+  isolateHistory,
 } from '@codemirror/commands'
 import { foldKeymap } from '@codemirror/language'
 import {
@@ -83,19 +84,10 @@ export function createEditorState(
   const extensions = [
     sharedStart(),
     highlightActiveLineGutter(),
-    search({ top: true, createPanel: codeSearchPanel }),
-    keymap.of([
-      { key: 'Mod-f', run: toggleSearchPanel, preventDefault: true },
-      { key: 'Mod-h', run: toggleReplaceRow, preventDefault: true },
-      { key: 'F3', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
-      { key: 'Mod-g', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
-      ...editingKeymap,
-      ...searchKeymap,
-      ...foldKeymap,
-    ]),
+    findAndReplace(),
+    keymap.of([...editingKeymap, ...searchKeymap, ...foldKeymap]),
     readOnly ? [] : insertSpacesKeymap,
     codeColors,
-    searchRoom,
     editorSurfaceTheme,
     hexSwatchExtension(),
     languageCompartment.of(codePageLanguage(language, onLintStatus)),
@@ -113,6 +105,20 @@ export function createEditorState(
   return EditorState.create({ doc, extensions })
 }
 
+// The search of a whole page, with its panel over the text.
+export function findAndReplace(): Extension {
+  return [
+    search({ top: true, createPanel: codeSearchPanel }),
+    keymap.of([
+      { key: 'Mod-f', run: toggleSearchPanel, preventDefault: true },
+      { key: 'Mod-h', run: toggleReplaceRow, preventDefault: true },
+      { key: 'F3', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
+      { key: 'Mod-g', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
+    ]),
+    searchRoom,
+  ]
+}
+
 export function serializeCodeEditorState(state: EditorState): CodeHistoryState {
   return state.toJSON({ history: historyField })
 }
@@ -120,8 +126,8 @@ export function serializeCodeEditorState(state: EditorState): CodeHistoryState {
 export interface NoteCodeStateOptions extends SharedOptions {
   // After every edit. `movedFolds` is the new fold list when the edit has moved or removed
   // folded text: it is to be stored together with the text, or other lines would be hidden
-  // when the block is opened again.
-  onDocChange(text: string, movedFolds?: string): void
+  // when the block is opened again. `isCommand`: one that is to be undone by itself.
+  onDocChange(text: string, movedFolds: string | undefined, isCommand: boolean): void
   // After each folding and unfolding.
   onFoldsChange?(folds: string): void
   // Answers whether the language has a formatter.
@@ -159,11 +165,12 @@ export function createNoteCodeState(
       noteCodeBlockTheme,
       hexSwatchExtension(),
       languageCompartment.of(noteCodeLanguageExtension(language, { noLint: isLarge })),
-      EditorView.updateListener.of(({ docChanged, startState, state }) => {
+      EditorView.updateListener.of(({ docChanged, startState, state, transactions }) => {
         if (!docChanged) return
         const folds = serializeCodeFolds(state)
         const isMoved = folds !== serializeCodeFolds(startState)
-        onDocChange(state.doc.toString(), isMoved ? folds : undefined)
+        const isCommand = transactions.some(tr => tr.annotation(isolateHistory))
+        onDocChange(state.doc.toString(), isMoved ? folds : undefined, isCommand)
       }),
       noteCodeFoldListener(onFoldsChange),
       extraExtensions,

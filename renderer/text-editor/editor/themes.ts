@@ -159,3 +159,13 @@ export const noteCodeBlockTheme = Prec.high(
     '.cm-activeLineGutter': { backgroundColor: 'transparent' },
   }),
 )
+
+// The same block over the whole page.
+export const noteCodeSheetTheme = Prec.highest(
+  EditorView.theme({
+    '&': { height: '100%', fontSize: '14px' },
+    '.cm-scroller': { maxHeight: 'none' },
+    '.cm-content': { paddingBottom: '96px' },
+    '.cm-panels': { backgroundColor: 'var(--color-chrome)', color: 'var(--color-fg)' },
+  }),
+)

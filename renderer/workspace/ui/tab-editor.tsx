@@ -52,6 +52,15 @@ export function TabEditor(props: TabEditorProps) {
     [live, take],
   )
   useLayoutEffect(() => () => onStatsChange(EMPTY_EDITOR_STATS), [onStatsChange])
+  // The text changes while one writes; what stands around it is not drawn anew for that.
+  const header = useMemo(
+    () => <PageHeaderBlock itemId={itemId} onLeave={() => live.current?.handle.focus()} />,
+    [itemId, live],
+  )
+  const pageActions = useMemo(
+    () => hasPageActions && <PaneActions item={item} />,
+    [hasPageActions, item],
+  )
 
   const Editor = itemEditorOf(viewMode)?.component
   if (!Editor) return null
@@ -68,8 +77,8 @@ export function TabEditor(props: TabEditorProps) {
       undoCache={undoCache}
       layoutWidth={layoutWidth}
       spellcheck={spellcheck}
-      header={<PageHeaderBlock itemId={itemId} onLeave={() => live.current?.handle.focus()} />}
-      pageActions={hasPageActions && <PaneActions item={item} />}
+      header={header}
+      pageActions={pageActions}
     />
   )
 }

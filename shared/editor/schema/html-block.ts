@@ -1,30 +1,64 @@
 import type { NodeSpec } from 'prosemirror-model'
 import { escapeAttribute, escapeText } from '../html-text'
-import { CODE_BLOCK_CLASS, CODE_STORE_CLASS, parseCodeBlockAttrs } from './code-block'
+import {
+  CODE_BLOCK_CLASS,
+  CODE_STORE_CLASS,
+  type CodeBlockAttrs,
+  parseCodeBlockAttrs,
+} from './code-block'
 
 const PRESERVED_ATTR = 'data-zelkora-preserved-html'
 const COMPARE_CLASS = 'note-code-compare'
 
-// Two code panes side by side, kept as markup. Nothing of a foreign element is taken
-// over but the panes and the attributes known here: the markup is shown as it stands.
-function compareHtml(wrapper: Element): string {
-  const panes = [...wrapper.querySelectorAll(`.${CODE_BLOCK_CLASS}`)].slice(0, 2)
-  if (panes.length === 0) return ''
-  const isDiffShown = wrapper.getAttribute('data-diff-active') === 'true'
-  const diffIndex = /^\d{1,6}$/.exec(wrapper.getAttribute('data-diff-index') ?? '')?.[0]
+// Two panes of code side by side. They are kept as markup; nothing of a foreign element is
+// taken over but the panes and the attributes known here.
+export interface Comparison {
+  panes: readonly [left: CodeBlockAttrs, right: CodeBlockAttrs]
+  isDiffShown: boolean
+  // The difference that was looked at last, counted from 0.
+  diffIndex: number | null
+}
+
+export function emptyPane(language: string): CodeBlockAttrs {
+  return { language, source: '', folds: null, langPinned: false, collapsed: false }
+}
+
+export function comparisonHtml({ panes, isDiffShown, diffIndex }: Comparison): string {
   return element(
     {
       class: COMPARE_CLASS,
       contenteditable: 'false',
       'data-diff-active': isDiffShown ? 'true' : null,
-      'data-diff-index': isDiffShown && diffIndex ? diffIndex : null,
+      'data-diff-index': isDiffShown && diffIndex !== null ? String(diffIndex) : null,
     },
     panes.map(paneHtml).join(''),
   )
 }
 
-function paneHtml(pane: Element): string {
-  const { language, source, langPinned, collapsed } = parseCodeBlockAttrs(pane)
+// Read in an inert document, where nothing of it loads or runs.
+export function parseComparison(html: string, document: Document): Comparison | null {
+  const holder = document.implementation.createHTMLDocument('').body
+  holder.innerHTML = html
+  const wrapper = holder.querySelector(`.${COMPARE_CLASS}`)
+  return wrapper && readComparison(wrapper)
+}
+
+function readComparison(wrapper: Element): Comparison | null {
+  const [left, right] = [...wrapper.querySelectorAll(`.${CODE_BLOCK_CLASS}`)].map(readPane)
+  if (!left) return null
+  const diffIndex = /^\d{1,6}$/.exec(wrapper.getAttribute('data-diff-index') ?? '')?.[0]
+  return {
+    panes: [left, right ?? emptyPane(left.language)],
+    isDiffShown: wrapper.getAttribute('data-diff-active') === 'true',
+    diffIndex: diffIndex ? Number(diffIndex) : null,
+  }
+}
+
+function readPane(pane: Element): CodeBlockAttrs {
+  return { ...parseCodeBlockAttrs(pane), folds: pane.getAttribute('data-folds') || null }
+}
+
+function paneHtml({ language, source, folds, langPinned, collapsed }: CodeBlockAttrs): string {
   return element(
     {
       class: `${CODE_BLOCK_CLASS} note-code-${language}`,
@@ -32,7 +66,7 @@ function paneHtml(pane: Element): string {
       spellcheck: 'false',
       'data-lang': language,
       'data-collapsed': String(collapsed),
-      'data-folds': pane.getAttribute('data-folds') || null,
+      'data-folds': folds || null,
       'data-lang-pinned': langPinned ? 'true' : null,
     },
     source ? `<span class="${CODE_STORE_CLASS}">${escapeText(source)}</span>` : '',
@@ -53,19 +87,17 @@ export const htmlBlock: NodeSpec = {
     {
       tag: `div.${COMPARE_CLASS}`,
       getAttrs: element => {
-        const html = compareHtml(element)
-        return html ? { html } : false
+        const comparison = readComparison(element)
+        return comparison ? { html: comparisonHtml(comparison) } : false
       },
     },
     // The form in which the editor copies the block.
     {
       tag: `div[${PRESERVED_ATTR}]`,
       getAttrs: marker => {
-        const holder = marker.ownerDocument.implementation.createHTMLDocument('').body
-        holder.innerHTML = marker.getAttribute(PRESERVED_ATTR) ?? ''
-        const wrapper = holder.querySelector(`.${COMPARE_CLASS}`)
-        const html = wrapper ? compareHtml(wrapper) : ''
-        return html ? { html } : false
+        const html = marker.getAttribute(PRESERVED_ATTR) ?? ''
+        const comparison = parseComparison(html, marker.ownerDocument)
+        return comparison ? { html: comparisonHtml(comparison) } : false
       },
     },
   ],

@@ -1,7 +1,11 @@
 // @vitest-environment jsdom
 import { foldEffect } from '@codemirror/language'
 import type { EditorView as CodeView } from '@codemirror/view'
+import { act, createElement } from 'react'
+import { createRoot } from 'react-dom/client'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { PageBridge } from '../../../../bridge/page-bridge'
+import { LocaleProvider } from '../../../ui'
 import { EditorSession } from '../../core/editor-session'
 import { codeEditorAt } from './registry'
 
@@ -147,4 +151,22 @@ it('chooses a language by keys, and keeps it', () => {
     dom.querySelector('.note-code-lang-list')?.dispatchEvent(event)
   }
   expect(stored()).toMatchObject({ language: 'php', langPinned: true })
+})
+
+// The language stays: keep this one the last.
+it('has its tools in the language of the interface, also when that changes', async () => {
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+  const code = open('x = 1')
+  const copyName = () =>
+    session.view.dom.querySelector('.note-code-copy-btn')?.getAttribute('aria-label')
+  expect(copyName()).toBe('Копировать')
+  const settings = async () => ({ uiLocale: 'en' })
+  window.api = { invoke: settings, on: () => () => {} } as unknown as PageBridge
+  const root = createRoot(document.createElement('div'))
+  await act(async () => root.render(createElement(LocaleProvider, null, null)))
+  expect(copyName()).toBe('Copy')
+  expect(code.dom.isConnected).toBe(false)
+  write(codeEditorAt(session.view, 0) as CodeView, '# ')
+  expect(stored()?.source).toBe('# x = 1')
+  await act(async () => root.unmount())
 })

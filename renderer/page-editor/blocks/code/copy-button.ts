@@ -1,7 +1,7 @@
 import { nameControl, stroke } from '../../../text-editor'
 import { translateCached, useToastStore } from '../../../ui'
 
-const NOTE_CODE_COPIED_MS = 1500
+export const NOTE_CODE_COPIED_MS = 1500
 const CHECK = stroke('M20 6 9 17l-5-5')
 
 // The button says for a moment that it is done, to eyes and to screen readers.

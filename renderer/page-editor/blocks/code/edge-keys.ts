@@ -7,10 +7,17 @@ import { isNoteCodePlaceholderDocument } from './source'
 
 type GetPos = () => number | undefined
 
-// At the very edge of a code block an arrow leads on into the page.
-export function codeBoundaryEscapeKeymap(view: EditorView, getPos: GetPos): Extension {
+// At the very edge of a code block an arrow leads on into the page, unless the block covers it.
+export function codeBoundaryEscapeKeymap(
+  view: EditorView,
+  getPos: GetPos,
+  coversPage: () => boolean,
+): Extension {
   const leaveAt = (dir: -1 | 1, isAtEdge: (code: CodeView) => boolean) => (code: CodeView) =>
-    code.state.selection.main.empty && isAtEdge(code) && moveSelectionOutOfCode(view, getPos, dir)
+    code.state.selection.main.empty &&
+    isAtEdge(code) &&
+    !coversPage() &&
+    moveSelectionOutOfCode(view, getPos, dir)
   const headOf = (code: CodeView) => code.state.selection.main.head
   const lineOf = (code: CodeView) => code.state.doc.lineAt(headOf(code)).number
   return Prec.highest(
@@ -20,7 +27,7 @@ export function codeBoundaryEscapeKeymap(view: EditorView, getPos: GetPos): Exte
       { key: 'ArrowLeft', run: leaveAt(-1, code => headOf(code) === 0) },
       { key: 'ArrowRight', run: leaveAt(1, code => headOf(code) === code.state.doc.length) },
       { key: 'Mod-Enter', run: leaveAt(1, () => true) },
-      { key: 'Backspace', run: code => deleteEmptyBlock(view, getPos, code) },
+      { key: 'Backspace', run: code => !coversPage() && deleteEmptyBlock(view, getPos, code) },
     ]),
   )
 }
@@ -42,7 +49,8 @@ function deleteEmptyBlock(view: EditorView, getPos: GetPos, code: CodeView): boo
     return false
   const block = view.state.doc.nodeAt(pos)
   const paragraph = view.state.schema.nodes.paragraph?.create()
-  if (!block || !paragraph) return false
+  // The other half of a comparison may hold a text.
+  if (block?.type.name !== 'code_block' || !paragraph) return false
   const tr = view.state.tr.replaceWith(pos, pos + block.nodeSize, paragraph)
   view.dispatch(tr.setSelection(TextSelection.create(tr.doc, pos + 1)))
   view.focus()

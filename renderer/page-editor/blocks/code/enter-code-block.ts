@@ -21,7 +21,8 @@ function enterCode(key: 'up' | 'left' | 'down' | 'right', dir: -1 | 1): Command 
     const edge = dir < 0 ? $head.before() : $head.after()
     const $edge = doc.resolve(edge)
     const block = dir < 0 ? $edge.nodeBefore : $edge.nodeAfter
-    if (block?.type.name !== 'code_block' || !view.endOfTextblock(key)) return false
+    const isCode = block?.type.name === 'code_block' || block?.type.name === 'html_block'
+    if (!isCode || !view.endOfTextblock(key)) return false
     const code = codeEditorAt(view, dir < 0 ? edge - block.nodeSize : edge)
     // Collapsed or shown as a drawing, it is one thing indeed.
     if (!code?.dom.checkVisibility()) return false

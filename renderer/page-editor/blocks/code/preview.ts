@@ -6,16 +6,20 @@ import {
   NOTE_CODE_PREVIEW_CLASS,
   NOTE_CODE_PREVIEW_DIAGRAM_CLASS,
 } from './names'
+import { NEAR_PX } from './when-near'
+
+// "split" shows text and drawing beside each other: there is room for both on the sheet alone.
+export type NoteCodePreviewMode = 'source' | 'split' | 'preview'
 
 export interface PreviewState {
   // Null: texts in this language have no other form.
   kind: CodePreviewKind | null
-  isShown: boolean
+  mode: NoteCodePreviewMode
   isTooLarge: boolean
 }
 
-// Draws before one gets there.
-const NEAR_PX = 600
+// The drawing beside a text follows when one rests.
+const SPLIT_RENDER_REST_MS = 300
 
 // The other form of a block's text, in the place of its editor: a drawing for Mermaid, a page
 // for Markdown and HTML. What it is drawn with comes with the first one that is shown.
@@ -23,6 +27,8 @@ export class NoteCodePreview {
   private readonly pane = box(NOTE_CODE_PREVIEW_CLASS)
   private language = ''
   private isDiagram = false
+  private isMaximized = false
+  private restTimer: ReturnType<typeof setTimeout> | undefined
   private isNear = typeof IntersectionObserver === 'undefined'
   private readonly nearness: IntersectionObserver | null
   private readonly themes = new MutationObserver(() => this.render())
@@ -44,66 +50,83 @@ export class NoteCodePreview {
             this.isNear = entries.some(entry => entry.isIntersecting)
             this.render()
           },
-          { rootMargin: `${NEAR_PX}px` },
+          { rootMargin: `${NEAR_PX}px`, scrollMargin: `${NEAR_PX}px` },
         )
   }
 
-  get isShown(): boolean {
-    return this.block.hasAttribute(NOTE_CODE_PREVIEW_ATTR)
+  get mode(): NoteCodePreviewMode {
+    const mode = this.block.getAttribute(NOTE_CODE_PREVIEW_ATTR)
+    return mode === 'split' || mode === 'preview' ? mode : 'source'
   }
 
-  show(isWanted: boolean): void {
-    const { block, pane } = this
-    const state = this.stateOf()
-    const isShown = isWanted && state.kind !== null && !state.isTooLarge
-    if (isShown !== this.isShown) {
-      if (isShown) {
-        block.append(pane)
-        block.setAttribute(NOTE_CODE_PREVIEW_ATTR, 'preview')
-        this.nearness?.observe(pane)
-        this.themes.observe(document.documentElement, { attributeFilter: ['data-theme'] })
-      } else {
-        block.removeAttribute(NOTE_CODE_PREVIEW_ATTR)
-        this.clear()
-        pane.remove()
-      }
-    }
-    this.tell({ ...state, isShown })
+  get state(): PreviewState {
+    const kind = codePreviewKind(this.language)
+    const isTooLarge = kind === 'diagram' && this.readText().length > MERMAID_RENDER_MAX_CHARS
+    return { kind, mode: this.mode, isTooLarge }
+  }
+
+  show(wanted: NoteCodePreviewMode): void {
+    this.turnTo(wanted)
     this.render()
   }
 
   // After each change of text or language. A block that becomes a diagram is shown as one,
   // unless somebody is writing in it.
-  sync(language: string, isWriting: boolean): void {
+  sync(language: string, isWriting: boolean, isMaximized: boolean): void {
+    const hasMoved = isMaximized !== this.isMaximized
     this.language = language
+    this.isMaximized = isMaximized
     const isDiagram = codePreviewKind(language) === 'diagram'
     const hasTurned = isDiagram !== this.isDiagram
     this.isDiagram = isDiagram
-    this.show(hasTurned ? isDiagram && !isWriting : this.isShown)
+    if (hasTurned) this.turnTo(isDiagram && !isWriting ? 'preview' : 'source')
+    else this.turnTo(this.mode)
+    clearTimeout(this.restTimer)
+    if (this.mode !== 'split' || hasMoved) this.render()
+    else this.restTimer = setTimeout(() => this.render(), SPLIT_RENDER_REST_MS)
   }
 
   destroy(): void {
     this.clear()
   }
 
+  private turnTo(wanted: NoteCodePreviewMode): void {
+    const { block, pane, state } = this
+    const mode = this.allowed(wanted, state)
+    if (mode !== state.mode) {
+      if (state.mode === 'source') {
+        block.querySelector(':scope > .note-code-scroll')?.after(pane)
+        this.nearness?.observe(pane)
+        this.themes.observe(document.documentElement, { attributeFilter: ['data-theme'] })
+      }
+      if (mode === 'source') {
+        block.removeAttribute(NOTE_CODE_PREVIEW_ATTR)
+        this.clear()
+        pane.remove()
+      } else block.setAttribute(NOTE_CODE_PREVIEW_ATTR, mode)
+    }
+    this.tell({ ...state, mode })
+  }
+
+  private allowed(
+    wanted: NoteCodePreviewMode,
+    { kind, isTooLarge }: PreviewState,
+  ): NoteCodePreviewMode {
+    if (kind === null || isTooLarge) return 'source'
+    return wanted === 'split' && !(kind === 'diagram' && this.isMaximized) ? 'preview' : wanted
+  }
+
   // Asked with every key, and hardly ever news.
   private tell(state: PreviewState): void {
     const { told } = this
     const isNews =
-      told?.kind !== state.kind ||
-      told.isShown !== state.isShown ||
-      told.isTooLarge !== state.isTooLarge
+      told?.kind !== state.kind || told.mode !== state.mode || told.isTooLarge !== state.isTooLarge
     this.told = state
     if (isNews) this.onChange(state)
   }
 
-  private stateOf(): PreviewState {
-    const kind = codePreviewKind(this.language)
-    const isTooLarge = kind === 'diagram' && this.readText().length > MERMAID_RENDER_MAX_CHARS
-    return { kind, isShown: this.isShown, isTooLarge }
-  }
-
   private clear(): void {
+    clearTimeout(this.restTimer)
     this.nearness?.disconnect()
     this.themes.disconnect()
     this.dropDiagram()
@@ -114,10 +137,11 @@ export class NoteCodePreview {
   }
 
   private render(): void {
-    if (!this.isShown || !this.isNear) return
+    if (this.mode === 'source' || !this.isNear) return
     const text = this.readText()
     const theme = document.documentElement.dataset.theme === 'light' ? 'light' : 'dark'
-    const input = [this.language, this.isDiagram ? theme : '', text].join('\u0001')
+    const place = this.isMaximized ? 'sheet' : 'page'
+    const input = [this.language, this.isDiagram ? theme + place : '', text].join('\u0001')
     if (input === this.input) return
     this.input = input
     this.draw(text, theme, () => input === this.input).catch(error => {
@@ -154,7 +178,7 @@ export class NoteCodePreview {
     if (result.ok) {
       if (host.dataset.diagramError) host.replaceChildren()
       delete host.dataset.diagramError
-      forms.renderMermaidView(host, result.svg, { mode: 'hug' })
+      forms.renderMermaidView(host, result.svg, { mode: this.isMaximized ? 'fill' : 'hug' })
       return
     }
     // The same text may succeed the next time.

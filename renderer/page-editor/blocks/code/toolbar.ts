@@ -20,7 +20,7 @@ import {
 } from '../../../text-editor'
 import { translateCached as t } from '../../../ui'
 import { wireNoteCodeCopyButton } from './copy-button'
-import type { NoteCodeHooks } from './hooks'
+import type { CodePlace, NoteCodeHooks } from './hooks'
 import { createNoteCodeMenu } from './menu'
 import type { PreviewState } from './preview'
 import { isNoteCodePlaceholderDocument } from './source'
@@ -37,6 +37,12 @@ const icons = {
   preview: stroke(
     'M2 12s3.5-7 10-7 10 7 10 7-3.5 7-10 7-10-7-10-7M15 12a3 3 0 1 1-6 0 3 3 0 0 1 6 0',
   ),
+  compare: stroke('M5 4h14a2 2 0 0 1 2 2v12a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V6a2 2 0 0 1 2-2M12 4v16'),
+  differences: stroke(
+    'M8 18.5a2.5 2.5 0 1 1-5 0a2.5 2.5 0 0 1 5 0M21 5.5a2.5 2.5 0 1 1-5 0a2.5 2.5 0 0 1 5 0M5.5 16V8.5a3 3 0 0 1 3-3H12M18.5 8v7.5a3 3 0 0 1-3 3H12',
+  ),
+  maximize: stroke('M4 9V4h5M15 4h5v5M20 15v5h-5M9 20H4v-5'),
+  minimize: stroke('M9 4v5H4M20 9h-5V4M15 20v-5h5M4 15h5v5'),
   copy: stroke(
     'M10 8h10a2 2 0 0 1 2 2v10a2 2 0 0 1-2 2H10a2 2 0 0 1-2-2V10a2 2 0 0 1 2-2M4 16a2 2 0 0 1-2-2V4a2 2 0 0 1 2-2h10a2 2 0 0 1 2 2',
   ),
@@ -47,6 +53,8 @@ export interface NoteCodeToolbar {
   showLanguage(language: string): void
   showCollapsed(isCollapsed: boolean): void
   showPreview(state: PreviewState): void
+  showMaximized(isMaximized: boolean): void
+  showDifferences(isShown: boolean): void
   destroy(): void
 }
 
@@ -54,6 +62,7 @@ export function createNoteCodeToolbar(
   block: HTMLElement,
   code: EditorView,
   hooks: NoteCodeHooks,
+  place: CodePlace,
 ): NoteCodeToolbar {
   let language = ''
   const languages = createNoteCodeMenu(block, {
@@ -76,28 +85,53 @@ export function createNoteCodeToolbar(
   })
   kinds.setCaption(t('noteCode.diagramKind'))
   const format = button('format', icons.format, () => formatNoteCodeBlock(code, language, hooks))
-  const unwrap = button('unwrap', icons.unwrap, () => hooks.unwrapToText?.())
-  const toPage = button('to-page', icons.toPage, () => hooks.convertToPage?.())
+  const unwrap = button('unwrap', icons.unwrap, () => place.unwrapToText?.())
+  const toPage = button('to-page', icons.toPage, () => place.convertToPage?.())
   const copy = createSmallToolbarButton('copy', t('noteCode.copy'), icons.copy)
   const preview = button('preview', icons.preview, hooks.togglePreview)
   const collapse = button('collapse', CHEVRON_DOWN, () =>
     hooks.syncAttrs({ collapsed: collapse.ariaExpanded === 'true' }),
   )
-  unwrap.hidden = !hooks.unwrapToText
-  toPage.hidden = !hooks.convertToPage
+  const maximize = button('maximize', icons.maximize, () =>
+    place.setMaximized(!place.isMaximized()),
+  )
+  unwrap.hidden = !place.unwrapToText
+  toPage.hidden = !place.convertToPage
   const search = createNoteCodeSearchUi({
     search: icons.search,
     prev: CHEVRON_UP,
     next: CHEVRON_DOWN,
   })
+  const { differences } = place
+  const compare = button('compare', icons.compare, place.toggleCompare)
+  const diff = button('diff', icons.differences, () => differences?.toggle())
+  const diffPrev = button('diff-prev', CHEVRON_UP, () => differences?.step(-1))
+  const diffNext = button('diff-next', CHEVRON_DOWN, () => differences?.step(1))
+  if (differences) {
+    compare.classList.add('note-code-compare-btn--active')
+    nameControl(compare, t('noteCode.compareClose'))
+  }
   const actions = box(
     'note-code-toolbar-actions',
     createToolbarGroup('note-code-toolbar-group', format),
+    createToolbarGroup(
+      'note-code-toolbar-group',
+      compare,
+      ...(differences ? [box('note-code-compare-actions', diff, diffPrev, diffNext)] : []),
+    ),
     search.group,
     createToolbarDivider(),
     createToolbarGroup('note-code-toolbar-group', unwrap, toPage, copy),
   )
-  const row = box('note-code-toolbar-row', languages.group, kinds.group, actions, preview, collapse)
+  const row = box(
+    'note-code-toolbar-row',
+    languages.group,
+    kinds.group,
+    actions,
+    preview,
+    maximize,
+    collapse,
+  )
   const element = box('note-code-toolbar', row, search.panel)
   // The caret of the page stays out of it, and that of the code where it is.
   element.addEventListener('mousedown', event => {
@@ -123,12 +157,25 @@ export function createNoteCodeToolbar(
       collapse.innerHTML = isCollapsed ? CHEVRON_RIGHT : CHEVRON_DOWN
       collapse.ariaExpanded = String(!isCollapsed)
       nameControl(collapse, t(isCollapsed ? 'noteCode.expand' : 'noteCode.collapse'))
+      maximize.hidden = isCollapsed
     },
     showPreview(state) {
       preview.hidden = state.kind === null
       preview.disabled = state.isTooLarge
-      preview.ariaPressed = String(state.isShown)
+      preview.ariaPressed = String(state.mode !== 'source')
       nameControl(preview, previewName(state))
+    },
+    showMaximized(isMaximized) {
+      maximize.innerHTML = isMaximized ? icons.minimize : icons.maximize
+      maximize.ariaPressed = String(isMaximized)
+      nameControl(maximize, t(isMaximized ? 'noteCode.minimize' : 'noteCode.maximize'))
+    },
+    showDifferences(isShown) {
+      diff.classList.toggle('note-code-diff-btn--active', isShown)
+      diff.ariaPressed = String(isShown)
+      nameControl(diff, t(isShown ? 'noteCode.diffHide' : 'noteCode.diffHighlight'))
+      diffPrev.hidden = !isShown
+      diffNext.hidden = !isShown
     },
     destroy() {
       languages.close()
@@ -137,7 +184,8 @@ export function createNoteCodeToolbar(
   }
 }
 
-function previewName({ kind, isShown, isTooLarge }: PreviewState): string {
+function previewName({ kind, mode, isTooLarge }: PreviewState): string {
+  const isShown = mode !== 'source'
   if (isTooLarge) {
     const limit = MERMAID_RENDER_MAX_CHARS.toLocaleString('ru-RU')
     return t('noteCode.diagramTooLarge', { limit })
@@ -150,7 +198,12 @@ const names = {
   format: 'noteCode.format',
   unwrap: 'noteCode.unwrapText',
   'to-page': 'noteCode.toPage',
+  compare: 'noteCode.compare',
+  diff: 'noteCode.diffHighlight',
+  'diff-prev': 'noteCode.diffPrev',
+  'diff-next': 'noteCode.diffNext',
   preview: 'noteCode.previewShow',
+  maximize: 'noteCode.maximize',
   collapse: 'noteCode.collapse',
 } as const
 

@@ -7,7 +7,7 @@ type Unwrapping =
   { ok: true; tr: Transaction } | { ok: false; reason: 'not-code-block' | 'too-many-paragraphs' }
 
 // The block gives way to its lines, as paragraphs.
-export function unwrapCodeBlockTr({ doc, schema, tr }: EditorState, pos: number): Unwrapping {
+function unwrapCodeBlockTr({ doc, schema, tr }: EditorState, pos: number): Unwrapping {
   const block = doc.nodeAt(pos)
   const { paragraph } = schema.nodes
   if (block?.type.name !== 'code_block' || !paragraph)
@@ -28,7 +28,7 @@ export function unwrapCodeBlockTr({ doc, schema, tr }: EditorState, pos: number)
   return { ok: true, tr: tr.setSelection(TextSelection.create(tr.doc, pos + 1)) }
 }
 
-export function codeBlockSourceToParagraphLines(source: string): string[] {
+function codeBlockSourceToParagraphLines(source: string): string[] {
   const lines = source
     .split(/\r\n?|\n/)
     .map(line => line.replace(/[ \t\f]+/g, ' ').replace(/^ | $/g, ''))
@@ -39,9 +39,9 @@ export function codeBlockSourceToParagraphLines(source: string): string[] {
 export function unwrapNoteCodeBlockToText(
   view: EditorView,
   getPos: () => number | undefined,
-): void {
+): boolean {
   const pos = getPos()
-  if (pos === undefined) return
+  if (pos === undefined) return false
   const unwrapping = unwrapCodeBlockTr(view.state, pos)
   if (unwrapping.ok) {
     view.dispatch(unwrapping.tr)
@@ -49,4 +49,5 @@ export function unwrapNoteCodeBlockToText(
   } else if (unwrapping.reason === 'too-many-paragraphs') {
     useToastStore.getState().push(translateCached('noteCode.unwrapTooLarge'), 'warn')
   }
+  return unwrapping.ok
 }

@@ -1,0 +1,391 @@
+import { isolateHistory } from '@codemirror/commands'
+import { Compartment, EditorState, Prec, Transaction } from '@codemirror/state'
+import { EditorView as CodeView } from '@codemirror/view'
+import { AllSelection } from 'prosemirror-state'
+import {
+  isNoteCodePlaceholderSource,
+  resolveNoteCodeLanguage,
+} from '../../../../shared/code/detection/block-language'
+import { noteCodeLangLabel } from '../../../../shared/code/detection/labels'
+import type { CodeBlockAttrs } from '../../../../shared/editor/schema/code-block'
+import {
+  applyStoredFolds,
+  box,
+  buildWrapCompartment,
+  closeNoteCodeSearchPopover,
+  codeSurfaceTracker,
+  createNoteCodeState,
+  linesOf,
+  noteCodeLanguageExtension,
+  noteCodeSearchExtension,
+  noteCodeSheetTheme,
+  refreshNoteCodeSearchCount,
+} from '../../../text-editor'
+import { registerCodeSurface } from '../../../ui'
+import { textReplaceRange } from '../../core/replace-range'
+import { undoInPage } from '../../history/undo-in-page'
+import { createCollapsedBar } from './collapsed-bar'
+import { noteCodeDiffExtension } from './diff-marks'
+import { codeBoundaryEscapeKeymap, moveSelectionOutOfCode } from './edge-keys'
+import type { CodePlace, NoteCodeHooks } from './hooks'
+import { createEscalateChip, isLargeBlock } from './large-block'
+import {
+  CODE_DRAWN_EVENT,
+  NOTE_CODE_BLOCK_CLASS,
+  NOTE_CODE_MOUNT_CLASS,
+  NOTE_CODE_PREVIEW_CLASS,
+  NOTE_CODE_PREVIEW_DIAGRAM_CLASS,
+  noteCodeLangClass,
+} from './names'
+import { NoteCodePreview } from './preview'
+import {
+  isNoteCodePlaceholderDocument,
+  noteCodeDocMatchesSource,
+  resolveNoteCodeDocument,
+} from './source'
+import { createNoteCodeToolbar, formatNoteCodeBlock, type NoteCodeToolbar } from './toolbar'
+import { wireNoteCodeViewport } from './viewport'
+import { whenNear } from './when-near'
+import './code-block.css'
+
+const LANGUAGE_REST_MS = 300
+
+// Code with an editor of its own, and the tools for it. The page has its text and everything
+// else that is stored: what is typed goes there with every key, and what the page changes comes
+// back through `update`. There is one history, the page's.
+export class CodePane {
+  readonly dom = document.createElement('div')
+  readonly preview: NoteCodePreview
+  readonly search = new Compartment()
+  readonly wrap = new Compartment()
+  private readonly editor: CodeView
+  private readonly mount = box(NOTE_CODE_MOUNT_CLASS)
+  private readonly sheetLook = new Compartment()
+  private readonly language = new Compartment()
+  private readonly toolbar: NoteCodeToolbar
+  private readonly scrollBox: HTMLElement
+  private readonly hooks: NoteCodeHooks
+  private collapsedBar: HTMLElement | null = null
+  private escalateChip: HTMLElement | null = null
+  // What happens in the editor comes from the page: telling the page again would be an echo.
+  private isUpdating = true
+  private languageTimer: ReturnType<typeof setTimeout> | undefined
+  private readonly watchers = new Set<() => void>()
+  private readonly stops: (() => void)[]
+
+  constructor(
+    private shown: CodeBlockAttrs,
+    readonly place: CodePlace,
+  ) {
+    const { dom } = this
+    const { language, source, folds } = shown
+    dom.className = NOTE_CODE_BLOCK_CLASS
+    dom.spellcheck = false
+    this.scrollBox = box('note-code-scroll', this.mount)
+    this.editor = new CodeView({ state: this.createState(source, language) })
+    this.mount.style.setProperty('--note-code-lines', String(this.editor.state.doc.lines))
+    this.hooks = {
+      syncAttrs: attrs => this.syncAttrs(attrs),
+      replaceSource: text => this.replaceSource(text),
+      togglePreview: () => this.togglePreview(),
+    }
+    this.toolbar = createNoteCodeToolbar(dom, this.editor, this.hooks, place)
+    dom.append(this.toolbar.element, this.scrollBox)
+    this.preview = new NoteCodePreview(
+      dom,
+      () => this.shown.source,
+      state => {
+        this.toolbar.showPreview(state)
+        this.tell()
+      },
+    )
+    dom.addEventListener('mousedown', event => this.pressFrame(event))
+    dom.addEventListener('dblclick', event => this.pressTwice(event))
+    this.stops = [
+      whenNear(dom, () => this.draw()),
+      registerCodeSurface(this.editor),
+      wireNoteCodeViewport(this.editor, this.scrollBox),
+    ]
+    applyStoredFolds(this.editor, folds)
+    this.showLanguage(language)
+    this.showSize(isLargeBlock(source.length))
+    this.showCollapsed()
+    this.syncPreview()
+    this.isUpdating = false
+  }
+
+  // For whoever wants to go there or to show something in it.
+  get code(): CodeView {
+    this.draw()
+    return this.editor
+  }
+
+  get isDrawn(): boolean {
+    return this.mount.hasChildNodes()
+  }
+
+  get attrs(): CodeBlockAttrs {
+    return this.shown
+  }
+
+  update(attrs: CodeBlockAttrs): void {
+    const before = this.shown
+    this.shown = attrs
+    const { source, language } = attrs
+    const text = this.editor.state.doc.toString()
+    if (!noteCodeDocMatchesSource(text, source))
+      this.showText(text, resolveNoteCodeDocument(source))
+    const isLarge = isLargeBlock(source.length)
+    if (language !== before.language || isLarge !== isLargeBlock(before.source.length)) {
+      const support = noteCodeLanguageExtension(language, { noLint: isLarge })
+      this.editor.dispatch({ effects: this.language.reconfigure(support) })
+      this.showLanguage(language, before.language)
+      this.showSize(isLarge)
+    }
+    this.showCollapsed()
+    this.syncPreview()
+    this.tell()
+  }
+
+  // Runs after every change of what is stored and of how it is shown.
+  watch = (watcher: () => void): (() => void) => {
+    this.watchers.add(watcher)
+    return () => this.watchers.delete(watcher)
+  }
+
+  // A place found by the search can be where nothing is drawn.
+  showSource(): void {
+    this.syncAttrs({ collapsed: false }, { isLook: true })
+    this.preview.show('source')
+  }
+
+  showMaximized(isMaximized: boolean): void {
+    if (isMaximized) closeNoteCodeSearchPopover(this.dom)
+    const look = isMaximized ? noteCodeSheetTheme : []
+    this.editor.dispatch({ effects: this.sheetLook.reconfigure(look) })
+    this.toolbar.showMaximized(isMaximized)
+    this.syncPreview()
+  }
+
+  showDifferences(isShown: boolean): void {
+    this.toolbar.showDifferences(isShown)
+  }
+
+  syncAttrs(
+    attrs: Partial<Omit<CodeBlockAttrs, 'source'>>,
+    { isLook = false }: { isLook?: boolean } = {},
+  ): void {
+    if (!this.isUpdating) this.place.write(attrs, isLook ? 'look' : 'command')
+  }
+
+  replaceSource(source: string): void {
+    const { doc } = this.editor.state
+    const insert = linesOf(source)
+    if (insert.eq(doc)) return
+    this.editor.dispatch({
+      changes: { from: 0, to: doc.length, insert },
+      annotations: isolateHistory.of('full'),
+    })
+  }
+
+  destroy(): void {
+    clearTimeout(this.languageTimer)
+    this.toolbar.destroy()
+    this.preview.destroy()
+    for (const stop of this.stops) stop()
+    this.editor.destroy()
+  }
+
+  // An editor in the page measures itself, and a page can have a hundred of them.
+  private draw(): void {
+    if (this.isDrawn) return
+    this.mount.append(this.editor.dom)
+    this.tellDrawn()
+  }
+
+  private tellDrawn(): void {
+    this.dom.dispatchEvent(new Event(CODE_DRAWN_EVENT, { bubbles: true }))
+  }
+
+  private tell(): void {
+    for (const watcher of this.watchers) watcher()
+  }
+
+  private createState(source: string, language: string): EditorState {
+    const text = resolveNoteCodeDocument(source)
+    const { page, getPos, unwrapToText } = this.place
+    return createNoteCodeState(text, language, {
+      languageCompartment: this.language,
+      onDocChange: (changed, movedFolds, isCommand) => {
+        this.mirror(changed, movedFolds, isCommand)
+        this.findLanguageSoon()
+        refreshNoteCodeSearchCount(this.dom, this.editor)
+      },
+      onFoldsChange: folds => this.syncAttrs({ folds: folds || null }, { isLook: true }),
+      formatBlock: () => formatNoteCodeBlock(this.editor, this.shown.language, this.hooks),
+      onSelectAllEscalate: () => this.selectWholeNote(),
+      extraExtensions: [
+        Prec.highest(CodeView.domEventHandlers({ keydown: event => undoInPage(page, event) })),
+        this.search.of(noteCodeSearchExtension()),
+        this.sheetLook.of([]),
+        this.wrap.of(buildWrapCompartment(text, this.wrap).extension),
+        codeBoundaryEscapeKeymap(page, getPos, () => this.place.isMaximized()),
+        this.place.differences ? noteCodeDiffExtension : [],
+        // A page that is only read has blocks that are only read.
+        EditorState.changeFilter.of(() => this.isUpdating || page.editable),
+        CodeView.domEventObservers({ paste: () => this.findLanguageOfPasted() }),
+        CodeView.contentAttributes.of({ spellcheck: 'false' }),
+        CodeView.updateListener.of(({ viewportChanged }) => {
+          if (viewportChanged) this.tellDrawn()
+        }),
+        codeSurfaceTracker(view => ({
+          view,
+          getLanguage: () => this.shown.language,
+          setLanguage: language => this.syncAttrs({ language, langPinned: true }),
+          ...(unwrapToText && { unwrapToText }),
+        })),
+      ],
+    })
+  }
+
+  private mirror(text: string, movedFolds: string | undefined, isCommand: boolean): void {
+    if (this.isUpdating) return
+    this.place.write(
+      {
+        source: isNoteCodePlaceholderDocument(text) ? '' : text,
+        ...(movedFolds !== undefined && { folds: movedFolds || null }),
+      },
+      isCommand ? 'command' : 'typed',
+    )
+  }
+
+  private showText(before: string, text: string): void {
+    const change = textReplaceRange(before, text)
+    if (!change) return
+    this.isUpdating = true
+    this.editor.dispatch({
+      changes: {
+        from: change.start,
+        to: change.endA,
+        insert: text.slice(change.start, change.endB),
+      },
+      annotations: Transaction.addToHistory.of(false),
+    })
+    this.isUpdating = false
+  }
+
+  private showLanguage(language: string, before?: string): void {
+    const { dom } = this
+    if (before) dom.classList.remove(noteCodeLangClass(before))
+    dom.classList.add(noteCodeLangClass(language))
+    dom.dataset.lang = language
+    dom.dataset.langLabel = noteCodeLangLabel(language) ?? language
+    this.toolbar.showLanguage(language)
+  }
+
+  private showSize(isLarge: boolean): void {
+    this.dom.toggleAttribute('data-large-source', isLarge)
+    const { convertToPage } = this.place
+    if (!isLarge || !convertToPage || this.escalateChip) return
+    this.escalateChip = createEscalateChip(convertToPage)
+    this.scrollBox.before(this.escalateChip)
+  }
+
+  private showCollapsed(): void {
+    const { dom } = this
+    const { collapsed, language, source } = this.shown
+    if (dom.dataset.collapsed === String(collapsed)) return
+    // On the sheet there is no way to open it again.
+    if (collapsed) this.place.setMaximized(false)
+    const hadFocus = this.editor.hasFocus
+    dom.dataset.collapsed = String(collapsed)
+    this.toolbar.showCollapsed(collapsed)
+    this.collapsedBar?.remove()
+    if (!collapsed) return
+    this.collapsedBar = createCollapsedBar(language, source, () =>
+      this.syncAttrs({ collapsed: false }),
+    )
+    this.scrollBox.before(this.collapsedBar)
+    // Nobody should write where nothing is seen.
+    if (hadFocus) this.collapsedBar.focus()
+  }
+
+  private syncPreview(): void {
+    // A half is there to be compared, as text.
+    const language = this.place.differences ? '' : this.shown.language
+    this.preview.sync(language, this.editor.hasFocus, this.place.isMaximized())
+  }
+
+  private togglePreview(): void {
+    const willShow = this.preview.mode === 'source'
+    const hadFocus = this.editor.hasFocus
+    this.preview.show(willShow ? 'preview' : 'source')
+    if (!willShow) this.editor.focus()
+    // Nobody should write where nothing is seen.
+    else if (hadFocus && this.preview.mode !== 'source') {
+      moveSelectionOutOfCode(this.place.page, this.place.getPos, 1)
+    }
+  }
+
+  // On a drawing it leads to the text, beside the text to the whole sheet and back.
+  private pressTwice(event: MouseEvent): void {
+    const { target } = event
+    if (!(target instanceof Element) || target === this.dom) return
+    if (target.closest(`.${NOTE_CODE_PREVIEW_DIAGRAM_CLASS}`)) {
+      event.preventDefault()
+      if (this.preview.mode !== 'split') this.preview.show('source')
+      this.editor.focus()
+    } else if (!target.closest(PRESSED_BY_ITSELF)) {
+      event.preventDefault()
+      this.place.setMaximized(!this.place.isMaximized())
+    }
+  }
+
+  private findLanguageSoon(): void {
+    clearTimeout(this.languageTimer)
+    this.languageTimer = setTimeout(() => this.findLanguage(), LANGUAGE_REST_MS)
+  }
+
+  // A whole text that comes into an empty block gets its colours at once.
+  private findLanguageOfPasted(): void {
+    if (isNoteCodePlaceholderSource(this.shown.source)) {
+      requestAnimationFrame(() => this.findLanguage())
+    }
+  }
+
+  private findLanguage(): void {
+    const { language, langPinned, source } = this.shown
+    if (langPinned || !this.dom.isConnected) return
+    const found = resolveNoteCodeLanguage({ source, declaredLang: language })
+    this.syncAttrs({ language: found }, { isLook: true })
+  }
+
+  // The first press selects the code, the second the page. On the sheet there is only the code.
+  private selectWholeNote(): boolean {
+    const { page } = this.place
+    if (this.place.isMaximized()) return false
+    page.dispatch(page.state.tr.setSelection(new AllSelection(page.state.doc)))
+    page.focus()
+    return true
+  }
+
+  // Beside its parts the block is no place to write: the caret goes to the line above.
+  private pressFrame(event: MouseEvent): void {
+    if (event.target !== this.dom) return
+    event.preventDefault()
+    if (event.button === 0 && !this.place.isMaximized()) {
+      moveSelectionOutOfCode(this.place.page, this.place.getPos, -1)
+    }
+  }
+}
+
+// Text and controls have a use of their own for two quick presses.
+const PRESSED_BY_ITSELF = [
+  '.cm-content',
+  '.cm-panels',
+  '.note-code-toolbar',
+  '.note-code-collapsed-bar',
+  `.${NOTE_CODE_PREVIEW_CLASS}`,
+  '.note-code-split-divider',
+  'button, input, select, [role="listbox"]',
+].join(', ')
