@@ -59,6 +59,6 @@ export function cardName(node: Node): string | undefined {
   return node.attrs.filename ?? item?.title
 }
 
-function itemIdOf({ attrs }: Node): string {
+export function itemIdOf({ attrs }: Node): string {
   return attrs.pageId ?? attrs.diagramId ?? ''
 }

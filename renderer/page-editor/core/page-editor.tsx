@@ -9,7 +9,7 @@ import {
 } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { cn } from '../../ui'
-import { DiagramEmbeds } from '../blocks/diagram-embed/diagram-embeds'
+import { Embeds } from '../blocks/embeds/embeds'
 import { ImageToolbar } from '../images/image-toolbar'
 import { NOTE_BASE_FONT_PX } from './active-format'
 import { type EditorEvents, EditorSession } from './editor-session'
@@ -114,7 +114,7 @@ export function PageEditor(props: PageEditorProps) {
         />
       </div>
       {session && <ImageToolbar session={session} />}
-      {session && <DiagramEmbeds view={session.view} />}
+      {session && <Embeds view={session.view} />}
       {session && overlays?.(session)}
     </div>
   )
