@@ -9,6 +9,7 @@ export type { MermaidViewMode } from './mermaid-layout'
 export { type MermaidRenderResult, renderMermaidSvg } from './mermaid-render'
 export { destroyMermaidView, MERMAID_VIEW_CLASS, renderMermaidView } from './mermaid-view'
 export { loadPageLook } from './page-look'
+export { PageEmbedPreview } from './page-preview'
 export {
   buildPreviewBodyHtml,
   buildPreviewSrcDoc,

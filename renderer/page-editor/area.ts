@@ -1,6 +1,7 @@
 import { registerDragSurface } from '../dnd'
 import { matchesOutlineHotkey, registerArea } from '../shell'
 import { registerItemEditor, toggleOutline, useEditorStore } from '../workspace'
+import { CalloutKindMenu } from './blocks/containers/callout-kind-menu'
 import { pageSurface } from './drag/note-editor-drop'
 import { picturesArrived } from './images/arriving-pictures'
 import { RichPage } from './page/rich-page'
@@ -10,6 +11,7 @@ registerDragSurface(pageSurface)
 registerArea({
   id: 'page-editor',
   keyGroup: 'editor',
+  overlays: [CalloutKindMenu],
   hotkeys: [
     {
       action: 'hotkeys.global.outline',

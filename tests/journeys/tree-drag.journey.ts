@@ -60,7 +60,7 @@ test('pages, folders and projects are dragged to their place', async ({ app }) =
   const { x, y } = (await text.boundingBox()) ?? { x: 0, y: 0 }
   await page.mouse.move(x + 50, y + 10, { steps: 5 })
   await page.mouse.up()
-  await expect(text.locator('.note-card')).toHaveText('Схема')
+  await expect(text.locator('.note-diagram-embed-title')).toHaveText('Схема')
 })
 
 test('the keyboard alone moves a page into a folder, and the folder into another project', async ({

@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import { EditorState, type Plugin } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { enterCodeBlockPlugin } from '../blocks/code/enter-code-block'
+import { layoutCellSelectionPlugin } from '../blocks/layout/layout-cell-selection'
 import { historyFlashPlugin } from '../history/history-flash'
 import { imagePlugins } from '../images/image-plugins'
 import { defaultFontSizePlugin } from '../input/default-font-size'
@@ -75,6 +76,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     // Otherwise a table that was selected to be deleted would only be emptied.
     tableEditing({ allowTableNodeSelection: true }),
     showColumnsPlugin(),
+    layoutCellSelectionPlugin(),
     invariantsPlugin(),
     historyFlashPlugin(),
     scrollPlugin(getScrollContainer),

@@ -9,12 +9,11 @@ import {
 } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { cn } from '../../ui'
-import { DiagramEmbeds } from '../blocks/diagram-embed/diagram-embeds'
+import { Embeds } from '../blocks/embeds/embeds'
 import { ImageToolbar } from '../images/image-toolbar'
 import { NOTE_BASE_FONT_PX } from './active-format'
 import { type EditorEvents, EditorSession } from './editor-session'
 import type { PageUndoCache } from './undo-cache-port'
-import '../blocks/blocks.css'
 import './page.css'
 
 interface PageEditorProps extends EditorEvents {
@@ -114,7 +113,7 @@ export function PageEditor(props: PageEditorProps) {
         />
       </div>
       {session && <ImageToolbar session={session} />}
-      {session && <DiagramEmbeds view={session.view} />}
+      {session && <Embeds view={session.view} />}
       {session && overlays?.(session)}
     </div>
   )

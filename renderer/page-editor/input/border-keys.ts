@@ -23,6 +23,21 @@ const liftItemFromStart: Command = (state, dispatch) => {
   return isAtStart && $from.node(-1).type === listItem && liftListItem(listItem)(state, dispatch)
 }
 
+// Joining would take a section's frame away, and its title with it: the caret goes on into that.
+const goToSectionTitle: Command = ({ selection: { $from, empty } }, dispatch, view) => {
+  const isAtStart = empty && $from.parentOffset === 0 && $from.depth > 1 && $from.index(-1) === 0
+  const section = isAtStart ? $from.node(-1) : null
+  if (section?.type.name !== 'section' || !section.attrs.title) return false
+  const frame = dispatch && view?.nodeDOM($from.before(-1))
+  const title = frame instanceof Element && frame.querySelector('.note-section-title')
+  if (title instanceof HTMLElement) {
+    title.focus()
+    getSelection()?.selectAllChildren(title)
+    getSelection()?.collapseToEnd()
+  }
+  return true
+}
+
 // Does what Backspace would do at the beginning of the next line. The caret stays.
 const liftLineBelow: Command = (state, dispatch) => {
   const { $from, empty } = state.selection
@@ -39,6 +54,7 @@ const liftLineBelow: Command = (state, dispatch) => {
 }
 
 export const joinLineBackward = chainCommands(
+  goToSectionTitle,
   liftFirstChecklistItem,
   joinBackward,
   liftItemFromStart,

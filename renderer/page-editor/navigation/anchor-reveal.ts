@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model'
-import { type EditorState, NodeSelection, Selection } from 'prosemirror-state'
+import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { ANCHOR_CAPABLE_NODES, findAnchorPos } from '../../../shared/editor/anchors'
 import { flashAnchorTarget } from '../../ui'
@@ -21,12 +21,7 @@ export function revealAnchorInView(
   const pos = findAnchorPos(view.state.doc, anchorId)
   if (pos === null) return false
   const { tr } = view.state
-  const $block = tr.doc.resolve(pos)
-  for (let depth = $block.depth; depth > 0; depth--) {
-    const node = $block.node(depth)
-    const isFolded = node.type.name === 'section' && node.attrs.collapsed
-    if (isFolded) tr.setNodeAttribute($block.before(depth), 'collapsed', false)
-  }
+  unfoldAround(tr, pos)
   const $inside = tr.doc.resolve(Math.min(pos + 1, tr.doc.content.size))
   const caret = Selection.findFrom($inside, 1, true) ?? Selection.findFrom($inside, -1, true)
   if (caret) tr.setSelection(caret)
@@ -36,6 +31,16 @@ export function revealAnchorInView(
   if (!element) return false
   showPlace(scroller, element)
   return true
+}
+
+// Opens the folded sections that the place lies in.
+export function unfoldAround(tr: Transaction, pos: number): void {
+  const $pos = tr.doc.resolve(pos)
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    const node = $pos.node(depth)
+    const isFolded = node.type.name === 'section' && node.attrs.collapsed
+    if (isFolded) tr.setNodeAttribute($pos.before(depth), 'collapsed', false)
+  }
 }
 
 // At once, and again while the page still grows.

@@ -7,7 +7,9 @@ import {
   insertCallout,
   insertChecklist,
   insertCodeBlock,
+  insertLayout,
   insertParagraphBreak,
+  insertSection,
   insertTable,
   toggleBulletList,
   toggleOrderedList,
@@ -32,6 +34,8 @@ export function textBlockActions(view: EditorView): BlockActions {
       }),
     hr: () => insertParagraphBreak(view),
     callout: () => insertCallout(view, 'info'),
+    section: () => insertSection(view),
+    columns: () => insertLayout(view),
   }
   return isInTable(view.state) ? actions : { ...actions, table: () => insertTable(view) }
 }

@@ -4,7 +4,7 @@ import { itemById, useItemsStore, usePageActionsStore } from '../../items'
 import { PlainPageAttachments } from '../../transfer'
 import { type AnchorRect, useT } from '../../ui'
 import { type ItemEditorProps, saveItemFields, tabOf, useEditorStore } from '../../workspace'
-import { DiagramPicker } from '../blocks/diagram-embed/diagram-picker'
+import { EmbedPicker } from '../blocks/embeds/embed-picker'
 import { insertDiagramEmbed } from '../commands'
 import { EMPTY_ACTIVE_FORMAT, NOTE_BASE_FONT_PX } from '../core/active-format'
 import type { EditorSession } from '../core/editor-session'
@@ -49,8 +49,8 @@ function WrittenPage(props: ItemEditorProps) {
   const [history, setHistory] = useState({ canUndo: false, canRedo: false })
   const [format, setFormat] = useState(EMPTY_ACTIVE_FORMAT)
   const [baseFontPx, setBaseFontPx] = useState(() => storedFontPx(itemId))
-  const [pickerAnchor, setPickerAnchor] = useState<AnchorRect | null>(null)
-  const closePicker = useCallback(() => setPickerAnchor(null), [])
+  const [picker, setPicker] = useState<EmbedRequest | null>(null)
+  const closePicker = useCallback(() => setPicker(null), [])
 
   useLayoutEffect(() => {
     if (!session) return
@@ -121,16 +121,20 @@ function WrittenPage(props: ItemEditorProps) {
         onHistoryStateChange={setHistory}
         onActiveFormatChange={setFormat}
         blockActions={{
-          diagram: () => session && setPickerAnchor(caretRect(session)),
+          diagram: () => session && setPicker({ kind: 'diagram', anchor: caretRect(session) }),
+          page: () => session && setPicker({ kind: 'page', anchor: caretRect(session) }),
         }}
         overlays={opened => <PageOverlays session={opened} />}
       />
-      {session && pickerAnchor && (
-        <DiagramPicker session={session} anchor={pickerAnchor} onClose={closePicker} />
-      )}
+      {session && picker && <EmbedPicker {...picker} session={session} onClose={closePicker} />}
       <PageFiles key={`files of ${itemId}`} itemId={itemId} />
     </div>
   )
+}
+
+interface EmbedRequest {
+  kind: 'diagram' | 'page'
+  anchor: AnchorRect
 }
 
 function caretRect({ view }: EditorSession): AnchorRect {

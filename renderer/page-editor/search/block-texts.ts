@@ -1,9 +1,9 @@
 import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { cardName } from '../blocks/card-view'
 import { readComparisonText, replaceInComparison } from '../blocks/code/comparison-text'
 import { codePlaceAt } from '../blocks/code/registry'
+import { embeddedTitle } from '../blocks/embeds/embedded-item'
 
 // Some blocks keep a text for themselves instead of lines of the page: code, captions,
 // titles. It has no positions in the page, and is shown in an element of the block.
@@ -19,14 +19,13 @@ interface BlockText {
   attribute?: string
 }
 
-const card: BlockText = { selector: 'button' }
 const blockTexts: Record<string, BlockText> = {
   code_block: { selector: '.cm-content', attribute: 'source' },
   image_figure: { selector: 'figcaption', attribute: 'caption' },
   section: { selector: '.note-section-title', attribute: 'title' },
-  page_embed: card,
+  page_embed: { selector: '.note-page-embed-title' },
   diagram_embed: { selector: '.note-diagram-embed-title' },
-  file_attachment_chip: card,
+  file_attachment_chip: { selector: '.note-file-chip-name' },
 }
 
 // Undefined: the block has no such text.
@@ -35,7 +34,9 @@ export function readBlockText(node: Node): { text: string; isFixed: boolean } | 
   const kind = blockTexts[node.type.name]
   if (!kind) return undefined
   const { attribute } = kind
-  const text = attribute ? String(node.attrs[attribute]) : (cardName(node) ?? '')
+  const text = attribute
+    ? String(node.attrs[attribute])
+    : (node.attrs.filename ?? embeddedTitle(node) ?? '')
   return { text, isFixed: !attribute }
 }
 

@@ -6,6 +6,7 @@ import { uncoverPage } from '../blocks/code/maximize'
 import { codePlaceAt } from '../blocks/code/registry'
 import type { EditorSession } from '../core/editor-session'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import { unfoldAround } from '../navigation/anchor-reveal'
 import { drawnBlockText } from './block-texts'
 import {
   NO_SEARCH_FLAGS,
@@ -69,7 +70,9 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       const match = found.matches[index]
       if (!match) return
       setActive(index)
-      const { doc, tr } = view.state
+      const { tr } = view.state
+      unfoldAround(tr, match.from)
+      const { doc } = tr
       const $start = doc.resolve(match.from)
       const selection = match.inBlock
         ? Selection.findFrom($start, 1, true)

@@ -1,24 +1,11 @@
-import { ChevronRight, Info, Lightbulb, type LucideIcon, Plus, TriangleAlert } from 'lucide-react'
+import { ChevronRight, Plus } from 'lucide-react'
 import { Fragment, memo, useState } from 'react'
 import { Button, ICON_MD, MENU_HINT_CLASS, MenuSeparator, Popover, Tip, useT } from '../../ui'
+import { CALLOUT_KINDS } from '../blocks/containers/callout-kind-menu'
 import { insertCallout } from '../commands'
 import type { EditorSession } from '../core/editor-session'
 import { insertMenuBlocks } from '../navigation/block-catalog'
 import { MenuRow } from './toolbar-parts'
-
-interface CalloutKind {
-  kind: string
-  // Not in the catalogue of texts: the kinds are called so in both languages.
-  label: string
-  icon: LucideIcon
-  color: string
-}
-
-const CALLOUT_KINDS: readonly CalloutKind[] = [
-  { kind: 'info', label: 'Инфо', icon: Info, color: 'text-info' },
-  { kind: 'warning', label: 'Предупреждение', icon: TriangleAlert, color: 'text-warning' },
-  { kind: 'tip', label: 'Подсказка', icon: Lightbulb, color: 'text-success' },
-]
 
 interface InsertMenuProps {
   session: EditorSession

@@ -1,16 +1,55 @@
-import type { Node } from 'prosemirror-model'
+import type { Attrs, Node } from 'prosemirror-model'
 import type { EditorView, NodeView } from 'prosemirror-view'
+import { clampPageEmbedHeight } from '../../../../shared/editor/schema/atom-nodes'
+import type { MessageKey } from '../../../../shared/messages'
 import { subscribeItemBodyCache, useItemsStore } from '../../../items'
 import { useAppStore } from '../../../shell'
 import { setDomTip, subscribeLocale, translateCached } from '../../../ui'
-import { cardName } from '../card-view'
 import { removeEmbedMount, setEmbedMount } from './embed-mounts'
 import { clampEmbedSize, type EmbedSize } from './embed-size'
-import './diagram-embed.css'
+import { embeddedTitle, itemIdOf } from './embedded-item'
+import './embeds.css'
 
-// A diagram that stands in a page: a frame of the size that the page says, with its name below.
-export class DiagramEmbedView implements NodeView {
+interface EmbedKind {
+  name: 'diagram' | 'page'
+  // Without a name of its own it is called so.
+  fallbackTitle(): string
+  openLabel: MessageKey
+  resizeLabel: MessageKey
+  clamp(size: EmbedSize, room: number): Partial<EmbedSize>
+  show(frame: HTMLElement, mount: HTMLElement, attrs: Attrs): void
+}
+
+const DIAGRAM: EmbedKind = {
+  name: 'diagram',
+  fallbackTitle: () => translateCached('diagramEmbed.fallbackTitle'),
+  openLabel: 'diagramEmbed.open',
+  resizeLabel: 'diagramEmbed.resize',
+  clamp: clampEmbedSize,
+  // The style sheet keeps it within its line.
+  show(frame, mount, attrs) {
+    const { width, height } = clampEmbedSize(attrs as EmbedSize, Infinity)
+    frame.style.width = `${width}px`
+    mount.style.height = `${height}px`
+  },
+}
+
+// As wide as the text around it, and no higher than it needs.
+const PAGE: EmbedKind = {
+  name: 'page',
+  fallbackTitle: () => 'Страница',
+  openLabel: 'linkCaretBar.openPage',
+  resizeLabel: 'pageEmbed.resizeHeight',
+  clamp: ({ height }) => ({ height: clampPageEmbedHeight(height) }),
+  show(_frame, mount, { height }) {
+    mount.style.maxHeight = `${clampPageEmbedHeight(height)}px`
+  },
+}
+
+// A diagram or another page that stands in a page, and follows what is written there.
+export class EmbedView implements NodeView {
   readonly dom = document.createElement('div')
+  private readonly kind: EmbedKind
   private readonly mount = document.createElement('div')
   private readonly title = document.createElement('button')
   private readonly openButton = document.createElement('button')
@@ -23,27 +62,29 @@ export class DiagramEmbedView implements NodeView {
     private readonly getPos: () => number | undefined,
   ) {
     const { dom, mount, title, openButton, handle } = this
-    dom.className = 'note-diagram-embed'
+    this.kind = node.type.name === 'page_embed' ? PAGE : DIAGRAM
+    const prefix = `note-${this.kind.name}-embed`
+    dom.className = prefix
     dom.contentEditable = 'false'
-    mount.className = 'note-diagram-embed-mount'
-    title.className = 'note-diagram-embed-title'
-    openButton.className = 'note-diagram-embed-open'
+    mount.className = `${prefix}-mount`
+    title.className = `${prefix}-title`
+    openButton.className = `${prefix}-open`
     openButton.textContent = '↗'
     for (const button of [title, openButton]) {
       button.type = 'button'
       button.addEventListener('click', () => {
-        useAppStore.getState().openItem(this.node.attrs.diagramId)
+        useAppStore.getState().openItem(itemIdOf(this.node))
       })
     }
-    handle.className = 'note-diagram-embed-resize-handle'
+    handle.className = `${prefix}-resize-handle`
     handle.addEventListener('pointerdown', event => this.resize(event))
     const chrome = document.createElement('div')
-    chrome.className = 'note-diagram-embed-chrome'
+    chrome.className = `${prefix}-chrome`
     chrome.append(title, openButton)
-    dom.append(mount, chrome, handle)
+    dom.append(...(this.kind === PAGE ? [chrome, mount] : [mount, chrome]), handle)
+    this.showItem()
+    this.kind.show(dom, mount, node.attrs)
 
-    this.showDiagram()
-    this.showSize(this.node.attrs as EmbedSize)
     const name = () => this.showNames()
     this.stops = [
       useItemsStore.subscribe(name),
@@ -54,10 +95,10 @@ export class DiagramEmbedView implements NodeView {
 
   update(node: Node): boolean {
     if (node.type !== this.node.type) return false
-    const isOther = node.attrs.diagramId !== this.node.attrs.diagramId
+    const isOther = itemIdOf(node) !== itemIdOf(this.node)
     this.node = node
-    if (isOther) this.showDiagram()
-    this.showSize(node.attrs as EmbedSize)
+    if (isOther) this.showItem()
+    this.kind.show(this.dom, this.mount, node.attrs)
     return true
   }
 
@@ -78,46 +119,39 @@ export class DiagramEmbedView implements NodeView {
     for (const stop of this.stops) stop()
   }
 
-  private showDiagram(): void {
-    const { diagramId } = this.node.attrs
-    this.dom.dataset.diagramId = diagramId
-    this.dom.dataset.zelkoraItemId = diagramId
-    setEmbedMount({ place: this.mount, view: this.view, diagramId })
+  private showItem(): void {
+    const itemId = itemIdOf(this.node)
+    this.dom.dataset[`${this.kind.name}Id`] = itemId
+    this.dom.dataset.zelkoraItemId = itemId
+    setEmbedMount({ place: this.mount, view: this.view, kind: this.kind.name, itemId })
     this.showNames()
   }
 
   private showNames(): void {
-    const { title, openButton, handle } = this
-    const name = cardName(this.node) || translateCached('diagramEmbed.fallbackTitle')
+    const { title, openButton, handle, kind } = this
+    const name = embeddedTitle(this.node)?.trim() || kind.fallbackTitle()
     if (title.textContent !== name) title.textContent = name
     for (const [element, key] of [
-      [openButton, 'diagramEmbed.open'],
-      [handle, 'diagramEmbed.resize'],
+      [openButton, kind.openLabel],
+      [handle, kind.resizeLabel],
     ] as const) {
       element.ariaLabel = translateCached(key)
       setDomTip(element, translateCached(key))
     }
   }
 
-  // The style sheet keeps it within its line.
-  private showSize(wanted: EmbedSize): void {
-    const { width, height } = clampEmbedSize(wanted, Infinity)
-    this.dom.style.width = `${width}px`
-    this.mount.style.height = `${height}px`
-  }
-
   private resize(event: PointerEvent): void {
-    const { dom, mount, handle, view } = this
+    const { dom, mount, handle, view, kind } = this
     if (event.button !== 0 || !view.editable) return
     event.preventDefault()
-    const start = { width: dom.offsetWidth, height: mount.offsetHeight }
+    const start = { width: dom.offsetWidth, height: Number(this.node.attrs.height) }
     const room = dom.parentElement ? innerWidthOf(dom.parentElement) : start.width
-    let size: EmbedSize | null = null
+    let size: Partial<EmbedSize> | null = null
     const move = ({ clientX, clientY }: PointerEvent) => {
       const width = start.width + clientX - event.clientX
       const height = start.height + clientY - event.clientY
-      size = clampEmbedSize({ width, height }, room)
-      this.showSize(size)
+      size = kind.clamp({ width, height }, room)
+      kind.show(dom, mount, size)
     }
     handle.setPointerCapture(event.pointerId)
     handle.addEventListener('pointermove', move)
@@ -132,13 +166,14 @@ export class DiagramEmbedView implements NodeView {
     )
   }
 
-  private storeSize({ width, height }: EmbedSize): void {
+  private storeSize(size: Partial<EmbedSize>): void {
     const { view, node } = this
     const pos = this.getPos()
-    if (view.isDestroyed || pos === undefined) return
-    if (node.attrs.width === width && node.attrs.height === height) return
+    const changes = Object.entries(size).filter(([name, value]) => node.attrs[name] !== value)
+    if (view.isDestroyed || pos === undefined || changes.length === 0) return
     const { tr } = view.state
-    view.dispatch(tr.setNodeAttribute(pos, 'width', width).setNodeAttribute(pos, 'height', height))
+    for (const [name, value] of changes) tr.setNodeAttribute(pos, name, value)
+    view.dispatch(tr)
   }
 }
 

@@ -1,4 +1,4 @@
-import { Network, Plus } from 'lucide-react'
+import { FileSymlink, Network, Plus } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import type { Item } from '../../../../shared/records'
 import { createOperations, itemById, useItemsStore } from '../../../items'
@@ -13,33 +13,57 @@ import {
   MenuSeparator,
   SegmentedControl,
   useT,
+  useToastStore,
 } from '../../../ui'
-import { insertDiagramEmbed } from '../../commands'
+import { insertDiagramEmbed, insertPageEmbed } from '../../commands'
 import type { EditorSession } from '../../core/editor-session'
 import { DismissLayer, FloatingPanel } from '../../links/floating-panel'
 import { filterItemLinkCandidates, useAllItems } from '../../links/item-candidates'
 
 const ROW_CAP = 40
 
-interface DiagramPickerProps {
+const KINDS = {
+  diagram: {
+    type: 'diagram',
+    icon: Network,
+    label: 'richEditor.insertDiagramDialog',
+    search: 'richEditor.searchDiagramPlaceholder',
+    create: 'itemLinkPicker.createDiagram',
+    nothing: 'itemLinkPicker.noDiagrams',
+    insert: insertDiagramEmbed,
+  },
+  page: {
+    type: 'note',
+    icon: FileSymlink,
+    label: 'richEditor.embedPageDialog',
+    search: 'richEditor.searchPagePlaceholder',
+    create: 'itemLinkPicker.createPage',
+    nothing: 'itemLinkPicker.empty',
+    insert: insertPageEmbed,
+  },
+} as const
+
+interface EmbedPickerProps {
+  kind: keyof typeof KINDS
   session: EditorSession
   anchor: AnchorRect
   onClose(): void
 }
 
-// Chooses the diagram that is to stand at the caret, or makes one.
-export function DiagramPicker({ session, anchor, onClose }: DiagramPickerProps) {
+// Chooses the diagram or page that is to stand at the caret, or makes one.
+export function EmbedPicker({ kind, session, anchor, onClose }: EmbedPickerProps) {
   const t = useT()
   const { view, itemId } = session
+  const { type, icon: Icon, insert, ...texts } = KINDS[kind]
   const [query, setQuery] = useState('')
   const [scope, setScope] = useState<'project' | 'all'>('project')
   const ownItems = useItemsStore(state => state.items)
   const allItems = useAllItems(scope === 'all')
   const projects = useProjectsStore(state => state.projects)
   const ownProjectId = itemById(ownItems, itemId)?.project_id ?? null
-  const diagrams = filterItemLinkCandidates(allItems ?? ownItems, {
+  const items = filterItemLinkCandidates(allItems ?? ownItems, {
     projectId: scope === 'project' ? ownProjectId : null,
-    type: 'diagram',
+    type,
     query,
   })
   const title = query.trim()
@@ -49,45 +73,49 @@ export function DiagramPicker({ session, anchor, onClose }: DiagramPickerProps) 
     view.focus()
   }, [onClose, view])
 
-  function choose(diagram: Item) {
+  function choose({ id }: Item) {
+    if (id === itemId) {
+      useToastStore.getState().push(t('richEditor.cannotEmbedSelf'), 'warn')
+      return
+    }
     onClose()
-    insertDiagramEmbed(view, diagram.id)
+    insert(view, id)
   }
 
   async function create(projectId: string) {
     onClose()
     const options = { background: true, skipFlush: true, title }
-    const diagram = await createOperations.createInProject('diagram', projectId, null, options)
-    if (!diagram || view.isDestroyed) return
-    insertDiagramEmbed(view, diagram.id)
-    useAppStore.getState().openItem(diagram.id)
+    const created = await createOperations.createInProject(type, projectId, null, options)
+    if (!created || view.isDestroyed) return
+    insert(view, created.id)
+    useAppStore.getState().openItem(created.id)
   }
 
-  const label = t('richEditor.insertDiagramDialog')
+  const label = t(texts.label)
   return (
     <>
       <DismissLayer onClose={dismiss} />
       <FloatingPanel
         anchor={anchor}
-        content={`${diagrams.length} ${query}`}
+        content={`${items.length} ${query}`}
         role="dialog"
         label={label}
         className="flex w-80 flex-col p-1"
       >
         <div className="flex flex-col gap-2 p-2">
           <p className="flex items-center gap-1.5 font-current">
-            <Network aria-hidden size={ICON_SM} />
+            <Icon aria-hidden size={ICON_SM} />
             {label}
-            {diagrams.length > 0 && (
-              <span className="ml-auto text-subtle tabular-nums">{diagrams.length}</span>
+            {items.length > 0 && (
+              <span className="ml-auto text-subtle tabular-nums">{items.length}</span>
             )}
           </p>
           <Input
             autoFocus
             type="search"
             inputSize="sm"
-            aria-label={t('richEditor.searchDiagramPlaceholder')}
-            placeholder={t('richEditor.searchDiagramPlaceholder')}
+            aria-label={t(texts.search)}
+            placeholder={t(texts.search)}
             value={query}
             onChange={event => setQuery(event.target.value)}
           />
@@ -102,23 +130,23 @@ export function DiagramPicker({ session, anchor, onClose }: DiagramPickerProps) 
           />
         </div>
         <div className="max-h-64 overflow-y-auto">
-          {diagrams.slice(0, ROW_CAP).map(diagram => (
+          {items.slice(0, ROW_CAP).map(item => (
             <button
-              key={diagram.id}
+              key={item.id}
               type="button"
               className={`${MENU_ITEM_CLASS} h-auto min-h-7 flex-col items-start gap-0 py-1`}
-              onClick={() => choose(diagram)}
+              onClick={() => choose(item)}
             >
-              <span className="w-full truncate">{diagram.title}</span>
+              <span className="w-full truncate">{item.title}</span>
               <span className="w-full truncate text-chrome-xs text-subtle">
-                {projects.find(({ id }) => id === diagram.project_id)?.name}
+                {projects.find(({ id }) => id === item.project_id)?.name}
               </span>
             </button>
           ))}
-          {diagrams.length === 0 && (
+          {items.length === 0 && (
             <div className={`${MENU_NOTE_CLASS} px-2 py-3 text-center`}>
-              <p>{t('itemLinkPicker.noDiagrams')}</p>
-              <p>{t('itemLinkPicker.noDiagramsHint')}</p>
+              <p>{t(texts.nothing)}</p>
+              {kind === 'diagram' && <p>{t('itemLinkPicker.noDiagramsHint')}</p>}
             </div>
           )}
         </div>
@@ -132,9 +160,7 @@ export function DiagramPicker({ session, anchor, onClose }: DiagramPickerProps) 
             >
               <Plus aria-hidden size={ICON_SM} />
               <span className="truncate">
-                {title
-                  ? t('itemLinkPicker.createTitled', { title })
-                  : t('itemLinkPicker.createDiagram')}
+                {title ? t('itemLinkPicker.createTitled', { title }) : t(texts.create)}
               </span>
             </button>
           </>

@@ -1,12 +1,13 @@
 import type { EditorView } from 'prosemirror-view'
 import { create } from 'zustand'
 
-// Where pages want diagrams drawn. The components of the page draw them there, so that they have
+// Where pages want diagrams and other pages drawn. The components of the page draw them there, so that they have
 // its language and theme.
 export interface EmbedMount {
   place: HTMLElement
   view: EditorView
-  diagramId: string
+  kind: 'diagram' | 'page'
+  itemId: string
 }
 
 interface EmbedMountsStore {

@@ -1,0 +1,116 @@
+import { type MouseEvent, useMemo } from 'react'
+import { attachmentPath } from '../../shared/attachments/path'
+import { sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
+import { isWebLinkAnchor, openWebLink } from '../shell'
+import { useT } from '../ui'
+import './page-preview.css'
+
+interface PageEmbedPreviewProps {
+  body: string | null
+  bodyFormat: string | null
+  locked: boolean
+  // Shown for a page with nothing in it; null: nothing is.
+  emptyLabel?: string | null
+  resolveEmbedTitle?: (id: string) => string | null
+  onOpenEmbed?: (id: string) => void
+}
+
+// A stored page to read. What stands in it of other pages shows by name only: two pages that show
+// each other would never end.
+export function PageEmbedPreview(props: PageEmbedPreviewProps) {
+  const { body, bodyFormat, locked, emptyLabel, resolveEmbedTitle, onOpenEmbed } = props
+  const t = useT()
+  const html = useMemo(
+    () => (locked ? '' : renderPageBodyForPreview(body, bodyFormat, resolveEmbedTitle)),
+    [locked, body, bodyFormat, resolveEmbedTitle],
+  )
+  if (locked) return <div className="note-page-embed-empty">{t('pageEmbed.locked')}</div>
+  if (html === '') {
+    if (emptyLabel === null) return null
+    return <div className="note-page-embed-empty">{emptyLabel ?? t('pageEmbed.empty')}</div>
+  }
+
+  // The window itself follows no link.
+  function onClick(event: MouseEvent) {
+    const target = event.target as Element
+    const link = target.closest('a')
+    const item = target.closest<HTMLElement>('[data-embed-open-id], [data-zelkora-item-id]')
+    if (!link && !item) return
+    event.preventDefault()
+    event.stopPropagation()
+    const id = item?.dataset.embedOpenId ?? item?.dataset.zelkoraItemId
+    if (id) onOpenEmbed?.(id)
+    else if (link && isWebLinkAnchor(link)) openWebLink(link.getAttribute('href') ?? '')
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: what is pressed are the links in it
+    // biome-ignore lint/a11y/useKeyWithClickEvents: a link answers to Enter with a click
+    <div
+      className="note-doc note-page-embed-body"
+      onClick={onClick}
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitised
+      dangerouslySetInnerHTML={{ __html: html }}
+    />
+  )
+}
+
+// Empty when there is nothing to see.
+export function renderPageBodyForPreview(
+  body: string | null,
+  bodyFormat: string | null,
+  resolveTitle?: (id: string) => string | null,
+): string {
+  if (!body?.trim()) return ''
+  const page = document.implementation.createHTMLDocument()
+  const root = page.body
+  const box = (tag: string, className: string, text: string) => {
+    const element = page.createElement(tag)
+    element.className = className
+    element.textContent = text
+    return element
+  }
+  if (bodyFormat === 'text') return box('pre', 'note-page-embed-text', body).outerHTML
+
+  root.innerHTML = sanitizeNoteHtml(body.trim(), new DOMParser())
+  for (const block of root.querySelectorAll<HTMLElement>('.note-code-block')) {
+    const source =
+      block.querySelector('.note-code-source-store')?.textContent ??
+      block.dataset.source ??
+      block.querySelector('code')?.textContent ??
+      ''
+    block.replaceWith(box('pre', 'note-page-embed-code', source))
+  }
+  for (const embed of root.querySelectorAll<HTMLElement>('.note-page-embed, .note-diagram-embed')) {
+    const id = embed.dataset.pageId ?? embed.dataset.diagramId ?? ''
+    const title = (id && resolveTitle?.(id)?.trim()) || 'встроенный блок'
+    const chip = box('div', 'note-embed-chip', `↗ ${title}`)
+    if (id) {
+      chip.dataset.embedOpenId = id
+      chip.dataset.tip = 'Открыть встроенный элемент'
+      chip.role = 'link'
+      chip.tabIndex = 0
+    }
+    embed.replaceWith(chip)
+  }
+  for (const picture of root.querySelectorAll('img')) {
+    const path = attachmentPath(picture.getAttribute('src') ?? '')
+    if (path) picture.setAttribute('src', path)
+  }
+  return hasVisibleContent(root) ? root.innerHTML.trim() : ''
+}
+
+// They show nothing by themselves.
+const INVISIBLE_WITHOUT_TEXT_TAGS = new Set(
+  'p div span br h1 h2 h3 ul ol b strong i em code figcaption'.split(' '),
+)
+
+function hasVisibleContent(root: Element): boolean {
+  if (root.textContent.trim() !== '') return true
+  return [...root.querySelectorAll('*')].some(
+    element =>
+      !INVISIBLE_WITHOUT_TEXT_TAGS.has(element.localName) ||
+      element.hasAttribute('style') ||
+      [...element.classList].some(name => name.startsWith('note-')),
+  )
+}

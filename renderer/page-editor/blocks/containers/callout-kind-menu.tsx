@@ -1,0 +1,61 @@
+import { Check, Info, Lightbulb, type LucideIcon, TriangleAlert } from 'lucide-react'
+import {
+  cn,
+  ICON_MD,
+  MENU_CHECK_SIZE,
+  MENU_ITEM_CLASS,
+  MENU_SELECTED_CLASS,
+  PointMenu,
+  useT,
+} from '../../../ui'
+import { setCalloutKind } from '../../commands'
+import { closeCalloutMenu, useCalloutMenu } from './callout-menu-store'
+
+interface CalloutKind {
+  kind: string
+  // Not in the catalogue of texts: the kinds are called so in both languages.
+  label: string
+  icon: LucideIcon
+  color: string
+}
+
+export const CALLOUT_KINDS: readonly CalloutKind[] = [
+  { kind: 'info', label: 'Инфо', icon: Info, color: 'text-info' },
+  { kind: 'warning', label: 'Предупреждение', icon: TriangleAlert, color: 'text-warning' },
+  { kind: 'tip', label: 'Подсказка', icon: Lightbulb, color: 'text-success' },
+]
+
+export function CalloutKindMenu() {
+  const t = useT()
+  const request = useCalloutMenu(state => state.request)
+  if (!request) return null
+  const { left, bottom } = request.anchor.getBoundingClientRect()
+  return (
+    <PointMenu anchor={{ x: left, y: bottom + 4 }} layers={[1000, 1001]} onClose={closeCalloutMenu}>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a form's layout and legend */}
+      <div role="group" aria-label={t('calloutKindMenu.label')}>
+        {CALLOUT_KINDS.map(({ kind, label, icon: Icon, color }) => {
+          const isCurrent = kind === request.kind
+          return (
+            <button
+              key={kind}
+              type="button"
+              role="menuitemradio"
+              aria-checked={isCurrent}
+              className={cn(MENU_ITEM_CLASS, isCurrent && MENU_SELECTED_CLASS)}
+              onMouseDown={event => event.preventDefault()}
+              onClick={() => {
+                closeCalloutMenu()
+                setCalloutKind(request.view, request.pos, kind)
+              }}
+            >
+              <Icon aria-hidden size={ICON_MD} className={color} />
+              <span className="grow">{label}</span>
+              <Check aria-hidden size={MENU_CHECK_SIZE} className={cn(!isCurrent && 'invisible')} />
+            </button>
+          )
+        })}
+      </div>
+    </PointMenu>
+  )
+}

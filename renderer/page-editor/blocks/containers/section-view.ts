@@ -1,0 +1,128 @@
+import type { Node } from 'prosemirror-model'
+import { Selection } from 'prosemirror-state'
+import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view'
+import { CHEVRON_RIGHT, CROSS } from '../../../text-editor'
+import { translateCached as t } from '../../../ui'
+import { blockButton } from '../block-button'
+import './containers.css'
+
+// A part of a page that folds away under its title. The title is written here, and kept in the
+// section itself.
+export class SectionView implements NodeView {
+  readonly dom = document.createElement('div')
+  readonly contentDOM = document.createElement('div')
+  private readonly header = document.createElement('div')
+  private readonly toggle = blockButton(
+    'note-section-toggle',
+    CHEVRON_RIGHT,
+    t('sectionView.toggleTip'),
+    () => this.toggleCollapsed(),
+  )
+  private readonly title = document.createElement('span')
+
+  constructor(
+    private node: Node,
+    private readonly view: EditorView,
+    private readonly getPos: () => number | undefined,
+  ) {
+    this.dom.className = 'note-section'
+    this.contentDOM.className = 'note-section-body'
+    this.header.className = 'note-section-header'
+    this.header.contentEditable = 'false'
+
+    this.toggle.ariaLabel = t('sectionView.toggleAria')
+
+    this.title.className = 'note-section-title'
+    this.title.contentEditable = 'true'
+    this.title.role = 'textbox'
+    this.title.ariaLabel = t('sectionView.titlePlaceholder')
+    this.title.dataset.placeholder = t('sectionView.titlePlaceholder')
+    this.title.addEventListener('input', event => {
+      if (!(event as InputEvent).isComposing) this.writeTitle()
+    })
+    this.title.addEventListener('compositionend', () => this.writeTitle())
+    this.title.addEventListener('blur', () => this.writeTitle())
+    this.title.addEventListener('keydown', event => this.onTitleKey(event))
+    this.title.addEventListener('paste', pasteAsText)
+
+    const unwrap = blockButton('note-section-unwrap-btn', CROSS, t('sectionView.unwrapTip'), () =>
+      this.unwrap(),
+    )
+    this.header.append(this.toggle, this.title, unwrap)
+    this.dom.append(this.header, this.contentDOM)
+    this.show()
+  }
+
+  update(node: Node): boolean {
+    if (node.type !== this.node.type) return false
+    this.node = node
+    this.show()
+    return true
+  }
+
+  stopEvent(event: Event): boolean {
+    return this.header.contains(event.target as HTMLElement)
+  }
+
+  ignoreMutation(mutation: ViewMutationRecord): boolean {
+    if (mutation.type === 'selection') return this.header.contains(mutation.target)
+    return mutation.type === 'attributes' || !this.contentDOM.contains(mutation.target)
+  }
+
+  private show(): void {
+    const { collapsed, title } = this.node.attrs
+    this.dom.dataset.collapsed = String(collapsed)
+    this.toggle.ariaExpanded = String(!collapsed)
+    const isWritten = this.title === document.activeElement
+    if (!isWritten && this.title.textContent !== title) this.title.textContent = title
+  }
+
+  // Null once it is gone: what is written then has no place.
+  private find(): { pos: number; node: Node } | null {
+    const pos = this.getPos()
+    const node = pos === undefined ? null : this.view.state.doc.nodeAt(pos)
+    return pos !== undefined && node?.type === this.node.type ? { pos, node } : null
+  }
+
+  private toggleCollapsed(): void {
+    const found = this.find()
+    if (!found) return
+    const { pos, node } = found
+    this.view.dispatch(this.view.state.tr.setNodeAttribute(pos, 'collapsed', !node.attrs.collapsed))
+    this.view.focus()
+  }
+
+  private writeTitle(): void {
+    const found = this.find()
+    const title = this.title.textContent ?? ''
+    if (!found || found.node.attrs.title === title) return
+    this.view.dispatch(this.view.state.tr.setNodeAttribute(found.pos, 'title', title))
+  }
+
+  // On into the text, also of a section that is folded: it opens for it.
+  private onTitleKey(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || event.isComposing) return
+    event.preventDefault()
+    this.writeTitle()
+    const found = this.find()
+    if (!found) return
+    const { tr } = this.view.state
+    tr.setNodeAttribute(found.pos, 'collapsed', false)
+    this.view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(found.pos + 1))))
+    this.view.focus()
+  }
+
+  private unwrap(): void {
+    const found = this.find()
+    if (!found) return
+    const { pos, node } = found
+    this.view.dispatch(this.view.state.tr.replaceWith(pos, pos + node.nodeSize, node.content))
+    this.view.focus()
+  }
+}
+
+function pasteAsText(event: ClipboardEvent): void {
+  event.preventDefault()
+  const text = event.clipboardData?.getData('text/plain').replace(/\s+/g, ' ') ?? ''
+  document.execCommand('insertText', false, text)
+}

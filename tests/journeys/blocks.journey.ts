@@ -1,0 +1,86 @@
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+const text = (page: Page) => page.locator('.ProseMirror')
+const cells = (page: Page) => text(page).locator('.note-layout-col')
+
+test('text stands in columns, which are added, merged and sized by hand', async ({ app }) => {
+  const { page } = app
+  const { keyboard, mouse } = page
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await keyboard.type('/колонки')
+  await keyboard.press('Enter')
+  await keyboard.type('Доводы за')
+  await cells(page).nth(1).click()
+  await keyboard.type('Доводы против')
+
+  await page.locator('.note-layout-shell').hover()
+  await page.getByRole('button', { name: 'Настроить колонки' }).click()
+  await page.getByRole('button', { name: 'Добавить колонку' }).click()
+  await expect(cells(page)).toHaveCount(3)
+  await cells(page).nth(0).hover()
+  await mouse.down()
+  await cells(page).nth(1).hover()
+  await mouse.up()
+  await page.getByRole('button', { name: 'Объединить ячейки' }).click()
+  await expect(cells(page)).toHaveText(['Доводы заДоводы против', ''])
+
+  const wide = async () => (await cells(page).first().boundingBox())?.width ?? 0
+  const before = await wide()
+  await page.getByRole('separator', { name: 'Изменить ширину колонок' }).hover()
+  await mouse.down()
+  const edge = await page.locator('.note-layout').boundingBox()
+  await mouse.move((edge?.x ?? 0) + 300, (edge?.y ?? 0) + 10, { steps: 4 })
+  await mouse.up()
+  await page.getByRole('button', { name: 'Готово' }).click()
+  const after = await wide()
+  expect(after).toBeLessThan(before - 50)
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+
+  await app.restart()
+  await expect(cells(app.page)).toHaveText(['Доводы заДоводы против', ''])
+  const kept = (await cells(app.page).first().boundingBox())?.width ?? 0
+  expect(Math.abs(kept - after)).toBeLessThan(4)
+})
+
+test('a section folds under the title that is written on it, a callout changes its kind', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await keyboard.type('/секция')
+  await keyboard.press('Enter')
+  await keyboard.type('Охрана: 112')
+  const title = page.getByRole('textbox', { name: 'Название секции' })
+  await title.click()
+  await keyboard.type('Телефоны')
+  await page.getByRole('button', { name: 'Свернуть или развернуть' }).click()
+  await expect(page.getByText('Охрана: 112')).toBeHidden()
+  // Whoever goes on into a folded section sees what they write.
+  await title.click()
+  await keyboard.press('Enter')
+  await keyboard.type('Ночью. ')
+  await expect(page.getByText('Ночью. Охрана: 112')).toBeVisible()
+
+  // Nor is the title lost to a Backspace too many.
+  await keyboard.press('Home')
+  await keyboard.press('Backspace')
+  await keyboard.type('!')
+  await expect(title).toHaveText('Телефоны!')
+
+  await text(page).locator('> p').last().click()
+  await keyboard.type('/выноска')
+  await keyboard.press('Enter')
+  await keyboard.type('Не звонить')
+  await page.getByRole('button', { name: 'Вид callout' }).click()
+  await page.getByRole('menuitemradio', { name: 'Предупреждение' }).click()
+  await expect(text(page).locator('[data-kind="warning"]')).toHaveText('Не звонить')
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+
+  await app.restart()
+  await expect(app.page.getByText('Телефоны!')).toBeVisible()
+  await expect(text(app.page).locator('[data-kind="warning"]')).toHaveText('Не звонить')
+})
