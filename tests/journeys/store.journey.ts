@@ -5,9 +5,9 @@ declare const window: { api: import('../../bridge/page-bridge').PageBridge }
 test('what the store holds is shown, also after it was made elsewhere, and after a new start', async ({
   app,
 }) => {
-  // The tree and the start view both show it.
   const shown = (text: string) => app.page.getByText(text).filter({ visible: true }).first()
   await expect(shown('Новый проект')).toBeVisible()
+  await app.page.getByRole('button', { name: 'Развернуть проект' }).click()
   await app.page.evaluate(async () => {
     const [project] = await window.api.invoke('projects:list')
     await window.api.invoke('items:create', {

@@ -139,7 +139,7 @@ test('after each of a hundred drags, window and store show the row where the lin
 
   const random = randomFrom(7)
   for (let drops = 0; drops < 100; ) {
-    const rows = await page.locator('[data-drag-id]').all()
+    const rows = await page.locator('[data-drop-zone] [data-drag-id]').all()
     const [row, other] = [rows[random(rows.length)], rows[random(rows.length)]]
     const from = await row?.boundingBox()
     if (!row || !from) continue
@@ -191,7 +191,7 @@ function listWithLine(): [zoneId: string, ids: string[]] | null {
 
 function shownLists(): Record<string, string[]> {
   const lists: Record<string, string[]> = {}
-  for (const row of document.querySelectorAll('[data-drag-id]')) {
+  for (const row of document.querySelectorAll('[data-drop-zone] [data-drag-id]')) {
     const zone = row.parentElement?.closest('[data-drop-zone]:not([data-drop-row])')
     const zoneId = zone?.getAttribute('data-drop-zone') ?? ''
     lists[zoneId] = [...(lists[zoneId] ?? []), row.getAttribute('data-drag-id') ?? '']
