@@ -43,10 +43,7 @@ const WAITING = {
     'renderer/text-editor/editor/active-code-surface.ts',
     'renderer/text-editor/editor/code-editor-handle.ts',
   ],
-  'in and out': [
-    'renderer/workspace/images/raster-limits.ts',
-    'shared/attachments/names.ts attachmentNameKey',
-  ],
+  'in and out': ['renderer/workspace/images/raster-limits.ts'],
   versions: ['renderer/versions/'],
   settings: [
     'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',

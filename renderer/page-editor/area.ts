@@ -4,6 +4,7 @@ import { registerItemEditor, toggleOutline, useEditorStore } from '../workspace'
 import { CalloutKindMenu } from './blocks/containers/callout-kind-menu'
 import { pageSurface } from './drag/note-editor-drop'
 import { picturesArrived } from './images/arriving-pictures'
+import { ImageMarkupOverlay } from './images/markup/markup-overlay'
 import { RichPage } from './page/rich-page'
 
 registerItemEditor({ kind: 'rich', component: RichPage })
@@ -11,7 +12,7 @@ registerDragSurface(pageSurface)
 registerArea({
   id: 'page-editor',
   keyGroup: 'editor',
-  overlays: [CalloutKindMenu],
+  overlays: [CalloutKindMenu, ImageMarkupOverlay],
   hotkeys: [
     {
       action: 'hotkeys.global.outline',

@@ -28,6 +28,7 @@ export {
   Switch,
   Textarea,
 } from './controls'
+export { CustomColorSwatch } from './custom-color-swatch'
 export { CutText, isCutOff } from './cut-text'
 export { DOM_TIP_ATTR, installDomTips, type ResolvedTip, setDomTip } from './dom-tips'
 export { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'

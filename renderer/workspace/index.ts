@@ -4,6 +4,7 @@ export { replacePage } from './format/replace-page'
 export {
   type CodeHistoryState,
   clearEditorSessionHistory,
+  dropNoteHistoryAfterIrreversibleEdit,
   loadPersistedEditorHistory,
   type NoteHistoryEntry,
   type NoteHistoryState,

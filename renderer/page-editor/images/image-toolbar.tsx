@@ -2,6 +2,7 @@ import {
   Captions,
   type LucideIcon,
   Maximize2,
+  Pencil,
   RectangleHorizontal,
   RotateCw,
   TextAlignEnd,
@@ -9,11 +10,13 @@ import {
 } from 'lucide-react'
 import { type EditorState, NodeSelection } from 'prosemirror-state'
 import { useLayoutEffect, useRef, useSyncExternalStore } from 'react'
+import { attachmentPath } from '../../../shared/attachments/path'
 import type { MessageKey } from '../../../shared/messages'
 import { Button, cn, FLOATING_CLASS, Tip, useT } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
 import { imageFigureViewAt } from './figure-view'
 import { nextRotation } from './image-size'
+import { useMarkupStore } from './markup/markup-store'
 import { placeImageToolbar } from './toolbar-place'
 
 const WIDTH_WITH_LABELS = 740
@@ -104,6 +107,14 @@ function Toolbar({ session, selection }: { session: EditorSession; selection: No
           onClick={() => set('width', null)}
         />
       )}
+      {session.itemId && (
+        <ToolbarButton
+          id="markup"
+          label={t('noteImageToolbar.edit')}
+          icon={Pencil}
+          onClick={() => editPicture(session, selection)}
+        />
+      )}
       <ToolbarButton
         id="caption"
         label={t('noteImageToolbar.caption')}
@@ -112,6 +123,19 @@ function Toolbar({ session, selection }: { session: EditorSession; selection: No
       />
     </div>
   )
+}
+
+function editPicture({ view, itemId }: EditorSession, { from, node }: NodeSelection): void {
+  const { src, attachmentId, rotation, width } = node.attrs
+  if (itemId === null) return
+  const shownWidth =
+    width === null ? null : (imageFigureViewAt(view, from)?.frame.offsetWidth ?? null)
+  useMarkupStore.setState({
+    request: {
+      ...{ view, itemId, pos: from, attachmentId, rotation, shownWidth },
+      src: attachmentPath(src) ?? src,
+    },
+  })
 }
 
 interface ToolbarButtonProps {

@@ -1,0 +1,101 @@
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+const text = (page: Page) => page.locator('.ProseMirror')
+const picture = (page: Page) => text(page).locator('figure img')
+const area = (page: Page) => page.locator('.image-markup-area')
+
+// Left half red, right half blue.
+async function pastePicture(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(400, 200)
+    const context = canvas.getContext('2d')
+    if (!context) throw new Error()
+    for (const [x, color] of [
+      [0, 'red'],
+      [200, 'blue'],
+    ] as const) {
+      context.fillStyle = color
+      context.fillRect(x, 0, 200, 200)
+    }
+    const png = await canvas.convertToBlob()
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': png })])
+  })
+  await page.keyboard.press('Control+KeyV')
+  await expect(picture(page)).toBeVisible()
+}
+
+const drag = async (page: Page, from: [number, number], to: [number, number]) => {
+  const { x = 0, y = 0 } = (await area(page).boundingBox()) ?? {}
+  await page.mouse.move(x + from[0], y + from[1])
+  await page.mouse.down()
+  await page.mouse.move(x + to[0], y + to[1], { steps: 5 })
+  await page.mouse.up()
+}
+
+const colourAt = (page: Page, x: number, y: number) =>
+  picture(page).evaluate(
+    async (image, [x, y]) => {
+      const bitmap = await createImageBitmap(
+        await (await fetch((image as HTMLImageElement).src)).blob(),
+      )
+      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')
+      context?.drawImage(bitmap, 0, 0)
+      return [...(context?.getImageData(x, y, 1, 1).data ?? [])].slice(0, 3)
+    },
+    [x, y] as const,
+  )
+
+test('a picture is cut and drawn on, and what is blackened is gone for good', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await pastePicture(page)
+  const edit = async () => {
+    await picture(page).click()
+    await page.getByRole('button', { name: 'Редактировать', exact: true }).click()
+    await expect(area(page)).toBeVisible()
+  }
+  const apply = () => page.getByTestId('image-markup-apply').click()
+
+  await edit()
+  await drag(page, [100, 0], [300, 200])
+  await apply()
+  await expect(area(page)).toBeHidden()
+  await expect.poll(() => colourAt(page, 5, 5)).toEqual([255, 0, 0])
+  await expect.poll(() => colourAt(page, 195, 5)).toEqual([0, 0, 255])
+
+  await edit()
+  await page.getByRole('tab', { name: 'Рисовать' }).click()
+  await page.getByTestId('image-markup-tool-text').click()
+  await area(page).click({ position: { x: 10, y: 10 } })
+  await page.keyboard.type('Вход')
+  await page.keyboard.press('Enter')
+  await page.getByTestId('image-markup-tool-line').click()
+  await drag(page, [10, 150], [150, 150])
+  await drag(page, [10, 100], [150, 100])
+  // A page below the dialog hears none of it.
+  await page.keyboard.press('Control+KeyZ')
+  await apply()
+  await expect(area(page)).toBeHidden()
+  await expect.poll(() => colourAt(page, 50, 150)).toEqual([220, 38, 38])
+  expect(await colourAt(page, 50, 100)).toEqual([255, 0, 0])
+
+  const original = (await picture(page).getAttribute('src')) ?? ''
+  await edit()
+  await page.getByRole('tab', { name: 'Скрыть секрет' }).click()
+  await page.getByTestId('image-markup-tool-rect').click()
+  await drag(page, [0, 0], [100, 100])
+  await apply()
+  await page.getByRole('button', { name: 'Замазать необратимо' }).click()
+  await expect(area(page)).toBeHidden()
+  await expect.poll(() => colourAt(page, 20, 20)).toEqual([0, 0, 0])
+  await expect.poll(() => page.evaluate(async src => (await fetch(src)).status, original)).toBe(404)
+  await text(page).press('Control+KeyZ')
+  expect(await colourAt(page, 20, 20)).toEqual([0, 0, 0])
+
+  await app.restart()
+  await expect.poll(() => colourAt(app.page, 20, 20)).toEqual([0, 0, 0])
+})
