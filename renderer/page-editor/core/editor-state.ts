@@ -30,6 +30,7 @@ import {
 } from '../navigation/scroll-plugins'
 import { type NoteSlashCommand, slashMenuPlugin } from '../navigation/slash-menu'
 import { searchMarksPlugin } from '../search/search-marks'
+import { tableFeaturesPlugin } from '../tables/filter-plugin'
 import { showColumnsPlugin } from '../tables/show-columns'
 import { blankPlaceholderPlugin } from './blank-placeholder'
 import { replaceNodeSelectionWithCaret } from './document-rules'
@@ -95,6 +96,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     zelkoraLinkPlugin(options.resolveRef),
     checklistPlugin(options.onChecklistChange),
     ...(itemId ? imagePlugins(itemId, getScrollContainer) : []),
+    tableFeaturesPlugin(),
     slashMenuPlugin(options.getSlashCommands),
     buildEditorKeymap(options.historyKeymap),
   ]
