@@ -26,6 +26,7 @@ import {
 } from '../navigation/scroll-plugins'
 import { loadSession } from '../navigation/session-record'
 import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-menu'
+import type { TableRequest } from '../tables/table-requests'
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
@@ -90,6 +91,7 @@ export class EditorSession {
   readonly itemId: string | null
   events: EditorEvents
   onContextSnapshot?: (capture: RichContextCapture) => void
+  onTableRequest?: (request: TableRequest) => void
   private readonly emission: Emission
   private readonly history: ReturnType<typeof createNoteEditorHistory>
   private readonly listeners = new Set<() => void>()
@@ -305,6 +307,7 @@ export class EditorSession {
       getScrollContainer: this.options.getScrollContainer,
       resolveRef: this.resolveRef,
       onContextSnapshot: capture => this.onContextSnapshot?.(capture),
+      onTableRequest: request => this.onTableRequest?.(request),
       getSlashCommands: () => this.slashCommands(),
       baseFontPx: this.options.baseFontPx,
       isTypographyEnabled: () => useAppStore.getState().typographyEnabled,

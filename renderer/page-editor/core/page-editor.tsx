@@ -15,6 +15,7 @@ import { type EditorEvents, EditorSession } from './editor-session'
 import type { PageUndoCache } from './undo-cache-port'
 import '../blocks/blocks.css'
 import './page.css'
+import '../tables/tables.css'
 
 interface PageEditorProps extends EditorEvents {
   ref?: Ref<EditorSession | null>

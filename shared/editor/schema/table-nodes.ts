@@ -50,7 +50,7 @@ function parseZelkoraTableDomAttrs(table: Element): TableFeatures {
   }
 }
 
-function zelkoraTableDomAttrs(node: Node): Record<string, string | null> {
+export function zelkoraTableDomAttrs(node: Node): Record<string, string | null> {
   // The schema gives a table exactly these attributes.
   const features = node.attrs as unknown as TableFeatures
   const flag = (isOn: boolean) => (isOn ? 'true' : null)

@@ -1,0 +1,62 @@
+import type { Node } from 'prosemirror-model'
+import { TableView } from 'prosemirror-tables'
+import type { EditorView, ViewMutationRecord } from 'prosemirror-view'
+import { zelkoraTableDomAttrs } from '../../../shared/editor/schema/table-nodes'
+import { createTableGutter } from './selection-gutter'
+import { createStickyHead } from './sticky-head'
+import { createSummaryRow } from './summary-row'
+import { featuresOf } from './table-attrs'
+
+interface Part {
+  update(node: Node): void
+  destroy(): void
+}
+
+// What stands around the rows of a table: a frame in which a wide table scrolls sideways, the
+// header that stays in sight, strips that select rows and columns, and the totals.
+export class ZelkoraTableView extends TableView {
+  private readonly parts: readonly Part[]
+
+  constructor(node: Node, defaultCellMinWidth: number, view: EditorView) {
+    super(node, defaultCellMinWidth)
+    const wrapper = this.dom
+    this.dom = document.createElement('div')
+    this.dom.className = 'note-table-frame'
+    this.dom.append(wrapper)
+    const { table } = this
+    this.parts = [
+      createSummaryRow(table),
+      createTableGutter(view, wrapper, table),
+      createStickyHead(view, this.dom, wrapper, table),
+    ]
+    this.draw(node)
+  }
+
+  override update(node: Node): boolean {
+    if (!super.update(node)) return false
+    this.draw(node)
+    return true
+  }
+
+  // Everything outside the rows is ours.
+  override ignoreMutation({ type, target }: ViewMutationRecord): boolean {
+    if (type === 'selection') return false
+    const isOwnRow = this.contentDOM.contains(target)
+    return !isOwnRow || (type === 'attributes' && target === this.contentDOM)
+  }
+
+  destroy(): void {
+    for (const part of this.parts) part.destroy()
+  }
+
+  private draw(node: Node): void {
+    const { rowNumbers } = featuresOf(node)
+    for (const [name, value] of Object.entries(zelkoraTableDomAttrs(node))) {
+      const wanted = name === 'class' && rowNumbers ? `${value} note-table--rownum` : value
+      if (wanted === this.table.getAttribute(name)) continue
+      if (wanted === null) this.table.removeAttribute(name)
+      else this.table.setAttribute(name, wanted)
+    }
+    for (const part of this.parts) part.update(node)
+  }
+}
