@@ -8,6 +8,7 @@ import { root } from './setup.mjs'
 
 // Where the programs and pages begin.
 const ENTRIES = [
+  'backend/export/workbook-worker.js',
   'backend/items/document-worker.ts',
   'backend/spellcheck/spelling-worker.js',
   'bridge/isolated.ts',

@@ -56,6 +56,7 @@ const program = {
         'find-browser': join(root, 'host/window/find-browser.ts'),
         'document-worker': join(root, 'backend/items/document-worker.ts'),
         'spelling-worker': join(root, 'backend/spellcheck/spelling-worker.js'),
+        'workbook-worker': join(root, 'backend/export/workbook-worker.js'),
       },
       output: { entryFileNames: '[name].js', format: 'es' },
     },

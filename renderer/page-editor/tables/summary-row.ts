@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model'
 import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { readCachedLocale, setDomTip, translateCached } from '../../ui'
 import { computeTableSummary, type SummaryCell } from './summary'
-import { featuresOf } from './table-attrs'
+import { featuresOf, parseTableFormats } from './table-attrs'
 
 // The totals below the rows. They are computed from the cells and never stored.
 export function createSummaryRow(table: HTMLTableElement) {
@@ -10,7 +10,7 @@ export function createSummaryRow(table: HTMLTableElement) {
   let shown = ''
   return {
     update(node: Node) {
-      const { summaryEnabled, stickyFirstCol } = featuresOf(node)
+      const { summaryEnabled, stickyFirstCol, formats: raw } = featuresOf(node)
       if (!summaryEnabled) {
         foot?.remove()
         foot = null
@@ -18,7 +18,7 @@ export function createSummaryRow(table: HTMLTableElement) {
       }
       const locale = readCachedLocale() ?? DEFAULT_LOCALE
       const cells = computeTableSummary(node, locale)
-      const next = JSON.stringify([cells, stickyFirstCol, locale])
+      const next = JSON.stringify([cells, stickyFirstCol, raw, locale])
       if (foot && next === shown) return
       shown = next
       if (!foot) {
@@ -28,7 +28,11 @@ export function createSummaryRow(table: HTMLTableElement) {
         table.append(foot)
       }
       const row = document.createElement('tr')
-      row.append(...cells.map(drawCell))
+      const formats = parseTableFormats(raw)
+      for (const cell of cells) {
+        const drawn = row.appendChild(drawCell(cell))
+        drawn.classList.toggle('note-table-number', formats[cell.column] === 'number')
+      }
       if (stickyFirstCol) row.firstElementChild?.classList.add('note-table-stickycol-cell')
       foot.replaceChildren(row)
     },
