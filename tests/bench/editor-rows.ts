@@ -74,6 +74,42 @@ export const editorRows: Row[] = [
       }),
   },
   {
+    name: 'key press in a table of 1,000 rows, added up, sorted and filtered',
+    against: 'a bare view of the same table',
+    aim: 1.3,
+    measure: () =>
+      onEditor(longTable(), async (page, bare) => {
+        await page.keyboard.press('Control+End')
+        await page.keyboard.press('ArrowUp')
+        await bare.evaluate(() => window.bare.focusEnd())
+        return compare(await workOfTyping(page), await workOfTyping(bare))
+      }),
+  },
+  {
+    name: 'sorting a table of 1,000 rows: its longest frame',
+    against: 'a frame that nobody notices',
+    aim: 1,
+    measure: () =>
+      onEditor(longTable(), page =>
+        compare(
+          () =>
+            page.evaluate(async () => {
+              document.querySelectorAll<HTMLElement>('.note-table-sort')[2]?.click()
+              const start = performance.now()
+              let [last, longest] = [start, 0]
+              while (last - start < 500) {
+                const now = await new Promise(requestAnimationFrame)
+                longest = Math.max(longest, now - last)
+                last = Math.max(last, now)
+              }
+              return longest
+            }),
+          () => 50,
+          9,
+        ),
+      ),
+  },
+  {
     name: 'opening a page of 1 MB',
     against: 'parsing and drawing it in a bare view',
     aim: 1.5,
@@ -122,6 +158,22 @@ function jsonOf(kilobytes: number): string {
   const size = Buffer.byteLength(JSON.stringify(entry, null, 2)) + 20
   const entries = Array.from({ length: (kilobytes * 1000) / size }, (_, id) => ({ id, ...entry }))
   return JSON.stringify(entries, null, 2)
+}
+
+function longTable(): string {
+  const cells = (row: number) =>
+    Array.from({ length: 8 }, (_, column) =>
+      column % 2 === 0 ? `Строка ${row}` : String((row * 7919 * (column + 1)) % 10_000),
+    )
+  const line = (texts: string[], tag: string) =>
+    `<tr>${texts.map(text => `<${tag}><p>${text}</p></${tag}>`).join('')}</tr>`
+  const rows = Array.from({ length: 999 }, (_, row) => line(cells(row + 1), 'td'))
+  const head = line(Array.from('АБВГДЕЖЗ'), 'th')
+  const features =
+    'data-table-sort="true" data-sort-col="0" data-sort-dir="asc" data-table-filter="true" ' +
+    `data-table-summary="true" data-note-filters='["!нет"]' ` +
+    `data-note-aggs='["count","sum","filled","avg","none","min","none","sum"]'`
+  return `<table ${features}>${head}${rows.join('')}</table>`
 }
 
 export function pageOf(kilobytes: number): string {

@@ -1,5 +1,6 @@
 import type { NodeViewConstructor } from 'prosemirror-view'
 import { ImageFigureView } from '../images/figure-view'
+import { createRowView } from '../tables/row-reuse'
 import { CardView } from './card-view'
 import { CodeBlockView } from './code/code-block-view'
 
@@ -12,5 +13,6 @@ export function buildNodeViews(itemId: string | null): Record<string, NodeViewCo
     page_embed: card,
     diagram_embed: card,
     file_attachment_chip: card,
+    table_row: createRowView,
   }
 }

@@ -77,6 +77,14 @@ export function NoteTableFilterPopover(props: FilterPopoverProps) {
   const panel = useRef<HTMLDivElement>(null)
   const position = usePlace(panel, anchor, family)
   useLeaving(onClose)
+  // Not before it is placed: what is hidden takes no focus, and what one types would go into
+  // the page.
+  const field = useRef<HTMLInputElement>(null)
+  const isPlaced = position !== null
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another field needs the focus too
+  useLayoutEffect(() => {
+    if (isPlaced) field.current?.focus()
+  }, [isPlaced, family])
 
   return createPortal(
     <div
@@ -101,7 +109,7 @@ export function NoteTableFilterPopover(props: FilterPopoverProps) {
       ) : (
         <Input
           key={family}
-          autoFocus
+          ref={field}
           variant="subtle"
           inputSize="sm"
           inputMode={family === 'number' ? 'decimal' : 'text'}

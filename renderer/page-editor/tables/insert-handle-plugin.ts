@@ -73,7 +73,9 @@ class InsertHandle {
       { signal },
     )
     view.dom.addEventListener('mouseleave', () => this.hideSoon(), { signal })
-    view.dom.addEventListener('keydown', () => this.hide(), { signal })
+    for (const type of ['keydown', 'mousedown'] as const) {
+      view.dom.addEventListener(type, () => this.hide(), { signal })
+    }
     window.addEventListener('scroll', () => this.hide(), { signal, capture: true, passive: true })
     handle.addEventListener('mouseenter', () => clearTimeout(this.hideTimer))
     handle.addEventListener('mouseleave', () => this.hideSoon())
@@ -158,7 +160,8 @@ function resolve(view: EditorView, event: MouseEvent): Resolution {
     view.dom.classList.contains('note-table-row-dragging') ||
     Boolean(resizing && (resizing.dragging || resizing.activeHandle > -1))
   if (isBusy) return 'hard'
-  const element = dataCellAround(view, event.target)
+  const isOnButton = event.target instanceof Element && event.target.closest('button') !== null
+  const element = isOnButton ? null : dataCellAround(view, event.target)
   const table = element?.closest('table')
   if (!element || !table) return 'soft'
   const [cell, box] = [element.getBoundingClientRect(), table.getBoundingClientRect()]

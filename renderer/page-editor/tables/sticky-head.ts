@@ -102,6 +102,7 @@ function copyOf(table: HTMLTableElement, row: HTMLTableRowElement): HTMLTableEle
   copy.setAttribute('aria-hidden', 'true')
   copy.contentEditable = 'false'
   const columns = copy.appendChild(document.createElement('colgroup'))
+  const widths: string[] = []
   let width = 0
   for (const cell of row.cells) {
     const own = cell.getBoundingClientRect().width
@@ -109,9 +110,12 @@ function copyOf(table: HTMLTableElement, row: HTMLTableRowElement): HTMLTableEle
     column.span = cell.colSpan
     column.style.width = `${own / cell.colSpan}px`
     columns.append(column)
+    widths.push(`${own}px`)
     width += own
   }
   copy.style.width = `${width}px`
+  copy.toggleAttribute('data-long', table.hasAttribute('data-long'))
+  copy.style.setProperty('--columns', widths.join(' '))
   const head = row.cloneNode(true) as HTMLTableRowElement
   for (const control of head.querySelectorAll(CONTROLS)) control.remove()
   copy.appendChild(document.createElement('tbody')).append(head)

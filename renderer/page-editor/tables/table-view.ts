@@ -2,6 +2,8 @@ import type { Node } from 'prosemirror-model'
 import { TableView } from 'prosemirror-tables'
 import type { EditorView, ViewMutationRecord } from 'prosemirror-view'
 import { zelkoraTableDomAttrs } from '../../../shared/editor/schema/table-nodes'
+import { createLongLayout } from './long-table'
+import { reuseMovedRows } from './row-reuse'
 import { createTableGutter } from './selection-gutter'
 import { createStickyHead } from './sticky-head'
 import { createSummaryRow } from './summary-row'
@@ -25,6 +27,7 @@ export class ZelkoraTableView extends TableView {
     this.dom.append(wrapper)
     const { table } = this
     this.parts = [
+      createLongLayout(table, this.colgroup),
       createSummaryRow(table),
       createTableGutter(view, wrapper, table),
       createStickyHead(view, this.dom, wrapper, table),
@@ -34,6 +37,7 @@ export class ZelkoraTableView extends TableView {
 
   override update(node: Node): boolean {
     if (!super.update(node)) return false
+    reuseMovedRows(this.dom, this.contentDOM, node)
     this.draw(node)
     return true
   }
