@@ -30,6 +30,7 @@ import {
 } from '../navigation/scroll-plugins'
 import { type NoteSlashCommand, slashMenuPlugin } from '../navigation/slash-menu'
 import { searchMarksPlugin } from '../search/search-marks'
+import { cellKeysPlugin } from '../tables/cell-keys-plugin'
 import { tableChromePlugin } from '../tables/chrome-plugin'
 import { tableFeaturesPlugin } from '../tables/filter-plugin'
 import { tableInsertHandlePlugin } from '../tables/insert-handle-plugin'
@@ -97,6 +98,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     contextSnapshotPlugin(options.onContextSnapshot),
     tableContextMenuPlugin(options.onTableRequest),
     tablePastePlugin(),
+    cellKeysPlugin(),
     // Otherwise a table that was selected to be deleted would only be emptied.
     tableEditing({ allowTableNodeSelection: true }),
     showColumnsPlugin(),

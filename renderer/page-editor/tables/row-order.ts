@@ -127,7 +127,8 @@ export function execToggleSortColumn(editor: TableEditor, column: number, pos?: 
   if (direction) {
     updateTableAttrs(tr, tablePos, { sortEnabled: true, sortCol: column, sortDir: direction })
     const now = tr.doc.nodeAt(tablePos) ?? table
-    const isNumbered = isSortActive(table) && bodyRows(table).some(({ attrs }) => attrs.rowIdx !== null)
+    const isNumbered =
+      isSortActive(table) && bodyRows(table).some(({ attrs }) => attrs.rowIdx !== null)
     const numbered = isNumbered ? now : numberedTable(now)
     replaceTableTr(tr, tablePos, sortedTable(numbered, column, direction))
   } else {

@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
+import { observeSize } from '../../ui'
 import { featuresOf, tableHasHeaderRow } from './table-attrs'
 import { GUTTER_SIZE, STICKY_CLONE_CLASS } from './table-dom'
 
@@ -67,17 +68,8 @@ export function createStickyHead(
   const keepFocus = (event: Event) => event.preventDefault()
   layer.addEventListener('mousedown', keepFocus)
   wrapper.addEventListener('scroll', follow, { passive: true })
-  const sizes = new ResizeObserver(refreshSoon)
-  sizes.observe(table)
-  const edge = new IntersectionObserver(
-    entries => {
-      const entry = entries.at(-1)
-      if (!entry?.rootBounds) return
-      setStuck(!entry.isIntersecting && entry.boundingClientRect.top < entry.rootBounds.top)
-    },
-    { root: resolveScrollRoot(view.dom) },
-  )
-  edge.observe(sentinel)
+  const stopSizes = observeSize([table], refreshSoon)
+  const stopEdge = observeUpperEdge(view.dom, sentinel, setStuck)
 
   return {
     update(next: Node) {
@@ -87,8 +79,8 @@ export function createStickyHead(
     },
     destroy() {
       cancelAnimationFrame(frameId)
-      sizes.disconnect()
-      edge.disconnect()
+      stopSizes()
+      stopEdge()
       wrapper.removeEventListener('scroll', follow)
       layer.removeEventListener('mousedown', keepFocus)
     },
@@ -120,6 +112,25 @@ function copyOf(table: HTMLTableElement, row: HTMLTableRowElement): HTMLTableEle
   for (const control of head.querySelectorAll(CONTROLS)) control.remove()
   copy.appendChild(document.createElement('tbody')).append(head)
   return copy
+}
+
+// Tells whether the edge has left the page's view at its top.
+function observeUpperEdge(
+  page: Element,
+  edge: Element,
+  onChange: (isAbove: boolean) => void,
+): () => void {
+  if (typeof IntersectionObserver === 'undefined') return () => {}
+  const observer = new IntersectionObserver(
+    entries => {
+      const entry = entries.at(-1)
+      if (!entry?.rootBounds) return
+      onChange(!entry.isIntersecting && entry.boundingClientRect.top < entry.rootBounds.top)
+    },
+    { root: resolveScrollRoot(page) },
+  )
+  observer.observe(edge)
+  return () => observer.disconnect()
 }
 
 // None: the window scrolls.
