@@ -6,6 +6,7 @@ import { readCachedLocale } from '../../ui'
 import { gridCell, isCovered } from './cells'
 import { numericCellDisplay } from './number-format'
 import { featuresOf, parseTableFormats, TABLE_COL_MAX_WIDTH } from './table-attrs'
+import { syncTableDomAttrs } from './table-dom'
 import { cellPosAt, type TablePlace, tableAround } from './table-place'
 
 const AUTOFIT_MIN_WIDTH = 25
@@ -23,7 +24,7 @@ export function autofitColumnAtCell(
   if (!view.editable || !place) return false
   const { left, right } = TableMap.get(place.table).findCell(cellPos - place.tablePos - 1)
   const column = spanColumn === 'first' ? left : right - 1
-  const width = measureWidth(view, cellsAsShown(place.table, column))
+  const width = measureWidth(view, place.table, column, cellsAsShown(place.table, column))
   if (!width) return false
   const wanted = Math.min(TABLE_COL_MAX_WIDTH, Math.max(AUTOFIT_MIN_WIDTH, Math.ceil(width)))
   return setColumnWidth(view, place, column, wanted)
@@ -54,24 +55,35 @@ function isMeasurable(cell: Node): boolean {
 }
 
 // Out of sight, in a table of the same looks.
-function measureWidth(view: EditorView, cells: readonly Node[]): number {
+function measureWidth(
+  view: EditorView,
+  table: Node,
+  column: number,
+  cells: readonly Node[],
+): number {
   if (cells.length === 0) return 0
   const outer = document.createElement('div')
   outer.className = view.dom.parentElement?.className ?? ''
   outer.style.cssText = 'position: absolute; left: -100000px; top: 0; visibility: hidden'
   const inner = outer.appendChild(document.createElement('div'))
-  inner.className = view.dom.className
-  const table = inner.appendChild(document.createElement('table'))
-  table.className = 'note-table'
-  table.style.cssText = 'width: max-content; min-width: 0; table-layout: auto; margin: 0'
-  const body = table.appendChild(document.createElement('tbody'))
+  inner.className = `${view.dom.className} note-table-frame`
+  const copy = inner.appendChild(document.createElement('table'))
+  syncTableDomAttrs(copy, table)
+  copy.style.cssText = 'width: max-content; min-width: 0; table-layout: auto; margin: 0'
+  const body = copy.appendChild(document.createElement('tbody'))
   const serializer = DOMSerializer.fromSchema(view.state.schema)
+  const { rowNumbers, filterEnabled } = featuresOf(table)
   for (const cell of cells) {
-    body.appendChild(document.createElement('tr')).append(serializer.serializeNode(cell))
+    const drawn = serializer.serializeNode(cell) as HTMLElement // cells are elements
+    body.appendChild(document.createElement('tr')).append(drawn)
+    // They take their room too.
+    if (rowNumbers && column === 0) drawn.classList.add('note-table-rownum-cell')
+    if (!filterEnabled || cell.type.name !== 'table_header') continue
+    drawn.appendChild(document.createElement('button')).className = 'note-table-filter-btn'
   }
   document.body.append(outer)
   try {
-    return table.getBoundingClientRect().width
+    return copy.getBoundingClientRect().width
   } finally {
     outer.remove()
   }

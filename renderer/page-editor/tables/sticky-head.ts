@@ -62,7 +62,9 @@ export function createStickyHead(
     clone.style.translate = `${GUTTER_SIZE - scrollLeft}px`
     const first = clone.rows[0]?.cells[0]
     const isPinned = node !== null && featuresOf(node).stickyFirstCol
-    if (first) first.style.translate = isPinned ? `${scrollLeft}px` : ''
+    // As the column below it, which stays where the strip beside the table would begin.
+    const shift = isPinned ? Math.max(0, scrollLeft - GUTTER_SIZE) : 0
+    if (first) first.style.translate = `${shift}px`
   }
 
   const keepFocus = (event: Event) => event.preventDefault()
@@ -110,6 +112,7 @@ function copyOf(table: HTMLTableElement, row: HTMLTableRowElement): HTMLTableEle
   copy.style.setProperty('--columns', widths.join(' '))
   const head = row.cloneNode(true) as HTMLTableRowElement
   for (const control of head.querySelectorAll(CONTROLS)) control.remove()
+  for (const cell of head.cells) cell.classList.remove('selectedCell')
   copy.appendChild(document.createElement('tbody')).append(head)
   return copy
 }

@@ -1,5 +1,8 @@
+import type { Node } from 'prosemirror-model'
 import { cellAround } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
+import { zelkoraTableDomAttrs } from '../../../shared/editor/schema/table-nodes'
+import { featuresOf } from './table-attrs'
 import { tablesIn } from './table-place'
 
 // From what the pointer meets to the cells of the page.
@@ -63,4 +66,15 @@ export function placeAt(element: HTMLElement, { left, top, width, height }: DOMR
     width: `${width}px`,
     height: `${height}px`,
   })
+}
+
+// What the page stores with a table is also what the style sheet goes by.
+export function syncTableDomAttrs(element: Element, table: Node): void {
+  const { rowNumbers } = featuresOf(table)
+  for (const [name, value] of Object.entries(zelkoraTableDomAttrs(table))) {
+    const wanted = name === 'class' && rowNumbers ? `${value} note-table--rownum` : value
+    if (wanted === element.getAttribute(name)) continue
+    if (wanted === null) element.removeAttribute(name)
+    else element.setAttribute(name, wanted)
+  }
 }

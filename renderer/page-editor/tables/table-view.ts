@@ -1,13 +1,12 @@
 import type { Node } from 'prosemirror-model'
 import { TableView } from 'prosemirror-tables'
 import type { EditorView, ViewMutationRecord } from 'prosemirror-view'
-import { zelkoraTableDomAttrs } from '../../../shared/editor/schema/table-nodes'
 import { createLongLayout } from './long-table'
 import { reuseMovedRows } from './row-reuse'
 import { createTableGutter } from './selection-gutter'
 import { createStickyHead } from './sticky-head'
 import { createSummaryRow } from './summary-row'
-import { featuresOf } from './table-attrs'
+import { syncTableDomAttrs } from './table-dom'
 
 interface Part {
   update(node: Node): void
@@ -54,13 +53,7 @@ export class ZelkoraTableView extends TableView {
   }
 
   private draw(node: Node): void {
-    const { rowNumbers } = featuresOf(node)
-    for (const [name, value] of Object.entries(zelkoraTableDomAttrs(node))) {
-      const wanted = name === 'class' && rowNumbers ? `${value} note-table--rownum` : value
-      if (wanted === this.table.getAttribute(name)) continue
-      if (wanted === null) this.table.removeAttribute(name)
-      else this.table.setAttribute(name, wanted)
-    }
+    syncTableDomAttrs(this.table, node)
     for (const part of this.parts) part.update(node)
   }
 }
