@@ -4,6 +4,7 @@ import { CellSelection, TableMap } from 'prosemirror-tables'
 import { Decoration, type DecorationSet, type EditorView } from 'prosemirror-view'
 import type { TableFeatures } from '../../../shared/editor/schema/table-nodes'
 import { setDomTip, subscribeLocale, translateCached } from '../../ui'
+import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { isCovered } from './cells'
 import { decorateRows, type RowLook, type RowPlace, updateRows } from './row-decorations'
 import { canReorderRows, execToggleSortColumn } from './row-order'
@@ -103,7 +104,8 @@ function selectRowOf(view: EditorView, element: Element): void {
   const pos = cell && cellDocPos(view, cell)
   if (pos === null) return
   const { doc, tr } = view.state
-  view.dispatch(tr.setSelection(CellSelection.rowSelection(doc.resolve(pos))))
+  const line = tr.setSelection(CellSelection.rowSelection(doc.resolve(pos)))
+  view.dispatch(line.setMeta(SCROLL_SUPPRESS_TR, true))
   view.focus()
 }
 

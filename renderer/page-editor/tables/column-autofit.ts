@@ -68,8 +68,8 @@ function measureWidth(
   const inner = outer.appendChild(document.createElement('div'))
   inner.className = `${view.dom.className} note-table-frame`
   const copy = inner.appendChild(document.createElement('table'))
-  syncTableDomAttrs(copy, table)
   copy.style.cssText = 'width: max-content; min-width: 0; table-layout: auto; margin: 0'
+  syncTableDomAttrs(copy, table)
   const body = copy.appendChild(document.createElement('tbody'))
   const serializer = DOMSerializer.fromSchema(view.state.schema)
   const { rowNumbers, filterEnabled } = featuresOf(table)

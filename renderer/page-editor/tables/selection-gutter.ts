@@ -1,5 +1,6 @@
 import { CellSelection } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
+import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { cellDocPos, GUTTER_SIZE } from './table-dom'
 import { tableAround } from './table-place'
 
@@ -42,7 +43,9 @@ export function createTableGutter(view: EditorView, wrapper: HTMLElement, table:
       axis === 'col'
         ? CellSelection.colSelection($anchor, $head)
         : CellSelection.rowSelection($anchor, $head)
-    if (!selection.eq(view.state.selection)) view.dispatch(tr.setSelection(selection))
+    if (selection.eq(view.state.selection)) return
+    // A long column ends far below.
+    view.dispatch(tr.setSelection(selection).setMeta(SCROLL_SUPPRESS_TR, true))
   }
 
   // With Shift a selection of this table goes on from where it began.

@@ -14,6 +14,7 @@ import {
   TableMap,
   type TableRect,
 } from 'prosemirror-tables'
+import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { type ColumnChange, shiftColumnBindings } from './column-bindings'
 import { isRowHidden, setTableFilterExemptMeta } from './filter-plugin'
 import { isSortActive, nextRowIdx, restoreBodyRowOrderTr } from './row-order'
@@ -211,7 +212,9 @@ function selectLine(editor: TableEditor, lineOf: typeof CellSelection.rowSelecti
   const $cell =
     selection instanceof CellSelection ? selection.$anchorCell : cellAround(selection.$from)
   if (!$cell) return false
-  editor.dispatch(tr.setSelection(lineOf(doc.resolve($cell.pos))))
+  // It may end far below.
+  const line = tr.setSelection(lineOf(doc.resolve($cell.pos)))
+  editor.dispatch(line.setMeta(SCROLL_SUPPRESS_TR, true))
   editor.focus()
   return true
 }

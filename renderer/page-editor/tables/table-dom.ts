@@ -69,8 +69,11 @@ export function placeAt(element: HTMLElement, { left, top, width, height }: DOMR
 }
 
 // What the page stores with a table is also what the style sheet goes by.
-export function syncTableDomAttrs(element: Element, table: Node): void {
+export function syncTableDomAttrs(element: HTMLElement, table: Node): void {
   const { rowNumbers } = featuresOf(table)
+  if (rowNumbers) {
+    element.style.setProperty('--number-chars', String(Math.max(2, `${table.childCount}`.length)))
+  }
   for (const [name, value] of Object.entries(zelkoraTableDomAttrs(table))) {
     const wanted = name === 'class' && rowNumbers ? `${value} note-table--rownum` : value
     if (wanted === element.getAttribute(name)) continue

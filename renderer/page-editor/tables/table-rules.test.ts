@@ -16,6 +16,7 @@ import { reorderIndices } from './row-order'
 import { compareCellText, nextSortDirection } from './sorting'
 import { autoPickTableAggs, computeTableSummary } from './summary'
 import { parseTableAggs, parseTableFilters, serializeTableFilters, withEntry } from './table-attrs'
+import { tableToCsv, tableToMarkdown, tableToTsv, tableToXlsxSheet } from './table-text'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 
@@ -178,4 +179,36 @@ it('a row is hidden by any of its cells, the header row by none', () => {
   const node = table(`data-table-filter="true" data-note-filters='["","=b"]'`, 'x|y', 'a|b', 'a|c')
   const filters = activeFilters(node) ?? []
   expect([0, 1, 2].map(row => tableBodyRowHidden(node, row, filters))).toEqual([false, false, true])
+})
+
+describe('a table that leaves the page', () => {
+  const node = () => {
+    const html =
+      '<table><tr><th colspan="2"> Имя|Имя </th><th></th></tr>' +
+      '<tr><td rowspan="2"><p>a</p><p>b</p></td><td>12,5</td><td>007</td></tr>' +
+      '<tr><td>"x", y</td><td>-3</td></tr></table>'
+    return reader.htmlToDoc(html).firstChild!
+  }
+
+  it('is Markdown, CSV and TSV with merged cells in their first place', () => {
+    expect(tableToMarkdown(node())).toBe(
+      '| Имя\\|Имя |  |  |\n| --- | --- | --- |\n| a b | 12,5 | 007 |\n|  | "x", y | -3 |',
+    )
+    expect(tableToCsv(node())).toBe('Имя|Имя,,\r\n"a\nb","12,5",007\r\n,"""x"", y",-3')
+    expect(tableToTsv(node())).toBe('Имя|Имя\t\t\r\na b\t12,5\t007\r\n\t"x", y\t-3')
+  })
+
+  it('is a sheet whose numbers are numbers', () => {
+    expect(tableToXlsxSheet(node())).toEqual({
+      rows: [
+        ['Имя|Имя', '', ''],
+        ['a\nb', 12.5, '007'],
+        ['', '"x", y', -3],
+      ],
+      merges: [
+        { s: { r: 0, c: 0 }, e: { r: 0, c: 1 } },
+        { s: { r: 1, c: 0 }, e: { r: 2, c: 0 } },
+      ],
+    })
+  })
 })
