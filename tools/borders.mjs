@@ -63,10 +63,6 @@ const WAITING = {
     'shared/items/links.ts itemRefLinkTotalCount',
     'shared/schedule/schedule.ts',
   ],
-  tables: [
-    'renderer/page-editor/tables/',
-    'shared/editor/schema/table-nodes.ts ZELKORA_TABLE_FEATURE_ATTRS',
-  ],
   search: ['renderer/search/', 'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey'],
   versions: ['renderer/versions/'],
   settings: [

@@ -1,9 +1,9 @@
 import {
+  ArrowDownFromLine,
+  ArrowLeftFromLine,
+  ArrowRightFromLine,
+  ArrowUpFromLine,
   Ban,
-  BetweenHorizontalEnd,
-  BetweenHorizontalStart,
-  BetweenVerticalEnd,
-  BetweenVerticalStart,
   Columns3,
   FoldHorizontal,
   FoldVertical,
@@ -81,13 +81,13 @@ export function NoteTableMenuItems(props: CellMenuProps) {
     <>
       {!sortActive && (
         <TableMenuItem
-          icon={BetweenHorizontalEnd}
+          icon={ArrowUpFromLine}
           label={t('tableMenu.rowAbove')}
           onClick={run(editor => execAddRow(editor, 'above'))}
         />
       )}
       <TableMenuItem
-        icon={BetweenHorizontalStart}
+        icon={ArrowDownFromLine}
         label={t(sortActive ? 'tableMenu.rowEnd' : 'tableMenu.rowBelow')}
         onClick={run(editor => execAddRow(editor, 'below'))}
       />
@@ -98,12 +98,12 @@ export function NoteTableMenuItems(props: CellMenuProps) {
       />
       <MenuSeparator />
       <TableMenuItem
-        icon={BetweenVerticalEnd}
+        icon={ArrowLeftFromLine}
         label={t('tableMenu.colLeft')}
         onClick={run(editor => execAddColumn(editor, 'left'))}
       />
       <TableMenuItem
-        icon={BetweenVerticalStart}
+        icon={ArrowRightFromLine}
         label={t('tableMenu.colRight')}
         onClick={run(editor => execAddColumn(editor, 'right'))}
       />
@@ -208,7 +208,7 @@ function CellBackground({ onPick }: CellBackgroundProps) {
       ))}
       <Tip content={t('tableMenu.customBg')}>
         <label className={`${swatch} relative`} style={{ background: own }}>
-          <Pipette aria-hidden size={11} className="text-black/70" />
+          <Pipette aria-hidden size={11} color="#000000b3" />
           <input
             type="color"
             value={own}

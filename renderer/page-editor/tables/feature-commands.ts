@@ -3,6 +3,7 @@ import type { EditorState, Transaction } from 'prosemirror-state'
 import { CellSelection, cellAround, TableMap } from 'prosemirror-tables'
 import { CELL_BG_GESTURE_TR } from '../core/transaction-metas'
 import { countTableExemptRows, isRowHidden, setTableFilterExemptMeta } from './filter-plugin'
+import { activeFilters, tableBodyRowHidden } from './filters'
 import { ensureHeaderRowTr } from './row-order'
 import { autoPickTableAggs } from './summary'
 import {
@@ -75,17 +76,28 @@ export function execSetColumnFilter(
 ): boolean {
   return change(editor, pos, (tr, { table, tablePos }) => {
     const filters = withEntry(parseTableFilters(featuresOf(table).filters), column, value, '')
-    return updateTableAttrs(tr, tablePos, {
+    updateTableAttrs(tr, tablePos, {
       filterEnabled: true,
       filters: serializeTableFilters(filters),
     })
+    return leaveHiddenRowTr(tr, tablePos)
   })
+}
+
+// What is typed next must be seen.
+function leaveHiddenRowTr(tr: Transaction, tablePos: number): Transaction {
+  const place = tableAround(tr.selection.$head)
+  const filters = place?.tablePos === tablePos ? activeFilters(place.table) : null
+  if (!place || !filters) return tr
+  const row = tr.selection.$head.index(tr.doc.resolve(tablePos + 1).depth)
+  return tableBodyRowHidden(place.table, row, filters) ? focusTableBodyCellTr(tr, tablePos) : tr
 }
 
 // Hides the rows that were added since.
 export function reapplyTableFilter(editor: TableEditor, tablePos: number): boolean {
   if (countTableExemptRows(editor.state, tablePos) === 0) return false
-  editor.dispatch(setTableFilterExemptMeta(editor.state.tr, { clear: 'table', tablePos }))
+  const tr = leaveHiddenRowTr(editor.state.tr, tablePos)
+  editor.dispatch(setTableFilterExemptMeta(tr, { clear: 'table', tablePos }))
   editor.focus()
   return true
 }

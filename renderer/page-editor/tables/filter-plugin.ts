@@ -17,6 +17,7 @@ import {
   decorateRows,
   type RowLook,
   type RowPlace,
+  redrawRows,
   updateRows,
 } from './row-decorations'
 import { featuresOf, firstBodyRow, isNoteTable } from './table-attrs'
@@ -24,7 +25,8 @@ import { cellPosAt, rowStart, tableAround, tableInfoAtPos, tablesIn } from './ta
 
 // Hides the rows that their table's filter leaves out. A row that is added while a filter is on
 // is empty at first and would vanish under the hand: it is exempt, and stays until the filter is
-// applied anew.
+// applied anew. So does a row that stops to fit while it is written in, until the caret leaves
+// it: the browser would put the rest of the word into another row.
 
 type ExemptMeta =
   | { clear: 'all' }
@@ -35,6 +37,8 @@ type ExemptMeta =
 interface TableFilterExemptState {
   // Each exempt row by a position in its first cell, before whatever is written there.
   entries: readonly number[]
+  // The row that is written in, likewise.
+  written: number | null
   decos: DecorationSet
 }
 
@@ -48,15 +52,24 @@ export function tableFeaturesPlugin(): Plugin<TableFilterExemptState> {
   return new Plugin<TableFilterExemptState>({
     key: tableFilterExemptKey,
     state: {
-      init: (_config, { doc }) => ({ entries: [], decos: decorateRows(doc, lookFor([])) }),
+      init: (_config, { doc }) => ({
+        entries: [],
+        written: null,
+        decos: decorateRows(doc, lookFor([], null)),
+      }),
       apply(tr, state) {
         const entries = exemptAfter(tr, state.entries)
+        const written = writtenAfter(tr, state.written)
         const isSame =
           entries.length === state.entries.length &&
           entries.every((pos, at) => pos === tr.mapping.map(state.entries[at] ?? -1, 1))
-        const look = lookFor(entries)
-        const decos = isSame ? updateRows(state.decos, tr, look) : decorateRows(tr.doc, look)
-        return tr.docChanged || !isSame ? { entries, decos } : state
+        const look = lookFor(entries, written)
+        let decos = isSame ? updateRows(state.decos, tr, look) : decorateRows(tr.doc, look)
+        const left = state.written === null ? null : tr.mapping.map(state.written, 1)
+        if (left !== written) {
+          for (const pos of [left, written]) decos = redrawRow(decos, tr.doc, pos, look)
+        }
+        return { entries, written, decos }
       },
     },
     appendTransaction(transactions, before, state) {
@@ -66,16 +79,33 @@ export function tableFeaturesPlugin(): Plugin<TableFilterExemptState> {
     },
     props: {
       decorations: state => tableFilterExemptKey.getState(state)?.decos,
-      // A row that stopped to fit vanished under the caret. The browser writes nothing into what
-      // is not drawn, and the rest of the word would be lost.
-      handleKeyPress({ state, dispatch }, event) {
-        const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey
-        if (!isTyped || !isInHiddenRow(state, state.selection)) return false
-        dispatch(state.tr.insertText(event.key))
-        return true
-      },
     },
   })
+}
+
+function redrawRow(
+  decos: DecorationSet,
+  doc: Node,
+  pos: number | null,
+  look: RowLook,
+): DecorationSet {
+  const place = pos === null ? null : resolveExemptRow(doc, pos)
+  return place ? redrawRows(decos, doc, place, look, place.row, place.row) : decos
+}
+
+// Any change, an undone one too, can leave the caret in a row that doesn't fit any more.
+function writtenAfter(tr: Transaction, written: number | null): number | null {
+  if (tablesIn(tr.doc).length === 0) return null
+  const place = cellPlaceAt(tr.doc, tr.selection.head)
+  const info = place && tableInfoAtPos(tr.doc, place.tablePos)
+  const isFiltered = info && activeFilters(info.table) && !isClearing(tr)
+  if (!isFiltered) return null
+  const pos = probeOf(rowStart(info.table, place.tablePos, place.row))
+  return tr.docChanged || pos === written ? pos : null
+}
+
+function isClearing(tr: Transaction): boolean {
+  return tr.getMeta(TABLE_FILTER_EXEMPT_TR)?.clear === 'table'
 }
 
 // Whether the page shows a row of the table now.
@@ -83,8 +113,10 @@ export function isRowHidden(state: EditorState, tablePos: number, row: number): 
   const table = state.doc.nodeAt(tablePos)
   const filters = isNoteTable(table) ? activeFilters(table) : null
   if (!table || !filters || !tableBodyRowHidden(table, row, filters)) return false
-  const { entries = [] } = tableFilterExemptKey.getState(state) ?? {}
-  return entries.length === 0 || !entries.includes(probeOf(rowStart(table, tablePos, row)))
+  const { entries = [], written = null } = tableFilterExemptKey.getState(state) ?? {}
+  if (entries.length === 0 && written === null) return true
+  const probe = probeOf(rowStart(table, tablePos, row))
+  return probe !== written && !entries.includes(probe)
 }
 
 // Rows of a table that are shown against its filter.
@@ -167,8 +199,8 @@ function detectBirths(tr: Transaction): number[] {
   })
 }
 
-function lookFor(entries: readonly number[]): RowLook {
-  const exempt = new Set(entries)
+function lookFor(entries: readonly number[], written: number | null): RowLook {
+  const exempt = new Set([...entries, written])
   return {
     isSame: (before, now) =>
       !hasOtherFilters(before, now) && firstBodyRow(before) === firstBodyRow(now),

@@ -74,11 +74,7 @@ export function nextRowIdx(table: Node): number | null {
 }
 
 // The caret stays in its cell.
-export function setFirstRowHeaderTr(
-  tr: Transaction,
-  tablePos: number,
-  enabled: boolean,
-): Transaction {
+function setFirstRowHeaderTr(tr: Transaction, tablePos: number, enabled: boolean): Transaction {
   const place = tableInfoAtPos(tr.doc, tablePos)
   const type = tr.doc.type.schema.nodes[enabled ? 'table_header' : 'table_cell']
   if (!place || !type) return tr

@@ -110,6 +110,7 @@ function copyOf(table: HTMLTableElement, row: HTMLTableRowElement): HTMLTableEle
   copy.style.width = `${width}px`
   copy.toggleAttribute('data-long', table.hasAttribute('data-long'))
   copy.style.setProperty('--columns', widths.join(' '))
+  copy.style.setProperty('--number-chars', table.style.getPropertyValue('--number-chars'))
   const head = row.cloneNode(true) as HTMLTableRowElement
   for (const control of head.querySelectorAll(CONTROLS)) control.remove()
   for (const cell of head.cells) cell.classList.remove('selectedCell')

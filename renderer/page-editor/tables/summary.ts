@@ -23,7 +23,7 @@ export function computeTableSummary(table: Node, locale: Locale): SummaryCell[] 
   })
 }
 
-export function computeColumnAggregate(
+function computeColumnAggregate(
   kind: AggKind,
   cells: readonly Node[],
   locale: Locale,

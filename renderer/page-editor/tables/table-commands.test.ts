@@ -286,8 +286,10 @@ it('a row added under a filter stays until the filter is applied anew', () => {
   expect(reapplyTableFilter(editor, 0)).toBe(true)
   expect(editor.shownRows()).toEqual(['x ', 'да '])
   expect(reapplyTableFilter(editor, 0)).toBe(false)
-  // One that was there before goes at once when it stops to fit.
+  // One that was there before stays while it is written in.
   editor.at(1, 0).dispatch(editor.state.tr.insertText('!'))
+  expect(editor.shownRows()).toEqual(['x ', '!да '])
+  editor.at(0, 0)
   expect(editor.shownRows()).toEqual(['x '])
 })
 

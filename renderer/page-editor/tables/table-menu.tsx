@@ -1,9 +1,9 @@
 import {
+  ArrowDownFromLine,
+  ArrowLeftFromLine,
+  ArrowRightFromLine,
   ArrowUpDown,
-  BetweenHorizontalEnd,
-  BetweenHorizontalStart,
-  BetweenVerticalEnd,
-  BetweenVerticalStart,
+  ArrowUpFromLine,
   FoldHorizontal,
   FoldVertical,
   FunnelX,
@@ -100,13 +100,13 @@ function MenuContent({ session, table, close }: MenuContentProps) {
         </span>
         {!table.sortActive && (
           <MenuIconBtn
-            icon={BetweenHorizontalEnd}
+            icon={ArrowUpFromLine}
             label={t('noteTableToolbar.addRowAbove')}
             onClick={run(editor => execAddRow(editor, 'above'))}
           />
         )}
         <MenuIconBtn
-          icon={BetweenHorizontalStart}
+          icon={ArrowDownFromLine}
           label={t(
             table.sortActive ? 'noteTableToolbar.addRowEnd' : 'noteTableToolbar.addRowBelow',
           )}
@@ -123,12 +123,12 @@ function MenuContent({ session, table, close }: MenuContentProps) {
           {t('noteTableToolbar.colLabel')}
         </span>
         <MenuIconBtn
-          icon={BetweenVerticalEnd}
+          icon={ArrowLeftFromLine}
           label={t('noteTableToolbar.addColLeft')}
           onClick={run(editor => execAddColumn(editor, 'left'))}
         />
         <MenuIconBtn
-          icon={BetweenVerticalStart}
+          icon={ArrowRightFromLine}
           label={t('noteTableToolbar.addColRight')}
           onClick={run(editor => execAddColumn(editor, 'right'))}
         />

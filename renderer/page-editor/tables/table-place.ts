@@ -3,6 +3,7 @@ import { type EditorState, Selection, type Transaction } from 'prosemirror-state
 import { selectedRect, TableMap, type TableRect } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import type { TableFeatures } from '../../../shared/editor/schema/table-nodes'
+import { activeFilters, tableBodyRowHidden } from './filters'
 import { firstBodyRow, isNoteTable } from './table-attrs'
 
 // Where tables stand in the page, and where the caret goes in them.
@@ -100,17 +101,13 @@ export function caretIntoRowTr(tr: Transaction, tablePos: number, row: number): 
 }
 
 // Into a column of the first row of data that is shown.
-export function focusTableBodyCellTr(
-  tr: Transaction,
-  tablePos: number,
-  column = 0,
-  isHidden: (table: Node, row: number) => boolean = () => false,
-): Transaction {
+export function focusTableBodyCellTr(tr: Transaction, tablePos: number, column = 0): Transaction {
   const place = tableInfoAtPos(tr.doc, tablePos)
   if (!place) return tr
   const { table } = place
+  const filters = activeFilters(table) ?? []
   let row: number = firstBodyRow(table)
-  while (row < table.childCount && isHidden(table, row)) row++
+  while (row < table.childCount && tableBodyRowHidden(table, row, filters)) row++
   const cellPos = cellPosAt(place, row < table.childCount ? row : 0, column)
   return cellPos === null ? tr : caretIntoCellTr(tr, cellPos)
 }

@@ -31,8 +31,6 @@ const noFeatures: TableFeatures = {
   stickyFirstCol: false,
 }
 
-export const ZELKORA_TABLE_FEATURE_ATTRS = Object.keys(noFeatures) as (keyof TableFeatures)[]
-
 function parseZelkoraTableDomAttrs(table: Element): TableFeatures {
   const isSet = (name: string) => table.getAttribute(name) === 'true'
   const sortDir = table.getAttribute('data-sort-dir')
