@@ -108,6 +108,14 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await page.getByRole('menuitem', { name: 'Удалить строку' }).click()
   expect(await rows(page)).toEqual(['Кто Цена Вес', 'Ильин 31200 3', 'Ход 40001 12'])
 
+  // Over selected cells one types into the first of them.
+  await table(page).getByText('Ильин').click()
+  await table(page)
+    .getByText('Ход')
+    .click({ modifiers: ['Shift'] })
+  await page.keyboard.type('Ёлкин')
+  expect(await rows(page)).toEqual(['Кто Цена Вес', 'Ёлкин 31200 3', 'Ход 40001 12'])
+
   const badges = table(page).locator('.note-table-rownum-badge')
   await badges.nth(2).hover()
   await page.mouse.down()
@@ -120,7 +128,7 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await page.locator('.note-table-insert-handle').click()
   await expect(table(page).locator('th')).toHaveCount(4)
 
-  await table(page).getByText('Ильин').click()
+  await table(page).getByText('Ёлкин').click()
   await choose(page, 'Экспорт в Excel')
   await expect.poll(() => existsSync(join(app.files, 'Кто.xlsx'))).toBe(true)
   await choose(page, 'В страницу')

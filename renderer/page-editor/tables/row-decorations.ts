@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { type Decoration, DecorationSet } from 'prosemirror-view'
-import { type TablePlace, tablesIn } from './table-place'
+import { rowStart, type TablePlace, tablesIn } from './table-place'
 
 // What is drawn on the rows of tables. With a key in a long table one row is drawn anew, not all.
 
@@ -46,16 +46,25 @@ export function decorateRows(doc: Node, look: RowLook): DecorationSet {
   return DecorationSet.create(doc, decorations)
 }
 
+// Each step moves every decoration behind it: a column more in a long table has a step a row.
+const MANY_STEPS = 50
+
 export function updateRows(set: DecorationSet, tr: Transaction, look: RowLook): DecorationSet {
   if (!tr.docChanged) return set
+  if (tr.steps.length > MANY_STEPS) return decorateRows(tr.doc, look)
   let next = set.map(tr.mapping, tr.doc)
   for (const place of changedTables(tr)) {
     const { table, before } = place
     const isAlike =
       before !== null && before.childCount === table.childCount && look.isSame(before, table)
-    const rows = rowsOf(place)
-    const stale = isAlike ? rows.filter(({ row }) => before.child(row) !== table.child(row)) : rows
-    next = redrawRows(next, tr.doc, place, look, stale[0]?.row, stale.at(-1)?.row)
+    if (!isAlike) {
+      next = redrawRows(next, tr.doc, place, look)
+      continue
+    }
+    let [from, to] = [0, table.childCount - 1]
+    while (from <= to && before.child(from) === table.child(from)) from++
+    while (to > from && before.child(to) === table.child(to)) to--
+    next = redrawRows(next, tr.doc, place, look, from, to)
   }
   return next
 }
@@ -67,9 +76,9 @@ export function redrawRows(
   place: TablePlace,
   look: RowLook,
   from = 0,
-  to = -1,
+  to = place.table.childCount - 1,
 ): DecorationSet {
-  const rows = rowsOf(place).slice(from, to + 1)
+  const rows = rowsOf(place, from, to)
   const [first, last] = [rows[0], rows.at(-1)]
   if (!first || !last) return set
   const end = last.pos + place.table.child(last.row).nodeSize
@@ -81,15 +90,16 @@ export function redrawRows(
   const inner = tablesIn(place.table)
     .map(({ table, tablePos }) => ({ table, tablePos: place.tablePos + 1 + tablePos }))
     .filter(({ tablePos }) => tablePos > first.pos && tablePos < end)
-    .flatMap(rowsOf)
+    .flatMap(each => rowsOf(each))
   return set.remove(stale).add(doc, [...rows, ...inner].flatMap(look.decorate))
 }
 
-function rowsOf({ table, tablePos }: TablePlace): RowPlace[] {
-  let pos = tablePos + 1
-  return table.children.map((line, row) => {
-    const place = { table, tablePos, row, pos }
-    pos += line.nodeSize
-    return place
-  })
+function rowsOf({ table, tablePos }: TablePlace, from = 0, to = table.childCount - 1): RowPlace[] {
+  const rows: RowPlace[] = []
+  let pos = rowStart(table, tablePos, from)
+  for (let row = from; row <= to; row++) {
+    rows.push({ table, tablePos, row, pos })
+    pos += table.child(row).nodeSize
+  }
+  return rows
 }

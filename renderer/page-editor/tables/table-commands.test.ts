@@ -4,6 +4,7 @@ import { CellSelection, tableEditing } from 'prosemirror-tables'
 import { describe, expect, it } from 'vitest'
 import { NoteReader } from '../../../shared/editor/read-html'
 import { randomOf } from '../../../shared/editor/testing'
+import { pasteGridIntoTable } from '../clipboard-grid'
 import { cellText, gridCell } from './cells'
 import {
   execSetColumnAgg,
@@ -300,6 +301,29 @@ it('what a filter hides is neither deleted nor walked into', () => {
   expect(editor.state.selection.$from.parent.textContent).toBe('3')
   execDeleteRow(editor.at(1, 0, 3, 0))
   expect(editor.texts()).toEqual([['x'], ['нет'], ['4']])
+})
+
+it('a range is pasted into the rows that are shown', () => {
+  const filter = `data-table-filter="true" data-note-filters='["!нет"]'`
+  const editor = new Editor(
+    [
+      ['x', ''],
+      ['1', ''],
+      ['нет', 'важно'],
+      ['3', ''],
+    ],
+    filter,
+  )
+  const cell = (text: string) => ({ text, background: null })
+  const grid = [[cell('а')], [cell('б')], [cell('в')]]
+  pasteGridIntoTable(editor.at(1, 1).state, editor.dispatch, grid)
+  expect(editor.texts().slice(1)).toEqual([
+    ['1', 'а'],
+    ['нет', 'важно'],
+    ['3', 'б'],
+    ['', 'в'],
+  ])
+  expect(editor.state.selection.$from.parent.textContent).toBe('в')
 })
 
 it('sorting comes back to the order of before, with new rows at the end', () => {

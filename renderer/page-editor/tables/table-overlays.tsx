@@ -80,7 +80,10 @@ function ColumnFilter({ session: { view }, request, onClose }: OverlayProps<'fil
       current={current}
       values={values}
       onApply={needle => execSetColumnFilter(view, column, needle, tablePos)}
-      onClose={onClose}
+      onClose={() => {
+        onClose()
+        view.focus()
+      }}
     />
   )
 }
