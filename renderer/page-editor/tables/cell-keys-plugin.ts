@@ -1,5 +1,5 @@
 import { Plugin, Selection, TextSelection } from 'prosemirror-state'
-import { CellSelection } from 'prosemirror-tables'
+import { CellSelection, cellAround, moveCellForward, nextCell } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { visibleCells } from './feature-commands'
 
@@ -9,15 +9,11 @@ export function cellKeysPlugin(): Plugin {
   return new Plugin({
     props: {
       handleKeyDown(view, event) {
-        const { selection } = view.state
-        if (!(selection instanceof CellSelection)) return false
-        if (event.key === 'Backspace' || event.key === 'Delete') return emptyCells(view)
-        if (event.key !== 'Enter' || event.ctrlKey || event.metaKey) return false
-        const cell = selection.$anchorCell.nodeAfter
-        const end = selection.$anchorCell.pos + (cell?.nodeSize ?? 0) - 1
-        const { doc, tr } = view.state
-        view.dispatch(tr.setSelection(Selection.near(doc.resolve(end), -1)).scrollIntoView())
-        return true
+        const isCells = view.state.selection instanceof CellSelection
+        if (isCells && (event.key === 'Backspace' || event.key === 'Delete'))
+          return emptyCells(view)
+        const hasModifier = event.ctrlKey || event.metaKey || event.altKey || event.shiftKey
+        return event.key === 'Enter' && !hasModifier && leaveSelected(view)
       },
       // What is typed is for the cell where the selection began.
       handleTextInput(view, _from, _to, text) {
@@ -44,5 +40,21 @@ function emptyCells({ state, dispatch }: EditorView): boolean {
     if (!isEmpty) tr.replaceWith(pos + 1, pos + cell.nodeSize - 1, line)
   }
   if (tr.docChanged) dispatch(tr)
+  return true
+}
+
+// Tab selects what a cell holds, and Enter goes on below it. From several selected cells it goes
+// into the first.
+function leaveSelected({ state, dispatch }: EditorView): boolean {
+  const { selection, tr, doc } = state
+  const $cell = selection.empty ? null : cellAround(selection.$from)
+  const isWhole = $cell && TextSelection.between($cell, moveCellForward($cell)).eq(selection)
+  if (!$cell || !(isWhole || selection instanceof CellSelection)) return false
+  const $below = isWhole ? nextCell($cell, 'vert', 1) : null
+  const end = doc.resolve($cell.pos + ($cell.nodeAfter?.nodeSize ?? 0) - 1)
+  const next = $below
+    ? TextSelection.between($below, moveCellForward($below))
+    : Selection.near(end, -1)
+  dispatch(tr.setSelection(next).scrollIntoView())
   return true
 }
