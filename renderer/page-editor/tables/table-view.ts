@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model'
 import { TableView } from 'prosemirror-tables'
 import type { EditorView, ViewMutationRecord } from 'prosemirror-view'
 import { createLongLayout } from './long-table'
-import { reuseMovedRows } from './row-reuse'
+import { isReturnOfRows, reuseMovedRows } from './row-reuse'
 import { createTableGutter } from './selection-gutter'
 import { createStickyHead } from './sticky-head'
 import { createSummaryRow } from './summary-row'
@@ -18,7 +18,11 @@ interface Part {
 export class ZelkoraTableView extends TableView {
   private readonly parts: readonly Part[]
 
-  constructor(node: Node, defaultCellMinWidth: number, view: EditorView) {
+  constructor(
+    node: Node,
+    defaultCellMinWidth: number,
+    private readonly view: EditorView,
+  ) {
     super(node, defaultCellMinWidth)
     const wrapper = this.dom
     this.dom = document.createElement('div')
@@ -36,16 +40,18 @@ export class ZelkoraTableView extends TableView {
 
   override update(node: Node): boolean {
     if (!super.update(node)) return false
-    reuseMovedRows(this.dom, this.contentDOM, node)
+    reuseMovedRows(this.view, this.dom, this.contentDOM, node)
     this.draw(node)
     return true
   }
 
   // Everything outside the rows is ours.
-  override ignoreMutation({ type, target }: ViewMutationRecord): boolean {
-    if (type === 'selection') return false
-    const isOwnRow = this.contentDOM.contains(target)
-    return !isOwnRow || (type === 'attributes' && target === this.contentDOM)
+  override ignoreMutation(record: ViewMutationRecord): boolean {
+    if (record.type === 'selection') return false
+    if (!this.contentDOM.contains(record.target)) return true
+    return (
+      record.target === this.contentDOM && (record.type === 'attributes' || isReturnOfRows(record))
+    )
   }
 
   destroy(): void {
