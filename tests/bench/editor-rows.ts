@@ -86,24 +86,13 @@ export const editorRows: Row[] = [
       }),
   },
   {
-    name: 'sorting a table of 1,000 rows: its longest frame',
-    against: 'a frame that nobody notices',
+    name: 'sorting a table of 1,000 rows: the longest that the page is busy at a time',
+    against: 'three frames',
     aim: 1,
     measure: () =>
       onEditor(longTable(), page =>
         compare(
-          () =>
-            page.evaluate(async () => {
-              document.querySelectorAll<HTMLElement>('.note-table-sort')[2]?.click()
-              const start = performance.now()
-              let [last, longest] = [start, 0]
-              while (last - start < 500) {
-                const now = await new Promise(requestAnimationFrame)
-                longest = Math.max(longest, now - last)
-                last = Math.max(last, now)
-              }
-              return longest
-            }),
+          () => longestTask(page, () => page.locator('.note-table-sort').nth(2).click()),
           () => 50,
           9,
         ),
@@ -204,6 +193,29 @@ async function workOfTyping(page: Page): Promise<() => Promise<number>> {
 async function busyMs(session: CDPSession): Promise<number> {
   const { metrics } = await session.send('Performance.getMetrics')
   return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
+}
+
+// Of the processor alone, as above.
+async function longestTask(page: Page, action: () => Promise<void>): Promise<number> {
+  const browser = page.context().browser()!
+  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
+  await action()
+  await page.waitForTimeout(500)
+  const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as {
+    traceEvents: {
+      name: string
+      pid: number
+      tid: number
+      tdur?: number
+      args: { name?: string }
+    }[]
+  }
+  const pages = traceEvents.filter(({ args }) => args.name === 'CrRendererMain')
+  const tasks = traceEvents.filter(
+    ({ name, pid, tid }) =>
+      name === 'RunTask' && pages.some(each => each.pid === pid && each.tid === tid),
+  )
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur / 1000))
 }
 
 function onEditor(

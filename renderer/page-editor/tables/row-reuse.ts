@@ -10,7 +10,7 @@ interface Drawn {
 }
 
 const ROW_HEIGHT = 34
-const ROWS_A_FRAME = 80
+const ROWS_A_FRAME = 30
 
 // A table that was sorted has the same rows in another order. The library looks for each row only
 // near its place, and would draw thousands of cells anew. So the rows are put in order before it
