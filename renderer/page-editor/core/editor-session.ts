@@ -40,6 +40,7 @@ import {
   NOTE_CODE_MIRROR_TR,
   NOTE_HISTORY_APPLY_TR,
   SCROLL_SUPPRESS_TR,
+  TABLE_ORDER_TR,
 } from './transaction-metas'
 import type { PageUndoCache } from './undo-cache-port'
 
@@ -348,8 +349,9 @@ export class EditorSession {
     const input = isMirror ? { type: 'insertText', data: null } : (this.input ?? PROGRAMMATIC)
     if (root.docChanged) this.input = null
     const isBackground = BACKGROUND_METAS.some(meta => root.getMeta(meta))
+    const type = root.getMeta(TABLE_ORDER_TR) ? 'insertText' : input.type
     const isDeferred =
-      isMirror || (!isBackground && shouldDeferTypingEmit(input.type, emission.last.length))
+      isMirror || (!isBackground && shouldDeferTypingEmit(type, emission.last.length))
     // What was typed before is told before.
     if (root.docChanged && !isDeferred) emission.flush()
 

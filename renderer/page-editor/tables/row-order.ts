@@ -1,5 +1,6 @@
 import { Fragment, type Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
+import { TABLE_ORDER_TR } from '../core/transaction-metas'
 import { cellText, gridCell, hasMergedBodyCells } from './cells'
 import { compareCellText, nextSortDirection, type SortDirection } from './sorting'
 import { featuresOf, firstBodyRow, tableHasHeaderRow } from './table-attrs'
@@ -131,7 +132,7 @@ export function execToggleSortColumn(editor: TableEditor, column: number, pos?: 
     updateTableAttrs(tr, tablePos, { sortCol: null, sortDir: null })
     restoreBodyRowOrderTr(tr, tablePos)
   }
-  editor.dispatch(focusTableBodyCellTr(tr, tablePos, column))
+  editor.dispatch(focusTableBodyCellTr(tr, tablePos, column).setMeta(TABLE_ORDER_TR, true))
   editor.focus()
   return true
 }
