@@ -193,7 +193,9 @@ function name(button: HTMLElement, text: string): void {
   setDomTip(button, text)
 }
 
+// None in a page that is only read.
 function tableOf(view: EditorView, element: Element): TablePlace | null {
+  if (!view.editable) return null
   const cell = element.closest('td, th')
   const pos = cell && cellDocPos(view, cell)
   return pos === null ? null : tableAround(view.state.doc.resolve(pos))

@@ -14,7 +14,7 @@ export function tableContextMenuPlugin(onRequest: (request: TableRequest) => voi
     const tablePos = table ? tablePosFromElement(view, table) : null
     if (!cell) return false
     event.preventDefault()
-    if (tablePos === null) return true
+    if (tablePos === null || !view.editable) return true
     const { left, bottom } = cell.getBoundingClientRect()
     const column = Number(cell.dataset.col)
     onRequest({ kind: 'summary', tablePos, column, x: left, y: bottom + MENU_GAP })
