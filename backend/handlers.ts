@@ -9,6 +9,7 @@ import { demoHandlers } from './demo/handlers'
 import { diagramHandlers } from './diagram/handlers'
 import { editorHandlers } from './editor/handlers'
 import { editorHistoryHandlers } from './editor-history/handlers'
+import { exportHandlers } from './export/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
@@ -43,6 +44,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...diagramHandlers,
   ...editorHandlers,
   ...editorHistoryHandlers,
+  ...exportHandlers,
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,

@@ -9,6 +9,7 @@ import { root } from './setup.mjs'
 // Where the programs and pages begin.
 const ENTRIES = [
   'backend/files/office-reader.js',
+  'backend/export/workbook-worker.js',
   'backend/items/document-worker.ts',
   'backend/spellcheck/spelling-worker.js',
   'bridge/isolated.ts',
@@ -36,7 +37,6 @@ const WAITING = {
     'shared/items/links.ts itemRefLinkTotalCount',
     'shared/schedule/',
   ],
-  tables: ['shared/editor/schema/table-nodes.ts ZELKORA_TABLE_FEATURE_ATTRS'],
   search: [
     'renderer/search/',
     'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey',

@@ -1,5 +1,5 @@
 import { type Attrs, Fragment, type Node, type NodeType, type Schema } from 'prosemirror-model'
-import type { EditorState, Transaction } from 'prosemirror-state'
+import { type EditorState, Selection, type Transaction } from 'prosemirror-state'
 import { isInTable, selectedRect, TableMap } from 'prosemirror-tables'
 import { cssColor, styleOf } from '../../shared/editor/css-value'
 import {
@@ -8,6 +8,7 @@ import {
   parseHtmlPayload,
 } from '../../shared/editor/html-payload'
 import { MAX_CELL_SPAN } from '../../shared/limits'
+import { isRowHidden } from './tables/filter-plugin'
 
 // Tables that come by the clipboard: from spreadsheets and word processors, as text with
 // tabs, or as Markdown.
@@ -260,7 +261,8 @@ function tableHasMergedCells(table: Node): boolean {
   return isMerged
 }
 
-// Writes the grid into the table from the selected cell on; the table grows as needed.
+// Writes the grid into the table from the selected cell on; the table grows as needed. Rows that
+// a filter hides keep what they hold.
 export function pasteGridIntoTable(
   state: EditorState,
   dispatch: ((tr: Transaction) => void) | undefined,
@@ -271,23 +273,32 @@ export function pasteGridIntoTable(
   if (tableHasMergedCells(table)) return false
   const { schema } = state
   const { table_cell, table_row } = tableTypes(schema)
-  const height = Math.max(map.height, top + grid.length)
+  const lines = new Map<number, ClipboardGrid[number]>()
+  for (let row = top; lines.size < grid.length; row++) {
+    const line = grid[lines.size]
+    if (line && !(row < map.height && isRowHidden(state, tableStart - 1, row))) lines.set(row, line)
+  }
+  const last = Math.max(...lines.keys())
+  const height = Math.max(map.height, last + 1)
   const width = Math.max(map.width, left + widthOf(grid))
 
   const rows = Array.from({ length: height }, (_, row) => {
     const cells = Array.from({ length: width }, (_, column) => {
       const isOld = row < map.height && column < map.width
       const old = isOld ? table.nodeAt(map.map[row * map.width + column] ?? -1) : null
-      const pasted = column >= left ? grid[row - top]?.[column - left] : undefined
+      const pasted = column >= left ? lines.get(row)?.[column - left] : undefined
       if (!pasted) return old ?? emptyCellNode(schema)
       return makeCellNode(schema, old?.type ?? table_cell, pasted, old?.attrs)
     })
     return table_row.create(row < map.height ? table.child(row).attrs : null, cells)
   })
   const grown = table.type.create(table.attrs, rows)
-  dispatch?.(
-    state.tr.replaceWith(tableStart - 1, tableStart - 1 + table.nodeSize, grown).scrollIntoView(),
-  )
+  const tr = state.tr.replaceWith(tableStart - 1, tableStart - 1 + table.nodeSize, grown)
+  // One writes on in what was pasted, not behind the table.
+  const grownMap = TableMap.get(grown)
+  const cell = grownMap.positionAt(last, left + widthOf(grid) - 1, grown)
+  const end = tableStart + cell + (grown.nodeAt(cell)?.nodeSize ?? 0) - 1
+  dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(end), -1)).scrollIntoView())
   return true
 }
 

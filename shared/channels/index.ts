@@ -8,6 +8,7 @@ import { demoChannels } from './demo'
 import { diagramChannels } from './diagram'
 import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
+import { exportChannels } from './export'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
@@ -46,6 +47,7 @@ export const channels = {
   ...diagramChannels,
   ...editorChannels,
   ...editorHistoryChannels,
+  ...exportChannels,
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,

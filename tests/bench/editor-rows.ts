@@ -74,6 +74,31 @@ export const editorRows: Row[] = [
       }),
   },
   {
+    name: 'key press in a table of 1,000 rows, added up, sorted and filtered',
+    against: 'a bare view of the same table',
+    aim: 1.3,
+    measure: () =>
+      onEditor(longTable(), async (page, bare) => {
+        await page.keyboard.press('Control+End')
+        await page.keyboard.press('ArrowUp')
+        await bare.evaluate(() => window.bare.focusEnd())
+        return compare(await workOfTyping(page), await workOfTyping(bare))
+      }),
+  },
+  {
+    name: 'sorting a table of 1,000 rows: the longest that the page is busy at a time',
+    against: 'three frames',
+    aim: 1,
+    measure: () =>
+      onEditor(longTable(), page =>
+        compare(
+          () => longestTask(page, () => page.locator('.note-table-sort').nth(2).click()),
+          () => 50,
+          9,
+        ),
+      ),
+  },
+  {
     name: 'opening a page of 1 MB',
     against: 'parsing and drawing it in a bare view',
     aim: 1.5,
@@ -160,6 +185,22 @@ function jsonOf(kilobytes: number): string {
   return JSON.stringify(entries, null, 2)
 }
 
+function longTable(): string {
+  const cells = (row: number) =>
+    Array.from({ length: 8 }, (_, column) =>
+      column % 2 === 0 ? `Строка ${row}` : String((row * 7919 * (column + 1)) % 10_000),
+    )
+  const line = (texts: string[], tag: string) =>
+    `<tr>${texts.map(text => `<${tag}><p>${text}</p></${tag}>`).join('')}</tr>`
+  const rows = Array.from({ length: 999 }, (_, row) => line(cells(row + 1), 'td'))
+  const head = line(Array.from('АБВГДЕЖЗ'), 'th')
+  const features =
+    'data-table-sort="true" data-sort-col="0" data-sort-dir="asc" data-table-filter="true" ' +
+    `data-table-summary="true" data-note-filters='["!нет"]' ` +
+    `data-note-aggs='["count","sum","filled","avg","none","min","none","sum"]'`
+  return `<table ${features}>${head}${rows.join('')}</table>`
+}
+
 export function pageOf(kilobytes: number): string {
   const line = 'Обычный абзац заметки с <strong>несколькими словами</strong> о том, что было. '
   const blocks: string[] = []
@@ -188,6 +229,29 @@ async function workOfTyping(page: Page, keys = KEYS): Promise<() => Promise<numb
 async function busyMs(session: CDPSession): Promise<number> {
   const { metrics } = await session.send('Performance.getMetrics')
   return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
+}
+
+// Of the processor alone, as above.
+async function longestTask(page: Page, action: () => Promise<void>): Promise<number> {
+  const browser = page.context().browser()!
+  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
+  await action()
+  await page.waitForTimeout(500)
+  const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as {
+    traceEvents: {
+      name: string
+      pid: number
+      tid: number
+      tdur?: number
+      args: { name?: string }
+    }[]
+  }
+  const pages = traceEvents.filter(({ args }) => args.name === 'CrRendererMain')
+  const tasks = traceEvents.filter(
+    ({ name, pid, tid }) =>
+      name === 'RunTask' && pages.some(each => each.pid === pid && each.tid === tid),
+  )
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur / 1000))
 }
 
 function onEditor(

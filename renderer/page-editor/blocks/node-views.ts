@@ -2,6 +2,7 @@ import type { NodeViewConstructor } from 'prosemirror-view'
 import { fileChipHooks } from '../files/chip-hooks'
 import { FileChipView } from '../files/file-chip-view'
 import { ImageFigureView } from '../images/figure-view'
+import { createRowView } from '../tables/row-reuse'
 import { CodeBlockView } from './code/code-block-view'
 import { CompareView } from './code/compare-view'
 import { CalloutView } from './containers/callout-view'
@@ -22,5 +23,6 @@ export function buildNodeViews(itemId: string | null): Record<string, NodeViewCo
     diagram_embed: (node, view, getPos) => new EmbedView(node, view, getPos),
     file_attachment_chip: (node, view, getPos) =>
       new FileChipView(node, view, getPos, itemId ? fileChipHooks(itemId) : {}),
+    table_row: createRowView,
   }
 }

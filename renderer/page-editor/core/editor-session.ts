@@ -28,6 +28,7 @@ import {
 } from '../navigation/scroll-plugins'
 import { loadSession } from '../navigation/session-record'
 import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-menu'
+import type { TableRequest } from '../tables/table-requests'
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
@@ -41,6 +42,7 @@ import {
   NOTE_CODE_MIRROR_TR,
   NOTE_HISTORY_APPLY_TR,
   SCROLL_SUPPRESS_TR,
+  TABLE_ORDER_TR,
 } from './transaction-metas'
 import type { PageUndoCache } from './undo-cache-port'
 
@@ -92,6 +94,7 @@ export class EditorSession {
   readonly itemId: string | null
   events: EditorEvents
   onContextSnapshot?: (capture: RichContextCapture) => void
+  onTableRequest?: (request: TableRequest) => void
   private readonly emission: Emission
   private readonly history: ReturnType<typeof createNoteEditorHistory>
   private readonly listeners = new Set<() => void>()
@@ -312,6 +315,7 @@ export class EditorSession {
       getScrollContainer: this.options.getScrollContainer,
       resolveRef: this.resolveRef,
       onContextSnapshot: capture => this.onContextSnapshot?.(capture),
+      onTableRequest: request => this.onTableRequest?.(request),
       getSlashCommands: () => this.slashCommands(),
       baseFontPx: this.options.baseFontPx,
       isTypographyEnabled: () => useAppStore.getState().typographyEnabled,
@@ -361,8 +365,9 @@ export class EditorSession {
     const input = isMirror ? { type: 'insertText', data: null } : (this.input ?? PROGRAMMATIC)
     if (root.docChanged) this.input = null
     const isBackground = BACKGROUND_METAS.some(meta => root.getMeta(meta))
+    const type = root.getMeta(TABLE_ORDER_TR) ? 'insertText' : input.type
     const isDeferred =
-      isMirror || (!isBackground && shouldDeferTypingEmit(input.type, emission.last.length))
+      isMirror || (!isBackground && shouldDeferTypingEmit(type, emission.last.length))
     // What was typed before is told before.
     if (root.docChanged && !isDeferred) emission.flush()
 

@@ -2,7 +2,7 @@ import { dropCursor } from 'prosemirror-dropcursor'
 import { gapCursor } from 'prosemirror-gapcursor'
 import type { Node } from 'prosemirror-model'
 import { EditorState, type Plugin } from 'prosemirror-state'
-import { tableEditing } from 'prosemirror-tables'
+import { columnResizing, tableEditing } from 'prosemirror-tables'
 import { enterCodeBlockPlugin } from '../blocks/code/enter-code-block'
 import { layoutCellSelectionPlugin } from '../blocks/layout/layout-cell-selection'
 import { historyFlashPlugin } from '../history/history-flash'
@@ -31,11 +31,26 @@ import {
 } from '../navigation/scroll-plugins'
 import { type NoteSlashCommand, slashMenuPlugin } from '../navigation/slash-menu'
 import { searchMarksPlugin } from '../search/search-marks'
+import { cellKeysPlugin } from '../tables/cell-keys-plugin'
+import { tableChromePlugin } from '../tables/chrome-plugin'
+import { tableFeaturesPlugin } from '../tables/filter-plugin'
+import { tableInsertHandlePlugin } from '../tables/insert-handle-plugin'
+import { tableNumberFormatPlugin } from '../tables/number-display-plugin'
+import { zelkoraTableResizeHoverPlugin } from '../tables/resize-hover-plugin'
+import { tableRowDragPlugin } from '../tables/row-drag-plugin'
+import { tableSelectThresholdPlugin } from '../tables/select-threshold-plugin'
 import { showColumnsPlugin } from '../tables/show-columns'
+import { tableContextMenuPlugin } from '../tables/summary-menu-plugin'
+import { TABLE_COL_MIN_WIDTH } from '../tables/table-attrs'
+import type { TableRequest } from '../tables/table-requests'
+import { ZelkoraTableView } from '../tables/table-view'
 import { blankPlaceholderPlugin } from './blank-placeholder'
 import { replaceNodeSelectionWithCaret } from './document-rules'
 import { invariantsPlugin } from './invariants'
 import { selectedBlocksPlugin } from './selected-blocks'
+
+// On both sides of a border between columns.
+const COLUMN_BORDER_PX = 3
 
 export interface ZelkoraEditorStateOptions {
   doc: Node
@@ -50,6 +65,7 @@ export interface ZelkoraEditorStateOptions {
   getScrollContainer(): HTMLElement | null
   resolveRef: ResolveRef
   onContextSnapshot(capture: RichContextCapture): void
+  onTableRequest(request: TableRequest): void
   getSlashCommands(): readonly NoteSlashCommand[]
 }
 
@@ -62,6 +78,9 @@ export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): Ed
 }
 
 // The first that takes an event keeps it from the others, so the order counts:
+// - the borders between columns come before the cells: a press on one widens a column;
+// - the totals of a table and what is under a menu come before table editing too, which takes
+//   every press for the beginning of a selection;
 // - what places a grid into cells comes before table editing, which would copy it into each;
 // - typing over a closing quote comes before the rules, which would make a second pair;
 // - the keymap comes last: whoever has a better use for a key gets it first.
@@ -71,8 +90,17 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     enterCodeBlockPlugin(),
     gapCursor(),
     dropCursor({ color: 'var(--color-accent)', width: 2 }),
+    zelkoraTableResizeHoverPlugin(COLUMN_BORDER_PX),
+    columnResizing({
+      handleWidth: COLUMN_BORDER_PX,
+      defaultCellMinWidth: TABLE_COL_MIN_WIDTH,
+      View: ZelkoraTableView,
+    }),
+    tableSelectThresholdPlugin(),
     contextSnapshotPlugin(options.onContextSnapshot),
+    tableContextMenuPlugin(options.onTableRequest),
     tablePastePlugin(),
+    cellKeysPlugin(),
     // Otherwise a table that was selected to be deleted would only be emptied.
     tableEditing({ allowTableNodeSelection: true }),
     showColumnsPlugin(),
@@ -99,6 +127,11 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     zelkoraLinkPlugin(options.resolveRef),
     checklistPlugin(options.onChecklistChange),
     ...(itemId ? imagePlugins(itemId, getScrollContainer) : []),
+    tableFeaturesPlugin(),
+    tableNumberFormatPlugin(),
+    tableChromePlugin(options.onTableRequest),
+    tableInsertHandlePlugin(),
+    tableRowDragPlugin(),
     slashMenuPlugin(options.getSlashCommands),
     buildEditorKeymap(options.historyKeymap),
   ]

@@ -15,6 +15,7 @@ import { NOTE_BASE_FONT_PX } from './active-format'
 import { type EditorEvents, EditorSession } from './editor-session'
 import type { PageUndoCache } from './undo-cache-port'
 import './page.css'
+import '../tables/tables.css'
 
 interface PageEditorProps extends EditorEvents {
   ref?: Ref<EditorSession | null>

@@ -19,5 +19,8 @@ export const NOTE_CODE_MIRROR_TR = 'zelkora-code-mirror'
 // How a code block shows its text: what is folded, the language found for it. Undone together
 // with the text.
 export const NOTE_CODE_LOOKS_TR = 'zelkora-code-looks'
+// The rows of a table in another order. In a large page its text is told after a pause, as with
+// typing: reading thousands of cells takes as long as drawing them.
+export const TABLE_ORDER_TR = 'zelkora-table-order'
 // Rows shown against the filter of their table.
 export const TABLE_FILTER_EXEMPT_TR = 'zelkora-table-filter-exempt'

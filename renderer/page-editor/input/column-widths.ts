@@ -1,10 +1,9 @@
 import { parseHtmlPayload } from '../../../shared/editor/html-payload'
 import { MAX_CELL_SPAN } from '../../../shared/limits'
+import { TABLE_COL_MAX_WIDTH, TABLE_COL_MIN_WIDTH } from '../tables/table-attrs'
 
 // A wide table from elsewhere keeps the widths of its columns; one that fits finds its own.
 
-const TABLE_COL_MIN_WIDTH = 140
-const TABLE_COL_MAX_WIDTH = 600
 const PT_TO_PX = 4 / 3
 
 type Width = number | null

@@ -12,7 +12,7 @@ import type { Command, Plugin } from 'prosemirror-state'
 import { goToNextCell } from 'prosemirror-tables'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { insertHardBreak, insertLineAbove, insertLineBelow } from '../line-commands'
-import { addRowOnTabAtEnd } from '../tables/add-row-on-tab'
+import { addRowOnTabAtEnd } from '../tables/structure-commands'
 import { duplicateBlockBelow, moveBlockDown, moveBlockUp } from './block-move'
 import { joinLineBackward, joinLineForward } from './border-keys'
 import {
@@ -72,8 +72,8 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
     ),
     'Shift-Enter': insertHardBreak,
     Tab: chainCommands(
-      goToNextCell(1),
       addRowOnTabAtEnd,
+      goToNextCell(1),
       markerTabToList,
       sinkListItem(listItem),
       insertTab,

@@ -17,6 +17,9 @@ import {
   uiPlatform,
 } from '../../ui'
 import { linkTargetAtPos } from '../links/link-ranges'
+import { cellDocPos, dataCellAround } from '../tables/table-dom'
+import { tableAround } from '../tables/table-place'
+import { getTableToolbarStateAt } from '../tables/table-state'
 
 // What lay under the pointer when a menu was asked for. The press itself moves the caret
 // and can end a selection of cells: it is looked at before anything else happens.
@@ -91,9 +94,27 @@ function captureAt(view: EditorView, event: MouseEvent): RichContextCapture {
       invokedBy: 'mouse',
       selection: selectionSnapshot(state, isInside, isInCells),
       locked: 'no',
-      surface: { kind: 'rich', hit: linkPos === null ? {} : linkHit(state, linkPos) },
+      surface: {
+        kind: 'rich',
+        hit: linkPos === null ? tableHit(state, pressedCell(view, event)) : linkHit(state, linkPos),
+      },
     },
   }
+}
+
+// Its buttons are no part of a cell.
+function pressedCell(view: EditorView, { target }: MouseEvent): number | null {
+  const cell = dataCellAround(view, target)
+  const isButton = target instanceof Element && target.closest('button') !== null
+  return cell && !isButton ? cellDocPos(view, cell) : null
+}
+
+function tableHit(state: EditorState, cellPos: number | null): RichContextHit {
+  const place = cellPos === null ? null : tableAround(state.doc.resolve(cellPos))
+  const table = place && getTableToolbarStateAt(state, place.tablePos)
+  if (!table) return {}
+  const { tablePos, canMerge, canSplit, sortActive } = table
+  return { tableCell: { tablePos, cellPos, canMerge, canSplit, sortActive } }
 }
 
 // For the menu key. Null while something else has the focus.
@@ -111,7 +132,10 @@ export function buildRichKeyboardCapture(view: EditorView): RichContextCapture |
       caretRect: { x: left, y: top, width: Math.max(0, right - left), height: bottom - top },
       selection: selectionSnapshot(state, false, state.selection instanceof CellSelection),
       locked: 'no',
-      surface: { kind: 'rich', hit: link ? linkHit(state, link.from) : {} },
+      surface: {
+        kind: 'rich',
+        hit: link ? linkHit(state, link.from) : tableHit(state, cellPosAt(state, head)),
+      },
     },
   }
 }

@@ -1,6 +1,7 @@
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import type { MessageKey } from '../../../shared/messages'
+import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
@@ -8,7 +9,8 @@ import type { EditorSession } from '../core/editor-session'
 const TITLE_MAX_CHARS = 60
 
 // The selected blocks become a page of their own, which stands in their place.
-export async function extractSelectionToPage({ view, itemId }: EditorSession): Promise<void> {
+export async function extractSelectionToPage(session: EditorSession): Promise<void> {
+  const { view } = session
   const toast = useToastStore.getState().push
   const warn = (key: MessageKey) => void toast(translateCached(key), 'warn')
   const { doc, selection } = view.state
@@ -20,16 +22,50 @@ export async function extractSelectionToPage({ view, itemId }: EditorSession): P
   const body = canonicalizeNoteDocForPersist(page)
   const isOnlyEmbed = blocks.childCount === 1 && blocks.firstChild?.type.name === 'page_embed'
   if (body === '' || isOnlyEmbed) return warn('richEditor.selectTextToExtract')
-  const projectId = itemById(useItemsStore.getState().items, itemId ?? '')?.project_id
-  if (!projectId) return warn('richEditor.savePageBeforeExtractSelection')
 
   const lines = page.textBetween(0, page.content.size, '\n').split('\n')
   const first = lines.map(line => line.trim()).find(Boolean)
-  const isLong = (first?.length ?? 0) > TITLE_MAX_CHARS
-  const title = first
-    ? // Half of an emoji is no letter.
-      first.slice(0, TITLE_MAX_CHARS).replace(/[\ud800-\udbff]$/, '') + (isLong ? '…' : '')
-    : translateCached('pageExtract.defaultTitle')
+  const created = await createPageOf(session, {
+    title: first ? cutTitle(first) : translateCached('pageExtract.defaultTitle'),
+    body,
+    withoutProject: 'richEditor.savePageBeforeExtractSelection',
+  })
+  if (!created) return
+  const isInPlace =
+    !view.isDestroyed &&
+    to <= view.state.doc.content.size &&
+    view.state.doc.slice(from, to).content.eq(blocks)
+  if (!isInPlace) return warn('richEditor.selectionReplaceFailed')
+  const embed = zelkoraSchema.node('page_embed', { pageId: created.id })
+  view.dispatch(view.state.tr.replaceWith(from, to, embed).scrollIntoView())
+  view.focus()
+  toast(translateCached('richEditor.selectionExtracted', { title: created.title }), 'info')
+}
+
+export function cutTitle(words: string): string {
+  if (words.length <= TITLE_MAX_CHARS) return words
+  // Half of an emoji is no letter.
+  return `${words.slice(0, TITLE_MAX_CHARS).replace(/[\ud800-\udbff]$/, '')}…`
+}
+
+interface NewPage {
+  title: string
+  body: string
+  // Told when the page has no project to put the new one into.
+  withoutProject: MessageKey
+}
+
+// A page made of what stood in another. Null: the user has been told why there is none.
+export async function createPageOf(
+  { itemId }: EditorSession,
+  { title, body, withoutProject }: NewPage,
+): Promise<Item | null> {
+  const toast = useToastStore.getState().push
+  const projectId = itemById(useItemsStore.getState().items, itemId ?? '')?.project_id
+  if (!projectId) {
+    toast(translateCached(withoutProject), 'warn')
+    return null
+  }
   try {
     const created = await invoke('items:create', {
       type: 'note',
@@ -40,16 +76,9 @@ export async function extractSelectionToPage({ view, itemId }: EditorSession): P
       ...(itemId && { source_item_id: itemId }),
     })
     useItemsStore.getState().updateLocal(created)
-    const isInPlace =
-      !view.isDestroyed &&
-      to <= view.state.doc.content.size &&
-      view.state.doc.slice(from, to).content.eq(blocks)
-    if (!isInPlace) return warn('richEditor.selectionReplaceFailed')
-    const embed = zelkoraSchema.node('page_embed', { pageId: created.id })
-    view.dispatch(view.state.tr.replaceWith(from, to, embed).scrollIntoView())
-    view.focus()
-    toast(translateCached('richEditor.selectionExtracted', { title: created.title }), 'info')
+    return created
   } catch (error) {
     toast(localizeIpcError(error, translateCached('richEditor.pageCreateFailed')), 'error')
+    return null
   }
 }

@@ -19,6 +19,8 @@ import { SlashMenu } from '../navigation/slash-menu-list'
 import { useAnchorReveal } from '../navigation/use-anchor-reveal'
 import { SearchBar } from '../search/search-bar'
 import { type NoteSearch, useNoteSearch } from '../search/use-note-search'
+import { NoteTableToolbar } from '../tables/table-menu'
+import { TableOverlays } from '../tables/table-overlays'
 import { InsertMenu } from '../toolbar/insert-menu'
 import { NoteToolbar, type NoteToolbarProps } from '../toolbar/note-toolbar'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
@@ -186,6 +188,7 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
             isInTable={isInTable}
             onInsertLink={openLink}
           />
+          <NoteTableToolbar session={session} />
         </div>
         <Rule />
         <SearchToggle search={search} />
@@ -195,6 +198,7 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
       <div className="relative z-10">
         <SearchBar session={session} search={search} />
       </div>
+      <TableOverlays session={session} />
       <LinkOverlays session={session} popover={link} onPopover={setLink} />
     </>
   )

@@ -16,6 +16,7 @@ import { memo } from 'react'
 import { Popover, SectionLabel, useT } from '../../ui'
 import { execToggleMark, insertChecklist, toggleBulletList, toggleOrderedList } from '../commands'
 import type { HistoryAvailability } from '../history/note-history'
+import { NoteTableMenu } from '../tables/table-menu'
 import { AlignButtons, AlignMenu, DecorationMenu, DecorationPanel } from './decoration-menu'
 import { TextMenu, TextStyleMenu, type ToolbarProps } from './text-menus'
 import { MenuTrigger, Rule, ToolButton } from './toolbar-parts'
@@ -24,7 +25,7 @@ export interface NoteToolbarProps extends ToolbarProps {
   history: HistoryAvailability
   // 0: all of it; 2: the narrowest.
   compactLevel: 0 | 1 | 2
-  // No table is made inside another.
+  // No table is made inside another: its own menu takes the place of the button.
   isInTable: boolean
   onInsertLink?(anchor: HTMLElement): void
 }
@@ -97,12 +98,11 @@ export const NoteToolbar = memo(function NoteToolbar(props: NoteToolbarProps) {
         </>
       )}
       <Rule />
-      <ToolButton
-        icon={Table2}
-        label={t('noteToolbar.table')}
-        disabled={isInTable}
-        onClick={() => table?.()}
-      />
+      {isInTable ? (
+        <NoteTableMenu session={session} compact={compactLevel > 0} />
+      ) : (
+        <ToolButton icon={Table2} label={t('noteToolbar.table')} onClick={() => table?.()} />
+      )}
       {image && <ToolButton icon={ImagePlus} label={t('noteToolbar.image')} onClick={image} />}
     </>
   )

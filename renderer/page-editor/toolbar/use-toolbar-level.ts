@@ -5,12 +5,14 @@ import type { EditorSession } from '../core/editor-session'
 
 const COMPACT_BELOW_PX = 922
 const COMPACT2_BELOW_PX = 766
+const TABLE_MENU_PX = 68
 
 // How far the toolbar must fold: 0, 1 or 2.
 export function useToolbarLevel({ subscribe, view }: EditorSession) {
   const isInside = useSyncExternalStore(subscribe, () => isInTable(view.state))
-  const first = useCompactMode(COMPACT_BELOW_PX)
-  const second = useCompactMode(COMPACT2_BELOW_PX)
+  const more = isInside ? TABLE_MENU_PX : 0
+  const first = useCompactMode(COMPACT_BELOW_PX + more)
+  const second = useCompactMode(COMPACT2_BELOW_PX + more)
   const ref = useCallback(
     (element: HTMLElement | null) => {
       const stops = [first.ref(element), second.ref(element)]

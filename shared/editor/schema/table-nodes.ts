@@ -31,8 +31,6 @@ const noFeatures: TableFeatures = {
   stickyFirstCol: false,
 }
 
-export const ZELKORA_TABLE_FEATURE_ATTRS = Object.keys(noFeatures) as (keyof TableFeatures)[]
-
 function parseZelkoraTableDomAttrs(table: Element): TableFeatures {
   const isSet = (name: string) => table.getAttribute(name) === 'true'
   const sortDir = table.getAttribute('data-sort-dir')
@@ -50,7 +48,7 @@ function parseZelkoraTableDomAttrs(table: Element): TableFeatures {
   }
 }
 
-function zelkoraTableDomAttrs(node: Node): Record<string, string | null> {
+export function zelkoraTableDomAttrs(node: Node): Record<string, string | null> {
   // The schema gives a table exactly these attributes.
   const features = node.attrs as unknown as TableFeatures
   const flag = (isOn: boolean) => (isOn ? 'true' : null)

@@ -25,6 +25,7 @@ import type { LinkPopoverState } from '../links/link-overlays'
 import { linkTargetAtPos, removeLinkAtPos } from '../links/link-ranges'
 import { openZelkoraLink } from '../links/open-item-link'
 import { extractSelectionToPage } from '../page/extract-to-page'
+import { NoteTableMenuItems } from '../tables/cell-menu'
 import { applyTextCase, clearInlineFormatting } from '../toolbar/formatting'
 import {
   buildRichKeyboardCapture,
@@ -51,6 +52,10 @@ export function useContextSurface(
       live: () => richLiveState(view.state),
       surfaceEl: () => view.dom,
       paste: { kind: 'dom-event', target: () => view.dom },
+      renderSlot: (_slot, { target }, close) =>
+        target.kind === 'table-cell' && (
+          <NoteTableMenuItems {...target} session={session} onClose={close} />
+        ),
       execute: (id, point) =>
         runMenuItem(session, id, point, last?.linkPos ?? null, openLink.current),
     }

@@ -1,0 +1,44 @@
+import { Plugin } from 'prosemirror-state'
+import { dataCellAround } from './table-dom'
+
+const CELL_SELECTION_THRESHOLD = 8
+
+// A hand that slips a little while it selects a word at the edge of a cell means the word. Table
+// editing hears of the pointer only when it has gone some way.
+export function tableSelectThresholdPlugin(): Plugin {
+  return new Plugin({
+    view(view) {
+      let armed: AbortController | null = null
+      const disarm = () => armed?.abort()
+
+      function onPress(event: MouseEvent) {
+        disarm()
+        const isPlain = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey
+        // The editor's own listeners came first: a press on a border of a column is taken.
+        if (!isPlain || event.defaultPrevented || !dataCellAround(view, event.target)) return
+        armed = new AbortController()
+        const options = { capture: true, signal: armed.signal }
+        const root = view.root as Document // it is one, or behaves as one
+        root.addEventListener(
+          'mousemove',
+          move => {
+            const way = Math.hypot(move.clientX - event.clientX, move.clientY - event.clientY)
+            if (way >= CELL_SELECTION_THRESHOLD) disarm()
+            else move.stopPropagation()
+          },
+          options,
+        )
+        root.addEventListener('mouseup', disarm, options)
+        root.addEventListener('dragstart', disarm, options)
+      }
+
+      view.dom.addEventListener('mousedown', onPress)
+      return {
+        destroy() {
+          view.dom.removeEventListener('mousedown', onPress)
+          disarm()
+        },
+      }
+    },
+  })
+}

@@ -1,0 +1,139 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Locator, Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+const table = (page: Page) => page.locator('.note-table-frame .tableWrapper > table')
+const rows = (page: Page) =>
+  table(page)
+    .locator('tbody tr:visible')
+    .evaluateAll(lines =>
+      lines.map(line =>
+        [...line.querySelectorAll('th p, td p')].map(cell => cell.textContent).join(' '),
+      ),
+    )
+
+// The table's menu stays open for several switches.
+async function choose(page: Page, ...names: string[]): Promise<void> {
+  await page.getByRole('button', { name: 'Таблица', exact: true }).click()
+  for (const name of names) {
+    await page
+      .getByRole(/^(?:В|Экспорт)/.test(name) ? 'menuitem' : 'menuitemcheckbox', { name })
+      .click()
+  }
+  if (await page.getByRole('menuitemcheckbox').first().isVisible()) {
+    await page.keyboard.press('Escape')
+  }
+}
+
+async function writeTable(page: Page): Promise<void> {
+  await leaveWelcome(page)
+  await page.locator('.ProseMirror').click()
+  await page.getByRole('button', { name: 'Таблица' }).click()
+  const cells = [
+    'Кто',
+    'Цена',
+    'Вес',
+    'Ильин',
+    '31200',
+    '3',
+    'Ход',
+    '4000',
+    '12',
+    'Груз',
+    '900',
+    '4,5',
+  ]
+  for (const [at, cell] of cells.entries()) {
+    if (at > 0) await page.keyboard.press('Tab')
+    await page.keyboard.type(cell)
+  }
+  expect(await rows(page)).toEqual(['Кто Цена Вес', 'Ильин 31200 3', 'Ход 4000 12', 'Груз 900 4,5'])
+}
+
+test('a table is typed cell by cell, sorted, filtered and added up', async ({ app }) => {
+  const { page } = app
+  await writeTable(page)
+  await choose(page, 'Сортировка', 'Фильтр', 'Итоги')
+  const totals = table(page).locator('tfoot td')
+  await expect(totals).toHaveText(['—', 'Σ 36 100', 'Σ 19,5'])
+
+  const sort = table(page).getByRole('button', { name: 'Сортировать столбец' }).nth(1)
+  await sort.click()
+  expect((await rows(page))[1]).toBe('Груз 900 4,5')
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  await app.restart()
+  const again = app.page
+  await expect(table(again)).toBeVisible()
+  expect((await rows(again))[1]).toBe('Груз 900 4,5')
+  const sortAgain = table(again).getByRole('button', { name: 'Сортировать столбец' }).nth(1)
+  await expect(sortAgain).toHaveText('▲')
+  await sortAgain.click()
+  await sortAgain.click()
+  expect((await rows(again))[1]).toBe('Ильин 31200 3')
+
+  await table(again).getByRole('button', { name: 'Фильтровать столбец' }).nth(1).click()
+  await again.getByRole('button', { name: 'Оператор фильтра' }).click()
+  await again.getByRole('option', { name: 'Больше (>)' }).click()
+  await again.keyboard.type('1000')
+  await expect(table(again).locator('tfoot td').nth(1)).toHaveText('Σ 35 200')
+  await again.keyboard.press('Escape')
+  // A new row does not fit, and stays until it is filled.
+  await table(again).getByText('12', { exact: true }).click()
+  await again.keyboard.press('Tab')
+  await again.keyboard.type('Новый')
+  expect(await rows(again)).toEqual(['Кто Цена Вес', 'Ильин 31200 3', 'Ход 4000 12', 'Новый  '])
+})
+
+test('a table is worked on by the pointer, and leaves as a file and as a page', async ({ app }) => {
+  const { page } = app
+  await writeTable(page)
+  await choose(page, 'Строка заголовка', 'Нумерация строк')
+  const press = (cell: Locator) => cell.click({ button: 'right' })
+  await press(table(page).getByText('4000'))
+  await page.getByRole('menuitem', { name: 'Разряды в числах' }).click()
+  const written = table(page).locator('.note-table-numfmt')
+  // The cell with the caret shows what was typed.
+  await expect(written).toHaveText(['31200'])
+  await table(page).getByText('Груз').click()
+  await expect(written).toHaveCount(2)
+
+  // A press on a number that is only drawn finds its cell.
+  await written.nth(1).click()
+  await page.keyboard.press('End')
+  await page.keyboard.type('1')
+  expect((await rows(page))[2]).toBe('Ход 40001 12')
+  // The menu is about the cell that was pressed, not about the one with the caret.
+  await press(table(page).getByText('Груз'))
+  await page.getByRole('menuitem', { name: 'Удалить строку' }).click()
+  expect(await rows(page)).toEqual(['Кто Цена Вес', 'Ильин 31200 3', 'Ход 40001 12'])
+
+  // Over selected cells one types into the first of them.
+  await table(page).getByText('Ильин').click()
+  await table(page)
+    .getByText('Ход')
+    .click({ modifiers: ['Shift'] })
+  await page.keyboard.type('Ёлкин')
+  expect(await rows(page)).toEqual(['Кто Цена Вес', 'Ёлкин 31200 3', 'Ход 40001 12'])
+
+  const badges = table(page).locator('.note-table-rownum-badge')
+  await badges.nth(2).hover()
+  await page.mouse.down()
+  await badges.nth(1).hover({ position: { x: 5, y: 2 } })
+  await page.mouse.up()
+  expect((await rows(page))[1]).toBe('Ход 40001 12')
+
+  const head = await table(page).locator('th').nth(1).boundingBox()
+  await page.mouse.move((head?.x ?? 0) + 20, (head?.y ?? 0) + 8)
+  await page.locator('.note-table-insert-handle').click()
+  await expect(table(page).locator('th')).toHaveCount(4)
+
+  await table(page).getByText('Ёлкин').click()
+  await choose(page, 'Экспорт в Excel')
+  await expect.poll(() => existsSync(join(app.files, 'Кто.xlsx'))).toBe(true)
+  await choose(page, 'В страницу')
+  await expect(table(page)).toHaveCount(0)
+  await expect(page.locator('.ProseMirror').getByRole('button', { name: 'Кто' })).toBeVisible()
+  await page.keyboard.press('Control+KeyZ')
+  await expect(table(page)).toHaveCount(1)
+})
