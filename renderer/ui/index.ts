@@ -29,7 +29,13 @@ export {
   Textarea,
 } from './controls'
 export { CutText, isCutOff } from './cut-text'
-export { DOM_TIP_ATTR, installDomTips, type ResolvedTip, setDomTip } from './dom-tips'
+export {
+  DOM_TIP_ATTR,
+  DOM_TIP_DELAY_ATTR,
+  installDomTips,
+  type ResolvedTip,
+  setDomTip,
+} from './dom-tips'
 export { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'
 export {
   ESC_OWNER_ATTR,
@@ -56,6 +62,7 @@ export { PointMenu } from './point-menu'
 export { Popover } from './popover'
 export {
   type AnchorRect,
+  clampPopoverInContainer,
   computePopoverPositionFromRect,
   FLOATING_POPOVER_ATTR,
   isInsideFloatingPopover,

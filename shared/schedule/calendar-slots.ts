@@ -93,6 +93,8 @@ export function buildReschedulePayload(
   }
 }
 
+const DAY_MINUTES = 24 * 60
+
 interface GridEvent {
   start?: string | null
   end?: string | null
@@ -115,9 +117,9 @@ export function resolveSlotMaxTime(
   events: readonly GridEvent[],
   slotMinutes = 30,
 ): string {
-  const ends = events
-    .flatMap(event => momentsOf(event, event.end))
-    .map(end => minutesOfDay(end) + (end.getSeconds() === 0 ? 0 : 1))
+  const ends = events.flatMap(event =>
+    momentsOf(event, event.end).map(end => endMinutes(safeParseISO(event.start), end)),
+  )
   const last = Math.max(timeToMinutes(workDayEnd), ...ends)
   return minutesToHHmm(Math.ceil(last / slotMinutes) * slotMinutes)
 }
@@ -129,7 +131,7 @@ export function timeToMinutes(hhmm: string): number {
 
 // The day's end is 24:00.
 function minutesToHHmm(totalMinutes: number): string {
-  const minutes = Math.min(24 * 60, Math.max(0, totalMinutes))
+  const minutes = Math.min(DAY_MINUTES, Math.max(0, totalMinutes))
   const two = (n: number) => String(n).padStart(2, '0')
   return `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`
 }
@@ -194,6 +196,12 @@ function timedFields(start: Date, end: Date): ScheduleFields {
 function momentsOf({ allDay }: GridEvent, text: string | null | undefined): Date[] {
   const moment = allDay ? null : safeParseISO(text)
   return moment ? [moment] : []
+}
+
+// What goes on past midnight fills the rest of its first day.
+function endMinutes(start: Date | null, end: Date): number {
+  if (start && localDateString(start) < localDateString(end)) return DAY_MINUTES
+  return minutesOfDay(end) + (end.getSeconds() === 0 ? 0 : 1)
 }
 
 function minutesOfDay(moment: Date): number {
