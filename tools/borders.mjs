@@ -43,8 +43,6 @@ const WAITING = {
     'renderer/items/move/move-targets.ts',
     'renderer/board/quick-schedule.ts',
     'renderer/items/item-actions.ts canCompleteCalendarEvent',
-    'renderer/items/item-actions.ts resolveCalendarClickAction',
-    'renderer/calendar/',
     'renderer/items/trash.ts',
     'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',
     'shared/items/links.ts itemRefLinkTotalCount',

@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import type { CalendarEvent } from '../../shared/items/lists'
+import { resolveItemId } from '../../shared/schedule/occurrence-schedule'
 import { keepUnchanged } from '../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
 import type { CalendarScope } from './calendar-scope'
@@ -38,7 +39,7 @@ export function loadEvents(range: DayRange, scope: CalendarScope): Promise<void>
 }
 
 // Tells of its failure. What is shown stays then.
-export async function reloadCalendarEvents(): Promise<void> {
+async function reloadCalendarEvents(): Promise<void> {
   if (!wanted) return
   newestLoad += 1
   const own = newestLoad
@@ -72,6 +73,17 @@ export async function whileEventsMove<Answer>(write: () => Promise<Answer>): Pro
     runningWrites -= 1
     if (runningWrites === 0) void reloadCalendarEvents()
   }
+}
+
+// What was dropped out of the grid is gone at once. It comes back with the next answer if it is
+// still there. Not before the grid has put the event back to where the drag began.
+export function hideEventsOf(itemId: string): void {
+  queueMicrotask(() => {
+    isGridAhead = true
+    useCalendarEvents.setState(({ events }) => ({
+      events: events.filter(({ id }) => resolveItemId(id) !== itemId),
+    }))
+  })
 }
 
 export function closeCalendarEvents(): void {

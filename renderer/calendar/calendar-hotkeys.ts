@@ -1,7 +1,9 @@
 import { useEffect } from 'react'
+import { hasMod } from '../shell'
 import { isAnyModalOpen } from '../ui'
 import type { CalendarView } from './calendar-view'
 import { shownGrid } from './grid/grid-api'
+import { rescheduleUndo } from './schedule/reschedule-undo'
 
 // One key each, told by its place on the keyboard.
 
@@ -14,12 +16,12 @@ const PLACES: Readonly<Record<string, CalendarView | 'today'>> = {
 
 type Press = Pick<KeyboardEvent, 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey' | 'target'>
 
-export function matchCalendarHotkey(press: Press): CalendarView | 'today' | null {
+function matchCalendarHotkey(press: Press): CalendarView | 'today' | null {
   if (press.ctrlKey || press.metaKey || press.altKey || press.shiftKey) return null
   return isEditableTarget(press.target) ? null : (PLACES[press.code] ?? null)
 }
 
-export function isEditableTarget(target: EventTarget | null): boolean {
+function isEditableTarget(target: EventTarget | null): boolean {
   if (!(target instanceof Node)) return false
   const element = target instanceof Element ? target : target.parentElement
   return Boolean(
@@ -37,6 +39,22 @@ export function useCalendarHotkeys(isOn: boolean): void {
       event.preventDefault()
       if (place === 'today') grid.today()
       else grid.changeView(place)
+    }
+    window.addEventListener('keydown', listen)
+    return () => window.removeEventListener('keydown', listen)
+  }, [isOn])
+}
+
+// Takes back the newest change of a date. In texts the key belongs to them.
+export function useUndoKey(isOn: boolean): void {
+  useEffect(() => {
+    if (!isOn) return
+    const listen = (event: KeyboardEvent) => {
+      const isUndo = hasMod(event) && event.code === 'KeyZ' && !event.shiftKey && !event.altKey
+      if (!isUndo || isAnyModalOpen() || !rescheduleUndo.isArmed()) return
+      if (isEditableTarget(document.activeElement)) return
+      event.preventDefault()
+      void rescheduleUndo.runFromKeyboard()
     }
     window.addEventListener('keydown', listen)
     return () => window.removeEventListener('keydown', listen)

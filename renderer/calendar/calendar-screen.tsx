@@ -1,23 +1,37 @@
-import { useEffect, useMemo, useRef } from 'react'
+import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import { registerDragSurface } from '../dnd'
 import { useItemsStore } from '../items'
 import { useProjectsStore } from '../projects'
 import { cn, useLocaleTag } from '../ui'
 import { useSidebarSurfaceMode } from '../workspace'
 import { closeCalendarEvents, loadEvents, useCalendarEvents } from './calendar-events'
-import { useCalendarHotkeys } from './calendar-hotkeys'
+import { useCalendarHotkeys, useUndoKey } from './calendar-hotkeys'
 import { type CalendarScope, useCalendarScope } from './calendar-scope'
 import { useCalendarSettings, weekendClasses } from './calendar-settings'
 import { CalendarToolbar } from './calendar-toolbar'
 import { closeCalendarView, useCalendarView } from './calendar-view'
+import { useCalendarDrag } from './drag/calendar-drag'
+import { type CalendarDropAdapter, calendarSurface } from './drag/calendar-surface'
+import { DragChip } from './drag/drag-chip'
+import { createCalendarDropAdapter } from './drag/drop-adapter'
+import { CalendarDropHighlight } from './drag/drop-highlight'
+import { dropTimeCard, scheduleDropped, useDropTimeCard } from './drag/drop-schedule'
+import { CalendarDropTimeCard } from './drag/drop-time-card'
 import { useEmptyInfo } from './empty/empty-lookup'
 import { CalendarEmptyState } from './empty/empty-state'
+import { EventDeleteQuestion } from './events/event-actions'
+import { endGestures, followCalendarKeys } from './events/event-gestures'
 import { CalendarGrid } from './grid/calendar-grid'
 import { EventIcons } from './grid/event-icons'
 import { continueFlash } from './grid/flash'
+import { useEventMenu } from './menu/event-menu'
 import type { CalendarGridEvent } from './model/grid-event'
 import { type DayRange, hasVisibleEvent, hiddenDaysOf } from './model/visible-days'
 import { CalendarQuickAdd } from './quick-add/quick-add'
 import { quickAddCommands, useQuickAdd } from './quick-add/quick-add-commands'
+import { rescheduleUndo } from './schedule/reschedule-undo'
+import { CalendarBoardTray, useTrayTasks } from './tray/board-tray'
+import { TrayDropStrip } from './tray/tray-drop'
 import './calendar.css'
 
 const NO_EVENTS: readonly CalendarGridEvent[] = []
@@ -34,12 +48,26 @@ export function CalendarScreen() {
   const hiddenDays = hiddenDaysOf(settings)
   const { events, isEmpty } = useShownEvents({ isActive, range, scope, hiddenDays })
   const emptyInfo = useEmptyInfo(isEmpty, range, scope, hiddenDays)
-  useCalendarHotkeys(isActive && !quickAdd)
+  const trayTasks = useTrayTasks(scope)
+  const timeCard = useDropTimeCard(state => state.card)
+  const isDragging = useCalendarDrag(state => state.preview !== null)
+  const dropAdapter = useDropAdapter(container)
+  const menu = useEventMenu()
+  useCalendarHotkeys(isActive && !quickAdd && !isDragging)
+  useUndoKey(isActive)
+  useEffect(followCalendarKeys, [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is open belongs to what was shown
-  useEffect(() => quickAddCommands.cancel, [range, locale])
+  useEffect(() => {
+    return () => {
+      quickAddCommands.cancel()
+      dropTimeCard.close()
+    }
+  }, [range, locale])
   useEffect(
     () => () => {
+      endGestures()
+      rescheduleUndo.close()
       closeCalendarEvents()
       closeCalendarView()
     },
@@ -49,8 +77,10 @@ export function CalendarScreen() {
   return (
     <div className="flex h-full flex-col bg-surface">
       <CalendarToolbar />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: events open by their own keys */}
       <div
         ref={container}
+        onContextMenu={menu.onContextMenu}
         className={cn('calendar relative min-h-0 flex-1 px-4 pb-4', weekendClasses(settings))}
       >
         <EventIcons />
@@ -59,7 +89,16 @@ export function CalendarScreen() {
         {quickAdd && (
           <CalendarQuickAdd key={quickAdd.label} quickAdd={quickAdd} container={container} />
         )}
+        {timeCard && (
+          <CalendarDropTimeCard key={timeCard.itemId} card={timeCard} container={container} />
+        )}
+        <CalendarDropHighlight container={container} adapter={dropAdapter} />
+        <DragChip />
+        {trayTasks.length === 0 && <TrayDropStrip />}
+        {menu.element}
+        <EventDeleteQuestion />
       </div>
+      <CalendarBoardTray tasks={trayTasks} scope={scope} />
     </div>
   )
 }
@@ -88,4 +127,20 @@ function useShownEvents({ isActive, range, scope, hiddenDays }: Shown) {
   useEffect(continueFlash, [events])
   const isEmpty = useMemo(() => !hasVisibleEvent(events, hiddenDays), [events, hiddenDays])
   return { events, isEmpty: isEmpty && isOfScope && loaded.range === range }
+}
+
+// Pages of the tree can be dropped onto the grid.
+function useDropAdapter(container: RefObject<HTMLElement | null>): CalendarDropAdapter | null {
+  const [adapter, setAdapter] = useState<CalendarDropAdapter | null>(null)
+  useEffect(() => {
+    if (!container.current) return
+    const created = createCalendarDropAdapter(container.current)
+    const unregister = registerDragSurface(calendarSurface(created, scheduleDropped))
+    setAdapter(created)
+    return () => {
+      unregister()
+      created.dispose()
+    }
+  }, [container])
+  return adapter
 }

@@ -7,7 +7,11 @@ export {
   pickSpaceQuickAddProjectId,
   requestEditorFocus,
 } from './create/create-target'
-export { boardDeleteConfirmText, deleteConfirmText } from './delete-texts'
+export {
+  boardDeleteConfirmText,
+  calendarDeleteConfirmText,
+  deleteConfirmText,
+} from './delete-texts'
 export { duplicateItem } from './duplicate-item'
 export { classifyIngest } from './files/file-ingest'
 export { formatFileSize, imageMimeForName } from './files/item-files'
@@ -20,6 +24,7 @@ export {
   type ItemActionId,
   isItemActionId,
   itemClusterActions,
+  resolveCalendarClickAction,
 } from './item-actions'
 export { copyItemLink, copyLinkAddress } from './item-links'
 export { boardItemAttrs, openItemSidebarAttrs, resolveBoardItemIdAtTarget } from './item-marks'
@@ -37,12 +42,14 @@ export { MoveTargetDialog } from './move/move-target-dialog'
 export {
   buildItemFolderMoveTargetOptions,
   buildItemMoveTargetOptions,
+  buildMoveTargetLabelMap,
   buildProjectMoveTargetOptions,
+  itemTargetKey,
   type MoveTargetOption,
   resolveItemMovePayload,
 } from './move/move-targets'
 export { moveToTree } from './move/move-to-tree'
-export { usePlaces } from './move/use-places'
+export { currentPlaces, usePlaces } from './move/use-places'
 export { type DeleteTarget, usePageActionsStore } from './page-actions-store'
 export { peekPendingAnchorReveal, usePendingRevealStore } from './pending-reveal-store'
 export { getStatusIconName } from './status-icon'

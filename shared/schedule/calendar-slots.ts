@@ -53,19 +53,20 @@ export function eventDurationMs(
   return !allDay && start && end && end > start ? end.getTime() - start.getTime() : fallbackMs
 }
 
+// The schedule of what is yet to be created.
+export type NewSchedule =
+  | { due_date: string; due_end_date?: string; all_day: true }
+  | { scheduled_at: string; scheduled_end_at: string; all_day: false }
+
 // A selection ends with the first cell that isn't part of it.
-export function buildScheduleFromSelection(
-  start: Date,
-  end: Date,
-  allDay: boolean,
-): ScheduleFields {
+export function buildScheduleFromSelection(start: Date, end: Date, allDay: boolean): NewSchedule {
   if (!allDay) return timedFields(start, end)
   const lastDay = addDays(end, -1)
   const day = buildAllDayScheduleFromDayClick(start)
   return lastDay > start ? { ...day, due_end_date: localDateString(lastDay) } : day
 }
 
-export function buildAllDayScheduleFromDayClick(date: Date): ScheduleFields {
+export function buildAllDayScheduleFromDayClick(date: Date): { due_date: string; all_day: true } {
   return { due_date: localDateString(date), all_day: true }
 }
 
@@ -73,7 +74,7 @@ export function buildScheduleFieldsForCreate(
   newStart: Date,
   allDay: boolean,
   durationMs: number,
-): ScheduleFields {
+): NewSchedule {
   return allDay
     ? buildAllDayScheduleFromDayClick(newStart)
     : timedFields(newStart, addMilliseconds(newStart, durationMs))
@@ -185,7 +186,7 @@ export function calendarSlotToDate(dateKey: string, time: string | null): Date {
   return new Date(year, month - 1, day, hours, minutes)
 }
 
-function timedFields(start: Date, end: Date): ScheduleFields {
+function timedFields(start: Date, end: Date): NewSchedule {
   return {
     scheduled_at: start.toISOString(),
     scheduled_end_at: end.toISOString(),

@@ -14,6 +14,7 @@ import type { CalendarSettings } from '../../../shared/settings/record'
 import { useAppStore } from '../../shell'
 import { useLocaleTag } from '../../ui'
 import { type CalendarView, FIRST_VIEW, showPlace } from '../calendar-view'
+import { GESTURES } from '../events/event-gestures'
 import type { CalendarGridEvent } from '../model/grid-event'
 import { hiddenDaysOf, scrollTimeForWorkDay } from '../model/visible-days'
 import { quickAddCommands } from '../quick-add/quick-add-commands'
@@ -51,6 +52,7 @@ const OPTIONS: CalendarOptions = {
   datesSet: ({ view }: DatesSetArg) =>
     showPlace(view.type as CalendarView, view.title, view.activeStart, view.activeEnd),
   select: quickAddCommands.startFromSelection,
+  ...GESTURES,
 }
 
 interface CalendarGridProps {

@@ -4,9 +4,9 @@ import { create } from 'zustand'
 import {
   buildAllDayScheduleFromDayClick,
   buildScheduleFromSelection,
+  type NewSchedule,
 } from '../../../shared/schedule/calendar-slots'
 import { getDateLocale, localDateString } from '../../../shared/schedule/days'
-import type { ScheduleFields } from '../../../shared/schedule/schedule'
 import {
   formatDateTimePreview,
   formatTimedRangePreview,
@@ -22,7 +22,7 @@ import { firstVisibleDayFrom } from '../model/visible-days'
 // A task that is typed into the calendar: for what was selected on the grid, or for today.
 
 export interface QuickAdd {
-  schedule: ScheduleFields
+  schedule: NewSchedule
   // The day or the hours that the task will have.
   label: string
   // Where the pointer or the button was, in the window. Null: with neither.
@@ -74,7 +74,7 @@ export const quickAddCommands = {
     const { quickAdd } = useQuickAdd.getState()
     if (!quickAdd) return
     quickAddCommands.cancel()
-    const item = await itemPlaceActions.quickAddTask({ title, ...fieldsOf(quickAdd.schedule) })
+    const item = await itemPlaceActions.quickAddTask({ title, ...quickAdd.schedule })
     // The user was told why. What he typed is still there.
     if (!item) return
     clearComposerDraftIfUnchanged(QUICK_ADD_DRAFT, draft)
@@ -87,27 +87,10 @@ export const quickAddCommands = {
   },
 }
 
-export function quickAddLabel(start: Date, end: Date, allDay: boolean, locale: Locale): string {
+function quickAddLabel(start: Date, end: Date, allDay: boolean, locale: Locale): string {
   if (!allDay) return formatTimedRangePreview(start, end, locale)
   const last = addDays(end, -1)
   if (last <= start) return formatDateTimePreview(start, true, locale)
   const first = format(start, 'd MMMM', { locale: getDateLocale(locale) })
   return `${first} – ${formatDateTimePreview(last, true, locale)}`
-}
-
-// A schedule to be created has no empty fields.
-function fieldsOf({
-  due_date,
-  due_end_date,
-  scheduled_at,
-  scheduled_end_at,
-  all_day,
-}: ScheduleFields) {
-  return {
-    due_date: due_date ?? undefined,
-    due_end_date: due_end_date ?? undefined,
-    scheduled_at: scheduled_at ?? undefined,
-    scheduled_end_at: scheduled_end_at ?? undefined,
-    all_day,
-  }
 }

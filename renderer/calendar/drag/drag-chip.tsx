@@ -1,0 +1,15 @@
+import { cn, FLOATING_CLASS } from '../../ui'
+import { useCalendarDrag } from './calendar-drag'
+
+// Says what becomes of the dragged event, at the foot of the grid: the pointer has the event itself.
+export function DragChip() {
+  const text = useCalendarDrag(state => state.hint ?? state.preview)
+  if (!text) return null
+  return (
+    <div className="pointer-events-none absolute inset-x-0 bottom-10 z-30 grid place-items-center">
+      <span className={cn(FLOATING_CLASS, 'max-w-full truncate px-3 py-1.5 text-chrome-xs')}>
+        {text}
+      </span>
+    </div>
+  )
+}
