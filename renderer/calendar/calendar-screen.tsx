@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { registerDragSurface } from '../dnd'
 import { useItemsStore } from '../items'
 import { useProjectsStore } from '../projects'
-import { cn, useLocaleTag } from '../ui'
+import { cn, observeSize, useLocaleTag } from '../ui'
 import { useSidebarSurfaceMode } from '../workspace'
 import { closeCalendarEvents, loadEvents, useCalendarEvents } from './calendar-events'
 import { useCalendarHotkeys, useUndoKey } from './calendar-hotkeys'
@@ -24,6 +24,7 @@ import { endGestures, followCalendarKeys } from './events/event-gestures'
 import { CalendarGrid } from './grid/calendar-grid'
 import { EventIcons } from './grid/event-icons'
 import { continueFlash } from './grid/flash'
+import { shownGrid } from './grid/grid-api'
 import { useEventMenu } from './menu/event-menu'
 import type { CalendarGridEvent } from './model/grid-event'
 import { type DayRange, hasVisibleEvent, hiddenDaysOf } from './model/visible-days'
@@ -56,6 +57,8 @@ export function CalendarScreen() {
   useCalendarHotkeys(isActive && !quickAdd && !isDragging)
   useUndoKey(isActive)
   useEffect(followCalendarKeys, [])
+  // The grid only hears of the window's size. Tray and sidebar change its own as well.
+  useEffect(() => observeSize([container.current!], () => shownGrid()?.updateSize()), [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is open belongs to what was shown
   useEffect(() => {
@@ -95,10 +98,10 @@ export function CalendarScreen() {
         <CalendarDropHighlight container={container} adapter={dropAdapter} />
         <DragChip />
         {trayTasks.length === 0 && <TrayDropStrip />}
-        {menu.element}
-        <EventDeleteQuestion />
       </div>
       <CalendarBoardTray tasks={trayTasks} scope={scope} />
+      {menu.element}
+      <EventDeleteQuestion />
     </div>
   )
 }

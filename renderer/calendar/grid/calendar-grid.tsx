@@ -41,6 +41,8 @@ const OPTIONS: CalendarOptions = {
   droppable: true,
   dragRevertDuration: 0,
   eventShortHeight: 0,
+  // Side by side: no event lies on the name of another.
+  slotEventOverlap: false,
   slotDuration: '00:30:00',
   snapDuration: '00:30:00',
   slotLabelInterval: '01:00:00',

@@ -106,6 +106,8 @@ function TrayRow({ tasks, scope }: CalendarBoardTrayProps) {
         title: chip.getAttribute('data-title'),
         duration: { minutes: TRAY_DROP_DURATION_MINUTES },
         create: false,
+        // For its picture on the grid. The event itself comes with the answer of the store.
+        extendedProps: { source: { project_color: chip.style.getPropertyValue('--own') } },
       }),
     })
     return () => source.destroy()
