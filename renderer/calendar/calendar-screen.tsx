@@ -127,7 +127,14 @@ function useShownEvents({ isActive, range, scope, hiddenDays }: Shown) {
     if (isActive && range) void loadEvents(range, scope)
   }, [isActive, range, scope, items, projects])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the events that light up are drawn anew
-  useEffect(continueFlash, [events])
+  useEffect(() => {
+    continueFlash()
+    // The hours share the height that the events of whole days leave them.
+    const grid = shownGrid()
+    if (grid?.view.type === 'dayGridMonth') return
+    const frame = requestAnimationFrame(() => grid?.updateSize())
+    return () => cancelAnimationFrame(frame)
+  }, [events])
   const isEmpty = useMemo(() => !hasVisibleEvent(events, hiddenDays), [events, hiddenDays])
   return { events, isEmpty: isEmpty && isOfScope && loaded.range === range }
 }

@@ -1,3 +1,4 @@
+import { calendarRows } from './calendar-rows'
 import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
 import type { Row } from './measure'
@@ -5,7 +6,14 @@ import { sidebarRows } from './sidebar-rows'
 import { storeRows } from './store-rows'
 import { workspaceRows } from './workspace-rows'
 
-const rows: Row[] = [...storeRows, ...editorRows, ...documentRows, ...workspaceRows, ...sidebarRows]
+const rows: Row[] = [
+  ...storeRows,
+  ...editorRows,
+  ...documentRows,
+  ...workspaceRows,
+  ...sidebarRows,
+  ...calendarRows,
+]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())
 const chosen = rows.filter(

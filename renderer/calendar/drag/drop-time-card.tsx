@@ -77,7 +77,13 @@ export function CalendarDropTimeCard({ card, container }: CalendarDropTimeCardPr
           readOnly={isBusy}
           onChange={event => setTime(event.target.value)}
         />
-        <Button variant="primary" size="sm" disabled={!time || isBusy} onClick={submit}>
+        <Button
+          variant="primary"
+          size="sm"
+          className="px-2.5"
+          disabled={!time || isBusy}
+          onClick={submit}
+        >
           {t('calendarDropTime.apply')}
         </Button>
       </div>

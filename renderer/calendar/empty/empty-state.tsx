@@ -15,7 +15,7 @@ export function CalendarEmptyState({ info }: { info: CalendarEmptyInfo }) {
       <div
         className={cn(
           FLOATING_CLASS,
-          'pointer-events-auto flex max-w-sm flex-col items-center gap-3 px-6 py-5 text-center text-chrome-sm',
+          'pointer-events-auto flex max-w-sm flex-col items-center gap-3 px-8 py-6 text-center text-chrome-md',
         )}
       >
         {info.kind === 'range' && (
@@ -24,6 +24,7 @@ export function CalendarEmptyState({ info }: { info: CalendarEmptyInfo }) {
             <Button
               variant="outline"
               size="sm"
+              className="px-2.5"
               onClick={() => shownGrid()?.gotoDate(info.nearestDay)}
             >
               {t('calendar.emptyNearest', {
@@ -57,6 +58,7 @@ function AddTask() {
     <Button
       variant="primary"
       size="sm"
+      className="px-2.5"
       onClick={event =>
         quickAddCommands.startFromButton(event.currentTarget.getBoundingClientRect())
       }
@@ -70,27 +72,35 @@ function Routes({ routes }: { routes: readonly { id: string }[] }) {
   const t = useT()
   const { setActiveScope } = useAppStore.getState()
   return (
-    <div className="flex flex-wrap items-center justify-center gap-1 text-chrome-xs text-subtle">
-      <span>{t('calendar.emptyWhere')}</span>
-      {routes.map(({ id }) => {
-        const project = findProject(id)
-        return (
-          project && (
-            <Button
-              key={id}
-              size="xs"
-              variant="outline"
-              onClick={() => setActiveScope({ kind: 'project', projectId: id })}
-            >
-              <ProjectBullet color={project.color} />
-              <span className="max-w-40 truncate">{project.name}</span>
-            </Button>
+    <>
+      <p className="text-chrome-xs text-subtle">{t('calendar.emptyWhere')}</p>
+      <div className="flex flex-wrap justify-center gap-1.5">
+        {routes.map(({ id }) => {
+          const project = findProject(id)
+          return (
+            project && (
+              <Button
+                key={id}
+                variant="outline"
+                size="sm"
+                className="px-2.5"
+                onClick={() => setActiveScope({ kind: 'project', projectId: id })}
+              >
+                <ProjectBullet color={project.color} />
+                <span className="max-w-40 truncate">{project.name}</span>
+              </Button>
+            )
           )
-        )
-      })}
-      <Button size="xs" variant="outline" onClick={() => setActiveScope(SCOPE_ALL)}>
-        {t('calendar.emptyAllProjects')}
-      </Button>
-    </div>
+        })}
+        <Button
+          variant="outline"
+          size="sm"
+          className="px-2.5"
+          onClick={() => setActiveScope(SCOPE_ALL)}
+        >
+          {t('calendar.emptyAllProjects')}
+        </Button>
+      </div>
+    </>
   )
 }
