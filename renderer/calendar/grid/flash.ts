@@ -1,4 +1,5 @@
 import { resolveItemId } from '../../../shared/schedule/occurrence-schedule'
+import { prefersReducedMotion } from '../../ui'
 import { CALENDAR_EVENT_ID_ATTR } from './event-content'
 
 // What has just been made or moved lights up once, with all its occurrences.
@@ -14,11 +15,9 @@ export function flashEvents(itemId: string): void {
 
 // After the events were drawn anew: those of a new list aren't the ones that began to light up.
 export function continueFlash(): void {
-  const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
   const elapsedMs = performance.now() - (flashing?.startMs ?? 0)
-  if (!flashing || isStill || elapsedMs > FLASH_MS) return
-  const selector = `[${CALENDAR_EVENT_ID_ATTR}^="${CSS.escape(flashing.itemId)}"]`
-  for (const element of document.querySelectorAll(selector)) {
+  if (!flashing || elapsedMs > FLASH_MS || prefersReducedMotion()) return
+  for (const element of document.querySelectorAll(`[${CALENDAR_EVENT_ID_ATTR}]`)) {
     const id = element.getAttribute(CALENDAR_EVENT_ID_ATTR) ?? ''
     if (resolveItemId(id) !== flashing.itemId) continue
     const ring = (color: string) => ({ boxShadow: `0 0 0 2px ${color}` })
