@@ -39,14 +39,11 @@ const WAITING = {
     'shared/limits.ts DEFAULT_LARGE_FILE_PROMPT_MB',
     'shared/limits.ts FOLDER_DROP_MAX_FILES',
   ],
-  calendar: [
-    'renderer/items/move/move-targets.ts',
-    'renderer/board/quick-schedule.ts',
-    'renderer/items/item-actions.ts canCompleteCalendarEvent',
-    'renderer/items/trash.ts',
+  'dates and links': [
+    'renderer/items/trash.ts TRASH_TTL_MS',
+    'shared/schedule/due-state.ts',
     'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',
     'shared/items/links.ts itemRefLinkTotalCount',
-    'shared/schedule/',
   ],
   tables: ['shared/editor/schema/table-nodes.ts ZELKORA_TABLE_FEATURE_ATTRS'],
   search: ['renderer/search/', 'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey'],

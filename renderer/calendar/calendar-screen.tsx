@@ -56,7 +56,7 @@ export function CalendarScreen() {
   const menu = useEventMenu()
   useCalendarHotkeys(isActive && !quickAdd && !isDragging)
   useUndoKey(isActive)
-  useEffect(followCalendarKeys, [])
+  useEffect(() => (isActive ? followCalendarKeys() : undefined), [isActive])
   // The grid only hears of the window's size. Tray and sidebar change its own as well.
   useEffect(() => observeSize([container.current!], () => shownGrid()?.updateSize()), [])
 

@@ -40,10 +40,12 @@ export { FolderMoveDialog } from './move/folder-move-dialog'
 export { useMoveDialogStore } from './move/move-dialog-store'
 export { MoveTargetDialog } from './move/move-target-dialog'
 export {
+  buildCalendarTreeMoveTargets,
   buildItemFolderMoveTargetOptions,
   buildItemMoveTargetOptions,
   buildMoveTargetLabelMap,
   buildProjectMoveTargetOptions,
+  hasEnabledMoveTargets,
   itemTargetKey,
   type MoveTargetOption,
   resolveItemMovePayload,

@@ -125,7 +125,7 @@ export function resolveSlotMaxTime(
   return minutesToHHmm(Math.ceil(last / slotMinutes) * slotMinutes)
 }
 
-export function timeToMinutes(hhmm: string): number {
+function timeToMinutes(hhmm: string): number {
   const [hours = 0, minutes = 0] = hhmm.split(':').map(Number)
   return hours * 60 + minutes
 }

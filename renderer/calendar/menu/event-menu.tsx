@@ -2,8 +2,13 @@ import { type MouseEvent, useState } from 'react'
 import type { CalendarEvent } from '../../../shared/items/lists'
 import { resolveItemId } from '../../../shared/schedule/occurrence-schedule'
 import { ItemMenu, runBoardItemAction } from '../../board'
-import { buildItemActionMenu, type ItemActionFacts } from '../../items'
-import { activeProjects, useProjectsStore } from '../../projects'
+import {
+  buildCalendarTreeMoveTargets,
+  buildItemActionMenu,
+  currentPlaces,
+  hasEnabledMoveTargets,
+  type ItemActionFacts,
+} from '../../items'
 import { useAppStore } from '../../shell'
 import { useT } from '../../ui'
 import { useCalendarEvents } from '../calendar-events'
@@ -62,7 +67,13 @@ function factsOf(event: CalendarEvent): ItemActionFacts {
     canMoveToBoard: resolveLeaveAction(resolveItemId(event.id)) === 'to-board',
     // A copy would show what a lock hides.
     canDuplicate: !event.locked,
-    canMoveToTree: activeProjects(useProjectsStore.getState().projects).length > 0,
+    canMoveToTree: hasEnabledMoveTargets(
+      buildCalendarTreeMoveTargets({
+        ...currentPlaces(),
+        currentProjectId: event.project_id,
+        onBoard: event.on_board,
+      }),
+    ),
   }
 }
 
