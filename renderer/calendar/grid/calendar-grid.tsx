@@ -71,7 +71,11 @@ export const CalendarGrid = memo(function CalendarGrid({ events, settings }: Cal
     () => ({ daysOfWeek: [0, 1, 2, 3, 4, 5, 6], startTime: workDayStart, endTime: workDayEnd }),
     [workDayStart, workDayEnd],
   )
-  const slotMin = useMemo(() => resolveSlotMinTime(workDayStart, events), [workDayStart, events])
+  // From a full hour on: the grid counts the hours that it names from here.
+  const slotMin = useMemo(
+    () => resolveSlotMinTime(workDayStart, events, 60),
+    [workDayStart, events],
+  )
   const slotMax = useMemo(() => resolveSlotMaxTime(workDayEnd, events), [workDayEnd, events])
   const scrollTime = useMemo(() => scrollTimeForWorkDay(workDayStart, new Date()), [workDayStart])
   const connect = useCallback(

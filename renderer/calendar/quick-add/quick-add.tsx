@@ -78,8 +78,8 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
       />
       <div className="flex items-center gap-1.5 text-chrome-xs text-muted">
         <CalendarPlus aria-hidden size={ICON_SM} className="text-accent" />
-        <CutText className="min-w-0 flex-1 truncate">{quickAdd.label}</CutText>
-        <Button variant="primary" size="sm" className="px-2.5" disabled={!title} onClick={submit}>
+        <CutText className="min-w-0 flex-1 truncate text-compact">{quickAdd.label}</CutText>
+        <Button variant="primary" size="sm" className="px-2" disabled={!title} onClick={submit}>
           {t('action.create')}
         </Button>
       </div>
