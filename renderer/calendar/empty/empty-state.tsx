@@ -1,5 +1,6 @@
 import { SCOPE_ALL } from '../../../shared/projects/scope'
 import { formatDateTimePreview } from '../../../shared/schedule/schedule-labels'
+import { useDragContext } from '../../dnd'
 import { findProject, ProjectBullet } from '../../projects'
 import { useAppStore } from '../../shell'
 import { Button, cn, FLOATING_CLASS, useLocaleTag, useT } from '../../ui'
@@ -10,8 +11,11 @@ import type { CalendarEmptyInfo } from './empty-lookup'
 export function CalendarEmptyState({ info }: { info: CalendarEmptyInfo }) {
   const t = useT()
   const locale = useLocaleTag()
+  // What is dragged here needs to see the days.
+  const isDragging = useDragContext(({ state }) => state.phase === 'dragging')
+  if (isDragging) return null
   return (
-    <div className="pointer-events-none absolute inset-0 z-20 grid place-items-center p-4">
+    <div className="calendar-empty pointer-events-none absolute inset-0 z-20 grid place-items-center p-4">
       <div
         className={cn(
           FLOATING_CLASS,
