@@ -26,16 +26,11 @@ const ENTRIES = [
 // Built before what will use it: files, folders, and single names of a file. A line goes when its
 // area comes.
 const WAITING = {
-  calendar: [
-    'renderer/items/move/move-targets.ts',
-    'renderer/board/quick-schedule.ts',
-    'renderer/items/item-actions.ts canCompleteCalendarEvent',
-    'renderer/items/item-actions.ts resolveCalendarClickAction',
-    'renderer/calendar/',
-    'renderer/items/trash.ts',
+  'dates and links': [
+    'renderer/items/trash.ts TRASH_TTL_MS',
+    'shared/schedule/due-state.ts',
     'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',
     'shared/items/links.ts itemRefLinkTotalCount',
-    'shared/schedule/',
   ],
   search: [
     'renderer/search/',

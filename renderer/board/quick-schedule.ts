@@ -135,6 +135,6 @@ export function releaseScheduleUndoToast(itemId: string, toastId: string): void 
   if (undoToastByItem.get(itemId) === toastId) undoToastByItem.delete(itemId)
 }
 
-export function forgetScheduleUndoToast(itemId: string): void {
+function forgetScheduleUndoToast(itemId: string): void {
   undoToastByItem.delete(itemId)
 }

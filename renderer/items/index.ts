@@ -7,7 +7,11 @@ export {
   pickSpaceQuickAddProjectId,
   requestEditorFocus,
 } from './create/create-target'
-export { boardDeleteConfirmText, deleteConfirmText } from './delete-texts'
+export {
+  boardDeleteConfirmText,
+  calendarDeleteConfirmText,
+  deleteConfirmText,
+} from './delete-texts'
 export { duplicateItem } from './duplicate-item'
 export {
   classifyIngest,
@@ -30,6 +34,7 @@ export {
   type ItemActionId,
   isItemActionId,
   itemClusterActions,
+  resolveCalendarClickAction,
 } from './item-actions'
 export { copyItemLink, copyLinkAddress } from './item-links'
 export { boardItemAttrs, openItemSidebarAttrs, resolveBoardItemIdAtTarget } from './item-marks'
@@ -45,14 +50,18 @@ export { FolderMoveDialog } from './move/folder-move-dialog'
 export { useMoveDialogStore } from './move/move-dialog-store'
 export { MoveTargetDialog } from './move/move-target-dialog'
 export {
+  buildCalendarTreeMoveTargets,
   buildItemFolderMoveTargetOptions,
   buildItemMoveTargetOptions,
+  buildMoveTargetLabelMap,
   buildProjectMoveTargetOptions,
+  hasEnabledMoveTargets,
+  itemTargetKey,
   type MoveTargetOption,
   resolveItemMovePayload,
 } from './move/move-targets'
 export { moveToTree } from './move/move-to-tree'
-export { usePlaces } from './move/use-places'
+export { currentPlaces, usePlaces } from './move/use-places'
 export { type DeleteTarget, usePageActionsStore } from './page-actions-store'
 export { peekPendingAnchorReveal, usePendingRevealStore } from './pending-reveal-store'
 export { getStatusIconName } from './status-icon'

@@ -237,9 +237,7 @@ export function itemClusterActions(facts: ItemActionFacts): ItemAction[] {
   return ITEM_ACTIONS.filter(action => action.cluster && action.applicable(facts))
 }
 
-export function canCompleteCalendarEvent(
-  facts: Pick<ItemActionFacts, 'onBoard' | 'done'>,
-): boolean {
+function canCompleteCalendarEvent(facts: Pick<ItemActionFacts, 'onBoard' | 'done'>): boolean {
   return facts.onBoard && !facts.done
 }
 

@@ -1,12 +1,11 @@
-import type { CalendarEvent } from '../../shared/items/lists'
 import { TRASH_TTL_DAYS } from '../../shared/limits'
-import { type Item, ItemTypeSchema } from '../../shared/records'
+import type { Item } from '../../shared/records'
 
 // How long a deleted item can be brought back.
 export const TRASH_TTL_MS = TRASH_TTL_DAYS * 24 * 60 * 60 * 1000
 
 // In code points: the longest title that a question quotes whole.
-export const DELETE_CONFIRM_TITLE_MAX = 60
+const DELETE_CONFIRM_TITLE_MAX = 60
 
 export type DeleteConfirmTarget = Pick<Item, 'type' | 'title' | 'on_board'>
 
@@ -24,11 +23,4 @@ export function clampTitle(title: string): string {
   const points = [...title.slice(0, 2 * DELETE_CONFIRM_TITLE_MAX + 1)]
   if (points.length <= DELETE_CONFIRM_TITLE_MAX) return title
   return `${points.slice(0, DELETE_CONFIRM_TITLE_MAX - 1).join('')}…`
-}
-
-export function deleteConfirmTargetFromCalendarEvent(
-  event: Pick<CalendarEvent, 'title' | 'on_board'> & { type: string },
-): DeleteConfirmTarget {
-  const type = ItemTypeSchema.safeParse(event.type)
-  return { type: type.data ?? 'note', title: event.title, on_board: event.on_board }
 }

@@ -3,6 +3,8 @@
 // as links in a page's body or a title that is cut off.
 
 export const DOM_TIP_ATTR = 'data-tip'
+// In milliseconds, where a tooltip should come later than elsewhere.
+export const DOM_TIP_DELAY_ATTR = 'data-tip-delay'
 
 export interface ResolvedTip {
   anchor: Element
@@ -50,7 +52,7 @@ export function installDomTips(doc: Document = document, resolve?: TipResolver):
     hide()
     anchor = found.anchor
     readText = found.readText
-    timer = setTimeout(show, SHOW_DELAY_MS)
+    timer = setTimeout(show, Number(anchor.getAttribute(DOM_TIP_DELAY_ATTR)) || SHOW_DELAY_MS)
   }
 
   function leave(event: PointerEvent | FocusEvent) {

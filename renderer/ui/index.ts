@@ -30,12 +30,19 @@ export {
 } from './controls'
 export { CustomColorSwatch } from './custom-color-swatch'
 export { CutText, isCutOff } from './cut-text'
-export { DOM_TIP_ATTR, installDomTips, type ResolvedTip, setDomTip } from './dom-tips'
+export {
+  DOM_TIP_ATTR,
+  DOM_TIP_DELAY_ATTR,
+  installDomTips,
+  type ResolvedTip,
+  setDomTip,
+} from './dom-tips'
 export { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'
 export {
   ESC_OWNER_ATTR,
   isAnyModalOpen,
   isInsideEscOwner,
+  prefersReducedMotion,
   useScreenOverlayEntry,
 } from './escape-stack'
 export {
@@ -57,6 +64,7 @@ export { PointMenu } from './point-menu'
 export { Popover } from './popover'
 export {
   type AnchorRect,
+  clampPopoverInContainer,
   computePopoverPositionFromRect,
   FLOATING_POPOVER_ATTR,
   isInsideFloatingPopover,

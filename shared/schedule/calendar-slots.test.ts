@@ -24,9 +24,12 @@ it.each([
   ['09:00', '20:30', '08:00', '20:30'],
   ['09:00', '20:40:30', '08:00', '21:00'],
   ['09:00', '23:50', '08:00', '24:00'],
+  ['22:00', '00:00', '08:00', '24:00'],
+  ['22:00', '01:30', '08:00', '24:00'],
 ])('shows the hours of an event from %s to %s', (start, end, first, last) => {
+  const endDay = end < start ? '06' : '05'
   const events = [
-    { start: `2026-03-05T${start}`, end: `2026-03-05T${end}`, allDay: false },
+    { start: `2026-03-05T${start}`, end: `2026-03-${endDay}T${end}`, allDay: false },
     { start: '2026-03-05', end: '2026-03-06', allDay: true },
   ]
   expect(resolveSlotMinTime('08:00', events)).toBe(first)

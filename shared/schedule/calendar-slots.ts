@@ -53,19 +53,20 @@ export function eventDurationMs(
   return !allDay && start && end && end > start ? end.getTime() - start.getTime() : fallbackMs
 }
 
+// The schedule of what is yet to be created.
+export type NewSchedule =
+  | { due_date: string; due_end_date?: string; all_day: true }
+  | { scheduled_at: string; scheduled_end_at: string; all_day: false }
+
 // A selection ends with the first cell that isn't part of it.
-export function buildScheduleFromSelection(
-  start: Date,
-  end: Date,
-  allDay: boolean,
-): ScheduleFields {
+export function buildScheduleFromSelection(start: Date, end: Date, allDay: boolean): NewSchedule {
   if (!allDay) return timedFields(start, end)
   const lastDay = addDays(end, -1)
   const day = buildAllDayScheduleFromDayClick(start)
   return lastDay > start ? { ...day, due_end_date: localDateString(lastDay) } : day
 }
 
-export function buildAllDayScheduleFromDayClick(date: Date): ScheduleFields {
+export function buildAllDayScheduleFromDayClick(date: Date): { due_date: string; all_day: true } {
   return { due_date: localDateString(date), all_day: true }
 }
 
@@ -73,7 +74,7 @@ export function buildScheduleFieldsForCreate(
   newStart: Date,
   allDay: boolean,
   durationMs: number,
-): ScheduleFields {
+): NewSchedule {
   return allDay
     ? buildAllDayScheduleFromDayClick(newStart)
     : timedFields(newStart, addMilliseconds(newStart, durationMs))
@@ -92,6 +93,8 @@ export function buildReschedulePayload(
     scheduled_end_at: addMilliseconds(newStart, durationMs).toISOString(),
   }
 }
+
+const DAY_MINUTES = 24 * 60
 
 interface GridEvent {
   start?: string | null
@@ -115,21 +118,21 @@ export function resolveSlotMaxTime(
   events: readonly GridEvent[],
   slotMinutes = 30,
 ): string {
-  const ends = events
-    .flatMap(event => momentsOf(event, event.end))
-    .map(end => minutesOfDay(end) + (end.getSeconds() === 0 ? 0 : 1))
+  const ends = events.flatMap(event =>
+    momentsOf(event, event.end).map(end => endMinutes(safeParseISO(event.start), end)),
+  )
   const last = Math.max(timeToMinutes(workDayEnd), ...ends)
   return minutesToHHmm(Math.ceil(last / slotMinutes) * slotMinutes)
 }
 
-export function timeToMinutes(hhmm: string): number {
+function timeToMinutes(hhmm: string): number {
   const [hours = 0, minutes = 0] = hhmm.split(':').map(Number)
   return hours * 60 + minutes
 }
 
 // The day's end is 24:00.
 function minutesToHHmm(totalMinutes: number): string {
-  const minutes = Math.min(24 * 60, Math.max(0, totalMinutes))
+  const minutes = Math.min(DAY_MINUTES, Math.max(0, totalMinutes))
   const two = (n: number) => String(n).padStart(2, '0')
   return `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`
 }
@@ -183,7 +186,7 @@ export function calendarSlotToDate(dateKey: string, time: string | null): Date {
   return new Date(year, month - 1, day, hours, minutes)
 }
 
-function timedFields(start: Date, end: Date): ScheduleFields {
+function timedFields(start: Date, end: Date): NewSchedule {
   return {
     scheduled_at: start.toISOString(),
     scheduled_end_at: end.toISOString(),
@@ -194,6 +197,12 @@ function timedFields(start: Date, end: Date): ScheduleFields {
 function momentsOf({ allDay }: GridEvent, text: string | null | undefined): Date[] {
   const moment = allDay ? null : safeParseISO(text)
   return moment ? [moment] : []
+}
+
+// What goes on past midnight fills the rest of its first day.
+function endMinutes(start: Date | null, end: Date): number {
+  if (start && localDateString(start) < localDateString(end)) return DAY_MINUTES
+  return minutesOfDay(end) + (end.getSeconds() === 0 ? 0 : 1)
 }
 
 function minutesOfDay(moment: Date): number {

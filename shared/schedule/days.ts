@@ -27,7 +27,7 @@ export function parseDay(text: string | null | undefined): Date | null {
   return text && DAY_RE.test(text) ? safeParseISO(text) : null
 }
 
-export function parseTimeOfDay(
+function parseTimeOfDay(
   text: string | null | undefined,
 ): { hours: number; minutes: number } | null {
   const match = TIME_RE.exec(text ?? '')

@@ -4,7 +4,7 @@ import { isAllDay, type ScheduleFields, type SchedulePatch, timedSlot, wholeDays
 
 export type QuickScheduleSlot = 'today' | 'tomorrow' | 'next-week'
 
-export function resolveSlotDate(slot: QuickScheduleSlot, now: Date): string {
+function resolveSlotDate(slot: QuickScheduleSlot, now: Date): string {
   switch (slot) {
     case 'today':
       return localDateString(now)

@@ -46,7 +46,7 @@ export function describeRecurrenceEnd(
   return date ? t(locale, 'recurrence.endUntilOn', { date }) : t(locale, 'recurrence.endUntil')
 }
 
-export function everyInterval(freq: RecurrenceFrequency, interval: number, locale: Locale): string {
+function everyInterval(freq: RecurrenceFrequency, interval: number, locale: Locale): string {
   const forms = t(locale, FREQ_UNIT_FORMS_KEY[freq])
   return t(locale, 'recurrence.labelEvery', { count: countNoun(locale, interval, forms) })
 }

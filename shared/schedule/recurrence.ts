@@ -164,14 +164,14 @@ export function findCurrentOccurrence(
   return occurrencesBetween(rule, anchor, today, windowEnd)[0] ?? null
 }
 
-export function getFirstOccurrence(rule: RecurrenceRule, anchor: Date): Date {
+function getFirstOccurrence(rule: RecurrenceRule, anchor: Date): Date {
   if (rule.freq !== 'weekly' || weekdaysOf(rule, anchor).includes(anchor.getDay())) return anchor
   return advanceOnce(rule, anchor, anchor) ?? anchor
 }
 
 // Months and years are counted from the anchor, so that the 31st comes back after a
 // short month.
-export function advanceOnce(rule: RecurrenceRule, anchor: Date, cursor: Date): Date | null {
+function advanceOnce(rule: RecurrenceRule, anchor: Date, cursor: Date): Date | null {
   switch (rule.freq) {
     case 'daily':
       return addDays(cursor, rule.interval)

@@ -162,7 +162,7 @@ export function shiftDayByDelta(day: string, from: string, to: string): string |
   return localDateString(addDays(moved, differenceInCalendarDays(second, first)))
 }
 
-export function ceilToHour(moment: Date): Date {
+function ceilToHour(moment: Date): Date {
   const hour = startOfHour(moment)
   return hour.getTime() === moment.getTime() ? moment : addHours(hour, 1)
 }

@@ -92,7 +92,7 @@ export function schedulePatchIsNoop(patch: SchedulePatch, item: ScheduleFields):
   )
 }
 
-export function sameInstant(a: string | null | undefined, b: string | null | undefined): boolean {
+function sameInstant(a: string | null | undefined, b: string | null | undefined): boolean {
   if ((a || null) === (b || null)) return true
   const first = safeParseISO(a)
   return first !== null && first.getTime() === safeParseISO(b)?.getTime()

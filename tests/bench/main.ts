@@ -1,4 +1,5 @@
 import { boardRows } from './board-rows'
+import { calendarRows } from './calendar-rows'
 import { diagramRows } from './diagram-rows'
 import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
@@ -15,6 +16,7 @@ const rows: Row[] = [
   ...sidebarRows,
   ...boardRows,
   ...diagramRows,
+  ...calendarRows,
 ]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())

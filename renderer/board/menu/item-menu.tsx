@@ -137,12 +137,30 @@ function BoardItemContextMenu(props: {
   const t = useT()
   const board = useBoard()
   return (
+    <ItemMenu
+      anchor={anchor}
+      rows={boardItemRows(items, board, t)}
+      onAction={id => void runBoardItemAction(id, items, { clearsSelection: true })}
+      onClose={onClose}
+    />
+  )
+}
+
+interface ItemMenuProps {
+  anchor: OpenMenu['anchor']
+  rows: readonly ContextMenuEntry[]
+  onAction(id: string): void
+  onClose(): void
+}
+
+export function ItemMenu({ anchor, rows, onAction, onClose }: ItemMenuProps) {
+  return (
     <PointMenu anchor={anchor} layers={[1000, 1001]} className="min-w-[200px]" onClose={onClose}>
       <div data-board-item-menu>
         <ItemActionRows
-          rows={boardItemRows(items, board, t)}
+          rows={rows}
           onAction={id => {
-            void runBoardItemAction(id, items, { clearsSelection: true })
+            onAction(id)
             onClose()
           }}
         />

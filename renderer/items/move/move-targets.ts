@@ -30,7 +30,7 @@ export interface ItemMoveTargetParams {
   defaultSpaceName: string
 }
 
-export const bySortOrder = compareFolders
+const bySortOrder = compareFolders
 
 export function buildItemMoveTargetOptions(params: ItemMoveTargetParams): MoveTargetOption[] {
   const { folders, itemFoldersByProject, currentProjectId, defaultSpaceName } = params

@@ -5,9 +5,10 @@ import {
   NO_FOLDERS,
   useProjectsStore,
   useTodayStore,
+  workspaceFolders,
 } from '../../projects'
 import { useAppStore } from '../../shell'
-import { useT } from '../../ui'
+import { translateCached, useT } from '../../ui'
 
 // All that something can be moved into, in every space.
 export interface Places {
@@ -33,4 +34,17 @@ export function usePlaces(): Places {
     }),
     [projects, folders, itemFoldersByProject, defaultSpaceName],
   )
+}
+
+// For what happens outside of the drawing.
+export function currentPlaces(): Places {
+  return {
+    projects: useProjectsStore.getState().projects,
+    folders: workspaceFolders(),
+    itemFoldersByProject: useTodayStore.getState().today?.itemFoldersByProject ?? {},
+    defaultSpaceName: localizedDefaultSpaceName(
+      useAppStore.getState().defaultSpaceName,
+      translateCached,
+    ),
+  }
 }

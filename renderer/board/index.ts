@@ -1,0 +1,7 @@
+export { BoardQuestions } from './board-questions'
+export { ItemMenu, runBoardItemAction } from './menu/item-menu'
+export {
+  claimScheduleUndoToast,
+  enqueueScheduleWrite,
+  releaseScheduleUndoToast,
+} from './quick-schedule'

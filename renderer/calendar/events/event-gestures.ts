@@ -1,0 +1,188 @@
+import type { CalendarOptions, EventApi, EventClickArg, EventDropArg } from '@fullcalendar/core'
+import type {
+  DropArg,
+  EventDragStartArg,
+  EventDragStopArg,
+  EventResizeDoneArg,
+} from '@fullcalendar/interaction'
+import type { Item } from '../../../shared/records'
+import {
+  buildScheduleFieldsForCreate,
+  eventDurationMs,
+  getScheduleDurationMs,
+} from '../../../shared/schedule/calendar-slots'
+import { resolveItemId } from '../../../shared/schedule/occurrence-schedule'
+import {
+  formatDateTimePreview,
+  formatTimedRangePreview,
+} from '../../../shared/schedule/schedule-labels'
+import { DEFAULT_LOCALE } from '../../../shared/settings/record'
+import { duplicateItem, itemById, resolveCalendarClickAction, useItemsStore } from '../../items'
+import { useAppStore } from '../../shell'
+import { readCachedLocale, translateCached as t } from '../../ui'
+import { setCalendarDrag } from '../drag/calendar-drag'
+import { dropTask, dropTimeCard } from '../drag/drop-schedule'
+import { beginTrayDrag, finishTrayDrag, stopTrayDrag } from '../drag/tray-drag'
+import { beginTreeDrag, finishTreeDrag, stopTreeDrag, takeCancelledDrag } from '../drag/tree-drag'
+import { sourceOf } from '../model/grid-event'
+import { quickAddCommands } from '../quick-add/quick-add-commands'
+import { pulledDurationMs, scheduleAfterMove } from '../schedule/event-move'
+import { applyReschedule, rescheduleWithUndo, tellFailure } from '../schedule/reschedule'
+import { doneColumnOf } from '../schedule/unschedule'
+import { completeItem, requestEventDelete } from './event-actions'
+import { createCalendarModifierTracker } from './modifier-keys'
+
+// What the user does with the events of the grid, and with the tasks that he drags onto it.
+
+const CALENDAR_SLOT_MINUTES = 30
+
+let draggedSlot: string | null = null
+// The drop was taken by the tree or the tray. The grid reports it a moment later as its own.
+let isTaken = false
+
+const keys = createCalendarModifierTracker(showDraggedSlot)
+
+export const followCalendarKeys = keys.attach
+
+export const GESTURES: CalendarOptions = {
+  eventDragStart({ event }: EventDragStartArg) {
+    begin()
+    isTaken = false
+    const { on_board, recurrence } = sourceOf(event)
+    const itemId = resolveItemId(event.id)
+    const item = itemOf(itemId)
+    beginTreeDrag({
+      itemId,
+      onBoard: item?.on_board ?? on_board,
+      recurring: Boolean(item ? item.recurrence : recurrence),
+    })
+    beginTrayDrag(itemId)
+    draggedSlot = event.start && formatDateTimePreview(event.start, event.allDay, locale())
+    showDraggedSlot()
+  },
+
+  // Comes before the drop.
+  eventDragStop({ event, jsEvent }: EventDragStopArg) {
+    draggedSlot = null
+    setCalendarDrag({ preview: null })
+    const point = { x: jsEvent.clientX, y: jsEvent.clientY }
+    isTaken = finishTreeDrag(point)
+    if (isTaken) stopTrayDrag()
+    else isTaken = finishTrayDrag(resolveItemId(event.id), point)
+  },
+
+  eventDrop(drop: EventDropArg) {
+    const wasTaken = isTaken || takeCancelledDrag()
+    isTaken = false
+    if (wasTaken || !drop.event.start) drop.revert()
+    else if (keys.isCopyHeldFromPointer(drop.jsEvent)) void copyEvent(drop)
+    else void moveEvent(drop)
+  },
+
+  eventResizeStart({ event }) {
+    begin()
+    const { start, end } = event
+    setCalendarDrag({ preview: start && end && formatTimedRangePreview(start, end, locale()) })
+  },
+  eventResizeStop: () => setCalendarDrag({ preview: null }),
+  eventResize: (change: EventResizeDoneArg) => void pullEvent(change),
+
+  eventClick({ event, jsEvent }: EventClickArg) {
+    quickAddCommands.cancel()
+    const itemId = resolveItemId(event.id)
+    const source = sourceOf(event)
+    const facts = {
+      onBoard: source.on_board,
+      done: source.status === doneColumnOf(source.project_id),
+    }
+    const held = { shiftKey: jsEvent.shiftKey, deleteHeld: keys.isDeleteHeld }
+    switch (resolveCalendarClickAction(held, facts)) {
+      case 'delete':
+        return requestEventDelete(source)
+      case 'complete':
+        return void completeItem(itemId)
+      case 'open':
+        return useAppStore.getState().openItem(itemId)
+    }
+  },
+
+  // A task from beside the grid.
+  drop({ draggedEl, date, allDay }: DropArg) {
+    const itemId = draggedEl.getAttribute('data-zelkora-item-id')
+    if (takeCancelledDrag() || !itemId) return
+    void dropTask(itemId, date, allDay)
+  },
+}
+
+export function endGestures(): void {
+  stopTreeDrag()
+  stopTrayDrag()
+  setCalendarDrag({ preview: null })
+  draggedSlot = null
+}
+
+function begin(): void {
+  quickAddCommands.cancel()
+  dropTimeCard.close()
+}
+
+async function moveEvent({ event, oldEvent, revert }: EventDropArg): Promise<void> {
+  const { start, allDay } = event
+  if (!start) return
+  const from = oldEvent.start
+  const label = (moment: Date, isWholeDay: boolean) =>
+    formatDateTimePreview(moment, isWholeDay, locale())
+  const item = await rescheduleWithUndo({
+    itemId: resolveItemId(event.id),
+    change: now =>
+      scheduleAfterMove(now, { from, to: start, allDay, durationMs: lengthOf(oldEvent, now) }),
+    from: from ? label(from, oldEvent.allDay) : event.title,
+    to: label(start, allDay),
+  })
+  if (!item) revert()
+}
+
+async function copyEvent({ event, oldEvent, revert }: EventDropArg): Promise<void> {
+  const { start, allDay } = event
+  revert()
+  const itemId = resolveItemId(event.id)
+  if (!start) return
+  const durationMs = lengthOf(oldEvent, itemOf(itemId))
+  await duplicateItem(itemId, buildScheduleFieldsForCreate(start, allDay, durationMs))
+}
+
+async function pullEvent({ event, oldEvent, revert }: EventResizeDoneArg): Promise<void> {
+  setCalendarDrag({ preview: null })
+  const { start, end } = event
+  if (!start || !end) return revert()
+  const durationMs = pulledDurationMs(start, end, CALENDAR_SLOT_MINUTES)
+  try {
+    await applyReschedule(resolveItemId(event.id), item =>
+      scheduleAfterMove(item, { from: oldEvent.start, to: start, allDay: false, durationMs }),
+    )
+  } catch (error) {
+    tellFailure(error)
+    revert()
+  }
+}
+
+function lengthOf({ start, end, allDay }: EventApi, item: Item | undefined): number {
+  const storedMs = item ? getScheduleDurationMs(item) : CALENDAR_SLOT_MINUTES * 60_000
+  return eventDurationMs(start, end, allDay, storedMs)
+}
+
+function showDraggedSlot(): void {
+  if (draggedSlot === null) return
+  const preview = keys.isCopyHeld
+    ? t('calendar.copyPreview', { preview: draggedSlot })
+    : draggedSlot
+  setCalendarDrag({ preview })
+}
+
+function itemOf(itemId: string): Item | undefined {
+  return itemById(useItemsStore.getState().items, itemId)
+}
+
+function locale() {
+  return readCachedLocale() ?? DEFAULT_LOCALE
+}

@@ -1,0 +1,108 @@
+import type { CalendarOptions, DatesSetArg, DayHeaderContentArg } from '@fullcalendar/core'
+import ruLocale from '@fullcalendar/core/locales/ru'
+import dayGridPlugin from '@fullcalendar/daygrid'
+import interactionPlugin from '@fullcalendar/interaction'
+import FullCalendar from '@fullcalendar/react'
+import timeGridPlugin from '@fullcalendar/timegrid'
+import { memo, useCallback, useMemo } from 'react'
+import {
+  resolveSlotMaxTime,
+  resolveSlotMinTime,
+  toGridSlotTime,
+} from '../../../shared/schedule/calendar-slots'
+import type { CalendarSettings } from '../../../shared/settings/record'
+import { useAppStore } from '../../shell'
+import { useLocaleTag } from '../../ui'
+import { type CalendarView, FIRST_VIEW, showPlace } from '../calendar-view'
+import { GESTURES } from '../events/event-gestures'
+import type { CalendarGridEvent } from '../model/grid-event'
+import { hiddenDaysOf, scrollTimeForWorkDay } from '../model/visible-days'
+import { quickAddCommands } from '../quick-add/quick-add-commands'
+import { drawEventWith } from './event-content'
+import { connectGrid } from './grid-api'
+
+const HOURS = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
+
+// Whatever depends on neither events nor settings. The grid compares its options by identity.
+const OPTIONS: CalendarOptions = {
+  plugins: [timeGridPlugin, dayGridPlugin, interactionPlugin],
+  initialView: FIRST_VIEW,
+  headerToolbar: false,
+  firstDay: 1,
+  height: '100%',
+  expandRows: true,
+  dayMaxEvents: true,
+  eventDisplay: 'block',
+  editable: true,
+  eventResizableFromStart: true,
+  selectable: true,
+  // Until the card that belongs to it closes.
+  unselectAuto: false,
+  droppable: true,
+  dragRevertDuration: 0,
+  eventShortHeight: 0,
+  // Side by side: no event lies on the name of another.
+  slotEventOverlap: false,
+  slotDuration: '00:30:00',
+  snapDuration: '00:30:00',
+  slotLabelInterval: '01:00:00',
+  slotLabelFormat: HOURS,
+  eventTimeFormat: HOURS,
+  nowIndicator: true,
+  dayHeaderFormat: { weekday: 'short' },
+  dayHeaderContent: drawDayHeader,
+  datesSet: ({ view }: DatesSetArg) =>
+    showPlace(view.type as CalendarView, view.title, view.activeStart, view.activeEnd),
+  select: quickAddCommands.startFromSelection,
+  ...GESTURES,
+}
+
+interface CalendarGridProps {
+  events: readonly CalendarGridEvent[]
+  settings: CalendarSettings
+}
+
+export const CalendarGrid = memo(function CalendarGrid({ events, settings }: CalendarGridProps) {
+  const locale = useLocaleTag()
+  const priorities = useAppStore(state => state.priorities)
+  const { workDayStart, workDayEnd } = settings
+  const drawEvent = useMemo(() => drawEventWith(priorities), [priorities])
+  const businessHours = useMemo(
+    () => ({ daysOfWeek: [0, 1, 2, 3, 4, 5, 6], startTime: workDayStart, endTime: workDayEnd }),
+    [workDayStart, workDayEnd],
+  )
+  // From a full hour on: the grid counts the hours that it names from here.
+  const slotMin = useMemo(
+    () => resolveSlotMinTime(workDayStart, events, 60),
+    [workDayStart, events],
+  )
+  const slotMax = useMemo(() => resolveSlotMaxTime(workDayEnd, events), [workDayEnd, events])
+  const scrollTime = useMemo(() => scrollTimeForWorkDay(workDayStart, new Date()), [workDayStart])
+  const connect = useCallback(
+    (grid: FullCalendar | null) => connectGrid(grid?.getApi() ?? null),
+    [],
+  )
+  return (
+    <FullCalendar
+      ref={connect}
+      {...OPTIONS}
+      locale={locale === 'ru' ? ruLocale : 'en'}
+      events={events as CalendarGridEvent[]}
+      eventContent={drawEvent}
+      businessHours={businessHours}
+      hiddenDays={hiddenDaysOf(settings)}
+      slotMinTime={toGridSlotTime(slotMin)}
+      slotMaxTime={toGridSlotTime(slotMax)}
+      scrollTime={scrollTime}
+    />
+  )
+})
+
+// A month's head has weekdays only.
+function drawDayHeader(
+  { text, date, view }: DayHeaderContentArg,
+  draw: (tag: string, attributes: object | null, ...children: unknown[]) => unknown,
+) {
+  if (view.type === 'dayGridMonth') return text
+  return draw('span', null, text, ' ', draw('b', null, date.getDate()))
+}

@@ -1,0 +1,88 @@
+import { CalendarPlus } from 'lucide-react'
+import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
+import { useComposerDraft } from '../../shell'
+import { Button, CutText, cn, FLOATING_CLASS, ICON_SM, Input, useT } from '../../ui'
+import { useCardPlace } from '../card-place'
+import {
+  QUICK_ADD_DRAFT,
+  QUICK_ADD_WIDTH,
+  type QuickAdd,
+  quickAddCommands,
+} from './quick-add-commands'
+
+const SIZE = { width: QUICK_ADD_WIDTH, height: 96 }
+
+interface CalendarQuickAddProps {
+  quickAdd: QuickAdd
+  container: RefObject<HTMLElement | null>
+}
+
+export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps) {
+  const t = useT()
+  const { draft, setDraft, clearDraft } = useComposerDraft(QUICK_ADD_DRAFT)
+  const field = useRef<HTMLInputElement>(null)
+  const place = useCardPlace(container, SIZE, () => {
+    const selection = quickAdd.day ? null : container.current?.querySelector('.fc-highlight')
+    return selection?.getBoundingClientRect() ?? quickAdd.anchor
+  })
+  const title = draft.trim()
+
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => {
+      const { current } = field
+      current?.focus()
+      current?.setSelectionRange(current.value.length, current.value.length)
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [])
+
+  function submit() {
+    if (title) void quickAddCommands.submit(title, draft)
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const isComposing = event.nativeEvent.isComposing
+    if (event.key === 'Escape') {
+      event.stopPropagation()
+      if (isComposing) return
+      event.preventDefault()
+      clearDraft()
+      quickAddCommands.cancel()
+    }
+    if (event.key === 'Enter' && event.target === field.current && !isComposing) {
+      event.preventDefault()
+      submit()
+    }
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the field inside
+    <div
+      className={cn(FLOATING_CLASS, 'zelkora-menu-in absolute z-30 flex flex-col gap-2 p-2')}
+      style={{ width: SIZE.width, ...place }}
+      onKeyDown={onKeyDown}
+      onBlur={event => {
+        if (!event.currentTarget.contains(event.relatedTarget)) quickAddCommands.cancel()
+      }}
+      // A press on the button must not take the focus away: the card would be gone before the click.
+      onMouseDown={event => {
+        if (event.target !== field.current) event.preventDefault()
+      }}
+    >
+      <Input
+        ref={field}
+        placeholder={t('calendarQuickAdd.placeholder')}
+        aria-label={t('calendarQuickAdd.ariaLabel')}
+        value={draft}
+        onChange={event => setDraft(event.target.value)}
+      />
+      <div className="flex items-center gap-1.5 text-chrome-xs text-muted">
+        <CalendarPlus aria-hidden size={ICON_SM} className="text-accent" />
+        <CutText className="min-w-0 flex-1 truncate text-compact">{quickAdd.label}</CutText>
+        <Button variant="primary" size="sm" className="px-2" disabled={!title} onClick={submit}>
+          {t('action.create')}
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest'
+import { localDateString, localTimeString } from '../../../shared/schedule/days'
+import { parseRecurrence } from '../../../shared/schedule/recurrence'
+import { pulledDurationMs, scheduleAfterMove } from './event-move'
+
+const HALF_HOUR_MS = 30 * 60_000
+const at = (text: string) => new Date(`2026-${text}`)
+const weekly = (...byWeekday: number[]) => JSON.stringify({ freq: 'weekly', byWeekday })
+
+// 2 March 2026 is a Monday.
+it.each([
+  ['a single event', null, '03-02T10:00', '03-04T14:30', '2026-03-04 14:30', undefined],
+  ['what had no date', null, null, '03-04T14:30', '2026-03-04 14:30', undefined],
+  ['a series to another time', weekly(1), '03-16T10:00', '03-16T12:00', '2026-03-02 12:00'],
+  ['a series over a clock change', weekly(1), '04-06T10:00', '04-06T11:00', '2026-03-02 11:00'],
+  [
+    'a series to another day',
+    weekly(1, 6),
+    '03-16T10:00',
+    '03-18T10:00',
+    '2026-03-04 10:00',
+    [1, 3],
+  ],
+  ['a series back', weekly(1), '03-16T10:00', '03-15T10:00', '2026-03-01 10:00', [0]],
+  ['a daily series', 'daily', '03-16T10:00', '03-17T10:00', '2026-03-03 10:00'],
+])('moves %s', (_name, recurrence, from, to, start, days?: number[]) => {
+  const item = { id: 'x', recurrence, scheduled_at: at('03-02T10:00').toISOString() }
+  const move = { from: from ? at(from) : null, to: at(to), allDay: false, durationMs: HALF_HOUR_MS }
+  const change = scheduleAfterMove(item, move)
+  if (!('scheduled_at' in change.payload)) throw new Error('It has lost its time')
+  const { scheduled_at, scheduled_end_at } = change.payload
+  const startsAt = new Date(scheduled_at)
+  expect(`${localDateString(startsAt)} ${localTimeString(startsAt)}`).toBe(start)
+  expect(Date.parse(scheduled_end_at) - startsAt.getTime()).toBe(HALF_HOUR_MS)
+  expect(parseRecurrence(change.recurrence)?.byWeekday).toEqual(days)
+})
+
+it('makes whole days of a series, and never pulls an event shorter than a slot', () => {
+  const item = { id: 'x', recurrence: 'daily', scheduled_at: at('03-02T10:00').toISOString() }
+  const move = { from: at('03-05T10:00'), to: at('03-06T00:00'), allDay: true, durationMs: 0 }
+  expect(scheduleAfterMove(item, move)).toEqual({ payload: { id: 'x', due: '2026-03-03' } })
+  expect(pulledDurationMs(at('03-02T10:00'), at('03-02T10:10'), 30)).toBe(HALF_HOUR_MS)
+  expect(pulledDurationMs(at('03-02T10:00'), at('03-02T11:00'), 30)).toBe(2 * HALF_HOUR_MS)
+})

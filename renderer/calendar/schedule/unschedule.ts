@@ -1,0 +1,106 @@
+import { resolveTrayDropAction } from '../../../shared/schedule/calendar-slots'
+import { hasSchedule, scheduleSnapshotOf } from '../../../shared/schedule/schedule'
+import { claimScheduleUndoToast, enqueueScheduleWrite, releaseScheduleUndoToast } from '../../board'
+import {
+  beginBoardLocationOp,
+  boardLocationFeedback,
+  captureBoardLocationSnapshot,
+  endBoardLocationOp,
+  itemById,
+  itemOperations,
+  useItemsStore,
+} from '../../items'
+import { projectDoneColumns } from '../../projects'
+import { useAppStore } from '../../shell'
+import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
+import { whileEventsMove } from '../calendar-events'
+
+// Items that leave the calendar: they lose their date, and come to the board if they aren't there.
+
+const { push } = useToastStore.getState()
+const busy = new Set<string>()
+
+export async function runUnschedule(itemId: string): Promise<void> {
+  await once(itemId, async () => {
+    try {
+      const { prior } = await whileEventsMove(() =>
+        enqueueScheduleWrite(async () => {
+          await itemOperations.flushOpenPanel()
+          const answer = await invoke('calendar:unschedule', { id: itemId })
+          useItemsStore.getState().updateLocal(answer.item)
+          return answer
+        }),
+      )
+      const toastId = push(t('calendar.unscheduled'), 'info', {
+        actions: [{ label: t('item.undo'), onClick: () => void undo(itemId, prior) }],
+        onDismiss: () => releaseScheduleUndoToast(itemId, toastId),
+      })
+      claimScheduleUndoToast(itemId, toastId)
+    } catch (error) {
+      push(localizeIpcError(error, t('calendar.unscheduleFailed')), 'error')
+    }
+  })
+}
+
+type UpdatePatch = Parameters<typeof itemOperations.updateItem>[1]
+
+async function undo(itemId: string, prior: UpdatePatch): Promise<void> {
+  await once(itemId, async () => {
+    try {
+      await whileEventsMove(() =>
+        enqueueScheduleWrite(() => itemOperations.updateItem(itemId, prior)),
+      )
+    } catch {
+      push(t('calendar.unscheduleUndoFailed'), 'warn')
+    }
+  })
+}
+
+async function once(itemId: string, run: () => Promise<void>): Promise<void> {
+  if (busy.has(itemId)) return
+  busy.add(itemId)
+  try {
+    await run()
+  } finally {
+    busy.delete(itemId)
+  }
+}
+
+export type LeaveAction = ReturnType<typeof resolveTrayDropAction>
+
+// What a drop beside the grid does with the item. Null: it can't leave this way.
+export function resolveLeaveAction(itemId: string): LeaveAction {
+  const item = itemById(useItemsStore.getState().items, itemId)
+  return item ? resolveTrayDropAction(item, doneColumnOf(item.project_id)) : null
+}
+
+export function doneColumnOf(projectId: string): string {
+  return projectDoneColumns(useAppStore.getState())(projectId)
+}
+
+export async function moveToBoard(itemId: string): Promise<void> {
+  const item = itemById(useItemsStore.getState().items, itemId)
+  if (!item || resolveLeaveAction(itemId) !== 'to-board') {
+    push(t('calendar.toBoardStale'), 'info')
+    return
+  }
+  if (!beginBoardLocationOp(itemId)) return
+  try {
+    const place = captureBoardLocationSnapshot(item)
+    const schedule = scheduleSnapshotOf(item)
+    const moved = await whileEventsMove(() =>
+      enqueueScheduleWrite(() =>
+        itemOperations.setItemOnBoard(itemId, true, { clearSchedule: true }),
+      ),
+    )
+    if (!moved.on_board || hasSchedule(moved)) return
+    const message = boardLocationFeedback.buildMovedToBoardMessage(moved)
+    push(`${message} · ${t('calendar.dateCleared')}`, 'info', {
+      actions: [boardLocationFeedback.undoAction(itemId, place, schedule)],
+    })
+  } catch {
+    // `setItemOnBoard` has told the user.
+  } finally {
+    endBoardLocationOp(itemId)
+  }
+}

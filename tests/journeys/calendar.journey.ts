@@ -1,0 +1,128 @@
+import type { Locator, Page } from '@playwright/test'
+import type { Item } from '../../shared/records'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+// A day is planned: with what comes to mind, with tasks of the board, and otherwise than planned.
+
+test('tasks get their time by typing and dragging, lose it again, and each step can be taken back', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.getByRole('button', { name: 'Календарь', exact: true }).click()
+
+  // Typed for today.
+  await page.getByRole('button', { name: 'Задача', exact: true }).click()
+  await expect(page.getByText(/^Сегодня, \d+ /)).toBeVisible()
+  await page.keyboard.type('Позвонить')
+  await page.keyboard.press('Enter')
+  await expect(event(page, 'Позвонить')).toBeVisible()
+  const today = await page.locator('.fc-day-today').first().getAttribute('data-date')
+  expect((await stored(page, 'Позвонить')).due_date).toBe(today)
+
+  // A task of the board, onto ten o'clock, and from there to two.
+  await create(page, { title: 'Смета', on_board: true })
+  const chip = page.getByRole('region', { name: 'С доски' }).getByText('Смета')
+  await drag(chip, await slot(page, today, '10:00'))
+  await expect.poll(() => hours(page, 'Смета')).toBe('10:00–10:30')
+  await expect(chip).toBeHidden()
+  await drag(event(page, 'Смета'), await slot(page, today, '14:00'))
+  await expect.poll(() => hours(page, 'Смета')).toBe('14:00–14:30')
+  await page.keyboard.press('Control+Z')
+  await expect.poll(() => hours(page, 'Смета')).toBe('10:00–10:30')
+
+  await event(page, 'Смета').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Снять дату' }).click()
+  await expect(page.getByText('Расписание снято')).toBeVisible()
+  await expect(chip).toBeVisible()
+})
+
+test('a month with an early hour stays in view, and a series moves as a whole', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const now = new Date()
+  // The first Wednesday of the month after the next one.
+  const early = new Date(now.getFullYear(), now.getMonth() + 2, 1, 6, 45)
+  early.setDate(1 + ((10 - early.getDay()) % 7))
+  const item = await create(page, {
+    title: 'Бассейн',
+    scheduled_at: early.toISOString(),
+    scheduled_end_at: new Date(early.getTime() + 30 * 60_000).toISOString(),
+    all_day: false,
+  })
+  const recurrence = JSON.stringify({ freq: 'weekly', byWeekday: [3] })
+  await page.evaluate(patch => window.api.invoke('items:update', patch), {
+    id: item.id,
+    recurrence,
+  })
+
+  await page.getByRole('button', { name: 'Календарь', exact: true }).click()
+  await page.getByRole('button', { name: 'Месяц' }).click()
+  for (let month = 0; month < 2; month++) {
+    await page.getByRole('button', { name: 'Следующий период' }).click()
+  }
+  const days = () =>
+    page
+      .locator('.fc-daygrid-day', { has: page.locator('.fc-event') })
+      .evaluateAll(cells => cells.map(cell => new Date(`${cell.dataset.date}T12:00`).getDay()))
+  await expect.poll(async () => new Set(await days())).toEqual(new Set([3]))
+
+  // The second occurrence goes to Thursday, and all others with it.
+  const second = page.locator('.fc-event', { hasText: 'Бассейн' }).nth(1)
+  const cell = await page
+    .locator('.fc-daygrid-day', { has: page.locator('.fc-event') })
+    .nth(1)
+    .boundingBox()
+  if (!cell) throw new Error('The month is not shown')
+  await drag(second, { x: cell.x + cell.width * 1.5, y: cell.y + cell.height / 2 })
+  await expect.poll(async () => new Set(await days())).toEqual(new Set([4]))
+  await page.keyboard.press('Control+Z')
+  await expect.poll(async () => new Set(await days())).toEqual(new Set([3]))
+})
+
+function event(page: Page, title: string): Locator {
+  return page.locator('.fc-event:not(.fc-event-mirror)', { hasText: title }).first()
+}
+
+async function slot(page: Page, day: string | null, time: string) {
+  const column = await page.locator(`.fc-timegrid-col[data-date="${day}"]`).boundingBox()
+  const lane = await page.locator(`.fc-timegrid-slot-lane[data-time="${time}:00"]`).boundingBox()
+  if (!column || !lane) throw new Error(`${time} is not shown`)
+  return { x: column.x + column.width / 2, y: lane.y + 3 }
+}
+
+// By its upper edge: the hour under the pointer is the one where it begins.
+async function drag(from: Locator, to: { x: number; y: number }): Promise<void> {
+  const start = await from.boundingBox()
+  if (!start) throw new Error('There is nothing to drag')
+  const { mouse } = from.page()
+  await mouse.move(start.x + 20, start.y + 4)
+  await mouse.down()
+  await mouse.move(start.x + 30, start.y + 12, { steps: 4 })
+  await mouse.move(to.x, to.y, { steps: 12 })
+  await mouse.up()
+}
+
+async function create(page: Page, fields: Partial<Item>): Promise<Item> {
+  return page.evaluate(async given => {
+    const [project] = (await window.api.invoke('projects:list')) as { id: string }[]
+    const task = { type: 'task' as const, title: '', project_id: project?.id ?? '', ...given }
+    return (await window.api.invoke('items:create', task as never)) as Item
+  }, fields)
+}
+
+async function hours(page: Page, title: string): Promise<string> {
+  const { scheduled_at, scheduled_end_at } = await stored(page, title)
+  return [scheduled_at, scheduled_end_at]
+    .map(moment => moment && new Date(moment).toTimeString().slice(0, 5))
+    .join('–')
+}
+
+async function stored(page: Page, title: string): Promise<Item> {
+  const items = await page.evaluate(() => window.api.invoke('items:list'))
+  const item = (items as Item[]).find(each => each.title === title)
+  if (!item) throw new Error(`${title} is not stored`)
+  return item
+}
