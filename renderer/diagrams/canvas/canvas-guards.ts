@@ -1,5 +1,5 @@
 import type { ExcalidrawProps } from '@excalidraw/excalidraw/types'
-import type { DragEvent, KeyboardEvent } from 'react'
+import type { DragEvent, KeyboardEvent, MouseEvent } from 'react'
 import { fileExtensionOf } from '../../../shared/code/languages'
 import { translateCached, useToastStore } from '../../ui'
 
@@ -33,3 +33,19 @@ export function refuseShapeLibrary(event: DragEvent): boolean {
   useToastStore.getState().push(translateCached('excalidrawCanvas.libraryRemoved'), 'warn')
   return true
 }
+
+// The whiteboard places its menu as if the canvas began at the window's corner: beside the tree
+// a part of it would be cut off.
+export function keepMenuInside({ currentTarget: host }: MouseEvent<HTMLElement>): void {
+  requestAnimationFrame(() => {
+    const menu = host.querySelector('.context-menu')?.parentElement
+    if (!menu) return
+    const { offsetLeft, offsetTop, offsetWidth, offsetHeight } = menu
+    const fitted = (start: number, length: number, room: number) =>
+      `${Math.max(0, Math.min(start, room - length - MENU_MARGIN_PX))}px`
+    menu.style.left = fitted(offsetLeft, offsetWidth, host.clientWidth)
+    menu.style.top = fitted(offsetTop, offsetHeight, host.clientHeight)
+  })
+}
+
+const MENU_MARGIN_PX = 8

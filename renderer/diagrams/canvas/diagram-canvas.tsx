@@ -29,7 +29,7 @@ import {
   showScene,
   tellFailure,
 } from './canvas-files'
-import { refuseShapeLibrary, stopHelpKey } from './canvas-guards'
+import { keepMenuInside, refuseShapeLibrary, stopHelpKey } from './canvas-guards'
 import { DiagramToolbar } from './diagram-toolbar'
 import { EmptyHint } from './empty-hint'
 import type { SceneSnapshot } from './save-gate'
@@ -116,6 +116,7 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
           stopHelpKey(event)
           if (api) openPaletteByKey(event, api)
         }}
+        onContextMenu={keepMenuInside}
         // The pane would take the keyboard from what is being written on the canvas.
         onMouseDown={event => event.stopPropagation()}
       >
