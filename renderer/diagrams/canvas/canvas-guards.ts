@@ -20,8 +20,17 @@ export const CANVAS_OPTIONS: ExcalidrawProps['UIOptions'] = {
 
 // It would open the whiteboard's own help, with keys that don't hold here.
 export function stopHelpKey(event: KeyboardEvent): void {
-  const isWriting = event.target instanceof Element && event.target.matches('input, textarea')
-  if (event.key === '?' && !isWriting) event.stopPropagation()
+  if (event.key === '?' && !isWriting(event)) event.stopPropagation()
+}
+
+// The whiteboard would ask in a dialog of its own, and take the background along.
+export function isClearKey(event: KeyboardEvent): boolean {
+  const isDelete = event.key === 'Delete' || event.key === 'Backspace'
+  return isDelete && (event.ctrlKey || event.metaKey) && !isWriting(event)
+}
+
+function isWriting({ target }: KeyboardEvent): boolean {
+  return target instanceof Element && target.matches('input, textarea')
 }
 
 // The whiteboard knows libraries of shapes in files, which have no place here. True for one.
