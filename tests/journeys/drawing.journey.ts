@@ -89,12 +89,25 @@ test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
 })
 
-test('the menu of the canvas stays within the window', async ({ app: { page } }) => {
-  await newDiagram(page)
+test('the canvas keeps its menu in sight, and the words of a pasted web page', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
   const place = await page.locator('[data-canvas-surface]').boundingBox()
   const corner = [(place?.x ?? 0) + (place?.width ?? 0), (place?.y ?? 0) + (place?.height ?? 0)]
   await page.mouse.click(corner[0]! - 5, corner[1]! - 5, { button: 'right' })
   await expect(page.locator('.context-menu')).toBeInViewport({ ratio: 1 })
+  await page.keyboard.press('Escape')
+
+  await page.mouse.click(...(await center(page)))
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', '<p>Чай</p><img src="https://tea.example/leaf.png">')
+    clipboardData.setData('text/plain', 'Чай')
+    const init = { bubbles: true, cancelable: true, clipboardData }
+    document.activeElement?.dispatchEvent(new ClipboardEvent('paste', init))
+  })
+  await expect.poll(() => storedIds(page, id)).toHaveLength(1)
 })
 
 test('a link on a shape leads to its page', async ({ app: { page } }) => {

@@ -3,7 +3,7 @@ import type { ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excal
 import { useEffect, useMemo, useRef } from 'react'
 import { useLocaleTag, useTheme, useToastStore } from '../../ui'
 import { ShapePalette } from '../shapes/shape-palette'
-import { CANVAS_OPTIONS } from './canvas-guards'
+import { CANVAS_OPTIONS, pasteTextOfWebPage } from './canvas-guards'
 import { openCanvasLink } from './canvas-links'
 import type { SceneSnapshot } from './save-gate'
 import { type CanvasScene, fittedView } from './scene'
@@ -62,8 +62,16 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
       const isHere = event.target instanceof Node && place.current?.contains(event.target)
       if (api.current && isHere) editShapeLabel(api.current, event)
     }
+    // The browser sends it to whatever holds the selection, not to the canvas.
+    const onPaste = (event: ClipboardEvent) => {
+      if (place.current?.contains(document.activeElement)) pasteTextOfWebPage(event)
+    }
     document.addEventListener('dblclick', onDoubleClick, true)
-    return () => document.removeEventListener('dblclick', onDoubleClick, true)
+    document.addEventListener('paste', onPaste, true)
+    return () => {
+      document.removeEventListener('dblclick', onDoubleClick, true)
+      document.removeEventListener('paste', onPaste, true)
+    }
   }, [])
 
   return (

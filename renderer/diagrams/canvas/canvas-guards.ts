@@ -29,7 +29,7 @@ export function isClearKey(event: KeyboardEvent): boolean {
   return isDelete && (event.ctrlKey || event.metaKey) && !isWriting(event)
 }
 
-function isWriting({ target }: KeyboardEvent): boolean {
+function isWriting({ target }: { target: EventTarget | null }): boolean {
   return target instanceof Element && target.matches('input, textarea')
 }
 
@@ -41,6 +41,22 @@ export function refuseShapeLibrary(event: DragEvent): boolean {
   event.stopPropagation()
   useToastStore.getState().push(translateCached('excalidrawCanvas.libraryRemoved'), 'warn')
   return true
+}
+
+// Of a part of a web page the whiteboard would take the pictures alone, and those may not be
+// loaded from here. So it gets the text.
+export function pasteTextOfWebPage(event: ClipboardEvent): void {
+  const { clipboardData: data, target } = event
+  const text = data?.getData('text/plain') ?? ''
+  if (!data || !target || !text.trim() || data.files.length > 0 || isWriting(event)) return
+  if (!/<img\b[^>]*\ssrc=["']?http/i.test(data.getData('text/html'))) return
+  event.preventDefault()
+  event.stopPropagation()
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  target.dispatchEvent(
+    new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }),
+  )
 }
 
 // The whiteboard places its menu as if the canvas began at the window's corner: beside the tree
