@@ -34,7 +34,9 @@ export function PageEmbedPreview(props: PageEmbedPreviewProps) {
   function onClick(event: MouseEvent) {
     const target = event.target as Element
     const link = target.closest('a')
-    const item = target.closest<HTMLElement>('[data-embed-open-id], [data-zelkora-item-id]')
+    const named = target.closest<HTMLElement>('[data-embed-open-id], [data-zelkora-item-id]')
+    // What stands around the preview may bear the name of the whole page.
+    const item = event.currentTarget.contains(named) ? named : null
     if (!link && !item) return
     event.preventDefault()
     event.stopPropagation()
