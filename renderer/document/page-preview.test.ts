@@ -54,11 +54,14 @@ it('opens what a link names, and nothing by a press on the text', () => {
   frame.dataset.zelkoraItemId = 'n_shown'
   const opened: string[] = []
   const body =
-    '<p>Чай</p><p><a href="zelkora://p/note/n_1" data-zelkora-item-id="n_1">Смета</a></p>'
+    '<p>Чай</p><p><a href="zelkora://p/note/n_1" data-zelkora-item-id="n_1">Смета</a></p>' +
+    '<div class="note-diagram-embed" data-diagram-id="d_1"></div>'
   const onOpenEmbed = (id: string) => opened.push(id)
   const preview = { body, bodyFormat: null, locked: false, onOpenEmbed }
   act(() => createRoot(frame).render(createElement(PageEmbedPreview, preview)))
   frame.querySelector('p')?.click()
   frame.querySelector('a')?.click()
-  expect(opened).toEqual(['n_1'])
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })
+  frame.querySelector('.note-embed-chip')?.dispatchEvent(enter)
+  expect(opened).toEqual(['n_1', 'd_1'])
 })
