@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import type { diagramChannels } from '../../shared/channels/diagram'
-import { DIAGRAM_DROP_MAX_BYTES, EXCALIDRAW_FILE_EXTENSION } from '../../shared/pages/diagram-body'
+import { ITEM_BODY_MAX_CHARS } from '../../shared/limits'
+import { EXCALIDRAW_FILE_EXTENSION } from '../../shared/pages/diagram-body'
 import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { exportFileName } from '../files/export-file-name'
@@ -14,7 +15,8 @@ export const diagramHandlers: HandlersOf<typeof diagramChannels> = {
     const path = await host.dialogs.openFile([`.${EXCALIDRAW_FILE_EXTENSION}`, '.json'])
     if (!path) return null
     const { size } = await stat(path)
-    if (size > DIAGRAM_DROP_MAX_BYTES) throw new UserError('Схема в файле больше 10 МБ')
+    // With its pictures a drawing that was written out from here can be as large.
+    if (size > ITEM_BODY_MAX_CHARS) throw new UserError('Схема в файле больше 64 МБ')
     return { json: await readFile(path, 'utf8') }
   },
 }

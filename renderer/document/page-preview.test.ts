@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
-import { describe, expect, it } from 'vitest'
-import { renderPageBodyForPreview } from './page-preview'
+import { act, createElement } from 'react'
+import { createRoot } from 'react-dom/client'
+import { describe, expect, it, vi } from 'vitest'
+import { PageEmbedPreview, renderPageBodyForPreview } from './page-preview'
 
 const titles = (id: string) => (id === 'n_1' ? ' Смета ' : null)
 const render = (body: string, format: string | null = null) =>
@@ -44,4 +46,22 @@ describe('a page shown in another one', () => {
     expect(html).toContain('src="/attachments/n_1/a.png"')
     expect(html).not.toContain('x()')
   })
+})
+
+it('opens what a link names, and nothing by a press on the text', () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  const frame = document.body.appendChild(document.createElement('div'))
+  frame.dataset.zelkoraItemId = 'n_shown'
+  const opened: string[] = []
+  const body =
+    '<p>Чай</p><p><a href="zelkora://p/note/n_1" data-zelkora-item-id="n_1">Смета</a></p>' +
+    '<div class="note-diagram-embed" data-diagram-id="d_1"></div>'
+  const onOpenEmbed = (id: string) => opened.push(id)
+  const preview = { body, bodyFormat: null, locked: false, onOpenEmbed }
+  act(() => createRoot(frame).render(createElement(PageEmbedPreview, preview)))
+  frame.querySelector('p')?.click()
+  frame.querySelector('a')?.click()
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })
+  frame.querySelector('.note-embed-chip')?.dispatchEvent(enter)
+  expect(opened).toEqual(['n_1', 'd_1'])
 })

@@ -1,4 +1,4 @@
-import { type MouseEvent, useMemo } from 'react'
+import { type KeyboardEvent, type MouseEvent, useMemo } from 'react'
 import { attachmentPath } from '../../shared/attachments/path'
 import { sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 import { isWebLinkAnchor, openWebLink } from '../shell'
@@ -34,7 +34,9 @@ export function PageEmbedPreview(props: PageEmbedPreviewProps) {
   function onClick(event: MouseEvent) {
     const target = event.target as Element
     const link = target.closest('a')
-    const item = target.closest<HTMLElement>('[data-embed-open-id], [data-zelkora-item-id]')
+    const named = target.closest<HTMLElement>('[data-embed-open-id], [data-zelkora-item-id]')
+    // What stands around the preview may bear the name of the whole page.
+    const item = event.currentTarget.contains(named) ? named : null
     if (!link && !item) return
     event.preventDefault()
     event.stopPropagation()
@@ -43,12 +45,19 @@ export function PageEmbedPreview(props: PageEmbedPreviewProps) {
     else if (link && isWebLinkAnchor(link)) openWebLink(link.getAttribute('href') ?? '')
   }
 
+  // Links do so by themselves.
+  function onKeyDown({ key, target }: KeyboardEvent) {
+    if (key === 'Enter' && target instanceof HTMLElement && target.dataset.embedOpenId) {
+      target.click()
+    }
+  }
+
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: what is pressed are the links in it
-    // biome-ignore lint/a11y/useKeyWithClickEvents: a link answers to Enter with a click
     <div
       className="note-doc note-page-embed-body"
       onClick={onClick}
+      onKeyDown={onKeyDown}
       // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitised
       dangerouslySetInnerHTML={{ __html: html }}
     />

@@ -57,7 +57,7 @@ interface EditorActions {
   reorderTab(draggedId: string, targetId: string, place: 'before' | 'after'): void
   splitFocusedTabToSide(): void
   moveTabToPane(itemId: string, pane: PaneId): void
-  moveTabBeside(itemId: string): void
+  moveTabBeside(itemId: string, shownIds: readonly (string | null)[]): void
   splitTabToOrientation(itemId: string, orientation: SplitOrientation): void
   focusPane(pane: PaneId): void
   unsplit(): void
@@ -93,9 +93,9 @@ export const useEditorStore = create<EditorStore>((set, get) => {
     apply(state => rules.closeTabs(state, ids, spaceBoundary(), pivotId))
     captureLocation()
   }
-  const moveTabToPane = (itemId: string, pane: PaneId) => {
+  const moveTabToPane = (itemId: string, pane: PaneId, shownIds?: readonly (string | null)[]) => {
     flushLiveEditorToActiveTab()
-    apply(state => panes.moveTabToPane(state, itemId, pane, spaceBoundary()))
+    apply(state => panes.moveTabToPane(state, itemId, pane, spaceBoundary(), shownIds))
   }
   const setSplitLayout = (ratio: number, orientation: SplitOrientation) =>
     apply(state => rules.setSplitLayout(state, ratio, orientation))
@@ -185,12 +185,13 @@ export const useEditorStore = create<EditorStore>((set, get) => {
       apply(state => rules.switchTabSpace(state, spaceId, spaceProjectIds))
     },
 
-    moveTabToPane,
+    moveTabToPane: (itemId, pane) => moveTabToPane(itemId, pane),
     splitFocusedTabToSide() {
       const { activeTabId, focusedPane } = get()
       if (activeTabId) moveTabToPane(activeTabId, panes.otherPane(focusedPane))
     },
-    moveTabBeside: itemId => moveTabToPane(itemId, panes.otherPane(get().focusedPane)),
+    moveTabBeside: (itemId, shownIds) =>
+      moveTabToPane(itemId, panes.otherPane(get().focusedPane), shownIds),
     splitTabToOrientation(itemId, orientation) {
       flushLiveEditorToActiveTab()
       apply(state => rules.splitTabToOrientation(state, itemId, orientation, spaceBoundary()))

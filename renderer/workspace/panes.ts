@@ -154,11 +154,13 @@ export function unsplit<Fields extends PaneFields>(fields: Fields): Fields {
   return isSplit(fields) ? { ...fields, ...SINGLE_PANE } : fields
 }
 
+// `shownIds`: what the panes showed before the tab was opened. It stays on show.
 export function moveTabToPane<Fields extends PaneFields>(
   fields: Fields,
   itemId: string,
   pane: PaneId,
   boundary: SpaceBoundary,
+  shownIds: readonly (string | null)[] = [],
 ): Fields {
   const { tabs, splitTabIds } = fields
   if (!tabs.some(tab => tab.itemId === itemId)) return fields
@@ -167,7 +169,9 @@ export function moveTabToPane<Fields extends PaneFields>(
   if (tabs.length < 2) return fields
 
   const source = splitView(fields)[otherPane(pane)]
-  const left = closeTab(visibleView(source, boundary), itemId).activeTabId
+  const rest = closeTab(visibleView(source, boundary), itemId)
+  const shown = rest.tabs.find(tab => shownIds.includes(tab.itemId))
+  const left = shown?.itemId ?? rest.activeTabId
   const ids =
     pane === 'secondary' ? [...splitTabIds, itemId] : splitTabIds.filter(id => id !== itemId)
   const active =

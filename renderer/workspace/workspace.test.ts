@@ -7,6 +7,7 @@ import { connectWorkspacePorts, useAppStore, useScopeStore } from '../shell'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
 import { useNavHistoryStore } from './nav-history'
+import { openNoteEditor } from './open/open-item'
 import { syncOpenTabsFromRefetch } from './open-tabs-sync'
 import { connectWorkspace } from './save/install'
 import { followSplitLayout } from './split-layout'
@@ -70,6 +71,17 @@ describe('opening an item', () => {
     }
     expect(editor().tabs).toMatchObject([{ itemId: 'n_dirty', body: 'не сохранено' }])
   })
+})
+
+it('a page opened beside another leaves that one on show', async () => {
+  window.api = {
+    invoke: async (_: string, { id }: { id: string }) => item({ id }),
+    on: () => () => {},
+  } as unknown as PageBridge
+  for (const id of ['n_a', 'n_b', 'n_c']) editor().openTabFromItem(item({ id }))
+  editor().activateNoteTab('n_a')
+  await openNoteEditor('n_c', { beside: true })
+  expect(editor()).toMatchObject({ activeTabId: 'n_c', otherPaneActiveTabId: 'n_a' })
 })
 
 it('goes back over pages that are gone, and stays where nothing opens', async () => {

@@ -72,7 +72,7 @@ test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   expect(readFileSync(path, 'utf8')).toMatch(/@font-face.*data:font.*Привет/s)
   await choose(page, 'Экспортировать в PNG…')
   await expect(page.getByText('Новая схема.png')).toBeVisible()
-  expect(readFileSync(`${files}/Новая схема.png`).readUInt32BE(16)).toBeGreaterThan(100)
+  expect(await hasInkOnTheRight(page, readFileSync(`${files}/Новая схема.png`))).toBe(true)
   await choose(page, 'Экспортировать в .excalidraw…')
   await expect.poll(() => readdirSync(files)).toHaveLength(3)
   const drawn = await storedIds(page, id)
@@ -86,6 +86,27 @@ test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   await expect.poll(() => storedIds(page, id)).toEqual(drawn)
   // The old scene is one step away.
   await page.locator('.excalidraw-container').press('Control+z')
+  await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+})
+
+test('the canvas keeps its menu in sight, and the words of a pasted web page', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  const place = await page.locator('[data-canvas-surface]').boundingBox()
+  const corner = [(place?.x ?? 0) + (place?.width ?? 0), (place?.y ?? 0) + (place?.height ?? 0)]
+  await page.mouse.click(corner[0]! - 5, corner[1]! - 5, { button: 'right' })
+  await expect(page.locator('.context-menu')).toBeInViewport({ ratio: 1 })
+  await page.keyboard.press('Escape')
+
+  await page.mouse.click(...(await center(page)))
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/html', '<p>Чай</p><img src="https://tea.example/leaf.png">')
+    clipboardData.setData('text/plain', 'Чай')
+    const init = { bubbles: true, cancelable: true, clipboardData }
+    document.activeElement?.dispatchEvent(new ClipboardEvent('paste', init))
+  })
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
 })
 
@@ -103,6 +124,18 @@ test('a link on a shape leads to its page', async ({ app: { page } }) => {
   await page.mouse.click(x + 52, y - 38)
   await expect(page.locator('.ProseMirror')).toBeVisible()
 })
+
+// Where the text stands: the box is on the left.
+async function hasInkOnTheRight(page: Page, png: Buffer): Promise<boolean> {
+  return page.evaluate(async base64 => {
+    const bytes = Uint8Array.from(atob(base64), char => char.charCodeAt(0))
+    const picture = await createImageBitmap(new Blob([bytes]))
+    const { width, height } = picture
+    const context = new OffscreenCanvas(width, height).getContext('2d')!
+    context.drawImage(picture, 0, 0)
+    return context.getImageData(width / 2, 0, width / 2, height).data.some(value => value < 100)
+  }, png.toString('base64'))
+}
 
 async function choose(page: Page, command: string): Promise<void> {
   await page.getByRole('button', { name: 'Действия' }).click()

@@ -1,9 +1,9 @@
-import { Excalidraw, MainMenu } from '@excalidraw/excalidraw'
+import { CaptureUpdateAction, Excalidraw, MainMenu } from '@excalidraw/excalidraw'
 import type { ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excalidraw/types'
 import { useEffect, useMemo, useRef } from 'react'
-import { useLocaleTag, useTheme } from '../../ui'
+import { useLocaleTag, useTheme, useToastStore } from '../../ui'
 import { ShapePalette } from '../shapes/shape-palette'
-import { CANVAS_OPTIONS } from './canvas-guards'
+import { CANVAS_OPTIONS, pasteTextOfWebPage } from './canvas-guards'
 import { openCanvasLink } from './canvas-links'
 import type { SceneSnapshot } from './save-gate'
 import { type CanvasScene, fittedView } from './scene'
@@ -40,6 +40,14 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
   const onChange: ExcalidrawProps['onChange'] = (elements, appState, files) => {
     // Frames of foreign pages would need the network.
     if (appState.activeTool.type === 'embeddable') api.current?.setActiveTool({ type: 'selection' })
+    // Its own dialog for them has no way out by the keyboard.
+    if (typeof appState.errorMessage === 'string') {
+      useToastStore.getState().push(appState.errorMessage, 'error')
+      api.current?.updateScene({
+        appState: { errorMessage: null },
+        captureUpdate: CaptureUpdateAction.NEVER,
+      })
+    }
     followEdges(api.current, elements)
     const next = toolStateOf(appState, elements)
     if (!tools.current || !isSameToolState(tools.current, next)) {
@@ -54,8 +62,16 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
       const isHere = event.target instanceof Node && place.current?.contains(event.target)
       if (api.current && isHere) editShapeLabel(api.current, event)
     }
+    // The browser sends it to whatever holds the selection, not to the canvas.
+    const onPaste = (event: ClipboardEvent) => {
+      if (place.current?.contains(document.activeElement)) pasteTextOfWebPage(event)
+    }
     document.addEventListener('dblclick', onDoubleClick, true)
-    return () => document.removeEventListener('dblclick', onDoubleClick, true)
+    document.addEventListener('paste', onPaste, true)
+    return () => {
+      document.removeEventListener('dblclick', onDoubleClick, true)
+      document.removeEventListener('paste', onPaste, true)
+    }
   }, [])
 
   return (

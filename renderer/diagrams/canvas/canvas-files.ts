@@ -13,7 +13,7 @@ import {
 import { itemById, useItemsStore } from '../../items'
 import { confirmAction, workspacePorts } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
-import { drawSvg, pngOf } from './scene-images'
+import { drawPng, drawSvg } from './scene-images'
 
 type Api = ExcalidrawImperativeAPI
 
@@ -26,13 +26,15 @@ export async function exportSvg(api: Api, itemId: string): Promise<void> {
 }
 
 export async function exportPng(api: Api, itemId: string): Promise<void> {
-  const png = await drawPng(api)
+  const png = await drawPng(api.getSceneElements(), api.getFiles())
   tellPath(await invoke('diagram:export-png', { png, name: fileName(itemId, 'png') }))
 }
 
 export async function copyPng(api: Api): Promise<void> {
   // The browser allows it for a moment after the click, so it gets the picture as a promise.
-  const picture = drawPng(api).then(png => new Blob([png as BlobPart], { type: 'image/png' }))
+  const picture = drawPng(api.getSceneElements(), api.getFiles()).then(
+    png => new Blob([png as BlobPart], { type: 'image/png' }),
+  )
   await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
   toast(t('diagram.copiedToClipboard'), 'info')
 }
@@ -103,10 +105,6 @@ export async function clearCanvas(api: Api): Promise<void> {
 export function tellFailure(error: unknown): void {
   console.error('[diagram]', error)
   toast(localizeIpcError(error, t('excalidrawCanvas.commandFailed')), 'error')
-}
-
-async function drawPng(api: Api): Promise<Uint8Array> {
-  return pngOf(await drawSvg(api.getSceneElements(), api.getFiles()))
 }
 
 function tellPath({ filePath }: { filePath?: string }): void {

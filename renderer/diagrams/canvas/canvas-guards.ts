@@ -1,5 +1,5 @@
 import type { ExcalidrawProps } from '@excalidraw/excalidraw/types'
-import type { DragEvent, KeyboardEvent } from 'react'
+import type { DragEvent, KeyboardEvent, MouseEvent } from 'react'
 import { fileExtensionOf } from '../../../shared/code/languages'
 import { translateCached, useToastStore } from '../../ui'
 
@@ -20,8 +20,17 @@ export const CANVAS_OPTIONS: ExcalidrawProps['UIOptions'] = {
 
 // It would open the whiteboard's own help, with keys that don't hold here.
 export function stopHelpKey(event: KeyboardEvent): void {
-  const isWriting = event.target instanceof Element && event.target.matches('input, textarea')
-  if (event.key === '?' && !isWriting) event.stopPropagation()
+  if (event.key === '?' && !isWriting(event)) event.stopPropagation()
+}
+
+// The whiteboard would ask in a dialog of its own, and take the background along.
+export function isClearKey(event: KeyboardEvent): boolean {
+  const isDelete = event.key === 'Delete' || event.key === 'Backspace'
+  return isDelete && (event.ctrlKey || event.metaKey) && !isWriting(event)
+}
+
+function isWriting({ target }: { target: EventTarget | null }): boolean {
+  return target instanceof Element && target.matches('input, textarea')
 }
 
 // The whiteboard knows libraries of shapes in files, which have no place here. True for one.
@@ -33,3 +42,35 @@ export function refuseShapeLibrary(event: DragEvent): boolean {
   useToastStore.getState().push(translateCached('excalidrawCanvas.libraryRemoved'), 'warn')
   return true
 }
+
+// Of a part of a web page the whiteboard would take the pictures alone, and those may not be
+// loaded from here. So it gets the text.
+export function pasteTextOfWebPage(event: ClipboardEvent): void {
+  const { clipboardData: data, target } = event
+  const text = data?.getData('text/plain') ?? ''
+  if (!data || !target || !text.trim() || data.files.length > 0 || isWriting(event)) return
+  if (!/<img\b[^>]*\ssrc=["']?http/i.test(data.getData('text/html'))) return
+  event.preventDefault()
+  event.stopPropagation()
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  target.dispatchEvent(
+    new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }),
+  )
+}
+
+// The whiteboard places its menu as if the canvas began at the window's corner: beside the tree
+// a part of it would be cut off.
+export function keepMenuInside({ currentTarget: host }: MouseEvent<HTMLElement>): void {
+  requestAnimationFrame(() => {
+    const menu = host.querySelector('.context-menu')?.parentElement
+    if (!menu) return
+    const { offsetLeft, offsetTop, offsetWidth, offsetHeight } = menu
+    const fitted = (start: number, length: number, room: number) =>
+      `${Math.max(0, Math.min(start, room - length - MENU_MARGIN_PX))}px`
+    menu.style.left = fitted(offsetLeft, offsetWidth, host.clientWidth)
+    menu.style.top = fitted(offsetTop, offsetHeight, host.clientHeight)
+  })
+}
+
+const MENU_MARGIN_PX = 8

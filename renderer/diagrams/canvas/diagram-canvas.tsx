@@ -29,7 +29,7 @@ import {
   showScene,
   tellFailure,
 } from './canvas-files'
-import { refuseShapeLibrary, stopHelpKey } from './canvas-guards'
+import { isClearKey, keepMenuInside, refuseShapeLibrary, stopHelpKey } from './canvas-guards'
 import { DiagramToolbar } from './diagram-toolbar'
 import { EmptyHint } from './empty-hint'
 import type { SceneSnapshot } from './save-gate'
@@ -114,8 +114,9 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         onDropCapture={event => api && takeSceneFile(event, api, itemId)}
         onKeyDownCapture={event => {
           stopHelpKey(event)
-          if (api) openPaletteByKey(event, api)
+          if (api) runCanvasKey(event, api)
         }}
+        onContextMenu={keepMenuInside}
         // The pane would take the keyboard from what is being written on the canvas.
         onMouseDown={event => event.stopPropagation()}
       >
@@ -162,11 +163,13 @@ function takeSceneFile(event: DragEvent, api: ExcalidrawImperativeAPI, itemId: s
     .catch(tellFailure)
 }
 
-function openPaletteByKey(event: KeyboardEvent, api: ExcalidrawImperativeAPI): void {
-  if (!isShapePaletteHotkey(event)) return
+function runCanvasKey(event: KeyboardEvent, api: ExcalidrawImperativeAPI): void {
+  const isPaletteKey = isShapePaletteHotkey(event)
+  if (!isPaletteKey && !isClearKey(event)) return
   event.preventDefault()
   event.stopPropagation()
-  api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: true })
+  if (isPaletteKey) api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: true })
+  else clearCanvas(api).catch(tellFailure)
 }
 
 function isUntouched({ isBlank, sidebar, tool }: ToolState): boolean {

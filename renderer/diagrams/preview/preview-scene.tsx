@@ -3,7 +3,12 @@ import type { ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
 import { type DragEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { ExcalidrawScenePayload } from '../../../shared/pages/diagram-body'
 import { useLocaleTag, useTheme } from '../../ui'
-import { CANVAS_OPTIONS, refuseShapeLibrary, stopHelpKey } from '../canvas/canvas-guards'
+import {
+  CANVAS_OPTIONS,
+  keepMenuInside,
+  refuseShapeLibrary,
+  stopHelpKey,
+} from '../canvas/canvas-guards'
 import { openCanvasLink } from '../canvas/canvas-links'
 import { canvasScene, fittedView } from '../canvas/scene'
 import { useSize } from '../canvas/use-size'
@@ -26,11 +31,13 @@ export default function PreviewScene({ payload }: { payload: ExcalidrawScenePayl
     if (view) api?.updateScene({ appState: view, captureUpdate: CaptureUpdateAction.NEVER })
   }, [api, view])
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the canvas inside takes the presses
     <div
       ref={place}
       className="size-full"
       onKeyDownCapture={stopHelpKey}
       onDropCapture={refuseDrop}
+      onContextMenu={keepMenuInside}
     >
       {size && (
         <Excalidraw

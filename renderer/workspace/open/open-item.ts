@@ -76,6 +76,7 @@ async function openInSteps(
 ): Promise<EditorOpenOutcome> {
   const { bodyOverride, fullscreen, skipPrepare } = options
   if (!skipPrepare) prepareEditorOpen(bodyOverride === undefined ? placeholder(itemId, kind) : null)
+  const shownBefore = shownIds
   if (fullscreen) editor().restoreEditor()
   const before = openTab(itemId)
   const shownId = editor().activeTabId
@@ -84,23 +85,35 @@ async function openInSteps(
       itemId,
       kind,
       options,
-      { before, isReady: true },
+      { before, isReady: true, shownBefore },
       () => editor().activeTabId !== shownId,
     )
   }
   const page = awaitPage(itemId)
   try {
-    return await loadAndShow(itemId, kind, options, { before, isReady: false }, page.isLeft)
+    return await loadAndShow(
+      itemId,
+      kind,
+      options,
+      { before, isReady: false, shownBefore },
+      page.isLeft,
+    )
   } finally {
     page.end()
   }
+}
+
+interface OpenStart {
+  before: WorkspaceTab | undefined
+  isReady: boolean
+  shownBefore: typeof shownIds
 }
 
 async function loadAndShow(
   itemId: string,
   kind: EditorKind,
   options: OpenPageOptions,
-  { before, isReady }: { before: WorkspaceTab | undefined; isReady: boolean },
+  { before, isReady, shownBefore }: OpenStart,
   // The user has gone on to another page meanwhile.
   isLeft: () => boolean,
 ): Promise<EditorOpenOutcome> {
@@ -137,7 +150,7 @@ async function loadAndShow(
     editor().activateNoteTab(itemId)
   }
   comeForward(fullscreen)
-  if (beside) editor().moveTabBeside(itemId)
+  if (beside) editor().moveTabBeside(itemId, shownBefore)
   return 'opened'
 }
 
@@ -165,11 +178,15 @@ export function openLoadedItemEditor(item: Item): void {
   comeForward()
 }
 
+// In the panes, when the last open began. It starts in the same breath.
+let shownIds: readonly (string | null)[] = []
+
 // Drawn before this returns, in the frame of the user's gesture. Not to be called while
 // React renders or runs effects.
 export function prepareEditorOpen(item?: EditorPlaceholder | null, projectId?: string): void {
   noteSurfaceBeforeRaise()
   notePlace()
+  shownIds = [editor().activeTabId, editor().otherPaneActiveTabId]
   flushSync(() => {
     if (item) editor().openPlaceholderTab(item)
     else {
