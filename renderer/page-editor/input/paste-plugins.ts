@@ -111,6 +111,14 @@ function contextInTable($pos: ResolvedPos): boolean {
   return false
 }
 
+// Text that ends with its last line would empty the cell below those that it fills.
+function withoutBlankEnd(slice: Slice): Slice {
+  const lines = [...slice.content.content]
+  if (!lines.every(({ type }) => type.name === 'paragraph')) return slice
+  while (lines.length > 1 && lines.at(-1)?.content.size === 0) lines.pop()
+  return lines.length === slice.content.childCount ? slice : new Slice(Fragment.from(lines), 1, 1)
+}
+
 // Lines are paragraphs, also where they come as one block.
 export function pastePlugin(): Plugin {
   const reader = new ForeignReader()
@@ -129,9 +137,11 @@ export function pastePlugin(): Plugin {
         reader.isForCells = isInTable(view.state)
         return settleStyleSheets(html)
       },
-      transformPasted(slice) {
+      transformPasted(slice, view) {
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
-        if (!block?.isTextblock || !block.textContent.includes('\n')) return slice
+        if (!block?.isTextblock || !block.textContent.includes('\n')) {
+          return isInTable(view.state) ? withoutBlankEnd(slice) : slice
+        }
         const lines = block.textContent
           .split('\n')
           .map(line =>
