@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { NodeSelection, TextSelection } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import * as commands from '../commands'
@@ -301,6 +302,53 @@ it('copies code along with the text around it', () => {
   const { view } = session!
   const whole = view.state.doc.slice(0, view.state.doc.content.size)
   expect(view.serializeForClipboard(whole).text).toBe('а\nб\n\nв\n  г\n\nд')
+})
+
+describe('cells and the clipboard', () => {
+  const openTable = (attrs: string, rows: readonly string[][]) => {
+    const lines = rows.map(row => `<tr>${row.map(cell => `<td>${cell}</td>`).join('')}</tr>`)
+    open(`<table ${attrs}>${lines.join('')}</table>`)
+  }
+  const cellsOf = () => {
+    const { doc } = session!.view.state
+    return doc.firstChild!.children.map(row => row.children.map(({ textContent }) => textContent))
+  }
+
+  it('cuts the rows that are shown, as a grid', () => {
+    openTable(`data-table-filter="true" data-note-filters='["!нет"]'`, [
+      ['раз', '1'],
+      ['нет', 'важно'],
+      ['три', '3<br>4'],
+    ])
+    const { view } = session!
+    const { doc, tr } = view.state
+    const table = doc.firstChild!
+    const last = table.nodeSize - 2 - table.lastChild!.lastChild!.nodeSize
+    view.dispatch(tr.setSelection(CellSelection.create(doc, 2, last)))
+    const data = new Map<string, string>()
+    const clipboardData = { clearData: () => data.clear(), setData: data.set.bind(data) }
+    view.dom.dispatchEvent(Object.assign(new Event('cut', { cancelable: true }), { clipboardData }))
+    expect(data.get('text/plain')).toBe('раз\t1\r\nтри\t3 4')
+    expect(data.get('text/html')).not.toContain('важно')
+    expect(cellsOf()).toEqual([
+      ['', ''],
+      ['нет', 'важно'],
+      ['', ''],
+    ])
+  })
+
+  it('leaves the cell below lines that end with a break', () => {
+    openTable('', [['а'], ['б'], ['в']])
+    caretAt('а')
+    const paste = (text: string) =>
+      session!.view.pasteText(text, {
+        clipboardData: { getData: (type: string) => (type === 'text/plain' ? text : '') },
+      } as unknown as ClipboardEvent)
+    paste('1\r\n')
+    expect(cellsOf()).toEqual([['а1'], ['б'], ['в']])
+    paste('1\r\n2\r\n')
+    expect(cellsOf()).toEqual([['1'], ['2'], ['в']])
+  })
 })
 
 it('types on behind a pasted block of code', () => {
