@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { EditorState, Selection, type Transaction } from 'prosemirror-state'
 import { CellSelection, tableEditing } from 'prosemirror-tables'
+import type { DecorationSet } from 'prosemirror-view'
 import { describe, expect, it } from 'vitest'
 import { NoteReader } from '../../../shared/editor/read-html'
 import { randomOf } from '../../../shared/editor/testing'
@@ -324,6 +325,21 @@ it('a range is pasted into the rows that are shown', () => {
     ['', 'в'],
   ])
   expect(editor.state.selection.$from.parent.textContent).toBe('в')
+})
+
+it('a filtered row stays out of sight when the table around it is replaced', () => {
+  const filter = `data-table-filter="true" data-note-filters='["!нет"]'`
+  const editor = new Editor([['x'], ['нет'], ['2'], ['3'], ['нет']], filter)
+  const hidden = () => {
+    const { state } = editor
+    const decorations = state.plugins[0]?.props.decorations as (now: EditorState) => DecorationSet
+    return decorations(state).find().length
+  }
+  execMoveRow(editor, 0, 1, 3)
+  expect(editor.texts().flat()).toEqual(['x', 'нет', '3', '2', 'нет'])
+  expect(hidden()).toBe(2)
+  editor.undo()
+  expect(hidden()).toBe(2)
 })
 
 it('sorting comes back to the order of before, with new rows at the end', () => {
