@@ -158,6 +158,11 @@ function widthOf(grid: ClipboardGrid): number {
 // A table that was copied alone, as the page reads it: with links, formatting and merged
 // cells. Only empty lines stand around it.
 export function copiedTableOf(content: Fragment): Node | null {
+  const { firstChild } = content
+  // A range of cells comes without its table.
+  if (firstChild?.type.spec.tableRole === 'row') {
+    return tableTypes(firstChild.type.schema).zelkora_table.create(null, content)
+  }
   let table: Node | null = null
   for (const node of content.content) {
     const isBlank = node.isTextblock && node.textContent.trim() === ''

@@ -337,6 +337,36 @@ describe('cells and the clipboard', () => {
     ])
   })
 
+  it.each([
+    ['from a spreadsheet', '<table><tr><td>1</td></tr><tr><td>2</td></tr></table>', '1', '2'],
+    [
+      'from a page',
+      '<table data-pm-slice="1 1 -2 []"><tr><td>1</td></tr><tr><td>2</td></tr></table>',
+      '1',
+      '2',
+    ],
+    ['one value', '<p data-pm-slice="1 1 []">1</p>', '1', '1'],
+  ])('pastes only into rows that are shown: %s', (_name, html, first, last) => {
+    openTable(`data-table-filter="true" data-note-filters='["!нет"]'`, [
+      ['раз', ''],
+      ['нет', 'важно'],
+      ['три', ''],
+    ])
+    const { view } = session!
+    const { doc, tr } = view.state
+    const table = doc.firstChild!
+    const [from, to] = [2 + table.firstChild!.firstChild!.nodeSize, table.nodeSize - 2]
+    const cells = CellSelection.create(doc, from, to - table.lastChild!.lastChild!.nodeSize)
+    view.dispatch(tr.setSelection(cells))
+    const clipboardData = { getData: (type: string) => (type === 'text/html' ? html : '') }
+    view.pasteHTML(html, { clipboardData } as unknown as ClipboardEvent)
+    expect(cellsOf()).toEqual([
+      ['раз', first],
+      ['нет', 'важно'],
+      ['три', last],
+    ])
+  })
+
   it('leaves the cell below lines that end with a break', () => {
     openTable('', [['а'], ['б'], ['в']])
     caretAt('а')
