@@ -7,6 +7,7 @@ import * as commands from '../commands'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
 import { NOTE_BASE_FONT_PX } from './active-format'
 import { EditorSession } from './editor-session'
+import { collectNoteStats } from './note-stats'
 
 const owner = { told: [] as string[] }
 let session: EditorSession | undefined
@@ -317,22 +318,23 @@ describe('cells and the clipboard', () => {
   it('cuts the rows that are shown, as a grid', () => {
     openTable(`data-table-filter="true" data-note-filters='["!нет"]'`, [
       ['раз', '1'],
-      ['нет', 'важно'],
-      ['три', '3<br>4'],
+      ['нет', '100'],
+      ['7', '3<br>4'],
     ])
     const { view } = session!
     const { doc, tr } = view.state
     const table = doc.firstChild!
     const last = table.nodeSize - 2 - table.lastChild!.lastChild!.nodeSize
     view.dispatch(tr.setSelection(CellSelection.create(doc, 2, last)))
+    expect(collectNoteStats(view.state)).toMatchObject({ numericCount: 2, numericSum: 8 })
     const data = new Map<string, string>()
     const clipboardData = { clearData: () => data.clear(), setData: data.set.bind(data) }
     view.dom.dispatchEvent(Object.assign(new Event('cut', { cancelable: true }), { clipboardData }))
-    expect(data.get('text/plain')).toBe('раз\t1\r\nтри\t3 4')
-    expect(data.get('text/html')).not.toContain('важно')
+    expect(data.get('text/plain')).toBe('раз\t1\r\n7\t3 4')
+    expect(data.get('text/html')).not.toContain('100')
     expect(cellsOf()).toEqual([
       ['', ''],
-      ['нет', 'важно'],
+      ['нет', '100'],
       ['', ''],
     ])
   })

@@ -54,7 +54,7 @@ export function cellKeysPlugin(): Plugin {
   })
 }
 
-function withoutHiddenRows(slice: Slice, state: EditorState): Slice {
+export function withoutHiddenRows(slice: Slice, state: EditorState): Slice {
   if (!(state.selection instanceof CellSelection)) return slice
   const { tableStart, top, bottom } = selectedRect(state)
   // All of its cells are the table itself.
