@@ -107,10 +107,17 @@ const plainCell = (text: string): GridCell => ({ text, background: null })
 
 export function parseTsv(text: string): ClipboardGrid | null {
   if (!text.includes('\t')) return null
-  const lines = text.replace(/\r\n?/g, '\n').replace(/\n+$/, '').split('\n')
+  const lines = withPlainCells(text.replace(/\r\n?/g, '\n')).replace(/\n+$/, '').split('\n')
   // A tab at the beginning is an indentation.
   const isGrid = lines.every(line => line === '' || /^[ \t]*[^ \t].*\t/.test(line))
   return isGrid ? lines.map(line => line.split('\t').map(plainCell)) : null
+}
+
+// Spreadsheets put quotes around a cell of several lines.
+function withPlainCells(text: string): string {
+  return text.replace(/(?<=^|[\t\n])"((?:[^"]|"")*)"(?=[\t\n]|$)/g, (quoted, cell: string) =>
+    /[\t\n]/.test(cell) ? cell.replaceAll('""', '"').replace(/[\t\n]+/g, ' ') : quoted,
+  )
 }
 
 export function parseMarkdownTable(text: string): ClipboardGrid | null {
@@ -151,6 +158,11 @@ function widthOf(grid: ClipboardGrid): number {
 // A table that was copied alone, as the page reads it: with links, formatting and merged
 // cells. Only empty lines stand around it.
 export function copiedTableOf(content: Fragment): Node | null {
+  const { firstChild } = content
+  // A range of cells comes without its table.
+  if (firstChild?.type.spec.tableRole === 'row') {
+    return tableTypes(firstChild.type.schema).zelkora_table.create(null, content)
+  }
   let table: Node | null = null
   for (const node of content.content) {
     const isBlank = node.isTextblock && node.textContent.trim() === ''

@@ -245,6 +245,14 @@ describe('a table from the clipboard', () => {
 
   it.each([
     ['lines with tabs', 'а\tб\n\nв\tг\n', [['а', 'б'], [''], ['в', 'г']]],
+    [
+      'a cell of two lines',
+      'а\t"б\n""в"""\r\n"г"\tд',
+      [
+        ['а', 'б "в"'],
+        ['"г"', 'д'],
+      ],
+    ],
     ['one line without a tab', 'а\tб\nв', undefined],
     ['an indented text', '\tа\n\tб', undefined],
   ])('%s', (_name, text, rows) => expect(texts(parseTsv(text))).toEqual(rows))

@@ -137,3 +137,39 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await page.keyboard.press('Control+KeyZ')
   await expect(table(page)).toHaveCount(1)
 })
+
+test('the header of a long table is at hand again after scrolling, up to its borders', async ({
+  app,
+}) => {
+  const { page } = app
+  await writeTable(page)
+  await choose(page, 'Сортировка')
+  await table(page).getByText('900').click()
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    const lines = Array.from({ length: 120 }, (_, at) => `строка ${at}\t${at}`)
+    clipboardData.setData('text/plain', lines.join('\n'))
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(paste)
+  })
+  const copy = page.locator('.note-table-sticky-head > table')
+  await expect(copy).toBeVisible()
+  await page.keyboard.press('Control+Home')
+  await expect(copy).toBeHidden()
+
+  const head = table(page).locator('th').first()
+  const widthOf = async () => (await head.boundingBox())?.width ?? 0
+  const { x, y, width } = (await head.boundingBox()) ?? { x: 0, y: 0, width: 0 }
+  await page.mouse.move(x + width - 1, y + 10)
+  await page.mouse.down()
+  await page.mouse.move(x + width + 39, y + 10, { steps: 4 })
+  await page.mouse.up()
+  expect(await widthOf()).toBeCloseTo(width + 40, 0)
+
+  await table(page).getByRole('button', { name: 'Сортировать столбец' }).nth(1).click()
+  // Right after it, the last row is where it belongs.
+  await page.keyboard.press('Control+End')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.type('!')
+  await expect(table(page).locator('tbody tr').last()).toContainText('!')
+})

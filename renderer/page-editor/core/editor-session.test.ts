@@ -1,11 +1,13 @@
 // @vitest-environment jsdom
 import { NodeSelection, TextSelection } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import * as commands from '../commands'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
 import { NOTE_BASE_FONT_PX } from './active-format'
 import { EditorSession } from './editor-session'
+import { collectNoteStats } from './note-stats'
 
 const owner = { told: [] as string[] }
 let session: EditorSession | undefined
@@ -301,6 +303,84 @@ it('copies code along with the text around it', () => {
   const { view } = session!
   const whole = view.state.doc.slice(0, view.state.doc.content.size)
   expect(view.serializeForClipboard(whole).text).toBe('а\nб\n\nв\n  г\n\nд')
+})
+
+describe('cells and the clipboard', () => {
+  const openTable = (attrs: string, rows: readonly string[][]) => {
+    const lines = rows.map(row => `<tr>${row.map(cell => `<td>${cell}</td>`).join('')}</tr>`)
+    open(`<table ${attrs}>${lines.join('')}</table>`)
+  }
+  const cellsOf = () => {
+    const { doc } = session!.view.state
+    return doc.firstChild!.children.map(row => row.children.map(({ textContent }) => textContent))
+  }
+
+  it('cuts the rows that are shown, as a grid', () => {
+    openTable(`data-table-filter="true" data-note-filters='["!нет"]'`, [
+      ['раз', '1'],
+      ['нет', '100'],
+      ['7', '3<br>4'],
+    ])
+    const { view } = session!
+    const { doc, tr } = view.state
+    const table = doc.firstChild!
+    const last = table.nodeSize - 2 - table.lastChild!.lastChild!.nodeSize
+    view.dispatch(tr.setSelection(CellSelection.create(doc, 2, last)))
+    expect(collectNoteStats(view.state)).toMatchObject({ numericCount: 2, numericSum: 8 })
+    const data = new Map<string, string>()
+    const clipboardData = { clearData: () => data.clear(), setData: data.set.bind(data) }
+    view.dom.dispatchEvent(Object.assign(new Event('cut', { cancelable: true }), { clipboardData }))
+    expect(data.get('text/plain')).toBe('раз\t1\r\n7\t3 4')
+    expect(data.get('text/html')).not.toContain('100')
+    expect(cellsOf()).toEqual([
+      ['', ''],
+      ['нет', '100'],
+      ['', ''],
+    ])
+  })
+
+  it.each([
+    ['from a spreadsheet', '<table><tr><td>1</td></tr><tr><td>2</td></tr></table>', '1', '2'],
+    [
+      'from a page',
+      '<table data-pm-slice="1 1 -2 []"><tr><td>1</td></tr><tr><td>2</td></tr></table>',
+      '1',
+      '2',
+    ],
+    ['one value', '<p data-pm-slice="1 1 []">1</p>', '1', '1'],
+  ])('pastes only into rows that are shown: %s', (_name, html, first, last) => {
+    openTable(`data-table-filter="true" data-note-filters='["!нет"]'`, [
+      ['раз', ''],
+      ['нет', 'важно'],
+      ['три', ''],
+    ])
+    const { view } = session!
+    const { doc, tr } = view.state
+    const table = doc.firstChild!
+    const [from, to] = [2 + table.firstChild!.firstChild!.nodeSize, table.nodeSize - 2]
+    const cells = CellSelection.create(doc, from, to - table.lastChild!.lastChild!.nodeSize)
+    view.dispatch(tr.setSelection(cells))
+    const clipboardData = { getData: (type: string) => (type === 'text/html' ? html : '') }
+    view.pasteHTML(html, { clipboardData } as unknown as ClipboardEvent)
+    expect(cellsOf()).toEqual([
+      ['раз', first],
+      ['нет', 'важно'],
+      ['три', last],
+    ])
+  })
+
+  it('leaves the cell below lines that end with a break', () => {
+    openTable('', [['а'], ['б'], ['в']])
+    caretAt('а')
+    const paste = (text: string) =>
+      session!.view.pasteText(text, {
+        clipboardData: { getData: (type: string) => (type === 'text/plain' ? text : '') },
+      } as unknown as ClipboardEvent)
+    paste('1\r\n')
+    expect(cellsOf()).toEqual([['а1'], ['б'], ['в']])
+    paste('1\r\n2\r\n')
+    expect(cellsOf()).toEqual([['1'], ['2'], ['в']])
+  })
 })
 
 it('types on behind a pasted block of code', () => {

@@ -29,6 +29,7 @@ import {
 import { loadSession } from '../navigation/session-record'
 import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-menu'
 import type { TableRequest } from '../tables/table-requests'
+import { plainTextOf } from '../tables/table-text'
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
@@ -145,10 +146,7 @@ export class EditorSession {
       scrollMargin: SCROLL_MARGINS,
       markViews: { code: inlineCodeView },
       nodeViews: buildNodeViews(itemId),
-      clipboardTextSerializer: ({ content }) =>
-        content.textBetween(0, content.size, '\n\n', ({ type, attrs }) =>
-          type.name === 'hard_break' ? '\n' : (attrs.source ?? attrs.filename ?? ''),
-        ),
+      clipboardTextSerializer: ({ content }) => plainTextOf(content),
       handleDOMEvents: {
         focus: view => {
           settleCaret(view)

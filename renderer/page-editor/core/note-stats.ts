@@ -2,6 +2,8 @@ import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { countWordsAndNonSpace } from '../../../shared/text/count'
+import { cellNumber } from '../tables/cells'
+import { visibleCells } from '../tables/feature-commands'
 
 export interface NoteStats {
   lines: number
@@ -17,12 +19,11 @@ export interface NoteStats {
   numericMax?: number
 }
 
-export function collectNoteStats({ doc, selection }: EditorState): NoteStats {
+export function collectNoteStats(state: EditorState): NoteStats {
+  const { doc, selection } = state
   const stats = { ...textStats(doc), ...checklistStats(doc) }
   if (!(selection instanceof CellSelection)) return stats
-  const texts: string[] = []
-  selection.forEachCell(cell => texts.push(cell.textContent))
-  return { ...stats, ...numericSelectionStats(texts) }
+  return { ...stats, ...numericSelectionStats(visibleCells(state).map(({ cell }) => cell)) }
 }
 
 // Blocks never change: a key press counts its own block anew, not the page.
@@ -57,8 +58,8 @@ function checklistStats(doc: Node) {
   return { checklistDone, checklistTotal }
 }
 
-function numericSelectionStats(texts: readonly string[]) {
-  const numbers = texts.map(parseNumericCell).filter(number => number !== null)
+function numericSelectionStats(cells: readonly Node[]) {
+  const numbers = cells.map(cellNumber).filter(number => number !== null)
   if (numbers.length < 2) return null
   const numericSum = numbers.reduce((sum, number) => sum + number, 0)
   return {
@@ -68,15 +69,4 @@ function numericSelectionStats(texts: readonly string[]) {
     numericMin: Math.min(...numbers),
     numericMax: Math.max(...numbers),
   }
-}
-
-// "1 234,5 ₽" is a number.
-function parseNumericCell(text: string): number | null {
-  const bare = text
-    .trim()
-    .replace(/^[$€₽£¥\s]+/, '')
-    .replace(/[$€₽£¥%\s]+$/, '')
-    .replace(/\s/g, '')
-    .replace(',', '.')
-  return /^[+-]?\d*\.?\d+$/.test(bare) ? Number(bare) : null
 }

@@ -1,6 +1,6 @@
 import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
-import { CellSelection, isInTable, TableMap } from 'prosemirror-tables'
+import { CellSelection, isInTable, selectedRect, TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isLinkableUrl } from '../../../shared/pages/web-links'
@@ -18,6 +18,8 @@ import {
 } from '../clipboard-grid'
 import { setCaretBehind } from '../core/document-rules'
 import { applyLinkToRange } from '../links/link-ranges'
+import { visibleCells } from '../tables/feature-commands'
+import { activeFilters } from '../tables/filters'
 import { parseClipboardColWidths } from './column-widths'
 import { ForeignReader } from './foreign-markup'
 import { settleStyleSheets } from './foreign-styles'
@@ -31,7 +33,8 @@ function readClipboard({ clipboardData }: ClipboardEvent): { html: string; text:
 }
 
 // A table from elsewhere is written at its own size, from the cell where the caret stands.
-// Must see a paste before table editing does, which would fill every selected cell with it.
+// Must see a paste before table editing does, which would fill every selected cell with it, and
+// write over rows that a filter hides.
 export function tablePastePlugin(): Plugin {
   return new Plugin({
     props: {
@@ -42,6 +45,9 @@ export function tablePastePlugin(): Plugin {
         // Copied from a page, it keeps its own form.
         const isForeign = !html.includes('data-pm-slice') && html.length <= NOTE_PASTE_PAGE_CHARS
         const table = isForeign ? copiedTableOf(slice.content) : null
+        const isFiltered = isInCells && activeFilters(selectedRect(state).table) !== null
+        const cells = isFiltered ? copiedTableOf(slice.content) : null
+        if (cells) return pasteGridIntoTable(state, dispatch, gridFromTable(cells))
         if (table && !isInCells) {
           const { width } = TableMap.get(table)
           const widths = parseClipboardColWidths(html, width, bandWidthAt(view)) ?? undefined
@@ -54,15 +60,26 @@ export function tablePastePlugin(): Plugin {
         if (grid) {
           const isOthersWork =
             !(state.selection instanceof CellSelection) && isCleanHtmlTablePayload(html)
-          const cells = table ? gridFromTable(table) : grid
-          return !isOthersWork && pasteGridIntoTable(state, dispatch, cells)
+          const own = table ? gridFromTable(table) : grid
+          return !isOthersWork && pasteGridIntoTable(state, dispatch, own)
         }
         if (Math.max(html.length, text.length) > NOTE_PASTE_PAGE_CHARS) return false
         const column = paragraphsAsColumnGrid(slice.content)
-        return column !== null && pasteGridIntoTable(state, dispatch, column)
+        if (column) return pasteGridIntoTable(state, dispatch, column)
+        return isFiltered && fillShownCells(view, slice)
       },
     },
   })
+}
+
+function fillShownCells({ state, dispatch }: EditorView, slice: Slice): boolean {
+  if (!(state.selection instanceof CellSelection)) return false
+  const { tr } = state
+  for (const { cell, pos } of visibleCells(state).reverse()) {
+    tr.replace(pos + 1, pos + cell.nodeSize - 1, slice)
+  }
+  dispatch(tr.scrollIntoView())
+  return true
 }
 
 // How wide a table at the caret can be.
@@ -111,6 +128,14 @@ function contextInTable($pos: ResolvedPos): boolean {
   return false
 }
 
+// Text that ends with its last line would empty the cell below those that it fills.
+function withoutBlankEnd(slice: Slice): Slice {
+  const lines = [...slice.content.content]
+  if (!lines.every(({ type }) => type.name === 'paragraph')) return slice
+  while (lines.length > 1 && lines.at(-1)?.content.size === 0) lines.pop()
+  return lines.length === slice.content.childCount ? slice : new Slice(Fragment.from(lines), 1, 1)
+}
+
 // Lines are paragraphs, also where they come as one block.
 export function pastePlugin(): Plugin {
   const reader = new ForeignReader()
@@ -129,9 +154,11 @@ export function pastePlugin(): Plugin {
         reader.isForCells = isInTable(view.state)
         return settleStyleSheets(html)
       },
-      transformPasted(slice) {
+      transformPasted(slice, view) {
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
-        if (!block?.isTextblock || !block.textContent.includes('\n')) return slice
+        if (!block?.isTextblock || !block.textContent.includes('\n')) {
+          return isInTable(view.state) ? withoutBlankEnd(slice) : slice
+        }
         const lines = block.textContent
           .split('\n')
           .map(line =>

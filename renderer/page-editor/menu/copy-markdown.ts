@@ -7,6 +7,7 @@ import { uriOfItem } from '../../../shared/items/uri'
 import { itemById, useItemsStore } from '../../items'
 import { findProject } from '../../projects'
 import { translateCached as t, useToastStore } from '../../ui'
+import { withoutHiddenRows } from '../tables/cell-keys-plugin'
 
 // In the order in which they are told.
 const LOSSES = [
@@ -36,9 +37,10 @@ export async function copySelectionAsMarkdown(state: EditorState): Promise<boole
   return true
 }
 
-export function selectionAsMarkdown({ selection }: EditorState, losses: Losses): string {
+export function selectionAsMarkdown(state: EditorState, losses: Losses): string {
+  const { selection } = state
   if (selection.empty) return ''
-  let { content } = selection.content()
+  let { content } = withoutHiddenRows(selection.content(), state)
   // Selected cells come as rows without their table.
   if (selection instanceof CellSelection && content.firstChild?.type.name === 'table_row') {
     content = Fragment.from(selection.$anchorCell.node(-1).copy(content))

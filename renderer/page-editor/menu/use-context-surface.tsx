@@ -1,4 +1,3 @@
-import { deleteCellSelection } from 'prosemirror-tables'
 import { useEffect, useRef } from 'react'
 import { copyLinkAddress } from '../../items'
 import { openFileHref, openWebLink } from '../../shell'
@@ -25,6 +24,7 @@ import type { LinkPopoverState } from '../links/link-overlays'
 import { linkTargetAtPos, removeLinkAtPos } from '../links/link-ranges'
 import { openZelkoraLink } from '../links/open-item-link'
 import { extractSelectionToPage } from '../page/extract-to-page'
+import { emptyCells } from '../tables/cell-keys-plugin'
 import { NoteTableMenuItems } from '../tables/cell-menu'
 import { applyTextCase, clearInlineFormatting } from '../toolbar/formatting'
 import {
@@ -157,5 +157,5 @@ async function copyCells({ view }: EditorSession, { live }: ContextMenuPoint, is
   }
   if (!isCut) return
   if (!isSame()) return tell('editorMenu.cellCutCopiedOnly', 'warn')
-  deleteCellSelection(view.state, view.dispatch)
+  emptyCells(view)
 }

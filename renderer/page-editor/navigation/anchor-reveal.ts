@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view'
 import { ANCHOR_CAPABLE_NODES, findAnchorPos } from '../../../shared/editor/anchors'
 import { flashAnchorTarget } from '../../ui'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import { setTableFilterExemptMeta } from '../tables/filter-plugin'
 import { holdScroll } from './hold-scroll'
 import { SCROLL_MARGIN_VERTICAL } from './scroll-plugins'
 
@@ -33,8 +34,9 @@ export function revealAnchorInView(
   return true
 }
 
-// Opens the folded sections that the place lies in.
+// Opens the folded sections that the place lies in, and shows its row where a filter hides it.
 export function unfoldAround(tr: Transaction, pos: number): void {
+  setTableFilterExemptMeta(tr, { show: pos })
   const $pos = tr.doc.resolve(pos)
   for (let depth = $pos.depth; depth > 0; depth--) {
     const node = $pos.node(depth)

@@ -1,7 +1,15 @@
-import { Plugin, Selection, TextSelection } from 'prosemirror-state'
-import { CellSelection, cellAround, moveCellForward, nextCell } from 'prosemirror-tables'
+import { Fragment, Slice } from 'prosemirror-model'
+import { type EditorState, Plugin, Selection, TextSelection } from 'prosemirror-state'
+import {
+  CellSelection,
+  cellAround,
+  moveCellForward,
+  nextCell,
+  selectedRect,
+} from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { visibleCells } from './feature-commands'
+import { isRowHidden } from './filter-plugin'
 
 // Keys over selected cells, as spreadsheets have them. Stands before table editing and the
 // keymap, which treat the cells as one text: Enter or a letter would empty them all.
@@ -27,12 +35,40 @@ export function cellKeysPlugin(): Plugin {
         view.dispatch(tr.setSelection(caret).scrollIntoView())
         return true
       },
+      transformCopied: (slice, { state }) => withoutHiddenRows(slice, state),
+      handleDOMEvents: {
+        cut(view, event) {
+          const { clipboardData } = event
+          const { selection } = view.state
+          if (!(selection instanceof CellSelection) || !clipboardData || !view.editable)
+            return false
+          const { dom, text } = view.serializeForClipboard(selection.content())
+          event.preventDefault()
+          clipboardData.clearData()
+          clipboardData.setData('text/html', dom.innerHTML)
+          clipboardData.setData('text/plain', text)
+          return emptyCells(view)
+        },
+      },
     },
   })
 }
 
+export function withoutHiddenRows(slice: Slice, state: EditorState): Slice {
+  if (!(state.selection instanceof CellSelection)) return slice
+  const { tableStart, top, bottom } = selectedRect(state)
+  // All of its cells are the table itself.
+  const first = slice.content.firstChild
+  const table = first?.type.spec.tableRole === 'table' ? first : null
+  const rows = (table ?? slice).content.content
+  if (rows.length !== bottom - top) return slice
+  const shown = Fragment.from(rows.filter((_, at) => !isRowHidden(state, tableStart - 1, top + at)))
+  if (shown.childCount === rows.length) return slice
+  return new Slice(table ? Fragment.from(table.copy(shown)) : shown, slice.openStart, slice.openEnd)
+}
+
 // Those that a filter hides between them stay.
-function emptyCells({ state, dispatch }: EditorView): boolean {
+export function emptyCells({ state, dispatch }: Pick<EditorView, 'state' | 'dispatch'>): boolean {
   const { tr, schema } = state
   for (const { cell, pos } of visibleCells(state).reverse()) {
     const isEmpty = cell.childCount === 1 && cell.firstChild?.content.size === 0

@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model'
+import type { Node, ResolvedPos } from 'prosemirror-model'
 import {
   type EditorState,
   Plugin,
@@ -33,6 +33,8 @@ type ExemptMeta =
   | { clear: 'table'; tablePos: number }
   // The filters moved with their columns, and say the same.
   | { keepExempt: number }
+  // A search or a link leads to this place.
+  | { show: number }
 
 interface TableFilterExemptState {
   // Each exempt row by a position in its first cell, before whatever is written there.
@@ -150,7 +152,8 @@ function exemptAfter(tr: Transaction, entries: readonly number[]): readonly numb
   if (meta && 'clear' in meta && meta.clear === 'all') return []
   const clearedAt = meta && 'clear' in meta && meta.clear === 'table' ? meta.tablePos : null
   const keptAt = meta && 'keepExempt' in meta ? meta.keepExempt : null
-  if (!tr.docChanged && clearedAt === null) return entries
+  const sought = meta && 'show' in meta ? hiddenRowAt(tr.doc, meta.show) : []
+  if (!tr.docChanged && clearedAt === null) return [...new Set([...entries, ...sought])]
   const changed = changedTables(tr)
   const kept = entries.flatMap(pos => {
     const { deleted, pos: moved } = tr.mapping.mapResult(pos, 1)
@@ -163,7 +166,14 @@ function exemptAfter(tr: Transaction, entries: readonly number[]): readonly numb
       (change.before === null || hasOtherFilters(change.before, change.table))
     return isRefiltered ? [] : [moved]
   })
-  return [...new Set([...kept, ...detectBirths(tr)])]
+  return [...new Set([...kept, ...detectBirths(tr), ...sought])]
+}
+
+function hiddenRowAt(doc: Node, pos: number): number[] {
+  const place = resolveExemptRow(doc, pos)
+  const filters = place && activeFilters(place.table)
+  const isHidden = filters && tableBodyRowHidden(place.table, place.row, filters)
+  return isHidden ? [probeOf(rowStart(place.table, place.tablePos, place.row))] : []
 }
 
 function hasOtherFilters(before: Node, now: Node): boolean {
@@ -259,12 +269,16 @@ function beyondHiddenRows(before: Selection, state: EditorState): Selection | nu
       return new CellSelection(selection.$anchorCell, doc.resolve(cellPos))
     }
     const $cell = doc.resolve(cellPos)
-    // Tab selects what a cell holds.
-    return selection.empty
-      ? Selection.near(doc.resolve(cellPos + 1), 1)
-      : TextSelection.between($cell, moveCellForward($cell))
+    // Tab selects what a cell holds. Whoever came here otherwise would write over it.
+    const $hidden = cellAround(selection.$head)
+    const isTab = $hidden && wholeCell($hidden).eq(selection)
+    return isTab ? wholeCell($cell) : Selection.near(doc.resolve(cellPos + 1), 1)
   }
   if (selection instanceof CellSelection) return before
   const edge = dir > 0 ? place.tablePos + info.table.nodeSize : place.tablePos
   return Selection.near(doc.resolve(edge), dir)
+}
+
+function wholeCell($cell: ResolvedPos): Selection {
+  return TextSelection.between($cell, moveCellForward($cell))
 }

@@ -81,10 +81,10 @@ export function NoteTableFilterPopover(props: FilterPopoverProps) {
   // the page.
   const field = useRef<HTMLInputElement>(null)
   const isPlaced = position !== null
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another field needs the focus too
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a value follows each choice
   useLayoutEffect(() => {
     if (isPlaced) field.current?.focus()
-  }, [isPlaced, family])
+  }, [isPlaced, op])
 
   return createPortal(
     <div

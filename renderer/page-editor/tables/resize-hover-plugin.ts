@@ -38,7 +38,10 @@ export function zelkoraTableResizeHoverPlugin(handleWidth: number): Plugin {
           if (isInStickyClone(event.target)) return true
           const setHandle = hovered.get(view) ?? NONE
           const isBorder = setHandle !== NONE && event.button === 0
-          if (isBorder) view.dispatch(view.state.tr.setMeta(columnResizingPluginKey, { setHandle }))
+          if (isBorder) {
+            view.dispatch(view.state.tr.setMeta(columnResizingPluginKey, { setHandle }))
+            forgetUnmovedPress(view, event)
+          }
           return false
         },
         dblclick(view, event) {
@@ -54,6 +57,15 @@ export function zelkoraTableResizeHoverPlugin(handleWidth: number): Plugin {
       },
     },
   })
+}
+
+// The library would write down the width that the column has, as a change of the page.
+function forgetUnmovedPress(view: EditorView, { clientX }: MouseEvent): void {
+  const onRelease = (event: MouseEvent) => {
+    if (event.clientX !== clientX || view.isDestroyed) return
+    view.dispatch(view.state.tr.setMeta(columnResizingPluginKey, { setDragging: null }))
+  }
+  window.addEventListener('mouseup', onRelease, { capture: true, once: true })
 }
 
 function clearStaleResizeHandle(view: EditorView): void {

@@ -55,8 +55,13 @@ export function updateRows(set: DecorationSet, tr: Transaction, look: RowLook): 
   let next = set.map(tr.mapping, tr.doc)
   for (const place of changedTables(tr)) {
     const { table, before } = place
+    // With a table that was replaced, all that was drawn on it is gone.
+    const isKept = !tr.mapping.mapResult(place.beforePos + 1).deletedAcross
     const isAlike =
-      before !== null && before.childCount === table.childCount && look.isSame(before, table)
+      isKept &&
+      before !== null &&
+      before.childCount === table.childCount &&
+      look.isSame(before, table)
     if (!isAlike) {
       next = redrawRows(next, tr.doc, place, look)
       continue

@@ -33,7 +33,8 @@ export function reuseMovedRows(
   const isLong = body.closest('[data-long]') !== null
   const first = isLong && isAtItsTop(view, frame) ? Math.ceil(innerHeight / ROW_HEIGHT) : undefined
   body.replaceChildren(...rows.slice(0, first))
-  bringRest(frame, body)
+  if (first !== undefined) bringRest(view, frame, body)
+  else body.style.paddingBottom = ''
 }
 
 function drawnRows(frame: HTMLElement): Drawn[] | undefined {
@@ -52,16 +53,26 @@ function isAtItsTop({ state }: EditorView, frame: HTMLElement): boolean {
 
 // The browser takes longer than a frame to take in a thousand rows: those below the window follow
 // in the next frames. If the library draws the table before, it brings them all.
-function bringRest(frame: HTMLElement, body: HTMLElement): void {
-  const rest = elementsOf(drawnRows(frame) ?? []).filter(row => row.parentNode !== body)
-  // The page keeps its height.
-  body.style.paddingBottom = rest.length > 0 ? `${rest.length * ROW_HEIGHT}px` : ''
-  if (rest.length === 0) return
-  requestAnimationFrame(() => {
+function bringRest(view: EditorView, frame: HTMLElement, body: HTMLElement): void {
+  const done = new AbortController()
+  const bring = (count: number) => {
     const missing = elementsOf(drawnRows(frame) ?? []).filter(row => row.parentNode !== body)
-    body.append(...missing.slice(0, ROWS_A_FRAME))
-    bringRest(frame, body)
-  })
+    body.append(...missing.slice(0, count))
+    const left = Math.max(0, missing.length - count)
+    // The page keeps its height.
+    body.style.paddingBottom = left > 0 ? `${left * ROW_HEIGHT}px` : ''
+    if (left > 0) requestAnimationFrame(() => bring(ROWS_A_FRAME))
+    else done.abort()
+  }
+  // A caret that goes where a row is missing ends in another one, and so does what is typed next.
+  const options = { capture: true, signal: done.signal }
+  const bringAll = () => bring(Number.POSITIVE_INFINITY)
+  const onKey = ({ key, ctrlKey, metaKey }: KeyboardEvent) => {
+    if (key.length > 1 || ctrlKey || metaKey) bringAll()
+  }
+  view.dom.addEventListener('keydown', onKey, options)
+  view.dom.addEventListener('pointerdown', bringAll, options)
+  bring(0)
 }
 
 // Rows that come back are no edit of the page.

@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
-import { EditorState, Selection, type Transaction } from 'prosemirror-state'
+import { EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { CellSelection, tableEditing } from 'prosemirror-tables'
+import type { DecorationSet } from 'prosemirror-view'
 import { describe, expect, it } from 'vitest'
 import { NoteReader } from '../../../shared/editor/read-html'
 import { randomOf } from '../../../shared/editor/testing'
 import { pasteGridIntoTable } from '../clipboard-grid'
+import { unfoldAround } from '../navigation/anchor-reveal'
 import { cellText, gridCell } from './cells'
 import {
   execSetColumnAgg,
@@ -324,6 +326,38 @@ it('a range is pasted into the rows that are shown', () => {
     ['', 'в'],
   ])
   expect(editor.state.selection.$from.parent.textContent).toBe('в')
+})
+
+it('a search leads to a row that the filter hides, and nothing else is selected', () => {
+  const filter = `data-table-filter="true" data-note-filters='["!нет"]'`
+  const editor = new Editor([['x'], ['нет'], ['важно']], filter)
+  const [from, to] = [editor.cellPos(1, 0) + 2, editor.cellPos(1, 0) + 4]
+  const select = () =>
+    editor.state.tr.setSelection(TextSelection.create(editor.state.doc, from, to))
+  editor.dispatch(select())
+  expect(editor.state.selection.empty).toBe(true)
+  const found = select()
+  unfoldAround(found, from)
+  editor.dispatch(found)
+  expect(editor.shownRows()).toEqual(['x', 'нет', 'важно'])
+  expect(editor.state.selection.from).toBe(from)
+  expect(reapplyTableFilter(editor, 0)).toBe(true)
+  expect(editor.shownRows()).toEqual(['x', 'важно'])
+})
+
+it('a filtered row stays out of sight when the table around it is replaced', () => {
+  const filter = `data-table-filter="true" data-note-filters='["!нет"]'`
+  const editor = new Editor([['x'], ['нет'], ['2'], ['3'], ['нет']], filter)
+  const hidden = () => {
+    const { state } = editor
+    const decorations = state.plugins[0]?.props.decorations as (now: EditorState) => DecorationSet
+    return decorations(state).find().length
+  }
+  execMoveRow(editor, 0, 1, 3)
+  expect(editor.texts().flat()).toEqual(['x', 'нет', '3', '2', 'нет'])
+  expect(hidden()).toBe(2)
+  editor.undo()
+  expect(hidden()).toBe(2)
 })
 
 it('sorting comes back to the order of before, with new rows at the end', () => {

@@ -198,6 +198,14 @@ describe('a table that leaves the page', () => {
     expect(tableToTsv(node())).toBe('Имя|Имя\t\t\r\na b\t12,5\t007\r\n\t"x", y\t-3')
   })
 
+  it('keeps the lines of a cell apart, and names its files', () => {
+    const list = '<ul><li>хлеб</li><li>соль</li></ul>'
+    const file = '<div class="note-file-chip" data-file-id="f" data-filename="акт.pdf"></div>'
+    const html = `<table><tr><td>${list}</td><td>10<br>20</td><td>${file}</td></tr></table>`
+    const cells = tableToXlsxSheet(reader.htmlToDoc(html).firstChild!).rows
+    expect(cells).toEqual([['хлеб\nсоль', '10\n20', 'акт.pdf']])
+  })
+
   it('is a sheet whose numbers are numbers', () => {
     expect(tableToXlsxSheet(node())).toEqual({
       rows: [

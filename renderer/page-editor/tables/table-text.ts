@@ -1,9 +1,10 @@
-import type { Node } from 'prosemirror-model'
+import type { Fragment, Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type { XlsxSheet } from '../../../shared/channels/export'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isCovered } from './cells'
 import { strictNumericValue } from './number-format'
-import { tableHasHeaderRow } from './table-attrs'
+import { isNoteTable, tableHasHeaderRow } from './table-attrs'
 
 // A table as other programs read it. A merged cell stands in its first place, the others that it
 // covers are empty.
@@ -13,14 +14,42 @@ function tableLineGrid(table: Node): string[][][] {
   const map = TableMap.get(table)
   return Array.from({ length: map.height }, (_, row) =>
     Array.from({ length: map.width }, (_, column) => {
-      const pos = map.map[row * map.width + column] ?? -1
-      return isCovered(map, row, column) ? [] : cellLines(table.nodeAt(pos))
+      // A selection that ends inside a table leaves its last row short.
+      const pos = map.map[row * map.width + column]
+      return !pos || isCovered(map, row, column) ? [] : cellLines(table.nodeAt(pos))
     }),
   )
 }
 
+// Entries of a list are lines too, and a file is its name.
 function cellLines(cell: Node | null): string[] {
-  return cell?.children.map(block => block.textContent.trim()).filter(Boolean) ?? []
+  const text = cell?.textBetween(0, cell.content.size, '\n', leafText) ?? ''
+  return text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+}
+
+function leafText({ type, attrs }: Node): string {
+  return type.name === 'hard_break' ? '\n' : (attrs.source ?? attrs.filename ?? '')
+}
+
+// What is copied, for programs that take nothing but text: cells as spreadsheets write them.
+export function plainTextOf(content: Fragment): string {
+  // A range of cells comes without its table.
+  if (content.firstChild?.type.spec.tableRole === 'row') {
+    return tableToTsv(zelkoraSchema.node('zelkora_table', null, content))
+  }
+  const blocks: string[] = []
+  content.nodesBetween(0, content.size, node => {
+    const isGrid = isNoteTable(node) && TableMap.get(node).map.length > 1
+    const text = node.isLeaf ? leafText(node) : ''
+    if (isGrid) blocks.push(tableToTsv(node))
+    else if (node.isTextblock) blocks.push(node.textBetween(0, node.content.size, '', leafText))
+    else if (node.isBlock && text) blocks.push(text)
+    return !isGrid && !node.isTextblock
+  })
+  return blocks.join('\n\n')
 }
 
 export function tableToMarkdown(table: Node): string {
