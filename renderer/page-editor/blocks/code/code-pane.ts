@@ -233,7 +233,7 @@ export class CodePane {
         this.place.differences ? noteCodeDiffExtension : [],
         // A page that is only read has blocks that are only read.
         EditorState.changeFilter.of(() => this.isUpdating || page.editable),
-        CodeView.domEventObservers({ paste: () => this.findLanguageOfPasted() }),
+        CodeView.domEventObservers({ paste: () => this.preparePaste() }),
         CodeView.contentAttributes.of({ spellcheck: 'false' }),
         CodeView.updateListener.of(({ viewportChanged }) => {
           if (viewportChanged) this.tellDrawn()
@@ -312,7 +312,7 @@ export class CodePane {
 
   private syncPreview(): void {
     // A half is there to be compared, as text.
-    const language = this.place.differences ? '' : this.shown.language
+    const language = this.isHalf ? '' : this.shown.language
     this.preview.sync(language, this.editor.hasFocus, this.place.isMaximized())
   }
 
@@ -346,18 +346,31 @@ export class CodePane {
     this.languageTimer = setTimeout(() => this.findLanguage(), LANGUAGE_REST_MS)
   }
 
-  // A whole text that comes into an empty block gets its colours at once.
-  private findLanguageOfPasted(): void {
-    if (isNoteCodePlaceholderSource(this.shown.source)) {
+  // A whole text takes the place of the lines that an empty block offers, and gets its colours
+  // at once.
+  private preparePaste(): void {
+    const { doc } = this.editor.state
+    if (isNoteCodePlaceholderDocument(doc.toString())) {
+      this.editor.dispatch({ selection: { anchor: 0, head: doc.length } })
+    }
+    if (this.isHalf || isNoteCodePlaceholderSource(this.shown.source)) {
       requestAnimationFrame(() => this.findLanguage())
     }
   }
 
   private findLanguage(): void {
     const { language, langPinned, source } = this.shown
-    if (langPinned || !this.dom.isConnected) return
-    const found = resolveNoteCodeLanguage({ source, declaredLang: language })
+    if ((langPinned && !this.isHalf) || !this.dom.isConnected) return
+    const found = resolveNoteCodeLanguage(
+      { source, declaredLang: language, userPinned: langPinned },
+      // What is compared comes from anywhere: JSON and XML are told whatever was chosen before.
+      { inferStructuredOnSave: this.isHalf },
+    )
     this.syncAttrs({ language: found }, { isLook: true })
+  }
+
+  private get isHalf(): boolean {
+    return this.place.differences !== undefined
   }
 
   // The first press selects the code, the second the page. On the sheet there is only the code.
