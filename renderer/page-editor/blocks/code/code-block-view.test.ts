@@ -101,6 +101,22 @@ it('shows a text from Windows once, and the search finds its places', () => {
   expect(stored()?.source).toBe('раз\nдва!')
 })
 
+it('covers the page until something else of it changes', () => {
+  const code = open('x = 1')
+  const { dom } = session.view
+  const isMaximized = () => dom.querySelector('[data-maximized]') !== null
+  const press = () => dom.querySelector<HTMLElement>('.note-code-maximize-btn')?.click()
+  press()
+  write(code, 'y')
+  expect(isMaximized()).toBe(true)
+  const { state } = session.view
+  session.view.dispatch(state.tr.insertText('ниже', state.doc.content.size - 1))
+  expect(isMaximized()).toBe(false)
+  press()
+  session.undo()
+  expect(isMaximized()).toBe(false)
+})
+
 it('collapses to a line that tells what it holds, and opens from there', () => {
   open('{\n}', 'data-lang="json" data-collapsed="true"')
   const bar = session.view.dom.querySelector<HTMLElement>('.note-code-collapsed-bar')
