@@ -59,6 +59,18 @@ it('stores nothing for an empty block, and what is written with the lines it had
   expect(stored()?.source).toBe('')
 })
 
+it('takes no paste with which the page could not be saved any more', () => {
+  const code = open('x = 1')
+  const paste = (text: string) => {
+    const clipboardData = { getData: () => text }
+    code.contentDOM.dispatchEvent(Object.assign(new Event('paste'), { clipboardData }))
+  }
+  paste('x'.repeat(6_000_000))
+  expect(stored()?.source).toBe('x = 1')
+  paste('y')
+  expect(stored()?.source).toBe('yx = 1')
+})
+
 it('finds the language of what is written, and undoes both with one press', () => {
   const code = open('')
   write(code, '{"a": [1, 2]}')

@@ -19,6 +19,7 @@ import {
   noteCodeLanguageExtension,
   noteCodeSearchExtension,
   noteCodeSheetTheme,
+  pasteGuard,
   refreshNoteCodeSearchCount,
 } from '../../../text-editor'
 import { registerCodeSurface } from '../../../ui'
@@ -234,6 +235,7 @@ export class CodePane {
         // A page that is only read has blocks that are only read.
         EditorState.changeFilter.of(() => this.isUpdating || page.editable),
         CodeView.domEventObservers({ paste: () => this.preparePaste() }),
+        pasteGuard(),
         CodeView.contentAttributes.of({ spellcheck: 'false' }),
         CodeView.updateListener.of(({ viewportChanged }) => {
           if (viewportChanged) this.tellDrawn()
