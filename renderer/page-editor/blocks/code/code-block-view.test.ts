@@ -71,6 +71,13 @@ it('takes no paste with which the page could not be saved any more', () => {
   expect(stored()?.source).toBe('yx = 1')
 })
 
+it('takes in several lines that come at once', () => {
+  const code = open('')
+  const options = { inputType: 'insertText', data: 'a\nb', cancelable: true }
+  expect(code.contentDOM.dispatchEvent(new InputEvent('beforeinput', options))).toBe(false)
+  expect(stored()?.source).toBe('a\nb\n\n')
+})
+
 it('finds the language of what is written, and undoes both with one press', () => {
   const code = open('')
   write(code, '{"a": [1, 2]}')

@@ -235,6 +235,7 @@ export class CodePane {
         // A page that is only read has blocks that are only read.
         EditorState.changeFilter.of(() => this.isUpdating || page.editable),
         CodeView.domEventObservers({ paste: () => this.preparePaste() }),
+        CodeView.domEventHandlers({ beforeinput: takeLines }),
         pasteGuard(),
         CodeView.contentAttributes.of({ spellcheck: 'false' }),
         CodeView.updateListener.of(({ viewportChanged }) => {
@@ -392,6 +393,17 @@ export class CodePane {
       moveSelectionOutOfCode(this.place.page, this.place.getPos, -1)
     }
   }
+}
+
+// Lines that come at once, as from dictation. By itself the browser would break up the list
+// around the block at each of them, and write the next line there.
+function takeLines(event: InputEvent, code: CodeView): boolean {
+  const { data, inputType } = event
+  if (inputType !== 'insertText' || !data?.includes('\n')) return false
+  event.preventDefault()
+  const { state } = code
+  code.dispatch(state.replaceSelection(data), { userEvent: 'input.type', scrollIntoView: true })
+  return true
 }
 
 // Text and controls have a use of their own for two quick presses.
