@@ -90,6 +90,22 @@ it('finds the language of what is written, and undoes both with one press', () =
   expect(code.state.doc.toString()).toBe('{"a": [1, 2]}\n\n')
 })
 
+it('gives back what was erased right after it was typed', () => {
+  const code = open('')
+  const edit = (from: number, to: number, insert = '') =>
+    code.dispatch({ changes: { from, to, insert }, userEvent: insert ? 'input.type' : 'delete' })
+  edit(0, 0, 'сло')
+  edit(3, 3, 'во')
+  edit(0, 5)
+  session.undo()
+  expect(stored()?.source).toBe('слово\n\n')
+  edit(0, 5, 'я')
+  session.undo()
+  expect(stored()?.source).toBe('слово\n\n')
+  session.undo()
+  expect(stored()?.source).toBe('')
+})
+
 it('keeps a language that the user has chosen', () => {
   write(open('x = 1', 'data-lang="python" data-lang-pinned="true"'), '{"a": [1, 2]}\n')
   expect(stored()?.language).toBe('python')

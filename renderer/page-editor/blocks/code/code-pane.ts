@@ -28,7 +28,7 @@ import { undoInPage } from '../../history/undo-in-page'
 import { createCollapsedBar } from './collapsed-bar'
 import { noteCodeDiffExtension } from './diff-marks'
 import { codeBoundaryEscapeKeymap, moveSelectionOutOfCode } from './edge-keys'
-import type { CodePlace, NoteCodeHooks } from './hooks'
+import type { CodeChangeKind, CodePlace, NoteCodeHooks } from './hooks'
 import { createEscalateChip, isLargeBlock } from './large-block'
 import {
   CODE_DRAWN_EVENT,
@@ -217,8 +217,8 @@ export class CodePane {
     const { page, getPos, unwrapToText } = this.place
     return createNoteCodeState(text, language, {
       languageCompartment: this.language,
-      onDocChange: (changed, movedFolds, isCommand) => {
-        this.mirror(changed, movedFolds, isCommand)
+      onDocChange: (changed, movedFolds, kind) => {
+        this.mirror(changed, movedFolds, kind)
         this.findLanguageSoon()
         refreshNoteCodeSearchCount(this.dom, this.editor)
       },
@@ -251,14 +251,14 @@ export class CodePane {
     })
   }
 
-  private mirror(text: string, movedFolds: string | undefined, isCommand: boolean): void {
+  private mirror(text: string, movedFolds: string | undefined, kind: CodeChangeKind): void {
     if (this.isUpdating) return
     this.place.write(
       {
         source: isNoteCodePlaceholderDocument(text) ? '' : text,
         ...(movedFolds !== undefined && { folds: movedFolds || null }),
       },
-      isCommand ? 'command' : 'typed',
+      kind,
     )
   }
 
