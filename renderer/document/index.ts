@@ -19,3 +19,4 @@ export {
   type PreviewGround,
   type PreviewMode,
 } from './preview-document'
+export { passFramePresses } from './preview-keys'

@@ -31,6 +31,7 @@ export {
   textButton,
 } from './editor/search-parts'
 export { NOTE_CODE_DEFAULT_LINES, noteCodeSheetTheme } from './editor/themes'
+export { pasteGuard } from './page/paste-guard'
 export { handleOfView } from './page/view-handle'
 export { prettyPrintStructured } from './structure/pretty-print'
 export { TextEditor } from './text-editor'

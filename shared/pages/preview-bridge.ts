@@ -1,5 +1,7 @@
 import {
+  PREVIEW_HOTKEY,
   PREVIEW_INTERACT,
+  PREVIEW_PLACE,
   PREVIEW_SCROLL_REQUEST,
   PREVIEW_SEARCH_CAP,
   PREVIEW_SEARCH_KEY,
@@ -44,6 +46,9 @@ const requests = {
   },
   '${PREVIEW_UPDATE_REQUEST}'(request) {
     if (typeof request.html === 'string') update(request)
+  },
+  '${PREVIEW_PLACE}'({ top }) {
+    if (Number.isFinite(top)) window.scrollTo({ top, behavior: 'instant' })
   },
 }
 
@@ -236,6 +241,20 @@ function pulse(element) {
   }, 900)
 }
 
+// Whoever puts another document here lets it begin at the same place.
+let placeFrame = 0
+const tellPlace = () => {
+  placeFrame = 0
+  post('${PREVIEW_PLACE}', { top: window.scrollY })
+}
+window.addEventListener(
+  'scroll',
+  () => {
+    placeFrame ||= requestAnimationFrame(tellPlace)
+  },
+  { passive: true },
+)
+
 // ---- Telling which part of the source is at the top of the view
 
 let isSpying = false
@@ -348,11 +367,19 @@ window.addEventListener('keydown', event => {
     post('${PREVIEW_SEARCH_KEY}', { key: 'outline' })
   } else if (event.key === 'Escape') {
     post('${PREVIEW_SEARCH_KEY}', { key: 'escape' })
-  } else if (isCommand && /^(?:Key[^AC]|Tab)$/.test(event.code)) {
-    // The browser would close the window, open another one or print.
+  } else if (isHotkey(event)) {
+    // The browser would close the window, open another one, print or go back.
     event.preventDefault()
+    const { key, code, ctrlKey, metaKey, shiftKey, altKey } = event
+    post('${PREVIEW_HOTKEY}', { key, code, ctrlKey, metaKey, shiftKey, altKey })
   }
 })
+
+// Selecting, copying and scrolling are done here.
+function isHotkey({ key, code, ctrlKey, metaKey, altKey }) {
+  if (key === 'F1' || (altKey && /^Arrow(?:Left|Right)$/.test(code))) return true
+  return (ctrlKey || metaKey) && /^(?:Key[^AC]|Digit[1-9]|Tab|Backslash)$/.test(code)
+}
 window.addEventListener(
   'pointerdown',
   () => post('${PREVIEW_INTERACT}', { kind: 'pointerdown' }),

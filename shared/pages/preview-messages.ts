@@ -12,6 +12,10 @@ export const PREVIEW_SEARCH_RESULT = 'zelkora:preview-search-result'
 export const PREVIEW_SEARCH_KEY = 'zelkora:preview-search-key'
 export const PREVIEW_VIEW_REPORT = 'zelkora:preview-view'
 export const PREVIEW_INTERACT = 'zelkora:preview-interact'
+export const PREVIEW_HOTKEY = 'zelkora:preview-hotkey'
+
+// Both ways: where the frame is scrolled to, and where it is to be.
+export const PREVIEW_PLACE = 'zelkora:preview-place'
 
 // Who counts matches in the source to find the active one stops at the same number.
 export const PREVIEW_SEARCH_CAP = 5000
@@ -100,6 +104,29 @@ export interface PreviewInteract {
   kind: 'pointerdown'
 }
 
+// A key that means something to the window around.
+export interface PreviewHotkey {
+  type: typeof PREVIEW_HOTKEY
+  gen: string
+  press: PreviewKeyPress
+}
+
+export interface PreviewKeyPress {
+  key: string
+  code: string
+  ctrlKey: boolean
+  metaKey: boolean
+  shiftKey: boolean
+  altKey: boolean
+}
+
+export interface PreviewPlace {
+  type: typeof PREVIEW_PLACE
+  gen: string
+  // Pixels.
+  top: number
+}
+
 export type PreviewBridgeMessage =
   | PreviewSearchRequest
   | PreviewScrollRequest
@@ -110,6 +137,8 @@ export type PreviewBridgeMessage =
   | PreviewSearchKey
   | PreviewViewReport
   | PreviewInteract
+  | PreviewHotkey
+  | PreviewPlace
 
 export function parsePreviewSearchReady(received: unknown): PreviewSearchReady | null {
   const message = messageOf(received, PREVIEW_SEARCH_READY)
@@ -145,6 +174,29 @@ export function parsePreviewInteract(received: unknown): PreviewInteract | null 
   const message = messageOf(received, PREVIEW_INTERACT)
   if (message?.kind !== 'pointerdown') return null
   return { type: PREVIEW_INTERACT, gen: message.gen, kind: 'pointerdown' }
+}
+
+export function parsePreviewHotkey(received: unknown): PreviewHotkey | null {
+  const message = messageOf(received, PREVIEW_HOTKEY)
+  if (!message) return null
+  const { gen, key, code, ctrlKey, metaKey, shiftKey, altKey } = message
+  if (typeof key !== 'string' || typeof code !== 'string') return null
+  const press = {
+    key,
+    code,
+    ctrlKey: ctrlKey === true,
+    metaKey: metaKey === true,
+    shiftKey: shiftKey === true,
+    altKey: altKey === true,
+  }
+  return { type: PREVIEW_HOTKEY, gen, press }
+}
+
+export function parsePreviewPlace(received: unknown): PreviewPlace | null {
+  const message = messageOf(received, PREVIEW_PLACE)
+  if (!message) return null
+  const { gen, top } = message
+  return Number.isFinite(top) ? { type: PREVIEW_PLACE, gen, top: top as number } : null
 }
 
 type Received = Readonly<Record<string, unknown>> & { readonly gen: string }

@@ -12,7 +12,10 @@ async function openPreview(page: Page, source: string): Promise<Frame> {
   await page.evaluate(
     ({ source, gen }) => {
       window.received = []
-      window.addEventListener('message', event => window.received.push(event.data))
+      window.addEventListener('message', ({ data }) => {
+        // Comes after whatever has scrolled it.
+        if (data.type !== 'zelkora:preview-place') window.received.push(data)
+      })
       const frame = document.createElement('iframe')
       frame.setAttribute('sandbox', 'allow-scripts')
       frame.style.cssText = 'width: 600px; height: 300px'
@@ -144,7 +147,11 @@ test('a preview passes on the keys that belong to the program', async ({ documen
   const frame = await openPreview(page, 'Текст')
   await frame.locator('p').click()
   await expect.poll(() => last(page)).toMatchObject({ kind: 'pointerdown' })
+  await page.keyboard.press('Control+c')
   await page.keyboard.press('Control+Alt+f')
+  await expect
+    .poll(() => last(page))
+    .toMatchObject({ type: 'zelkora:preview-hotkey', code: 'KeyF', ctrlKey: true, altKey: true })
   for (const [keys, key] of [
     ['Control+f', 'find'],
     ['Control+Shift+O', 'outline'],
@@ -153,7 +160,7 @@ test('a preview passes on the keys that belong to the program', async ({ documen
     await page.keyboard.press(keys)
     await expect.poll(() => last(page)).toMatchObject({ key })
   }
-  expect(await page.evaluate(() => window.received.length)).toBe(5)
+  expect(await page.evaluate(() => window.received.length)).toBe(6)
   await page.close()
 })
 

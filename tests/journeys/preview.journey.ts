@@ -72,6 +72,10 @@ test('Markdown and HTML show what comes out of them, and nothing gets out of the
   await tool(page, 'Исходник').click()
   await page.locator('[data-workspace-tab]').nth(1).click()
   await expect(headings).toHaveText(['Один', 'Два'])
+  // The keys of the window hold in there too.
+  await headings.first().click()
+  await page.keyboard.press('Control+Digit1')
+  await expect(page.locator('.ProseMirror')).toBeVisible()
 })
 
 test('a diagram is drawn beside its text, and decoded text is read there', async ({ app }) => {

@@ -169,6 +169,10 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await line.click()
   await keyboard.insertText('б')
   await expect(line).toHaveText('let aб')
+  await keyboard.press('ArrowUp')
+  await keyboard.press('ArrowDown')
+  await keyboard.insertText('в')
+  await expect(line).toHaveText('вlet aб')
   await expect(text(page).locator('li')).toHaveText('билеты туда')
 
   await text(page).locator('> p').last().click()

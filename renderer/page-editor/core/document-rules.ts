@@ -79,6 +79,16 @@ export function blockInsertRange(
     : { from, to }
 }
 
+// Whether the caret comes to a text at the near end of a block: in a list or a quote it does.
+function beginsWithText(block: Node | null, dir: -1 | 1): boolean {
+  let node = block
+  while (node && !node.isTextblock) {
+    if (node.type.spec.isolating || node.attrs.collapsed) return false
+    node = dir < 0 ? node.lastChild : node.firstChild
+  }
+  return node !== null
+}
+
 // The caret on the line before or after a block; a line is made where there is none.
 export function lineBesideBlockTr(
   state: EditorState,
@@ -91,7 +101,9 @@ export function lineBesideBlockTr(
   const $target = state.doc.resolve(target)
   const sibling = dir < 0 ? $target.nodeBefore : $target.nodeAfter
   const { tr } = state
-  if (sibling?.isTextblock) return tr.setSelection(Selection.near($target, dir)).scrollIntoView()
+  if (beginsWithText(sibling, dir)) {
+    return tr.setSelection(Selection.near($target, dir)).scrollIntoView()
+  }
   const paragraph = state.schema.nodes.paragraph
   if (!paragraph || !$target.parent.canReplaceWith($target.index(), $target.index(), paragraph)) {
     return null

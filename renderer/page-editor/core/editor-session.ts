@@ -359,13 +359,13 @@ export class EditorSession {
 
   private dispatch(root: Transaction): void {
     const { view, emission } = this
-    const isMirror = root.docChanged && root.getMeta(NOTE_CODE_MIRROR_TR) === true
-    const input = isMirror ? { type: 'insertText', data: null } : (this.input ?? PROGRAMMATIC)
+    const mirrored: string | undefined = root.docChanged && root.getMeta(NOTE_CODE_MIRROR_TR)
+    const input = mirrored ? { type: mirrored, data: null } : (this.input ?? PROGRAMMATIC)
     if (root.docChanged) this.input = null
     const isBackground = BACKGROUND_METAS.some(meta => root.getMeta(meta))
     const type = root.getMeta(TABLE_ORDER_TR) ? 'insertText' : input.type
     const isDeferred =
-      isMirror || (!isBackground && shouldDeferTypingEmit(type, emission.last.length))
+      Boolean(mirrored) || (!isBackground && shouldDeferTypingEmit(type, emission.last.length))
     // What was typed before is told before.
     if (root.docChanged && !isDeferred) emission.flush()
 

@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import { EditorState, type Plugin } from 'prosemirror-state'
 import { columnResizing, tableEditing } from 'prosemirror-tables'
 import { enterCodeBlockPlugin } from '../blocks/code/enter-code-block'
+import { uncoverChangesPlugin } from '../blocks/code/maximize'
 import { layoutCellSelectionPlugin } from '../blocks/layout/layout-cell-selection'
 import { historyFlashPlugin } from '../history/history-flash'
 import { imagePlugins } from '../images/image-plugins'
@@ -88,6 +89,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
   const { isTypographyEnabled, itemId, getScrollContainer } = options
   return [
     enterCodeBlockPlugin(),
+    uncoverChangesPlugin(),
     gapCursor(),
     dropCursor({ color: 'var(--color-accent)', width: 2 }),
     zelkoraTableResizeHoverPlugin(COLUMN_BORDER_PX),

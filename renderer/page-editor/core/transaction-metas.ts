@@ -14,7 +14,8 @@ export const CELL_BG_GESTURE_TR = 'zelkora-cell-bg-gesture'
 export const BLOCK_MOVE_TR = 'zelkora-block-move'
 // The selection changes without being scrolled into view.
 export const SCROLL_SUPPRESS_TR = 'zelkora-scroll-suppress'
-// Text typed outside the page's own lines: in the editor of a code block, below a picture.
+// Text typed outside the page's own lines: in the editor of a code block, below a picture. Holds
+// the type of the input.
 export const NOTE_CODE_MIRROR_TR = 'zelkora-code-mirror'
 // How a code block shows its text: what is folded, the language found for it. Undone together
 // with the text.

@@ -267,7 +267,7 @@ export class ImageFigureView implements NodeView {
     const pos = this.getPos()
     if (this.view.isDestroyed || pos === undefined || this.node.attrs[name] === value) return
     const tr = this.view.state.tr.setNodeAttribute(pos, name, value)
-    this.view.dispatch(name === 'caption' ? tr.setMeta(NOTE_CODE_MIRROR_TR, true) : tr)
+    this.view.dispatch(name === 'caption' ? tr.setMeta(NOTE_CODE_MIRROR_TR, 'insertText') : tr)
   }
 }
 

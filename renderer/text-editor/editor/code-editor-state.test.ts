@@ -57,6 +57,14 @@ describe('the numbers of a text page', () => {
   })
 })
 
+it('the key for underlined text takes nothing back', () => {
+  for (const view of [openPage('').view, openBlock('')]) {
+    view.dispatch({ changes: { from: 0, insert: 'слово' }, userEvent: 'input.type' })
+    press(view.contentDOM, 'Mod+U')
+    expect(view.state.doc.toString()).toBe('слово')
+  }
+})
+
 it('a kept state brings back text, caret and undo; a broken one costs only the undo', () => {
   const { view } = openPage('раз')
   view.dispatch({ changes: { from: 3, insert: ' два' }, selection: { anchor: 5 } })
@@ -126,10 +134,10 @@ it('an edit tells where the folded text has gone', () => {
   expect(onFoldsChange).toHaveBeenLastCalledWith('[{"from":3,"to":6}]')
 
   view.dispatch({ changes: { from: view.state.doc.length, insert: '!' } })
-  expect(onDocChange).toHaveBeenLastCalledWith('a {\nb\n}\nc!', undefined, false)
+  expect(onDocChange).toHaveBeenLastCalledWith('a {\nb\n}\nc!', undefined, 'typed')
   view.dispatch({ changes: { from: 0, insert: '#' } })
-  expect(onDocChange).toHaveBeenLastCalledWith('#a {\nb\n}\nc!', '[{"from":4,"to":7}]', false)
+  expect(onDocChange).toHaveBeenLastCalledWith('#a {\nb\n}\nc!', '[{"from":4,"to":7}]', 'typed')
   view.dispatch({ changes: { from: 0, to: view.state.doc.length } })
-  expect(onDocChange).toHaveBeenLastCalledWith('', '', false)
+  expect(onDocChange).toHaveBeenLastCalledWith('', '', 'erased')
   expect(onFoldsChange).toHaveBeenCalledOnce()
 })

@@ -5,6 +5,8 @@ import {
   historyKeymap,
   insertTab,
   isolateHistory,
+  redoSelection,
+  undoSelection,
 } from '@codemirror/commands'
 import { foldKeymap } from '@codemirror/language'
 import {
@@ -13,8 +15,15 @@ import {
   selectNextOccurrence,
   selectSelectionMatches,
 } from '@codemirror/search'
-import { type Compartment, EditorState, type Extension, Prec } from '@codemirror/state'
 import {
+  type Compartment,
+  EditorState,
+  type Extension,
+  Prec,
+  type Transaction,
+} from '@codemirror/state'
+import {
+  type Command,
   EditorView,
   highlightActiveLineGutter,
   highlightSpecialChars,
@@ -123,11 +132,14 @@ export function serializeCodeEditorState(state: EditorState): CodeHistoryState {
   return state.toJSON({ history: historyField })
 }
 
+// All but what is typed is to be undone by itself.
+export type CodeEditKind = 'typed' | 'erased' | 'command'
+
 export interface NoteCodeStateOptions extends SharedOptions {
   // After every edit. `movedFolds` is the new fold list when the edit has moved or removed
   // folded text: it is to be stored together with the text, or other lines would be hidden
-  // when the block is opened again. `isCommand`: one that is to be undone by itself.
-  onDocChange(text: string, movedFolds: string | undefined, isCommand: boolean): void
+  // when the block is opened again.
+  onDocChange(text: string, movedFolds: string | undefined, kind: CodeEditKind): void
   // After each folding and unfolding.
   onFoldsChange?(folds: string): void
   // Answers whether the language has a formatter.
@@ -169,13 +181,25 @@ export function createNoteCodeState(
         if (!docChanged) return
         const folds = serializeCodeFolds(state)
         const isMoved = folds !== serializeCodeFolds(startState)
-        const isCommand = transactions.some(tr => tr.annotation(isolateHistory))
-        onDocChange(state.doc.toString(), isMoved ? folds : undefined, isCommand)
+        onDocChange(state.doc.toString(), isMoved ? folds : undefined, kindOf(transactions))
       }),
       noteCodeFoldListener(onFoldsChange),
       extraExtensions,
     ],
   })
+}
+
+function kindOf(transactions: readonly Transaction[]): CodeEditKind {
+  if (transactions.some(tr => tr.annotation(isolateHistory))) return 'command'
+  let isErased = false
+  for (const tr of transactions) {
+    // What is being composed is written anew with each key.
+    if (tr.isUserEvent('input.type.compose')) continue
+    tr.changes.iterChangedRanges((from, to) => {
+      isErased ||= to > from
+    })
+  }
+  return isErased ? 'erased' : 'typed'
 }
 
 // Not by a keymap: on macOS Option+F types a letter of its own.
@@ -216,9 +240,15 @@ const insertSpacesKeymap = keymap.of([
 // The whole window uses these: the way back and forth, and how a split lies.
 const WINDOW_KEYS = new Set(['Alt-ArrowLeft', 'Alt-ArrowRight', 'Shift-Mod-\\'])
 
-const editingKeymap = [
+// Meant to undo selections, they take back text when there is none left, and the key for
+// underlined text is one of them.
+const SELECTION_UNDO = new Set<Command | undefined>([undoSelection, redoSelection])
+
+const editingKeymap: KeyBinding[] = [
   ...defaultKeymap.filter(({ key = '' }) => !WINDOW_KEYS.has(key)),
-  ...historyKeymap,
+  ...historyKeymap.filter(({ run }) => !SELECTION_UNDO.has(run)),
+  // The browser would show the source of the window.
+  { key: 'Mod-u', run: () => true },
 ]
 
 // The two that pages have from the search keymap.

@@ -4,7 +4,8 @@ import { MAX_EDIT_TEXT_BYTES } from '../../../shared/limits'
 import { utf8ByteLength } from '../../../shared/text/utf8'
 import { pushBodyOverCapToast } from '../../items'
 
-// What is pasted or dropped must not make a text page too large. Typing is never refused.
+// What is pasted or dropped must not make a text page too large, nor a block of code, which may
+// become one. Typing is never refused.
 export function pasteGuard(): Extension {
   return [
     // Before the editor takes megabytes apart.

@@ -74,6 +74,10 @@ export function CodePreviewPane(props: CodePreviewPaneProps) {
       onSearchResult: result => latest.current.search.take(result),
       onView: setReport,
       onKey: key => latest.current.onKey(key),
+      onHotkey: press =>
+        place.current?.dispatchEvent(
+          new KeyboardEvent('keydown', { ...press, bubbles: true, cancelable: true }),
+        ),
       // Menus close and the pane gets the focus, as after any press in the page itself.
       onInteract: () =>
         place.current?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true })),

@@ -34,6 +34,7 @@ beforeEach(() => {
     onSearchResult: result => results.push(result),
     onView() {},
     onKey() {},
+    onHotkey() {},
     onInteract() {},
     onSvg() {},
   })
@@ -114,6 +115,19 @@ it('says again what a new document lacks, and hears no other one', async () => {
   expect(results).toEqual([])
   say('search-result', { ...result, seq: search?.seq })
   expect(results).toHaveLength(1)
+})
+
+it('begins a new document where the last one was scrolled to', async () => {
+  text = '<body>one'
+  await pass(0)
+  say('search-ready')
+  expect(take('place')).toEqual([])
+  say('place', { top: 400 })
+  write('<body>two')
+  await pass(200)
+  told = []
+  say('search-ready')
+  expect(take('place')).toMatchObject([{ top: 400, gen: generation() }])
 })
 
 it('brings what was written while a document loaded', async () => {

@@ -3,12 +3,15 @@ import {
   hasDocumentStructureTags,
   isSvgSource,
   loadPageLook,
+  PREVIEW_PLACE,
   PREVIEW_SCROLL_REQUEST,
   PREVIEW_SEARCH_REQUEST,
   PREVIEW_SPY_REQUEST,
   PREVIEW_UPDATE_REQUEST,
   type PreviewGround,
+  type PreviewKeyPress,
   type PreviewMode,
+  type PreviewPlace,
   type PreviewScrollRequest,
   type PreviewSearchKey,
   type PreviewSearchRequest,
@@ -16,7 +19,9 @@ import {
   type PreviewSpyRequest,
   type PreviewUpdateRequest,
   type PreviewViewReport,
+  parsePreviewHotkey,
   parsePreviewInteract,
+  parsePreviewPlace,
   parsePreviewSearchKey,
   parsePreviewSearchReady,
   parsePreviewSearchResult,
@@ -40,6 +45,8 @@ export interface PreviewSessionOptions {
   onSearchResult(result: PreviewSearchResult): void
   onView(report: PreviewViewReport | null): void
   onKey(key: PreviewSearchKey['key']): void
+  // Any other key that the window may know.
+  onHotkey(press: PreviewKeyPress): void
   onInteract(): void
   onSvg(isSvg: boolean): void
 }
@@ -79,6 +86,7 @@ type Request =
   | Omit<PreviewScrollRequest, 'gen'>
   | Omit<PreviewUpdateRequest, 'gen'>
   | Omit<PreviewSpyRequest, 'gen'>
+  | Omit<PreviewPlace, 'gen'>
 
 export class PreviewSession {
   private frame: HTMLIFrameElement | null = null
@@ -95,6 +103,8 @@ export class PreviewSession {
   private seq = 0
   private lastSearch: PreviewQuery = NO_QUERY
   private isSpying = false
+  // Where the user has scrolled to: the next document begins there.
+  private top = 0
   private onAnswer = () => {}
   // A new document lies behind the old one until it has something to show.
   private readonly waitingRoom = createWaitingRoom()
@@ -239,7 +249,7 @@ export class PreviewSession {
 
   private readonly receive = ({ source, data }: MessageEvent): void => {
     if (source === null || source !== this.frame?.contentWindow) return
-    const { onSearchResult, onView, onKey, onInteract } = this.options
+    const { onSearchResult, onView, onKey, onHotkey, onInteract } = this.options
     const ready = this.mine(parsePreviewSearchReady(data))
     if (ready) this.greet()
     const result = this.mine(parsePreviewSearchResult(data))
@@ -251,6 +261,10 @@ export class PreviewSession {
     if (view) onView(view)
     const key = this.mine(parsePreviewSearchKey(data))
     if (key) onKey(key.key)
+    const hotkey = this.mine(parsePreviewHotkey(data))
+    if (hotkey) onHotkey(hotkey.press)
+    const place = this.mine(parsePreviewPlace(data))
+    if (place) this.top = place.top
     if (this.mine(parsePreviewInteract(data))) onInteract()
   }
 
@@ -264,8 +278,11 @@ export class PreviewSession {
     if (this.lastSearch.query.trim() !== '') {
       this.search({ ...this.lastSearch, scroll: this.lastSearch.active !== null })
     }
-    const offset = this.isAtMatch() ? null : this.options.followedOffset()
-    if (offset !== null) this.scrollTo(offset)
+    if (!this.isAtMatch()) {
+      const offset = this.options.followedOffset()
+      if (offset !== null) this.scrollTo(offset)
+      else if (this.top > 0) this.post({ type: PREVIEW_PLACE, top: this.top })
+    }
     if (this.isSpying) this.spy(true)
     if (this.frame?.parentNode === this.waitingRoom) setTimeout(() => this.showArrived(), PAINT_MS)
     else this.catchUp()

@@ -46,6 +46,7 @@ it.each([
 it.each([
   ['a: [1', /^! Некорректный YAML: Flow sequence .*line 1, column 6$/],
   ['a: 1\n---\nb: 2', /^! Некорректный YAML: Source contains multiple documents/],
+  ['"1": a\n1: b', /^! Некорректный YAML: Map keys must be unique: 1$/],
   ['&a [*a]', /^! Некорректный YAML/],
 ])('refuses %j', (text, message) => expect(json(text)).toMatch(message))
 

@@ -1,5 +1,6 @@
 import {
   Document,
+  isScalar,
   Pair,
   parseAllDocuments,
   parseDocument,
@@ -35,14 +36,26 @@ export function yamlToJson(text: string): TextTransformResult {
     visit(document, {
       Scalar(role, node) {
         if (typeof node.value !== 'number') return
-        const number = jsonNumber(node.source ?? String(node.value))
+        const number = numberOf(node)
         node.value = role === 'key' ? number : new NumberText(number)
       },
+      Map: (_role, { items }) => refuseTwins(items),
     })
     return { ok: true, text: printJson(jsonNode(document.toJS()), '  ') }
   } catch (error) {
     const reason = yamlErrorText(error)
     return { ok: false, error: `Некорректный YAML${reason && `: ${reason}`}` }
+  }
+}
+
+// Names that differ in YAML only ("1" and 1) are one in JSON, and a value would be gone.
+function refuseTwins(items: readonly Pair[]): void {
+  const names = new Set<string>()
+  for (const { key } of items) {
+    if (!isScalar(key)) continue
+    const name = typeof key.value === 'number' ? numberOf(key) : String(key.value ?? '')
+    if (names.has(name)) throw new Error(`Map keys must be unique: ${name}`)
+    names.add(name)
   }
 }
 
@@ -121,6 +134,10 @@ function jsonNode(value: unknown): JsonNode {
     value: jsonNode(value),
   }))
   return { members }
+}
+
+function numberOf({ source, value }: Scalar): string {
+  return jsonNumber(source ?? String(value))
 }
 
 // YAML writes numbers in more ways than JSON. For infinity JSON has none: it stays a word.

@@ -59,6 +59,25 @@ it('stores nothing for an empty block, and what is written with the lines it had
   expect(stored()?.source).toBe('')
 })
 
+it('takes no paste with which the page could not be saved any more', () => {
+  const code = open('x = 1')
+  const paste = (text: string) => {
+    const clipboardData = { getData: () => text }
+    code.contentDOM.dispatchEvent(Object.assign(new Event('paste'), { clipboardData }))
+  }
+  paste('x'.repeat(6_000_000))
+  expect(stored()?.source).toBe('x = 1')
+  paste('y')
+  expect(stored()?.source).toBe('yx = 1')
+})
+
+it('takes in several lines that come at once', () => {
+  const code = open('')
+  const options = { inputType: 'insertText', data: 'a\nb', cancelable: true }
+  expect(code.contentDOM.dispatchEvent(new InputEvent('beforeinput', options))).toBe(false)
+  expect(stored()?.source).toBe('a\nb\n\n')
+})
+
 it('finds the language of what is written, and undoes both with one press', () => {
   const code = open('')
   write(code, '{"a": [1, 2]}')
@@ -69,6 +88,22 @@ it('finds the language of what is written, and undoes both with one press', () =
   session.redo()
   expect(stored()).toMatchObject({ language: 'json', source: '{"a": [1, 2]}\n\n' })
   expect(code.state.doc.toString()).toBe('{"a": [1, 2]}\n\n')
+})
+
+it('gives back what was erased right after it was typed', () => {
+  const code = open('')
+  const edit = (from: number, to: number, insert = '') =>
+    code.dispatch({ changes: { from, to, insert }, userEvent: insert ? 'input.type' : 'delete' })
+  edit(0, 0, 'сло')
+  edit(3, 3, 'во')
+  edit(0, 5)
+  session.undo()
+  expect(stored()?.source).toBe('слово\n\n')
+  edit(0, 5, 'я')
+  session.undo()
+  expect(stored()?.source).toBe('слово\n\n')
+  session.undo()
+  expect(stored()?.source).toBe('')
 })
 
 it('keeps a language that the user has chosen', () => {
@@ -99,6 +134,22 @@ it('shows a text from Windows once, and the search finds its places', () => {
   write(code, '!', 7)
   expect(session.view.dom.querySelectorAll('.cm-editor')).toHaveLength(1)
   expect(stored()?.source).toBe('раз\nдва!')
+})
+
+it('covers the page until something else of it changes', () => {
+  const code = open('x = 1')
+  const { dom } = session.view
+  const isMaximized = () => dom.querySelector('[data-maximized]') !== null
+  const press = () => dom.querySelector<HTMLElement>('.note-code-maximize-btn')?.click()
+  press()
+  write(code, 'y')
+  expect(isMaximized()).toBe(true)
+  const { state } = session.view
+  session.view.dispatch(state.tr.insertText('ниже', state.doc.content.size - 1))
+  expect(isMaximized()).toBe(false)
+  press()
+  session.undo()
+  expect(isMaximized()).toBe(false)
 })
 
 it('collapses to a line that tells what it holds, and opens from there', () => {

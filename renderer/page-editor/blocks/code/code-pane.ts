@@ -19,6 +19,7 @@ import {
   noteCodeLanguageExtension,
   noteCodeSearchExtension,
   noteCodeSheetTheme,
+  pasteGuard,
   refreshNoteCodeSearchCount,
 } from '../../../text-editor'
 import { registerCodeSurface } from '../../../ui'
@@ -27,7 +28,7 @@ import { undoInPage } from '../../history/undo-in-page'
 import { createCollapsedBar } from './collapsed-bar'
 import { noteCodeDiffExtension } from './diff-marks'
 import { codeBoundaryEscapeKeymap, moveSelectionOutOfCode } from './edge-keys'
-import type { CodePlace, NoteCodeHooks } from './hooks'
+import type { CodeChangeKind, CodePlace, NoteCodeHooks } from './hooks'
 import { createEscalateChip, isLargeBlock } from './large-block'
 import {
   CODE_DRAWN_EVENT,
@@ -216,8 +217,8 @@ export class CodePane {
     const { page, getPos, unwrapToText } = this.place
     return createNoteCodeState(text, language, {
       languageCompartment: this.language,
-      onDocChange: (changed, movedFolds, isCommand) => {
-        this.mirror(changed, movedFolds, isCommand)
+      onDocChange: (changed, movedFolds, kind) => {
+        this.mirror(changed, movedFolds, kind)
         this.findLanguageSoon()
         refreshNoteCodeSearchCount(this.dom, this.editor)
       },
@@ -233,7 +234,9 @@ export class CodePane {
         this.place.differences ? noteCodeDiffExtension : [],
         // A page that is only read has blocks that are only read.
         EditorState.changeFilter.of(() => this.isUpdating || page.editable),
-        CodeView.domEventObservers({ paste: () => this.findLanguageOfPasted() }),
+        CodeView.domEventObservers({ paste: () => this.preparePaste() }),
+        CodeView.domEventHandlers({ beforeinput: takeLines }),
+        pasteGuard(),
         CodeView.contentAttributes.of({ spellcheck: 'false' }),
         CodeView.updateListener.of(({ viewportChanged }) => {
           if (viewportChanged) this.tellDrawn()
@@ -248,14 +251,14 @@ export class CodePane {
     })
   }
 
-  private mirror(text: string, movedFolds: string | undefined, isCommand: boolean): void {
+  private mirror(text: string, movedFolds: string | undefined, kind: CodeChangeKind): void {
     if (this.isUpdating) return
     this.place.write(
       {
         source: isNoteCodePlaceholderDocument(text) ? '' : text,
         ...(movedFolds !== undefined && { folds: movedFolds || null }),
       },
-      isCommand ? 'command' : 'typed',
+      kind,
     )
   }
 
@@ -312,7 +315,7 @@ export class CodePane {
 
   private syncPreview(): void {
     // A half is there to be compared, as text.
-    const language = this.place.differences ? '' : this.shown.language
+    const language = this.isHalf ? '' : this.shown.language
     this.preview.sync(language, this.editor.hasFocus, this.place.isMaximized())
   }
 
@@ -346,18 +349,31 @@ export class CodePane {
     this.languageTimer = setTimeout(() => this.findLanguage(), LANGUAGE_REST_MS)
   }
 
-  // A whole text that comes into an empty block gets its colours at once.
-  private findLanguageOfPasted(): void {
-    if (isNoteCodePlaceholderSource(this.shown.source)) {
+  // A whole text takes the place of the lines that an empty block offers, and gets its colours
+  // at once.
+  private preparePaste(): void {
+    const { doc } = this.editor.state
+    if (isNoteCodePlaceholderDocument(doc.toString())) {
+      this.editor.dispatch({ selection: { anchor: 0, head: doc.length } })
+    }
+    if (this.isHalf || isNoteCodePlaceholderSource(this.shown.source)) {
       requestAnimationFrame(() => this.findLanguage())
     }
   }
 
   private findLanguage(): void {
     const { language, langPinned, source } = this.shown
-    if (langPinned || !this.dom.isConnected) return
-    const found = resolveNoteCodeLanguage({ source, declaredLang: language })
+    if ((langPinned && !this.isHalf) || !this.dom.isConnected) return
+    const found = resolveNoteCodeLanguage(
+      { source, declaredLang: language, userPinned: langPinned },
+      // What is compared comes from anywhere: JSON and XML are told whatever was chosen before.
+      { inferStructuredOnSave: this.isHalf },
+    )
     this.syncAttrs({ language: found }, { isLook: true })
+  }
+
+  private get isHalf(): boolean {
+    return this.place.differences !== undefined
   }
 
   // The first press selects the code, the second the page. On the sheet there is only the code.
@@ -377,6 +393,17 @@ export class CodePane {
       moveSelectionOutOfCode(this.place.page, this.place.getPos, -1)
     }
   }
+}
+
+// Lines that come at once, as from dictation. By itself the browser would break up the list
+// around the block at each of them, and write the next line there.
+function takeLines(event: InputEvent, code: CodeView): boolean {
+  const { data, inputType } = event
+  if (inputType !== 'insertText' || !data?.includes('\n')) return false
+  event.preventDefault()
+  const { state } = code
+  code.dispatch(state.replaceSelection(data), { userEvent: 'input.type', scrollIntoView: true })
+  return true
 }
 
 // Text and controls have a use of their own for two quick presses.

@@ -152,3 +152,17 @@ it('draws nothing of foreign markup but its texts', () => {
   expect(texts()).toEqual(['код', 'код'])
   expect(session.view.dom.querySelector('img, [onerror], [onclick]')).toBeNull()
 })
+
+it('gives the lines it offers for a pasted text, and tells JSON whatever was chosen', () => {
+  compare('x', '')
+  const { contentDOM } = codeOf(RIGHT)
+  const clipboardData = { getData: () => '{"a": 1}' }
+  codeOf(RIGHT).dispatch({ changes: { from: 0, insert: '\n\n' }, selection: { anchor: 1 } })
+  contentDOM.dispatchEvent(Object.assign(new Event('paste'), { clipboardData }))
+  vi.advanceTimersByTime(20)
+  expect(texts()[RIGHT]).toBe('{"a": 1}')
+  const languages = () => panes().map(({ attrs }) => attrs.language)
+  expect(languages()).toEqual(['python', 'json'])
+  write(LEFT, 'y')
+  expect(languages()).toEqual(['python', 'json'])
+})

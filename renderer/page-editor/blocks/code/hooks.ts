@@ -3,13 +3,19 @@ import type { EditorView } from 'prosemirror-view'
 import type { CodeBlockAttrs } from '../../../../shared/editor/schema/code-block'
 import { NOTE_CODE_LOOKS_TR, NOTE_CODE_MIRROR_TR } from '../../core/transaction-metas'
 
-// How a change counts in the page's history. What is typed is undone by the word, a command is
-// a step of its own, and how a text is shown is undone together with the text.
-export type CodeChangeKind = 'typed' | 'command' | 'look'
+// How a change counts in the page's history. What is typed is undone by the word, whatever takes
+// text away is a step of its own, as a command is, and how a text is shown is undone together with
+// the text.
+export type CodeChangeKind = 'typed' | 'erased' | 'command' | 'look'
+
+const INPUT_TYPES: Partial<Record<CodeChangeKind, string>> = {
+  typed: 'insertText',
+  erased: 'deleteContent',
+}
 
 export function markCodeChange(tr: Transaction, kind: CodeChangeKind): Transaction {
   return tr
-    .setMeta(NOTE_CODE_MIRROR_TR, kind === 'typed')
+    .setMeta(NOTE_CODE_MIRROR_TR, INPUT_TYPES[kind])
     .setMeta(NOTE_CODE_LOOKS_TR, kind === 'look')
 }
 

@@ -1,4 +1,5 @@
 import { searchPanelOpen } from '@codemirror/search'
+import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import {
   NOTE_CODE_MAXIMIZED_ATTR,
@@ -62,6 +63,24 @@ export function uncoverPage(page: EditorView): void {
   if (!sheet || !page.dom.contains(sheet.element)) return
   endNoteCodeMaximized()
   sheet.remember(false)
+}
+
+// What the page's own tools and its history do under the sheet, nobody would see.
+export function uncoverChangesPlugin(): Plugin {
+  return new Plugin({
+    view: () => ({
+      update(page, { doc: before }) {
+        const element = maximized?.sheet.element
+        const { doc } = page.state
+        if (!element?.isConnected || doc === before) return
+        const start = before.content.findDiffStart(doc.content)
+        const end = before.content.findDiffEnd(doc.content)?.b
+        if (start === null || end === undefined) return
+        const isItself = page.nodeDOM(start) === element
+        if (!isItself || end !== start + (doc.nodeAt(start)?.nodeSize ?? 0)) uncoverPage(page)
+      },
+    }),
+  })
 }
 
 // The place of a block among all of its page, those of comparisons included.

@@ -37,6 +37,7 @@ export class NoteCodePreview {
   private input = ''
   private diagram: HTMLElement | null = null
   private dropDiagram = () => {}
+  private leaveFrame = () => {}
 
   constructor(
     private readonly block: HTMLElement,
@@ -131,6 +132,7 @@ export class NoteCodePreview {
     this.themes.disconnect()
     this.dropDiagram()
     this.dropDiagram = () => {}
+    this.leaveFrame()
     this.diagram = null
     this.input = ''
     this.pane.replaceChildren()
@@ -160,12 +162,15 @@ export class NoteCodePreview {
       const frame = document.createElement('iframe')
       frame.className = 'note-code-preview-frame'
       frame.title = translateCached('noteCode.previewFrameTitle')
-      // Nothing is allowed to it.
-      frame.setAttribute('sandbox', '')
+      // Nothing runs in it but what tells the keys.
+      frame.setAttribute('sandbox', 'allow-scripts')
       frame.srcdoc = forms.buildPreviewSrcDoc(text, isMarkdown ? 'markdown' : 'html', {
+        searchBridge: true,
         ground: isMarkdown ? 'page' : 'plain',
         pageLook,
       })
+      this.leaveFrame()
+      this.leaveFrame = forms.passFramePresses(frame)
       this.pane.replaceChildren(frame)
       return
     }
