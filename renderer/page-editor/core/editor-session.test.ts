@@ -170,6 +170,49 @@ describe('between two blocks nothing that was written is lost to', () => {
   })
 })
 
+describe('columns and sections keep their frame', () => {
+  const cell = (text: string) => `<div class="note-layout-col"><p>${text}</p></div>`
+  const columns = `<div class="note-layout"><div class="note-layout-row">${cell('аб')}${cell('вг')}</div></div>`
+  const section = (isFolded: boolean) =>
+    `<div class="note-section" data-collapsed="${isFolded}"><div class="note-section-header"><span class="note-section-title">Имя</span></div><div class="note-section-body"><p>аб</p></div></div>`
+  const shape = (text: string) =>
+    text.replace(/layout_row|layout_column|paragraph/g, name => name.replace(/^.*_|aragraph/, ''))
+
+  it.each([
+    ['!', columns, 'а', 'в', 'doc(layout(row(column(p("а!")), column(p("г")))), p)'],
+    [
+      'Delete',
+      `<p>я</p>${columns}`,
+      '',
+      'а',
+      'doc(p, layout(row(column(p("б")), column(p("вг")))), p)',
+    ],
+    [
+      'Backspace',
+      `${columns}<p>яю</p>`,
+      'аб',
+      'я',
+      'doc(layout(row(column(p("аб")), column(p))), p("ю"))',
+    ],
+    ['Delete', `<p>я</p>${section(false)}`, 'я', 'я', 'doc(p("я"), section(p("аб")))'],
+    ['Delete', `<p></p>${section(false)}`, '', '', 'doc(section(p("аб")), p)'],
+    ['Backspace', `${section(true)}<p>яю</p>`, '<яю', '<яю', 'doc(section(p("аб")), p("яю"))'],
+  ])('%s', (key, html, from, to, after) => {
+    open(html)
+    const { view } = session!
+    const placeOf = (text: string) => {
+      if (!text) return 1
+      caretAt(text.replace('<', ''))
+      return view.state.selection.head - (text.startsWith('<') ? text.length - 1 : 0)
+    }
+    const ends = [placeOf(from), placeOf(to)] as const
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, ...ends)))
+    if (key === '!') type(key)
+    else press(key)
+    expect(shape(view.state.doc.toString())).toBe(after)
+  })
+})
+
 describe('undo', () => {
   it.each(['# ', '- ', '[] '])('gives back the signs that became a block: %s', signs => {
     open('')

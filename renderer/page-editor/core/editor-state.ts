@@ -7,6 +7,7 @@ import { enterCodeBlockPlugin } from '../blocks/code/enter-code-block'
 import { layoutCellSelectionPlugin } from '../blocks/layout/layout-cell-selection'
 import { historyFlashPlugin } from '../history/history-flash'
 import { imagePlugins } from '../images/image-plugins'
+import { acrossCellsPlugin } from '../input/across-cells'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
 import { buildInputRules } from '../input/input-rules'
@@ -81,6 +82,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     historyFlashPlugin(),
     scrollPlugin(getScrollContainer),
     activationPlugin(),
+    acrossCellsPlugin(),
     typeOverBlocksPlugin(),
     autoPairSkipPlugin(isTypographyEnabled),
     buildInputRules(isTypographyEnabled),

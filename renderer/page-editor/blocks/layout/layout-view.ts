@@ -6,12 +6,12 @@ import { setDomTip, translateCached as t } from '../../../ui'
 import { emptyParagraph } from '../../core/document-rules'
 import { blockButton } from '../block-button'
 import {
-  cellAtPos,
   LAYOUT_CHROME,
   LAYOUT_EDITING,
   LAYOUT_HANDLE,
   layoutCellSelKey,
 } from './layout-cell-selection'
+import { cellAtPos } from './layout-cells'
 import {
   addLayoutColumn,
   addLayoutRow,
