@@ -44,6 +44,8 @@ export class FileChipView implements NodeView {
   private menu: ChipMenu | null = null
   // Since a link was bound anew, what was asked before says nothing.
   private isRelinked = false
+  // Dragged out of the window, not to another place in the page.
+  private isLeaving = false
 
   constructor(
     private readonly node: Node,
@@ -138,7 +140,7 @@ export class FileChipView implements NodeView {
       chip.addEventListener('pointerdown', this.offerDragOut)
       // The editor would put the text of the chip in place of the file.
       chip.addEventListener('dragstart', event => {
-        if (chip.draggable) event.stopPropagation()
+        if (this.isLeaving) event.stopPropagation()
       })
     }
 
@@ -312,8 +314,8 @@ export class FileChipView implements NodeView {
   }
 
   private readonly offerDragOut = (event: PointerEvent): void => {
-    const isWanted = event.button === 0 && event.ctrlKey && !this.hooks.extractHidden?.()
-    if (isWanted) this.hooks.dragOutFile?.(this.fileId, this.chip)
+    this.isLeaving = event.button === 0 && event.ctrlKey && !this.hooks.extractHidden?.()
+    if (this.isLeaving) this.hooks.dragOutFile?.(this.fileId, this.chip)
   }
 
   private convertButton(
