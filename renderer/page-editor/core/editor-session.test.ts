@@ -195,6 +195,7 @@ describe('columns and sections keep their frame', () => {
       'doc(layout(row(column(p("аб")), column(p))), p("ю"))',
     ],
     ['Delete', `<p>я</p>${section(false)}`, 'я', 'я', 'doc(p("я"), section(p("аб")))'],
+    ['Delete', `${section(false)}<p>яю</p>`, '<аб', 'я', 'doc(section(p("ю")), p)'],
     ['Delete', `<p></p>${section(false)}`, '', '', 'doc(section(p("аб")), p)'],
     ['Backspace', `${section(true)}<p>яю</p>`, '<яю', '<яю', 'doc(section(p("аб")), p("яю"))'],
   ])('%s', (key, html, from, to, after) => {

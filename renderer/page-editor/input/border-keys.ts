@@ -81,6 +81,17 @@ const liftLineBelow: Command = (state, dispatch) => {
   })
 }
 
+// Its title isn't selected with its first lines.
+export const deleteOutOfSection: Command = ({ selection, tr }, dispatch) => {
+  const { $from, $to, from, to } = selection
+  const depth = $from.sharedDepth(to) + 1
+  const isLeaving =
+    $to.depth > 0 && depth < $from.depth && $from.node(depth).type.name === 'section'
+  if (!isLeaving || !(selection instanceof TextSelection)) return false
+  dispatch?.(tr.delete(from, to).scrollIntoView())
+  return true
+}
+
 export const joinLineBackward = chainCommands(
   goToSectionTitle,
   goToFoldedTitle,
