@@ -46,6 +46,16 @@ test('text stands in columns, which are added, merged and sized by hand', async 
   await expect(cells(app.page)).toHaveText(['Доводы заДоводы против', ''])
   const kept = (await cells(app.page).first().boundingBox())?.width ?? 0
   expect(Math.abs(kept - after)).toBeLessThan(4)
+
+  await app.page.getByRole('button', { name: 'Действия' }).click()
+  await app.page.getByText('Просмотреть как код').click()
+  await app.page.locator('.cm-content').click()
+  await app.page.keyboard.press('Control+a')
+  await app.page.keyboard.type('<p>Пусто')
+  await app.page.getByRole('button', { name: 'Вернуться к заметке' }).click()
+  await expect(text(app.page)).toHaveText('Пусто')
+  await app.page.keyboard.press('Control+z')
+  await expect(cells(app.page)).toHaveText(['Доводы заДоводы против', ''])
 })
 
 test('a section folds under the title that is written on it, a callout changes its kind', async ({

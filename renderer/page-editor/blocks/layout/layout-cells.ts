@@ -40,7 +40,14 @@ export function besideCell(doc: Node, { layoutPos, r, c }: LayoutCellHit, dir: -
       cell.left <= own.left &&
       own.left < cell.right,
   )
-  if (!beside) return dir < 0 ? layoutPos : layoutPos + layout.nodeSize
+  if (!beside) {
+    const edge = dir < 0 ? layoutPos : layoutPos + layout.nodeSize
+    const outer = cellAtPos(doc, edge)
+    const next = outer && Selection.findFrom(doc.resolve(edge), dir)
+    return outer && !(next && isSameCell(outer, cellAtPos(doc, next.head)))
+      ? besideCell(doc, outer, dir)
+      : edge
+  }
   let pos = layoutPos + 2
   for (const row of layout.children.slice(0, beside.r)) pos += row.nodeSize
   for (const cell of layout.child(beside.r).children.slice(0, beside.c)) pos += cell.nodeSize
