@@ -163,10 +163,12 @@ export class FileChipView implements NodeView {
 
   selectNode(): void {
     this.chip.classList.add('ProseMirror-selectednode')
+    this.view.dom.addEventListener('contextmenu', this.onMenuKey, { capture: true })
   }
 
   deselectNode(): void {
     this.chip.classList.remove('ProseMirror-selectednode')
+    this.view.dom.removeEventListener('contextmenu', this.onMenuKey, { capture: true })
   }
 
   stopEvent({ target }: Event): boolean {
@@ -178,6 +180,7 @@ export class FileChipView implements NodeView {
   }
 
   destroy(): void {
+    this.deselectNode()
     this.menu?.close()
   }
 
@@ -244,7 +247,17 @@ export class FileChipView implements NodeView {
     const items = meta.catch(() => null).then(file => this.menuItems(file))
     this.menu = openChipMenu(this.chip, this.menuButton, items, () => {
       this.menu = null
+      if (this.menuButton.matches(':focus')) this.view.focus()
     })
+  }
+
+  // The event of the key has the text as its target, though the chip is selected.
+  private readonly onMenuKey = (event: MouseEvent): void => {
+    if (event.button !== 0) return
+    event.preventDefault()
+    event.stopPropagation()
+    this.menuButton.focus()
+    this.toggleMenu()
   }
 
   private menuItems(file: AttachedFile | null): HTMLElement[] {
