@@ -253,7 +253,7 @@ export class FileChipView implements NodeView {
 
   // The event of the key has the text as its target, though the chip is selected.
   private readonly onMenuKey = (event: MouseEvent): void => {
-    if (event.button !== 0) return
+    if (event.button === 2) return
     event.preventDefault()
     event.stopPropagation()
     this.menuButton.focus()

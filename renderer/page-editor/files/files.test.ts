@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { TextSelection } from 'prosemirror-state'
+import { NodeSelection, TextSelection } from 'prosemirror-state'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { AttachedFile } from '../../../shared/channels/files'
 import { useToastStore } from '../../ui'
@@ -124,6 +124,15 @@ describe('the chip', () => {
     ['смета.xlsx', 'link', ['⋯']],
   ])('offers for %s as a %s: %j', (name, kind, expected) => {
     expect(buttons(page(chipHtml(name, kind)))).toEqual(expected)
+  })
+
+  it('opens its menu by the key, too', async () => {
+    answers['files:list'] = async () => [file({})]
+    const { view } = page(chipHtml('план.pdf'))
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)))
+    view.dom.dispatchEvent(new MouseEvent('contextmenu', { button: -1, cancelable: true }))
+    await settled()
+    expect(document.activeElement?.textContent).toBe('Открыть в приложении')
   })
 
   it('shows a broken link, and that it was bound anew', async () => {
