@@ -196,13 +196,21 @@ describe('columns and sections keep their frame', () => {
     ],
     ['Delete', `<p>я</p>${section(false)}`, 'я', 'я', 'doc(p("я"), section(p("аб")))'],
     ['Delete', `${section(false)}<p>яю</p>`, '<аб', 'я', 'doc(section(p("ю")), p)'],
+    ['Enter', section(false).replace('аб', ''), '', '', 'doc(section(p), p)'],
+    [
+      'Enter',
+      section(false).replace('<p>', '<p></p><p>'),
+      '',
+      '',
+      'doc(section(p, p, p("аб")), p)',
+    ],
     ['Delete', `<p></p>${section(false)}`, '', '', 'doc(section(p("аб")), p)'],
     ['Backspace', `${section(true)}<p>яю</p>`, '<яю', '<яю', 'doc(section(p("аб")), p("яю"))'],
   ])('%s', (key, html, from, to, after) => {
     open(html)
     const { view } = session!
     const placeOf = (text: string) => {
-      if (!text) return 1
+      if (!text) return key === 'Enter' ? 2 : 1
       caretAt(text.replace('<', ''))
       return view.state.selection.head - (text.startsWith('<') ? text.length - 1 : 0)
     }

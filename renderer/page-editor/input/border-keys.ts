@@ -4,6 +4,7 @@ import {
   joinForward,
   selectNodeBackward,
   selectNodeForward,
+  splitBlock,
 } from 'prosemirror-commands'
 import type { ResolvedPos } from 'prosemirror-model'
 import { liftListItem } from 'prosemirror-schema-list'
@@ -89,6 +90,20 @@ export const deleteOutOfSection: Command = ({ selection, tr }, dispatch) => {
     $to.depth > 0 && depth < $from.depth && $from.node(depth).type.name === 'section'
   if (!isLeaving || !(selection instanceof TextSelection)) return false
   dispatch?.(tr.delete(from, to).scrollIntoView())
+  return true
+}
+
+// An empty line leads out of a frame only at its end: elsewhere the frame would be torn in two, and
+// with its only line a section would lose its title.
+export const enterInFrame: Command = (state, dispatch) => {
+  const { $from, empty } = state.selection
+  const frame = empty && $from.depth > 1 && $from.parent.content.size === 0 ? $from.node(-1) : null
+  if (frame?.type.name !== 'section' && frame?.type.name !== 'callout') return false
+  if ($from.indexAfter(-1) < frame.childCount) return splitBlock(state, dispatch)
+  if (frame.childCount > 1 || !frame.attrs.title) return false
+  const behind = $from.after(-1)
+  const tr = state.tr.insert(behind, zelkoraSchema.node('paragraph'))
+  dispatch?.(tr.setSelection(TextSelection.create(tr.doc, behind + 1)).scrollIntoView())
   return true
 }
 

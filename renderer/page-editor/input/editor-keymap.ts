@@ -14,7 +14,7 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { insertHardBreak, insertLineAbove, insertLineBelow } from '../line-commands'
 import { addRowOnTabAtEnd } from '../tables/add-row-on-tab'
 import { duplicateBlockBelow, moveBlockDown, moveBlockUp } from './block-move'
-import { deleteOutOfSection, joinLineBackward, joinLineForward } from './border-keys'
+import { deleteOutOfSection, enterInFrame, joinLineBackward, joinLineForward } from './border-keys'
 import {
   backspaceOnAtom,
   ctrlEnd,
@@ -67,6 +67,7 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
       splitSelectedItems,
       splitListItem(listItem),
       createParagraphNear,
+      enterInFrame,
       liftEmptyBlock,
       splitSelectedBlock,
     ),
