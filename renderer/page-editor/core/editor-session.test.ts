@@ -220,6 +220,22 @@ describe('columns and sections keep their frame', () => {
     else press(key)
     expect(shape(view.state.doc.toString())).toBe(after)
   })
+
+  it.each([
+    ['<p>1</p><p>2</p>', 'doc(section(p("1"), p("2аб")), p)'],
+    [
+      '<ul><li>1</li><li>2</li></ul>',
+      'doc(section(p("аб")), bullet_list(list_item(p("1")), list_item(p("2"))), p)',
+    ],
+  ])('when %s is pasted into it', (html, after) => {
+    vi.stubGlobal('ClipboardEvent', Event)
+    open(section(false))
+    const { view } = session!
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)))
+    view.pasteHTML(html)
+    expect(shape(view.state.doc.toString())).toBe(after)
+    vi.unstubAllGlobals()
+  })
 })
 
 describe('undo', () => {

@@ -7,7 +7,7 @@ import { enterCodeBlockPlugin } from '../blocks/code/enter-code-block'
 import { layoutCellSelectionPlugin } from '../blocks/layout/layout-cell-selection'
 import { historyFlashPlugin } from '../history/history-flash'
 import { imagePlugins } from '../images/image-plugins'
-import { acrossCellsPlugin } from '../input/across-cells'
+import { acrossCellsPlugin, behindFramesPlugin } from '../input/across-cells'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
 import { buildInputRules } from '../input/input-rules'
@@ -73,6 +73,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     gapCursor(),
     dropCursor({ color: 'var(--color-accent)', width: 2 }),
     contextSnapshotPlugin(options.onContextSnapshot),
+    behindFramesPlugin(),
     tablePastePlugin(),
     // Otherwise a table that was selected to be deleted would only be emptied.
     tableEditing({ allowTableNodeSelection: true }),

@@ -1,6 +1,8 @@
-import { Plugin } from 'prosemirror-state'
+import { Slice } from 'prosemirror-model'
+import { Plugin, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { deleteAcrossCells } from '../blocks/layout/layout-cells'
+import { emptyParagraph } from '../core/document-rules'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are.
 export function acrossCellsPlugin(): Plugin {
@@ -36,6 +38,36 @@ export function acrossCellsPlugin(): Plugin {
       },
     },
   })
+}
+
+// Callouts and sections hold only lines. Lists, tables and the like would tear them in two: the
+// caret goes on behind them first. Comes before whatever pastes.
+export function behindFramesPlugin(): Plugin {
+  return new Plugin({
+    props: {
+      handlePaste(view, _event, slice) {
+        const tr = deleteAcrossCells(view.state) ?? view.state.tr.deleteSelection()
+        const { $from } = tr.selection
+        const frame = $from.depth > 1 ? $from.node(-1).type.name : ''
+        if ((frame !== 'callout' && frame !== 'section') || holdsOnlyLines(slice)) return false
+        const behind = $from.after(-1)
+        tr.insert(behind, emptyParagraph(view.state.schema))
+        view.dispatch(tr.setSelection(TextSelection.create(tr.doc, behind + 1)))
+        return false
+      },
+    },
+  })
+}
+
+function holdsOnlyLines({ content, openStart, openEnd }: Slice): boolean {
+  const only = content.childCount === 1 ? content.firstChild : null
+  if (only && openStart > 1 && openEnd > 1) {
+    return holdsOnlyLines(new Slice(only.content, openStart - 1, openEnd - 1))
+  }
+  return content.content.every(
+    ({ type, isInline, isTextblock }, index) =>
+      isInline || type.name === 'paragraph' || (isTextblock && index === 0 && openStart > 0),
+  )
 }
 
 function clear(view: EditorView): boolean {
