@@ -2,6 +2,7 @@ import { Slice } from 'prosemirror-model'
 import { Plugin, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { deleteAcrossCells } from '../blocks/layout/layout-cells'
+import { parseClipboardGrid } from '../clipboard-grid'
 import { emptyParagraph } from '../core/document-rules'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are.
@@ -45,11 +46,14 @@ export function acrossCellsPlugin(): Plugin {
 export function behindFramesPlugin(): Plugin {
   return new Plugin({
     props: {
-      handlePaste(view, _event, slice) {
+      handlePaste(view, { clipboardData }, slice) {
         const tr = deleteAcrossCells(view.state) ?? view.state.tr.deleteSelection()
         const { $from } = tr.selection
         const frame = $from.depth > 1 ? $from.node(-1).type.name : ''
-        if ((frame !== 'callout' && frame !== 'section') || holdsOnlyLines(slice)) return false
+        if (frame !== 'callout' && frame !== 'section') return false
+        const html = clipboardData?.getData('text/html') ?? ''
+        const text = clipboardData?.getData('text/plain') ?? ''
+        if (holdsOnlyLines(slice) && parseClipboardGrid(html, text) === null) return false
         const behind = $from.after(-1)
         tr.insert(behind, emptyParagraph(view.state.schema))
         view.dispatch(tr.setSelection(TextSelection.create(tr.doc, behind + 1)))
