@@ -16,6 +16,7 @@ import {
   insertCallout,
   insertChecklist,
   insertCodeBlock,
+  insertFileChipAt,
   insertLayout,
   insertParagraphBreak,
   insertTable,
@@ -119,6 +120,18 @@ describe('a new block', () => {
     insert(view)
     expect(shown(view)).toBe(after)
   })
+})
+
+it.each(['callout', 'section'])('comes behind a %s, which holds only lines', kind => {
+  const body = `<div class="note-${kind}-body"><p>до|после</p><p>ещё</p></div>`
+  const target = open(`<div class="note-${kind}">${body}</div>`)
+  insertParagraphBreak(target)
+  insertFileChipAt(target, 4, 4, { fileId: 'a_1', filename: 'план.pdf' })
+  expect(target.state.doc.children.map(({ type }) => type.name).slice(0, 3)).toEqual([
+    kind,
+    'file_attachment_chip',
+    'horizontal_rule',
+  ])
 })
 
 describe('a new line', () => {

@@ -26,13 +26,15 @@ const running = new Set<Promise<unknown>>()
 
 // For whoever is about to close the window: a large file is not waited for.
 export async function filesArrived(longestWaitMs = 5000): Promise<void> {
-  if (running.size === 0) return
-  await Promise.race([
-    Promise.all(running),
-    new Promise(resolve => setTimeout(resolve, longestWaitMs)),
-  ])
-  // Their chips come into the page right after.
-  await new Promise(resolve => setTimeout(resolve))
+  const end = Date.now() + longestWaitMs
+  while (running.size > 0 && Date.now() < end) {
+    await Promise.race([
+      Promise.all(running),
+      new Promise(resolve => setTimeout(resolve, end - Date.now())),
+    ])
+    // Their chips come into the page right after, and the next file of the same drop sets out.
+    await new Promise(resolve => setTimeout(resolve))
+  }
 }
 
 // Attaches a file to an item. Null: it was refused, which the user was told, or he cancelled.

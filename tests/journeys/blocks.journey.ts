@@ -14,6 +14,10 @@ test('text stands in columns, which are added, merged and sized by hand', async 
   await keyboard.type('Доводы за')
   await cells(page).nth(1).click()
   await keyboard.type('Доводы против')
+  await cells(page).nth(0).click()
+  await keyboard.press('ArrowDown')
+  await keyboard.type('Итог')
+  await expect(text(page).locator('> p').last()).toHaveText('Итог')
 
   await page.locator('.note-layout-shell').hover()
   await page.getByRole('button', { name: 'Настроить колонки' }).click()
@@ -42,6 +46,16 @@ test('text stands in columns, which are added, merged and sized by hand', async 
   await expect(cells(app.page)).toHaveText(['Доводы заДоводы против', ''])
   const kept = (await cells(app.page).first().boundingBox())?.width ?? 0
   expect(Math.abs(kept - after)).toBeLessThan(4)
+
+  await app.page.getByRole('button', { name: 'Действия' }).click()
+  await app.page.getByText('Просмотреть как код').click()
+  await app.page.locator('.cm-content').click()
+  await app.page.keyboard.press('Control+a')
+  await app.page.keyboard.type('<p>Пусто')
+  await app.page.getByRole('button', { name: 'Вернуться к заметке' }).click()
+  await expect(text(app.page)).toHaveText('Пусто')
+  await app.page.keyboard.press('Control+z')
+  await expect(cells(app.page)).toHaveText(['Доводы заДоводы против', ''])
 })
 
 test('a section folds under the title that is written on it, a callout changes its kind', async ({
@@ -56,6 +70,8 @@ test('a section folds under the title that is written on it, a callout changes i
   await keyboard.type('Охрана: 112')
   const title = page.getByRole('textbox', { name: 'Название секции' })
   await title.click()
+  await keyboard.type('Номера')
+  await keyboard.press('Control+a')
   await keyboard.type('Телефоны')
   await page.getByRole('button', { name: 'Свернуть или развернуть' }).click()
   await expect(page.getByText('Охрана: 112')).toBeHidden()

@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { utils, write } from '@e965/xlsx'
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 
 test('files dropped on a page stay with it, as chips, tables and below the text', async ({
@@ -46,6 +46,33 @@ test('files dropped on a page stay with it, as chips, tables and below the text'
   await page.getByRole('menuitem', { name: 'Вставить в текст' }).click()
   await expect(page.locator('.note-file-chip-name')).toHaveText(['смета.xlsx', 'план.pdf'])
   await expect(page.getByText(/^Вложения/)).toHaveCount(0)
+})
+
+test('a file moves to another place of its page, and the next one can be dropped', async ({
+  app,
+}) => {
+  const { page, files } = app
+  writeFileSync(`${files}/план.pdf`, 'x')
+  writeFileSync(`${files}/счёт.pdf`, 'x')
+  await leaveWelcome(page)
+  const text = page.locator('.ProseMirror')
+  await expect(text).toBeFocused()
+  await page.keyboard.type('/колонки')
+  await page.keyboard.press('Enter')
+  const cells = text.locator('.note-layout-col')
+  const centreOf = async (place: Locator) => {
+    const { x = 0, y = 0, width = 0, height = 0 } = (await place.boundingBox()) ?? {}
+    return { x: x + width / 2, y: y + height / 2 }
+  }
+  await dropFiles(page, [`${files}/план.pdf`], await centreOf(cells.first()))
+  await page.getByText('план.pdf').dragTo(cells.last())
+  await expect(cells.last()).toContainText('план.pdf')
+  await expect(cells.first()).not.toContainText('план.pdf')
+  // The moved chip is drawn anew: nobody heard that its drag had ended.
+  const project = await centreOf(page.locator('[data-os-drop-project]').first())
+  await page.mouse.move(project.x, project.y)
+  await dropFiles(page, [`${files}/счёт.pdf`], project)
+  await expect(page.getByText(/^Создано/)).toBeVisible()
 })
 
 test('a folder dropped on a project comes with all that lies in it', async ({ app }) => {

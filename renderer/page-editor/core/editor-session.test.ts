@@ -172,6 +172,74 @@ describe('between two blocks nothing that was written is lost to', () => {
   })
 })
 
+describe('columns and sections keep their frame', () => {
+  const cell = (text: string) => `<div class="note-layout-col"><p>${text}</p></div>`
+  const columns = `<div class="note-layout"><div class="note-layout-row">${cell('аб')}${cell('вг')}</div></div>`
+  const section = (isFolded: boolean) =>
+    `<div class="note-section" data-collapsed="${isFolded}"><div class="note-section-header"><span class="note-section-title">Имя</span></div><div class="note-section-body"><p>аб</p></div></div>`
+  const shape = (text: string) =>
+    text.replace(/layout_row|layout_column|paragraph/g, name => name.replace(/^.*_|aragraph/, ''))
+
+  it.each([
+    ['!', columns, 'а', 'в', 'doc(layout(row(column(p("а!")), column(p("г")))), p)'],
+    [
+      'Delete',
+      `<p>я</p>${columns}`,
+      '',
+      'а',
+      'doc(p, layout(row(column(p("б")), column(p("вг")))), p)',
+    ],
+    [
+      'Backspace',
+      `${columns}<p>яю</p>`,
+      'аб',
+      'я',
+      'doc(layout(row(column(p("аб")), column(p))), p("ю"))',
+    ],
+    ['Delete', `<p>я</p>${section(false)}`, 'я', 'я', 'doc(p("я"), section(p("аб")))'],
+    ['Delete', `${section(false)}<p>яю</p>`, '<аб', 'я', 'doc(section(p("ю")), p)'],
+    ['Enter', section(false).replace('аб', ''), '', '', 'doc(section(p), p)'],
+    [
+      'Enter',
+      section(false).replace('<p>', '<p></p><p>'),
+      '',
+      '',
+      'doc(section(p, p, p("аб")), p)',
+    ],
+    ['Delete', `<p></p>${section(false)}`, '', '', 'doc(section(p("аб")), p)'],
+    ['Backspace', `${section(true)}<p>яю</p>`, '<яю', '<яю', 'doc(section(p("аб")), p("яю"))'],
+  ])('%s', (key, html, from, to, after) => {
+    open(html)
+    const { view } = session!
+    const placeOf = (text: string) => {
+      if (!text) return key === 'Enter' ? 2 : 1
+      caretAt(text.replace('<', ''))
+      return view.state.selection.head - (text.startsWith('<') ? text.length - 1 : 0)
+    }
+    const ends = [placeOf(from), placeOf(to)] as const
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, ...ends)))
+    if (key === '!') type(key)
+    else press(key)
+    expect(shape(view.state.doc.toString())).toBe(after)
+  })
+
+  it.each([
+    ['<p>1</p><p>2</p>', 'doc(section(p("1"), p("2аб")), p)'],
+    [
+      '<ul><li>1</li><li>2</li></ul>',
+      'doc(section(p("аб")), bullet_list(list_item(p("1")), list_item(p("2"))), p)',
+    ],
+  ])('when %s is pasted into it', (html, after) => {
+    vi.stubGlobal('ClipboardEvent', Event)
+    open(section(false))
+    const { view } = session!
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)))
+    view.pasteHTML(html)
+    expect(shape(view.state.doc.toString())).toBe(after)
+    vi.unstubAllGlobals()
+  })
+})
+
 describe('undo', () => {
   it.each(['# ', '- ', '[] '])('gives back the signs that became a block: %s', signs => {
     open('')

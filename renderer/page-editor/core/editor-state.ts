@@ -8,6 +8,7 @@ import { uncoverChangesPlugin } from '../blocks/code/maximize'
 import { layoutCellSelectionPlugin } from '../blocks/layout/layout-cell-selection'
 import { historyFlashPlugin } from '../history/history-flash'
 import { imagePlugins } from '../images/image-plugins'
+import { acrossCellsPlugin, behindFramesPlugin } from '../input/across-cells'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
 import { buildInputRules } from '../input/input-rules'
@@ -101,6 +102,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     tableSelectThresholdPlugin(),
     contextSnapshotPlugin(options.onContextSnapshot),
     tableContextMenuPlugin(options.onTableRequest),
+    behindFramesPlugin(),
     tablePastePlugin(),
     cellKeysPlugin(),
     // Otherwise a table that was selected to be deleted would only be emptied.
@@ -111,6 +113,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     historyFlashPlugin(),
     scrollPlugin(getScrollContainer),
     activationPlugin(),
+    acrossCellsPlugin(),
     typeOverBlocksPlugin(),
     autoPairSkipPlugin(isTypographyEnabled),
     buildInputRules(isTypographyEnabled),

@@ -1,4 +1,5 @@
 import type { EditorView } from 'prosemirror-view'
+import type { FileKind } from '../../../shared/channels/files'
 import { workspacePorts } from '../../shell'
 import {
   type AttachOptions,
@@ -24,7 +25,7 @@ export async function attachFileToEditor(
   to = view.state.selection.to,
   options: AttachOptions = {},
 ): Promise<number | null> {
-  const takePlace = keepPlace(view, from, to, file.name)
+  const takePlace = view.isDestroyed ? () => null : keepPlace(view, from, to, file.name)
   const attached = await attachFileRaw(file, itemId, options)
   const place = takePlace()
   if (!attached) return null
@@ -55,12 +56,26 @@ export function takePageFiles({ view, itemId }: EditorSession): (() => void) | u
     act()
     return true
   }
+  // One after the other, so that they stand in the page as they were dropped.
+  let waiting = 0
+  let last: Promise<number | null> = Promise.resolve(null)
+  const attachNext = (file: File, fileKind?: FileKind) => {
+    waiting += 1
+    const attach = async (behind: number | null) => {
+      const place = behind ?? undefined
+      const next = await attachFileToEditor(view, file, itemId, place, place, { fileKind })
+      return waiting > 1 ? next : null
+    }
+    last = last
+      .then(attach)
+      .catch(() => null)
+      .finally(() => {
+        waiting -= 1
+      })
+  }
   registerNoteEditorFileAttach(itemId, {
     getElements: () => [view.dom.closest('[data-note-editor-surface]'), view.dom],
-    attachFile: (file, fileKind) =>
-      whenAlive(
-        () => void attachFileToEditor(view, file, itemId, undefined, undefined, { fileKind }),
-      ),
+    attachFile: (file, fileKind) => whenAlive(() => attachNext(file, fileKind)),
     runTask: task => whenAlive(() => runPendingEditorTask(view, itemId, task)),
   })
   for (const task of consumePendingEditorTasks(itemId)) runPendingEditorTask(view, itemId, task)

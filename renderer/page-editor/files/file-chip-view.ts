@@ -44,6 +44,8 @@ export class FileChipView implements NodeView {
   private menu: ChipMenu | null = null
   // Since a link was bound anew, what was asked before says nothing.
   private isRelinked = false
+  // Dragged out of the window, not to another place in the page.
+  private isLeaving = false
 
   constructor(
     private readonly node: Node,
@@ -138,7 +140,7 @@ export class FileChipView implements NodeView {
       chip.addEventListener('pointerdown', this.offerDragOut)
       // The editor would put the text of the chip in place of the file.
       chip.addEventListener('dragstart', event => {
-        if (chip.draggable) event.stopPropagation()
+        if (this.isLeaving) event.stopPropagation()
       })
     }
 
@@ -161,10 +163,12 @@ export class FileChipView implements NodeView {
 
   selectNode(): void {
     this.chip.classList.add('ProseMirror-selectednode')
+    this.view.dom.addEventListener('contextmenu', this.onMenuKey, { capture: true })
   }
 
   deselectNode(): void {
     this.chip.classList.remove('ProseMirror-selectednode')
+    this.view.dom.removeEventListener('contextmenu', this.onMenuKey, { capture: true })
   }
 
   stopEvent({ target }: Event): boolean {
@@ -176,6 +180,7 @@ export class FileChipView implements NodeView {
   }
 
   destroy(): void {
+    this.deselectNode()
     this.menu?.close()
   }
 
@@ -242,7 +247,17 @@ export class FileChipView implements NodeView {
     const items = meta.catch(() => null).then(file => this.menuItems(file))
     this.menu = openChipMenu(this.chip, this.menuButton, items, () => {
       this.menu = null
+      if (this.menuButton.matches(':focus')) this.view.focus()
     })
+  }
+
+  // The event of the key has the text as its target, though the chip is selected.
+  private readonly onMenuKey = (event: MouseEvent): void => {
+    if (event.button === 2) return
+    event.preventDefault()
+    event.stopPropagation()
+    this.menuButton.focus()
+    this.toggleMenu()
   }
 
   private menuItems(file: AttachedFile | null): HTMLElement[] {
@@ -312,8 +327,8 @@ export class FileChipView implements NodeView {
   }
 
   private readonly offerDragOut = (event: PointerEvent): void => {
-    const isWanted = event.button === 0 && event.ctrlKey && !this.hooks.extractHidden?.()
-    if (isWanted) this.hooks.dragOutFile?.(this.fileId, this.chip)
+    this.isLeaving = event.button === 0 && event.ctrlKey && !this.hooks.extractHidden?.()
+    if (this.isLeaving) this.hooks.dragOutFile?.(this.fileId, this.chip)
   }
 
   private convertButton(

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { TextSelection } from 'prosemirror-state'
+import { NodeSelection, TextSelection } from 'prosemirror-state'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { AttachedFile } from '../../../shared/channels/files'
 import { useToastStore } from '../../ui'
@@ -62,9 +62,9 @@ const shown = ({ view }: EditorSession) =>
 const press = ({ view }: EditorSession, text: string) =>
   [...view.dom.querySelectorAll('button')].find(button => button.textContent === text)?.click()
 
-function paste({ view }: EditorSession, pasted: File): void {
+function paste({ view }: EditorSession, ...pasted: File[]): void {
   const clipboardData = {
-    items: [{ type: pasted.type, kind: 'file', getAsFile: () => pasted }],
+    items: pasted.map(each => ({ type: each.type, kind: 'file', getAsFile: () => each })),
     getData: () => '',
   }
   const event = Object.assign(new Event('paste'), { clipboardData })
@@ -97,7 +97,7 @@ describe('a file on its way into the page', () => {
 
   it('waits for the page when that was closed', async () => {
     const session = page('<p>Текст</p>')
-    paste(session, pdf())
+    paste(session, pdf(), pdf())
     await settled()
     session.destroy()
     open = []
@@ -105,7 +105,7 @@ describe('a file on its way into the page', () => {
     await settled()
     const again = page('<p>Текст</p>')
     const leave = takePageFiles(again)
-    expect(shown(again)).toContain('[план.pdf]')
+    expect(shown(again).filter(text => text === '[план.pdf]')).toHaveLength(2)
     leave?.()
   })
 })
@@ -124,6 +124,15 @@ describe('the chip', () => {
     ['смета.xlsx', 'link', ['⋯']],
   ])('offers for %s as a %s: %j', (name, kind, expected) => {
     expect(buttons(page(chipHtml(name, kind)))).toEqual(expected)
+  })
+
+  it('opens its menu by the key, too', async () => {
+    answers['files:list'] = async () => [file({})]
+    const { view } = page(chipHtml('план.pdf'))
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)))
+    view.dom.dispatchEvent(new MouseEvent('contextmenu', { button: -1, cancelable: true }))
+    await settled()
+    expect(document.activeElement?.textContent).toBe('Открыть в приложении')
   })
 
   it('shows a broken link, and that it was bound anew', async () => {

@@ -78,13 +78,17 @@ async function attachInOrder(
   let place = takePlace()
   if (!kindOf) return
   for (const file of files) {
-    if (!place) return
+    const fileKind = hasDroppedFilePath(file) && !isPicture(file) ? kindOf(file) : undefined
+    if (!place) {
+      // The page was closed meanwhile. They come into it all the same.
+      await attachFileToEditor(view, file, itemId, 0, 0, { fileKind })
+      continue
+    }
     if (isPicture(file)) {
       const behind: number = insertPictureFile(view, itemId, file, scroller, place.to)
       place = { from: behind, to: behind }
       continue
     }
-    const fileKind = hasDroppedFilePath(file) ? kindOf(file) : undefined
     const takeNext = keepPlace(view, place.to, place.to)
     const behind = await attachFileToEditor(view, file, itemId, place.from, place.to, { fileKind })
     const next = takeNext()

@@ -1,6 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model'
 import { type Command, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import { besideCell, cellAtPos, isSameCell } from '../blocks/layout/layout-cells'
 
 // Arrows that lead from one line to the next. At whatever can't be written in (a block of code,
 // the icon of a callout, the box of a task) the browser's caret leaves the text, and its
@@ -12,9 +13,12 @@ type ArrowKey = 'up' | 'down' | 'left' | 'right'
 // A picture, code or a table on the way is for the keys that select it or lead into it.
 export function moveCaret(key: ArrowKey): Command {
   return ({ selection, doc, tr }, dispatch, view) => {
-    const next = selection.empty && view ? nextLine(view, key) : null
+    if (!selection.empty || !view) return false
+    const beside = lineBesideCell(view, key)
+    const next = beside ?? nextLine(view, key)
     const isOurs = next && isCrossing(selection.$head, next, hasFixedPart)
-    if (!view || !isOurs || isCrossing(selection.$head, next, isOneThing)) return false
+    const isOnlyLines = isOurs && !isCrossing(selection.$head, next, isOneThing)
+    if (!next || !(beside || isOnlyLines)) return false
     const caret = TextSelection.create(doc, placeInLine(view, key, next))
     dispatch?.(tr.setSelection(caret).scrollIntoView())
     return true
@@ -58,6 +62,29 @@ function lineBeyond($head: ResolvedPos, dir: -1 | 1): ResolvedPos | null {
     if (!depth) return next
     from = dir < 0 ? next.before(depth) : next.after(depth)
   }
+}
+
+// From a cell of a layout to what is seen above or below it, not to the next cell of its row.
+function lineBesideCell(view: EditorView, key: ArrowKey): ResolvedPos | null {
+  const { doc, selection } = view.state
+  const { $head } = selection
+  const cell = selection instanceof TextSelection && isVertical(key) && cellAtPos(doc, $head.pos)
+  if (!cell || isStacked(view.nodeDOM(cell.layoutPos))) return null
+  const dir = key === 'up' ? -1 : 1
+  const edge = dir < 0 ? $head.start() : $head.end()
+  const inCell = Selection.findFrom(doc.resolve(dir < 0 ? $head.before() : $head.after()), dir)
+  const isLeaving = !inCell || !isSameCell(cell, cellAtPos(doc, inCell.head))
+  if (!isLeaving || !isSameLine(view, $head.pos, edge)) return null
+  const next = Selection.findFrom(doc.resolve(besideCell(doc, cell, dir)), dir, true)?.$head
+  if (!next) return doc.resolve(edge)
+  const depth = closedDepth(next, $head.sharedDepth(next.pos))
+  return depth && next.node(depth).attrs.collapsed ? null : next
+}
+
+// In a narrow window the cells stand below one another.
+function isStacked(layout: unknown): boolean {
+  const grid = layout instanceof Element && layout.querySelector('.note-layout')
+  return !grid || !getComputedStyle(grid).gridTemplateColumns.includes(' ')
 }
 
 function closedDepth($pos: ResolvedPos, below: number): number | null {

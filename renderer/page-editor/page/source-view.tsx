@@ -14,7 +14,7 @@ interface SourceViewProps extends ItemEditorProps {
 // The page as it is stored, to be changed by hand. What is read from here is always a page
 // again, whatever was typed.
 export function SourceView({ onClose, ...props }: SourceViewProps) {
-  const { body, onChange, registerHandle, onPendingEdit } = props
+  const { body, onChange, registerHandle, onPendingEdit, undoCache: cache } = props
   const t = useT()
   const start = useRef(body)
   const draft = useRef<ItemEditorHandle | null>(null)
@@ -26,21 +26,24 @@ export function SourceView({ onClose, ...props }: SourceViewProps) {
   // Its steps aren't those of the page.
   const undoCache = useMemo(
     () => ({
-      ...props.undoCache,
+      ...cache,
       getCodeHistory: () => undefined,
       setCodeHistory: () => {},
       loadPersisted: async () => null,
       onFlush: () => () => {},
     }),
-    [props.undoCache],
+    [cache],
   )
 
-  useLayoutEffect(() => {
-    return () => {
-      const html = read.current()
-      if (html !== start.current) onChange(html)
-    }
-  }, [onChange])
+  const write = useRef(() => {})
+  write.current = () => {
+    const html = read.current()
+    if (html === start.current) return
+    addStep(cache, start.current, html)
+    start.current = html
+    onChange(html)
+  }
+  useLayoutEffect(() => () => write.current(), [])
 
   return (
     <TextEditor
@@ -59,11 +62,26 @@ export function SourceView({ onClose, ...props }: SourceViewProps) {
             icon={FileCode2}
             active
             label={t('noteSource.backToNote')}
-            onClick={onClose}
+            onClick={() => {
+              // Else the page would open as it was, and take this for another's text.
+              write.current()
+              onClose()
+            }}
           />
           {props.pageActions}
         </>
       }
     />
   )
+}
+
+// In the history of the page, all that was done here is one step.
+function addStep(cache: ItemEditorProps['undoCache'], before: string, after: string): void {
+  const { stack, pointer } = cache.getNoteHistory() ?? { stack: [], pointer: -1 }
+  const steps = stack.slice(0, pointer + 1)
+  if (steps.at(-1)?.html !== before) steps.push({ html: before, selection: null })
+  cache.setNoteHistory({
+    stack: [...steps, { html: after, selection: null }],
+    pointer: steps.length,
+  })
 }

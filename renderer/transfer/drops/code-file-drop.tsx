@@ -110,11 +110,13 @@ export function CodeFileDrop() {
       run(routeDroppedFiles(payload, resolveOsDropZoneAtPoint(event.clientX, event.clientY)))
     }
 
-    const watchOwn = ({ type }: DragEvent) => {
+    const watchOwn = ({ type }: Event) => {
       isOwnDrag = type === 'dragstart'
     }
     window.addEventListener('dragstart', watchOwn, { signal, capture: true })
     window.addEventListener('dragend', watchOwn, { signal, capture: true })
+    // What was dragged may be gone from the page, and tells nobody then that the drag has ended.
+    window.addEventListener('pointermove', watchOwn, { signal, capture: true })
     window.addEventListener('dragenter', enter, { signal })
     window.addEventListener('dragleave', leave, { signal })
     window.addEventListener('drop', dropFirst, { signal, capture: true })

@@ -205,6 +205,7 @@ const imageFigure: NodeSpec = {
 
 const fileAttachmentChip: NodeSpec = {
   group: 'block',
+  draggable: true,
   attrs: {
     fileId: { default: '' },
     filename: { default: '' },

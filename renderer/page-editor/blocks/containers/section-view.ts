@@ -3,6 +3,7 @@ import { Selection } from 'prosemirror-state'
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view'
 import { CHEVRON_RIGHT, CROSS } from '../../../text-editor'
 import { translateCached as t } from '../../../ui'
+import { undoInPage } from '../../history/undo-in-page'
 import { blockButton } from '../block-button'
 import './containers.css'
 
@@ -33,7 +34,7 @@ export class SectionView implements NodeView {
     this.toggle.ariaLabel = t('sectionView.toggleAria')
 
     this.title.className = 'note-section-title'
-    this.title.contentEditable = 'true'
+    this.title.contentEditable = 'plaintext-only'
     this.title.role = 'textbox'
     this.title.ariaLabel = t('sectionView.titlePlaceholder')
     this.title.dataset.placeholder = t('sectionView.titlePlaceholder')
@@ -99,10 +100,30 @@ export class SectionView implements NodeView {
     this.view.dispatch(this.view.state.tr.setNodeAttribute(found.pos, 'title', title))
   }
 
-  // On into the text, also of a section that is folded: it opens for it.
   private onTitleKey(event: KeyboardEvent): void {
-    if (event.key !== 'Enter' || event.isComposing) return
-    event.preventDefault()
+    if (event.isComposing) return
+    if (undoInPage(this.view, event)) {
+      event.preventDefault()
+      this.showUndone()
+    } else if (event.code === 'KeyA' && (event.ctrlKey || event.metaKey)) {
+      // The browser would select the whole page, and the next letter replace it.
+      event.preventDefault()
+      getSelection()?.selectAllChildren(this.title)
+    } else if (event.key === 'Enter') {
+      event.preventDefault()
+      this.goToText()
+    }
+  }
+
+  private showUndone(): void {
+    const title = this.find()?.node.attrs.title
+    if (title === undefined || this.title.textContent === title) return
+    this.title.textContent = title
+    if (this.title === document.activeElement) getSelection()?.collapse(this.title, title ? 1 : 0)
+  }
+
+  // Also of a section that is folded: it opens for it.
+  private goToText(): void {
     this.writeTitle()
     const found = this.find()
     if (!found) return

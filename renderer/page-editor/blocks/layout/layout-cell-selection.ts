@@ -1,6 +1,6 @@
-import type { Node } from 'prosemirror-model'
 import { type EditorState, Plugin, PluginKey } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
+import { cellAtPos, type LayoutCellHit } from './layout-cells'
 import { type LayoutCellCoord, resolveMergeRect } from './layout-grid'
 
 // Cells of a layout that are chosen to be merged, by dragging from one to another while the layout
@@ -53,10 +53,6 @@ function clearIfSet(view: EditorView): boolean {
   return true
 }
 
-export interface LayoutCellHit extends LayoutCellCoord {
-  layoutPos: number
-}
-
 function followPointer(view: EditorView, anchor: LayoutCellHit): void {
   const listening = new AbortController()
   const { signal } = listening
@@ -101,20 +97,6 @@ function cellFromEvent(view: EditorView, event: MouseEvent): LayoutCellHit | nul
   if (hit) return hit
   const cell = target.closest('.note-layout-col')
   return cell && view.dom.contains(cell) ? cellAtPos(view.state.doc, view.posAtDOM(cell, 0)) : null
-}
-
-// The innermost cell with the position in it.
-export function cellAtPos(doc: Node, pos: number): LayoutCellHit | null {
-  const $pos = doc.resolve(pos)
-  for (let depth = $pos.depth; depth >= 2; depth--) {
-    if ($pos.node(depth).type.name !== 'layout_column') continue
-    return {
-      layoutPos: $pos.before(depth - 2),
-      r: $pos.index(depth - 2),
-      c: $pos.index(depth - 1),
-    }
-  }
-  return null
 }
 
 function markChosenCells(state: EditorState): DecorationSet | null {

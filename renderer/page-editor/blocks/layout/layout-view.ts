@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model'
+import { Selection } from 'prosemirror-state'
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view'
 import type { MessageKey } from '../../../../shared/messages'
 import { box, nameControl, stroke } from '../../../text-editor'
@@ -6,12 +7,12 @@ import { setDomTip, translateCached as t } from '../../../ui'
 import { emptyParagraph } from '../../core/document-rules'
 import { blockButton } from '../block-button'
 import {
-  cellAtPos,
   LAYOUT_CHROME,
   LAYOUT_EDITING,
   LAYOUT_HANDLE,
   layoutCellSelKey,
 } from './layout-cell-selection'
+import { cellAtPos } from './layout-cells'
 import {
   addLayoutColumn,
   addLayoutRow,
@@ -189,12 +190,18 @@ export class LayoutView implements NodeView {
     return pos !== undefined && node?.type === this.node.type ? { pos, node } : null
   }
 
-  private replace(next: (layout: Node) => Node | null): void {
+  private replace(next: (layout: Node) => Node | null, isMerging = false): void {
     const found = this.find()
     const changed = found && next(found.node)
     if (found && changed) {
       const { pos, node } = found
-      this.view.dispatch(this.view.state.tr.replaceWith(pos, pos + node.nodeSize, changed))
+      const { selection, tr } = this.view.state
+      const place = isMerging
+        ? newCell(node, changed)
+        : sameLine(node, changed, selection.head - pos)
+      tr.replaceWith(pos, pos + node.nodeSize, changed)
+      if (place !== null) tr.setSelection(Selection.near(tr.doc.resolve(pos + place)))
+      this.view.dispatch(tr)
     }
     this.view.focus()
   }
@@ -202,7 +209,7 @@ export class LayoutView implements NodeView {
   private merge(): void {
     const chosen = layoutCellSelKey.getState(this.view.state)
     if (!chosen || chosen.layoutPos !== this.getPos()) return
-    this.replace(layout => mergeLayoutCells(layout, chosen.anchor, chosen.head))
+    this.replace(layout => mergeLayoutCells(layout, chosen.anchor, chosen.head), true)
   }
 
   private split(): void {
@@ -321,6 +328,30 @@ export class LayoutView implements NodeView {
     handle.addEventListener('pointerup', onEnd, { signal })
     handle.addEventListener('pointercancel', onEnd, { signal })
   }
+}
+
+// Where the caret stands after a change of the grid, counted from the layout. Null: it was not in
+// there.
+function sameLine(before: Node, after: Node, caret: number): number | null {
+  if (caret <= 0 || caret >= before.nodeSize) return null
+  const $caret = before.resolve(caret - 1)
+  const line = placeOf(after, node => node === $caret.parent)
+  return line === null ? 1 : line + 1 + $caret.parentOffset
+}
+
+// To be split again at once, if it was a mistake.
+function newCell(before: Node, after: Node): number | null {
+  const known = new Set(before.children.flatMap(row => row.children))
+  return placeOf(after, node => node.type.name === 'layout_column' && !known.has(node))
+}
+
+function placeOf(layout: Node, isWanted: (node: Node) => boolean): number | null {
+  let place: number | null = null
+  layout.descendants((node, offset) => {
+    if (place === null && isWanted(node)) place = offset + 1
+    return place === null
+  })
+  return place
 }
 
 // Those with two cells beside them in some row: none lies within a cell only.

@@ -1,0 +1,107 @@
+import type { Node } from 'prosemirror-model'
+import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
+import { emptyParagraph } from '../../core/document-rules'
+import { computeLayoutPlacement, type LayoutCellCoord } from './layout-grid'
+
+// The cells of layouts as places in the page.
+
+export interface LayoutCellHit extends LayoutCellCoord {
+  layoutPos: number
+}
+
+// The innermost cell with the position in it.
+export function cellAtPos(doc: Node, pos: number): LayoutCellHit | null {
+  const $pos = doc.resolve(pos)
+  for (let depth = $pos.depth; depth >= 2; depth--) {
+    if ($pos.node(depth).type.name !== 'layout_column') continue
+    return {
+      layoutPos: $pos.before(depth - 2),
+      r: $pos.index(depth - 2),
+      c: $pos.index(depth - 1),
+    }
+  }
+  return null
+}
+
+export function isSameCell(one: LayoutCellHit, other: LayoutCellHit | null): boolean {
+  return one.layoutPos === other?.layoutPos && one.r === other.r && one.c === other.c
+}
+
+// The near end of the cell above or below, or of what stands before or behind the layout.
+export function besideCell(doc: Node, { layoutPos, r, c }: LayoutCellHit, dir: -1 | 1): number {
+  const layout = doc.nodeAt(layoutPos)
+  if (!layout) return layoutPos
+  const { placements } = computeLayoutPlacement(layout)
+  const own = placements.find(cell => cell.r === r && cell.c === c)
+  const beside = placements.find(
+    cell =>
+      own &&
+      (dir < 0 ? cell.bottom === own.top : cell.top === own.bottom) &&
+      cell.left <= own.left &&
+      own.left < cell.right,
+  )
+  if (!beside) {
+    const edge = dir < 0 ? layoutPos : layoutPos + layout.nodeSize
+    const outer = cellAtPos(doc, edge)
+    const next = outer && Selection.findFrom(doc.resolve(edge), dir)
+    return outer && !(next && isSameCell(outer, cellAtPos(doc, next.head)))
+      ? besideCell(doc, outer, dir)
+      : edge
+  }
+  let pos = layoutPos + 2
+  for (const row of layout.children.slice(0, beside.r)) pos += row.nodeSize
+  for (const cell of layout.child(beside.r).children.slice(0, beside.c)) pos += cell.nodeSize
+  return dir < 0 ? pos + beside.node.nodeSize - 1 : pos + 1
+}
+
+// What is selected across cells goes, the cells stay: else those behind would move up, and the
+// grid fall apart. Null: the selection cuts no layout.
+export function deleteAcrossCells({ doc, selection, tr }: EditorState): Transaction | null {
+  const { from, to } = selection
+  const pieces = selection instanceof TextSelection ? piecesAcrossCells(doc, from, to) : []
+  if (pieces.length === 0) return null
+  for (const piece of pieces.toReversed()) {
+    if (piece.isWhole) tr.replaceWith(piece.from, piece.to, emptyParagraph(doc.type.schema))
+    else tr.deleteRange(piece.from, piece.to)
+  }
+  const caret = Selection.near(tr.doc.resolve(tr.mapping.map(from, -1)), 1)
+  return tr.setSelection(caret).scrollIntoView()
+}
+
+interface Piece {
+  from: number
+  to: number
+  // All that a cell holds.
+  isWhole: boolean
+}
+
+function piecesAcrossCells(doc: Node, from: number, to: number): Piece[] {
+  const pieces: Piece[] = []
+  let isCut = false
+  let outside = from
+  doc.nodesBetween(from, to, (node, pos) => {
+    const end = pos + node.nodeSize
+    if (node.type.name === 'layout') {
+      // Selected with all that is in it.
+      if (from <= pos && end <= to) return false
+      if (outside < pos) pieces.push({ from: outside, to: pos, isWhole: false })
+      outside = end
+      return true
+    }
+    if (node.type.name !== 'layout_column') return true
+    const [start, last] = [pos + 1, end - 1]
+    if (start <= from && to <= last) {
+      outside = from
+      return true
+    }
+    isCut = true
+    const piece = { from: Math.max(from, start), to: Math.min(to, last) }
+    const isWhole = piece.from === start && piece.to === last
+    const within = piecesAcrossCells(doc, piece.from, piece.to)
+    pieces.push(...(within.length > 0 ? within : [{ ...piece, isWhole }]))
+    return false
+  })
+  if (!isCut) return []
+  if (outside < to) pieces.push({ from: outside, to, isWhole: false })
+  return pieces
+}
