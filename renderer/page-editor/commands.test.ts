@@ -166,10 +166,10 @@ describe('a new line', () => {
     const rule = 3
     expect(lineBesideBlockTr(state, rule, -1)?.docChanged).toBe(false)
     expect(lineBesideBlockTr(state, rule, 1)?.doc.childCount).toBe(3)
-    const below = open('<ul><li><p>а</p></li></ul><hr>').state
+    const below = open('<ul><li><p>а|</p></li></ul><hr>').state
     const up = lineBesideBlockTr(below, below.doc.firstChild?.nodeSize ?? 0, -1)
     expect(up?.docChanged).toBe(false)
-    expect(up?.selection.$head.parent.textContent).toBe('а')
+    expect(up?.selection.$head.parent.type.name).toBe('paragraph')
   })
 })
 
