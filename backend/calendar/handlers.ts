@@ -1,15 +1,9 @@
 import type { calendarChannels } from '../../shared/channels/calendar'
-import type { ParsedPayloadOf } from '../../shared/channels/channel'
-import {
-  buildClearSchedulePatch,
-  type SchedulePatch,
-  timedSlot,
-  wholeDays,
-} from '../../shared/schedule/schedule'
-import { shiftDayByDelta } from '../../shared/schedule/schedule-range'
+import { scheduleAtNewPlace } from '../../shared/schedule/calendar-slots'
+import { buildClearSchedulePatch } from '../../shared/schedule/schedule'
 import type { HandlersOf } from '../context'
 import { changeOne } from '../items/changes'
-import { type ItemRow, requireItem } from '../items/rows'
+import { requireItem } from '../items/rows'
 import { calendarEvents } from './events'
 
 export const calendarHandlers: HandlersOf<typeof calendarChannels> = {
@@ -17,7 +11,8 @@ export const calendarHandlers: HandlersOf<typeof calendarChannels> = {
 
   'calendar:reschedule': (payload, context) => {
     const item = requireItem(context.store, payload.id)
-    return changeOne(context, payload.id, newPlace(item, payload))
+    const schedule = { ...item, all_day: item.all_day === 1 }
+    return changeOne(context, payload.id, scheduleAtNewPlace(schedule, payload))
   },
 
   // A whole series goes.
@@ -35,14 +30,4 @@ export const calendarHandlers: HandlersOf<typeof calendarChannels> = {
     }
     return { item, prior }
   },
-}
-
-type Target = ParsedPayloadOf<(typeof calendarChannels)['calendar:reschedule']>
-
-// What lasts several days keeps them.
-function newPlace(item: ItemRow, target: Target): SchedulePatch {
-  if (!('due' in target)) return timedSlot(target.scheduled_at, target.scheduled_end_at)
-  const { due_date, due_end_date } = item
-  const isSpan = item.all_day === 1 && due_date && due_end_date && due_end_date > due_date
-  return wholeDays(target.due, isSpan ? shiftDayByDelta(due_end_date, due_date, target.due) : null)
 }

@@ -14,6 +14,8 @@ export function useCardPlace(
   container: RefObject<HTMLElement | null>,
   size: Size,
   findAnchor: () => DOMRect | { x: number; y: number } | null,
+  // At the grid's foot, for something else.
+  keepFree = 0,
 ): PanelPosition {
   const [place, setPlace] = useState<PanelPosition>(UNPLACED)
   // biome-ignore lint/correctness/useExhaustiveDependencies: once
@@ -31,7 +33,7 @@ export function useCardPlace(
         preferred,
         ...(anchor &&
           'top' in anchor && { fallbackTop: anchor.top - frame.top - size.height - GAP }),
-        container: frame,
+        container: { width: frame.width, height: frame.height - keepFree },
         size,
       }),
     )

@@ -10,7 +10,11 @@ import {
   hasSchedule,
   isAllDay,
   type ScheduleFields,
+  type SchedulePatch,
+  timedSlot,
+  wholeDays,
 } from './schedule'
+import { shiftDayByDelta } from './schedule-range'
 
 // Between schedules and the cells of a calendar's grid. The grid counts days up to the one that
 // is no longer part of an event; schedules name the last one that is.
@@ -92,6 +96,16 @@ export function buildReschedulePayload(
     scheduled_at: newStart.toISOString(),
     scheduled_end_at: addMilliseconds(newStart, durationMs).toISOString(),
   }
+}
+
+type NewPlace = { due: string } | { scheduled_at: string; scheduled_end_at: string }
+
+// What lasts several days keeps them.
+export function scheduleAtNewPlace(item: ScheduleFields, place: NewPlace): SchedulePatch {
+  if (!('due' in place)) return timedSlot(place.scheduled_at, place.scheduled_end_at)
+  const { due_date, due_end_date } = item
+  const isSpan = isAllDay(item) && due_date && due_end_date && due_end_date > due_date
+  return wholeDays(place.due, isSpan ? shiftDayByDelta(due_end_date, due_date, place.due) : null)
 }
 
 const DAY_MINUTES = 24 * 60

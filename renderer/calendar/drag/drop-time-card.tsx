@@ -6,6 +6,8 @@ import { rescheduleUndo } from '../schedule/reschedule-undo'
 import { type DropTimeCard, dropTimeCard } from './drop-schedule'
 
 const SIZE = { width: 232, height: 88 }
+// The toast that tells of the drop comes at the same time, and would lie on the card.
+const TOAST_ROOM = 104
 
 interface CalendarDropTimeCardProps {
   card: DropTimeCard
@@ -17,10 +19,11 @@ export function CalendarDropTimeCard({ card, container }: CalendarDropTimeCardPr
   const field = useRef<HTMLInputElement>(null)
   const [time, setTime] = useState(card.prefillTime)
   const [isBusy, setBusy] = useState(false)
-  const place = useCardPlace(container, SIZE, () => {
+  const findDay = () => {
     const day = container.current?.querySelector(`.fc-daygrid-day[data-date="${card.dateKey}"]`)
     return day?.getBoundingClientRect() ?? null
-  })
+  }
+  const place = useCardPlace(container, SIZE, findDay, TOAST_ROOM)
   useEffect(() => {
     const frame = requestAnimationFrame(() => field.current?.focus())
     return () => cancelAnimationFrame(frame)

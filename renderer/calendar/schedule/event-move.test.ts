@@ -23,6 +23,13 @@ it.each([
   ],
   ['a series back', weekly(1), '03-16T10:00', '03-15T10:00', '2026-03-01 10:00', [0]],
   ['a daily series', 'daily', '03-16T10:00', '03-17T10:00', '2026-03-03 10:00'],
+  [
+    'a monthly series over the end of a month',
+    'monthly',
+    '04-02T10:00',
+    '05-01T10:00',
+    '2026-04-01 10:00',
+  ],
 ])('moves %s', (_name, recurrence, from, to, start, days?: number[]) => {
   const item = { id: 'x', recurrence, scheduled_at: at('03-02T10:00').toISOString() }
   const move = { from: from ? at(from) : null, to: at(to), allDay: false, durationMs: HALF_HOUR_MS }
@@ -41,4 +48,13 @@ it('makes whole days of a series, and never pulls an event shorter than a slot',
   expect(scheduleAfterMove(item, move)).toEqual({ payload: { id: 'x', due: '2026-03-03' } })
   expect(pulledDurationMs(at('03-02T10:00'), at('03-02T10:10'), 30)).toBe(HALF_HOUR_MS)
   expect(pulledDurationMs(at('03-02T10:00'), at('03-02T11:00'), 30)).toBe(2 * HALF_HOUR_MS)
+})
+
+it('keeps every day of a series that has a last one', () => {
+  const recurrence = JSON.stringify({ freq: 'daily', end: { type: 'until', date: '2026-03-04' } })
+  const item = { id: 'x', recurrence, due_date: '2026-03-02' }
+  const move = { from: at('03-04T00:00'), to: at('03-09T00:00'), allDay: true, durationMs: 0 }
+  const change = scheduleAfterMove(item, move)
+  expect(change.payload).toEqual({ id: 'x', due: '2026-03-07' })
+  expect(parseRecurrence(change.recurrence)?.end).toEqual({ type: 'until', date: '2026-03-09' })
 })

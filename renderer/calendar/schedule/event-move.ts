@@ -1,12 +1,24 @@
-import { addDays, addMilliseconds, differenceInCalendarDays, set, startOfDay } from 'date-fns'
+import {
+  addDays,
+  addMilliseconds,
+  differenceInCalendarDays,
+  differenceInCalendarMonths,
+  differenceInCalendarYears,
+  set,
+  startOfDay,
+  subMonths,
+  subYears,
+} from 'date-fns'
 import type { Item } from '../../../shared/records'
 import {
   buildReschedulePayload,
   type CalendarReschedulePayload,
 } from '../../../shared/schedule/calendar-slots'
+import { localDateString, parseDay } from '../../../shared/schedule/days'
 import {
   getRecurrenceAnchor,
   parseRecurrence,
+  type RecurrenceRule,
   serializeRecurrence,
 } from '../../../shared/schedule/recurrence'
 
@@ -23,7 +35,7 @@ export interface EventMove {
 
 export interface ScheduleChange {
   payload: CalendarReschedulePayload
-  // A weekly rule that names its days: they move along. Absent: the rule stays.
+  // A rule that names its weekdays or its last day: they move along. Absent: the rule stays.
   recurrence?: string | null
 }
 
@@ -40,14 +52,34 @@ export function scheduleAfterMove(
   }
   const days = differenceInCalendarDays(to, from)
   // Not by adding the hours between: a clock change may lie between the series' start and here.
-  const start = set(addDays(startOfDay(anchor), days), {
+  const start = set(firstDayAfterMove(rule, anchor, from, to), {
     hours: to.getHours(),
     minutes: to.getMinutes(),
   })
   const payload = buildReschedulePayload(item.id, start, allDay, durationMs)
-  if (!rule.byWeekday?.length || days % 7 === 0) return { payload }
-  const byWeekday = rule.byWeekday.map(day => (((day + days) % 7) + 7) % 7)
-  return { payload, recurrence: serializeRecurrence({ ...rule, byWeekday }) }
+  const moved = ruleAfterMove(rule, days)
+  return moved === rule ? { payload } : { payload, recurrence: serializeRecurrence(moved) }
+}
+
+// Months differ in length: so many days from the first one may lead elsewhere than from this one.
+function firstDayAfterMove({ freq }: RecurrenceRule, anchor: Date, from: Date, to: Date): Date {
+  const day = startOfDay(to)
+  if (freq === 'monthly') return subMonths(day, differenceInCalendarMonths(from, anchor))
+  if (freq === 'yearly') return subYears(day, differenceInCalendarYears(from, anchor))
+  return addDays(startOfDay(anchor), differenceInCalendarDays(to, from))
+}
+
+// The last day moves too: else what is moved behind it would be gone.
+function ruleAfterMove(rule: RecurrenceRule, days: number): RecurrenceRule {
+  const { end, byWeekday } = rule
+  const last = end.type === 'until' && days !== 0 ? parseDay(end.date) : null
+  const hasOtherWeekdays = byWeekday && byWeekday.length > 0 && days % 7 !== 0
+  if (!last && !hasOtherWeekdays) return rule
+  return {
+    ...rule,
+    ...(last && { end: { type: 'until', date: localDateString(addDays(last, days)) } }),
+    ...(hasOtherWeekdays && { byWeekday: byWeekday.map(day => (((day + days) % 7) + 7) % 7) }),
+  }
 }
 
 // An event that was pulled is never shorter than a slot of the grid.

@@ -56,6 +56,16 @@ it('keeps the days of an event that moves, and brings them back from a single ho
   expect(await rescheduleUndo.run()).toBe(false)
 })
 
+it('keeps the days of a series whose rule moves along', async () => {
+  const recurrence = JSON.stringify({ freq: 'weekly', byWeekday: [2] })
+  backend.invoke('items:update', { id: item.id, recurrence })
+  await itemOperations.fetchItems()
+  await move('2026-03-11T00:00', { from: new Date('2026-03-10T00:00'), allDay: true })
+  expect(stored()).toMatchObject({ due_date: '2026-03-04', due_end_date: '2026-03-06' })
+  await rescheduleUndo.run()
+  expect(stored()).toMatchObject({ ...SPAN, recurrence })
+})
+
 it('offers the change before it again when one fails', async () => {
   await move('2026-03-10T10:00')
   page.failing.add('calendar:reschedule')

@@ -1,10 +1,6 @@
 import type { Item } from '../../../shared/records'
-import {
-  type SchedulePatch,
-  scheduleSnapshotOf,
-  timedSlot,
-  wholeDays,
-} from '../../../shared/schedule/schedule'
+import { scheduleAtNewPlace } from '../../../shared/schedule/calendar-slots'
+import { type SchedulePatch, scheduleSnapshotOf } from '../../../shared/schedule/schedule'
 import { enqueueScheduleWrite } from '../../board'
 import { itemById, itemOperations, useItemsStore } from '../../items'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
@@ -66,7 +62,10 @@ export async function applyReschedule(
       const { payload, recurrence } = change(before)
       const snapshot = scheduleSnapshotOf(before)
       if (recurrence !== undefined) {
-        const item = await itemOperations.updateItem(itemId, { ...patchOf(payload), recurrence })
+        const item = await itemOperations.updateItem(itemId, {
+          ...scheduleAtNewPlace(before, payload),
+          recurrence,
+        })
         return { item, before: { ...snapshot, recurrence: before.recurrence ?? null } }
       }
       await itemOperations.flushOpenPanel()
@@ -96,10 +95,4 @@ async function writeBack(itemId: string, before: SchedulePatch): Promise<boolean
     tellFailure(error)
     return false
   }
-}
-
-function patchOf(payload: ScheduleChange['payload']): SchedulePatch {
-  return 'due' in payload
-    ? wholeDays(payload.due)
-    : timedSlot(payload.scheduled_at, payload.scheduled_end_at)
 }
