@@ -14,6 +14,7 @@ import {
   useListRenderCap,
   useT,
 } from '../../ui'
+import { useBoardStore } from '../board-store'
 import {
   type ListSort,
   type ListSortKey,
@@ -22,10 +23,11 @@ import {
   saveListSort,
   toggleCollapsed,
 } from '../board-ui-state'
+import { columnDrag } from '../columns/card-shifts'
 import { ColumnAddCard } from '../columns/column-add-card'
 import { useHoverClass } from '../columns/hover-class'
 import { useBoard } from '../use-board-view-model'
-import { cycleListSort, sortListRows } from './list-rows'
+import { cycleListSort, insertLineRow, sortListRows } from './list-rows'
 import { TaskListRow } from './task-list-row'
 
 const SORTABLE = [
@@ -139,6 +141,12 @@ function ariaSort(sort: ListSort | null, key: ListSortKey) {
   return sort.dir === 'asc' ? 'ascending' : 'descending'
 }
 
+function draggedCardIds(columnId: string): ReadonlySet<string> {
+  const { selection } = useBoardStore.getState()
+  const drag = columnDrag(useDragContext.getState().state, columnId, selection.ids)
+  return drag?.draggedIds ?? new Set()
+}
+
 interface TaskListGroupProps {
   column: KanbanColumn
   sort: ListSort | null
@@ -174,7 +182,14 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
       state.hoveredZoneId === column.id
     return isOver ? state.insertIndex : null
   })
-  const lineAt = sort === null ? insertIndex : null
+  const lineAt =
+    sort === null && insertIndex !== null
+      ? insertLineRow(
+          capped.visible.map(row => row.id),
+          draggedCardIds(column.id),
+          insertIndex,
+        )
+      : null
   const isLeftOut = board.safetyNetColumnIds.has(column.id)
   const label = kanbanColumnLabel(column, t)
 
