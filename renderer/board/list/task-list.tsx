@@ -121,8 +121,8 @@ export function listGrid(hasProjects: boolean): string {
   return cn(
     'grid items-center gap-x-3',
     hasProjects
-      ? 'grid-cols-[20px_minmax(12rem,3fr)_minmax(7rem,1fr)_minmax(8rem,1fr)_minmax(6rem,0.7fr)_minmax(8rem,1.5fr)_32px]'
-      : 'grid-cols-[20px_minmax(12rem,3fr)_minmax(8rem,1fr)_minmax(6rem,0.7fr)_minmax(8rem,1.5fr)_32px]',
+      ? 'grid-cols-[20px_minmax(8rem,3fr)_minmax(4rem,1fr)_minmax(6rem,1fr)_minmax(5rem,0.7fr)_minmax(4rem,1.5fr)_32px]'
+      : 'grid-cols-[20px_minmax(8rem,3fr)_minmax(6rem,1fr)_minmax(5rem,0.7fr)_minmax(4rem,1.5fr)_32px]',
   )
 }
 
@@ -229,7 +229,7 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
       </button>
       {isCollapsed ? (
         insertIndex !== null && (
-          <p className="pl-5 text-muted">{t('list.dropToMove', { column: label })}</p>
+          <p className="pl-8 text-muted">{t('list.dropToMove', { column: label })}</p>
         )
       ) : (
         <>
@@ -250,7 +250,7 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
             <ShowMoreRow count={capped.nextChunk} onClick={capped.showMore} />
           )}
           {rows.length === 0 && insertIndex === null && (
-            <p className="py-1 pl-5 text-subtle">{t('list.noTasks')}</p>
+            <p className="py-1 pl-8 text-subtle">{t('list.noTasks')}</p>
           )}
           {!isLeftOut && (
             <div className="ml-[15px] max-w-80">
