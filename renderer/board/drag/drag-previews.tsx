@@ -104,7 +104,7 @@ export function CardDragPreview({
           <span
             role="img"
             aria-label={t('dnd.draggingTasks', { tasks: countNoun(locale, count, TASKS[locale]) })}
-            className="absolute -top-2 -right-2 grid h-[22px] min-w-[22px] place-items-center rounded-full bg-accent-solid px-1.5 text-chrome-xs text-white tabular-nums"
+            className="absolute -top-2 -right-2 grid h-[22px] min-w-[22px] place-items-center rounded-full bg-accent-solid px-1.5 text-chrome-xs text-on-solid tabular-nums"
           >
             {count}
           </span>
