@@ -58,6 +58,8 @@ test('after each of fifty drags, window and store show the cards where their pla
     const id = pick(cards)
     const dragged = random(5) === 0 ? [...new Set([id, pick(cards), pick(cards)])] : [id]
     if (dragged.length > 1) {
+      // A drop beside the board leaves its cards selected.
+      await page.keyboard.press('Escape')
       for (const each of dragged)
         await card(each).click({ modifiers: ['Control'], position: { x: 30, y: 5 } })
     }
