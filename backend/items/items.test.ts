@@ -128,6 +128,14 @@ describe('the board', () => {
     expect((changed[0]?.board_rank ?? '') < (a.board_rank ?? '')).toBe(true)
   })
 
+  it('leaves the time of their last change to cards that only make way', () => {
+    const [a, b] = [task('А'), task('Б')]
+    app.store.run(`UPDATE items SET updated_at = '2020'`)
+    const status = b.status
+    app.invoke('items:reorder', { updates: [{ status, item_ids: [b.id, a.id] }] })
+    expect([a, b].map(({ id }) => reread(id)?.updated_at)).toEqual(['2020', '2020'])
+  })
+
   it('completes many cards or none of them', () => {
     const [a, b] = [task('А'), task('Б')]
     expect(() => app.invoke('items:complete-many', { ids: [a.id, 't_gone'] })).toThrow(

@@ -24,7 +24,12 @@ export type NewItem = Omit<ItemChange, 'body'> & {
   source_item_id?: string | undefined
 }
 
-const treeOrder: ReadonlySet<ItemField> = new Set(fieldsWith({ isTreeOrder: true }))
+// Where an item stands among others is no change of the item itself: a board hides what was done
+// long ago by the time of its last change.
+const orderFields: ReadonlySet<ItemField> = new Set([
+  'board_rank',
+  ...fieldsWith({ isTreeOrder: true }),
+])
 const searched: readonly ItemField[] = ['title', 'body', 'body_format', 'locked']
 const versioned: ReadonlySet<ItemField> = new Set(['body', ...fieldsWith({ versioned: true })])
 
@@ -65,7 +70,7 @@ export function changeItem(
     if (body !== undefined && !isStoredBody(store, id, body)) changed.add('body')
     if (changed.size === 0) return { row: before, changed }
 
-    if ([...changed].some(field => !treeOrder.has(field))) {
+    if ([...changed].some(field => !orderFields.has(field))) {
       after.updated_at = context.now().toISOString()
     }
     const keeps = options.keepVersion !== false && [...changed].some(field => versioned.has(field))

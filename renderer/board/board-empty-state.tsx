@@ -3,7 +3,7 @@ import { SCOPE_ALL } from '../../shared/projects/scope'
 import type { Project } from '../../shared/records'
 import { useDragContext } from '../dnd'
 import { ProjectBullet, useActiveSpace, useTodayStore } from '../projects'
-import { clearComposerDraftIfUnchanged, useAppStore, useComposerDraft } from '../shell'
+import { restoreComposerDraft, useAppStore, useComposerDraft } from '../shell'
 import { Button, Input, useT } from '../ui'
 import { boardCommands } from './board-store'
 import { createCard } from './create-card'
@@ -103,7 +103,8 @@ function FirstTask() {
     const title = draft.trim()
     if (!title) return
     setOpen(false)
-    if (await createCard(firstColumnId, title)) clearComposerDraftIfUnchanged(draftKey, draft)
+    clearDraft()
+    if (!(await createCard(firstColumnId, title))) restoreComposerDraft(draftKey, draft)
   }
 
   if (!isOpen) {

@@ -4,9 +4,18 @@ import { useAppStore } from '../shell'
 import { translateCached as t, useToastStore } from '../ui'
 import { boardCommands, shownBoard } from './board-store'
 
-// A task that is typed onto the board. The board stays as it is, but for the new card. False:
-// there is none, and the user knows why.
-export async function createCard(columnId: string, title: string): Promise<boolean> {
+let lastCreation: Promise<unknown> = Promise.resolve()
+
+// A task that is typed onto the board. The board stays as it is, but for the new card. Several
+// come one after the other, in the order in which they were typed. False: there is none, and the
+// user knows why.
+export function createCard(columnId: string, title: string): Promise<boolean> {
+  const creation = lastCreation.then(() => create(columnId, title)).catch(() => false)
+  lastCreation = creation
+  return creation
+}
+
+async function create(columnId: string, title: string): Promise<boolean> {
   const { currentProjectId, activeSpaceProjectIds } = useAppStore.getState()
   const projectId = pickSpaceQuickAddProjectId(currentProjectId, [...(activeSpaceProjectIds ?? [])])
   const options = { columnId, title, silent: true }

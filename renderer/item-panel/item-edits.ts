@@ -53,16 +53,26 @@ async function writeAll(id: string): Promise<void> {
   for (;;) {
     const change = useItemEdits.getState().edits[id]
     if (!change) return
-    try {
-      await itemOperations.updateItem(id, change)
-    } catch (error) {
-      // It stays, and goes out with the next change.
-      const message = localizeIpcError(error, t('editorStatusBar.saveError'))
-      useToastStore.getState().push(message, 'error')
-      return
-    }
-    settle(id, change)
+    // A page's lock refuses the checklist alone: it must not hold back the rest.
+    const { checklist, ...others } = change
+    const parts = [others, ...(checklist ? [{ checklist }] : [])]
+    const stored = []
+    for (const part of parts) stored.push(Object.keys(part).length === 0 || (await store(id, part)))
+    // What failed stays, and goes out with the next change.
+    if (stored.includes(false)) return
   }
+}
+
+async function store(id: string, change: ItemChange): Promise<boolean> {
+  try {
+    await itemOperations.updateItem(id, change)
+  } catch (error) {
+    const message = localizeIpcError(error, t('editorStatusBar.saveError'))
+    useToastStore.getState().push(message, 'error', { group: `item-edits:${id}` })
+    return false
+  }
+  settle(id, change)
+  return true
 }
 
 // What was changed while the write was under way is still to be stored.

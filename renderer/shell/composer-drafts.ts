@@ -13,9 +13,10 @@ export function useComposerDraft(key: string) {
   }
 }
 
-// What was typed since it was sent stays.
-export function clearComposerDraftIfUnchanged(key: string, sent: string): void {
-  if (useDrafts.getState().drafts[key] === sent) setComposerDraft(key, '')
+// What could not be made comes back, before what was begun since.
+export function restoreComposerDraft(key: string, sent: string): void {
+  const begun = useDrafts.getState().drafts[key]
+  setComposerDraft(key, begun ? `${sent}\n${begun}` : sent)
 }
 
 function setComposerDraft(key: string, text: string): void {

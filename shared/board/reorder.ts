@@ -81,11 +81,13 @@ export function applyBoardReorderToItems<C extends Card>(
       patches.set(id, board_rank === undefined ? { status } : { status, board_rank })
     }
   }
-  if (patches.size === 0) return items
-  return items.map(item => {
+  // Cards that stay as they are need not be drawn anew.
+  const isChanged = (item: C) => {
     const patch = patches.get(item.id)
-    return patch ? { ...item, ...patch } : item
-  })
+    return patch && (patch.status !== item.status || patch.board_rank !== item.board_rank)
+  }
+  if (!items.some(isChanged)) return items
+  return items.map(item => (isChanged(item) ? { ...item, ...patches.get(item.id) } : item))
 }
 
 function validateBoardDraggables(items: readonly Card[], columnIds: readonly string[]): string[] {

@@ -17,8 +17,8 @@ test('cards are made, moved one by one and together, and stand where they were a
     for (const title of titles) {
       await app.page.keyboard.type(title)
       await app.page.keyboard.press('Enter')
-      await expect(card(app.page, title)).toBeVisible()
     }
+    for (const title of titles) await expect(card(app.page, title)).toBeVisible()
     await app.page.keyboard.press('Escape')
   }
   await add('Бэклог', 'Позвонить', 'Купить чай', 'Написать письмо')

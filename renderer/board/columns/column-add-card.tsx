@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
-import { clearComposerDraftIfUnchanged, useComposerDraft } from '../../shell'
+import { restoreComposerDraft, useComposerDraft } from '../../shell'
 import { Button, ICON_SM, renameErrorText, Textarea, Tip, useT, validateRename } from '../../ui'
 import { createCard } from '../create-card'
 import { useBoard } from '../use-board-view-model'
@@ -13,7 +13,6 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
   const { draft, setDraft, clearDraft } = useComposerDraft(draftKey)
   const [isOpen, setOpen] = useState(false)
   const [error, setError] = useState<string | null>(null)
-  const [isSending, setSending] = useState(false)
   const field = useRef<HTMLTextAreaElement>(null)
   const row = useRef<HTMLDivElement>(null)
 
@@ -31,7 +30,6 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
   }
 
   async function submit() {
-    if (isSending) return
     const name = validateRename(draft)
     if (!name.ok) {
       if (name.errorKey === 'rename.empty') cancel()
@@ -39,15 +37,11 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
       return
     }
     field.current?.focus()
-    setSending(true)
-    try {
-      if (await createCard(columnId, name.value)) {
-        clearComposerDraftIfUnchanged(draftKey, draft)
-        requestAnimationFrame(() => row.current?.scrollIntoView({ block: 'nearest' }))
-      }
-    } finally {
-      setSending(false)
-    }
+    // The next one can be typed at once.
+    clearDraft()
+    if (await createCard(columnId, name.value)) {
+      requestAnimationFrame(() => row.current?.scrollIntoView({ block: 'nearest' }))
+    } else restoreComposerDraft(draftKey, draft)
   }
 
   if (!isOpen) {
@@ -96,11 +90,11 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
       />
       {error && <p className="text-chrome-xs text-danger">{error}</p>}
       <div className="flex items-center gap-1.5">
-        <Button variant="primary" size="sm" disabled={isSending} onClick={() => void submit()}>
+        <Button variant="primary" size="sm" onClick={() => void submit()}>
           {t('board.addCard')}
         </Button>
         <Tip content={t('board.cancel')}>
-          <Button size="sm" aria-label={t('board.cancel')} disabled={isSending} onClick={cancel}>
+          <Button size="sm" aria-label={t('board.cancel')} onClick={cancel}>
             <X aria-hidden size={ICON_SM} />
           </Button>
         </Tip>

@@ -50,9 +50,13 @@ export function ColumnDropZone({ columnId, addCard }: { columnId: string; addCar
           return (
             <div
               key={item.id}
-              className={cn('kanban-card-slot', drag?.draggedIds.has(item.id) && 'is-dragged')}
+              className={cn(
+                'kanban-card-slot relative',
+                drag?.draggedIds.has(item.id) && 'is-dragged',
+              )}
               style={shift ? { transform: `translateY(${shift}px)` } : undefined}
             >
+              {drag?.isTarget && index === drag.insertIndex && <Gap top={-shift} />}
               <Card
                 item={item}
                 zoneId={columnId}
@@ -61,6 +65,9 @@ export function ColumnDropZone({ columnId, addCard }: { columnId: string; addCar
                 projectName={board.showProjectNames ? project?.name : undefined}
                 columnItemIds={columnItemIds}
               />
+              {drag?.isTarget &&
+                index === capped.visible.length - 1 &&
+                index < drag.insertIndex && <Gap top="calc(100% + 8px)" />}
             </div>
           )
         })}
@@ -69,6 +76,11 @@ export function ColumnDropZone({ columnId, addCard }: { columnId: string; addCar
       {addCard}
     </div>
   )
+}
+
+// In the room that the cards made.
+function Gap({ top }: { top: number | string }) {
+  return <div className="kanban-gap absolute inset-x-0" style={{ top, height: draggedHeight() }} />
 }
 
 function useColumnDrag(columnId: string, selectedIds: ReadonlySet<string>) {

@@ -87,9 +87,12 @@ export function CardDragPreview({
       done={board.isLastColumn(source.zoneId)}
     />
   )
+  // A row of the list is as wide as the window.
+  const cardWidth = Math.min(width, MAX_CARD_WIDTH_PX)
+  const grabbedAt = { x: Math.min(grabOffset.x, cardWidth - 20), y: grabOffset.y }
   return (
-    <AtPointer grabbedAt={grabOffset}>
-      <div style={{ width }} className="relative">
+    <AtPointer grabbedAt={grabbedAt}>
+      <div style={{ width: cardWidth }} className="relative">
         {count > 1 && (
           <>
             <div className="absolute inset-0 translate-2 scale-98 opacity-40">{card}</div>
@@ -101,7 +104,7 @@ export function CardDragPreview({
           <span
             role="img"
             aria-label={t('dnd.draggingTasks', { tasks: countNoun(locale, count, TASKS[locale]) })}
-            className="absolute -top-2 -right-2 grid h-[22px] min-w-[22px] place-items-center rounded-full bg-accent-solid px-1.5 text-chrome-xs text-white tabular-nums"
+            className="absolute -top-2 -right-2 grid h-[22px] min-w-[22px] place-items-center rounded-full bg-accent-solid px-1.5 text-chrome-xs text-on-solid tabular-nums"
           >
             {count}
           </span>
@@ -110,5 +113,7 @@ export function CardDragPreview({
     </AtPointer>
   )
 }
+
+const MAX_CARD_WIDTH_PX = 320
 
 const TASKS = { ru: 'задача|задачи|задач', en: 'task|tasks' }

@@ -58,3 +58,14 @@ export function cycleListSort(current: ListSort | null, key: ListSortKey): ListS
   if (current?.key !== key) return { key, dir: 'asc' }
   return current.dir === 'asc' ? { key, dir: 'desc' } : null
 }
+
+// Above which row the line of a drop stands; their number: below all. Dragged rows stay in the
+// list, but its places are counted without them.
+export function insertLineRow(
+  rowIds: readonly string[],
+  draggedIds: ReadonlySet<string>,
+  insertIndex: number,
+): number {
+  const below = rowIds.filter(id => !draggedIds.has(id))[insertIndex]
+  return below === undefined ? rowIds.length : rowIds.indexOf(below)
+}

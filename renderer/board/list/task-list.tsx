@@ -14,6 +14,7 @@ import {
   useListRenderCap,
   useT,
 } from '../../ui'
+import { useBoardStore } from '../board-store'
 import {
   type ListSort,
   type ListSortKey,
@@ -22,10 +23,11 @@ import {
   saveListSort,
   toggleCollapsed,
 } from '../board-ui-state'
+import { columnDrag } from '../columns/card-shifts'
 import { ColumnAddCard } from '../columns/column-add-card'
 import { useHoverClass } from '../columns/hover-class'
 import { useBoard } from '../use-board-view-model'
-import { cycleListSort, sortListRows } from './list-rows'
+import { cycleListSort, insertLineRow, sortListRows } from './list-rows'
 import { TaskListRow } from './task-list-row'
 
 const SORTABLE = [
@@ -119,8 +121,8 @@ export function listGrid(hasProjects: boolean): string {
   return cn(
     'grid items-center gap-x-3',
     hasProjects
-      ? 'grid-cols-[20px_minmax(12rem,3fr)_minmax(7rem,1fr)_minmax(8rem,1fr)_minmax(6rem,0.7fr)_minmax(8rem,1.5fr)_32px]'
-      : 'grid-cols-[20px_minmax(12rem,3fr)_minmax(8rem,1fr)_minmax(6rem,0.7fr)_minmax(8rem,1.5fr)_32px]',
+      ? 'grid-cols-[20px_minmax(8rem,3fr)_minmax(4rem,1fr)_minmax(6rem,1fr)_minmax(5rem,0.7fr)_minmax(4rem,1.5fr)_32px]'
+      : 'grid-cols-[20px_minmax(8rem,3fr)_minmax(6rem,1fr)_minmax(5rem,0.7fr)_minmax(4rem,1.5fr)_32px]',
   )
 }
 
@@ -137,6 +139,12 @@ function HeaderCell({ name }: { name: string }) {
 function ariaSort(sort: ListSort | null, key: ListSortKey) {
   if (sort?.key !== key) return 'none'
   return sort.dir === 'asc' ? 'ascending' : 'descending'
+}
+
+function draggedCardIds(columnId: string): ReadonlySet<string> {
+  const { selection } = useBoardStore.getState()
+  const drag = columnDrag(useDragContext.getState().state, columnId, selection.ids)
+  return drag?.draggedIds ?? new Set()
 }
 
 interface TaskListGroupProps {
@@ -174,7 +182,14 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
       state.hoveredZoneId === column.id
     return isOver ? state.insertIndex : null
   })
-  const lineAt = sort === null ? insertIndex : null
+  const lineAt =
+    sort === null && insertIndex !== null
+      ? insertLineRow(
+          capped.visible.map(row => row.id),
+          draggedCardIds(column.id),
+          insertIndex,
+        )
+      : null
   const isLeftOut = board.safetyNetColumnIds.has(column.id)
   const label = kanbanColumnLabel(column, t)
 
@@ -214,7 +229,7 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
       </button>
       {isCollapsed ? (
         insertIndex !== null && (
-          <p className="pl-5 text-muted">{t('list.dropToMove', { column: label })}</p>
+          <p className="pl-8 text-muted">{t('list.dropToMove', { column: label })}</p>
         )
       ) : (
         <>
@@ -235,7 +250,7 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
             <ShowMoreRow count={capped.nextChunk} onClick={capped.showMore} />
           )}
           {rows.length === 0 && insertIndex === null && (
-            <p className="py-1 pl-5 text-subtle">{t('list.noTasks')}</p>
+            <p className="py-1 pl-8 text-subtle">{t('list.noTasks')}</p>
           )}
           {!isLeftOut && (
             <div className="ml-[15px] max-w-80">

@@ -81,7 +81,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
           )
         }
       >
-        <div className="flex w-[284px] flex-col gap-2">
+        <div className="flex w-[304px] flex-col gap-2">
           <div className="flex items-center gap-1">
             {QUICK_SLOTS.map(([slot, key]) => (
               <Button

@@ -129,7 +129,7 @@ function noteOf(
 function Row({ label, children }: { label: string; children: React.ReactNode }) {
   return (
     <div className="flex items-center gap-1.5">
-      <span className="w-16 shrink-0 text-chrome-xs text-subtle">{label}</span>
+      <span className="w-12 shrink-0 text-chrome-xs text-subtle">{label}</span>
       {children}
     </div>
   )

@@ -22,6 +22,8 @@ interface ItemsStore {
   updateLocalMany(items: readonly Item[]): void
   removeLocal(id: string): void
   reorderBoardLocal(updates: readonly BoardReorderUpdate[]): void
+  // Only places on the board.
+  rankLocal(ranks: ReadonlyMap<string, Item['board_rank']>): void
   // Takes over what the backend answered to a write of several items.
   mergeItems(items: readonly Item[]): void
 }
@@ -57,6 +59,19 @@ export const useItemsStore = create<ItemsStore>((set, get) => {
     updateLocalMany: replaceAll,
     removeLocal: id => setList(removeRow(get().items, id)),
     reorderBoardLocal: updates => setList(applyBoardReorderToItems(get().items, updates)),
+    rankLocal(ranks) {
+      const { items } = get()
+      const ranked = items.filter(item => ranks.has(item.id))
+      setList(
+        replaceRows(
+          items,
+          ranked.map(({ board_rank: _old, ...item }) => {
+            const board_rank = ranks.get(item.id)
+            return board_rank === undefined ? item : { ...item, board_rank }
+          }),
+        ),
+      )
+    },
     mergeItems: replaceAll,
   }
 })
