@@ -13,7 +13,7 @@ import {
 } from '../../../shared/schedule/schedule-labels'
 import { DEFAULT_LOCALE, type Locale } from '../../../shared/settings/record'
 import { itemPlaceActions } from '../../items'
-import { clearComposerDraftIfUnchanged } from '../../shell'
+import { restoreComposerDraft } from '../../shell'
 import { readCachedLocale, translateCached as t } from '../../ui'
 import { flashEvents } from '../grid/flash'
 import { shownGrid } from '../grid/grid-api'
@@ -75,9 +75,8 @@ export const quickAddCommands = {
     if (!quickAdd) return
     quickAddCommands.cancel()
     const item = await itemPlaceActions.quickAddTask({ title, ...quickAdd.schedule })
-    // The user was told why. What he typed is still there.
-    if (!item) return
-    clearComposerDraftIfUnchanged(QUICK_ADD_DRAFT, draft)
+    // The user was told why. What he typed comes back.
+    if (!item) return restoreComposerDraft(QUICK_ADD_DRAFT, draft)
     const grid = shownGrid()
     const { day } = quickAdd
     if (grid && day && (day < grid.view.activeStart || day >= grid.view.activeEnd)) {

@@ -37,7 +37,9 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
   }, [])
 
   function submit() {
-    if (title) void quickAddCommands.submit(title, draft)
+    if (!title) return
+    clearDraft()
+    void quickAddCommands.submit(title, draft)
   }
 
   function onKeyDown(event: KeyboardEvent) {
