@@ -130,7 +130,8 @@ function useReadingPlace(session: EditorSession, entries: readonly OutlineRailEn
       setIsNarrow(scroller.clientWidth < OUTLINE_RAIL_MIN_PANE_PX)
       findSoon()
     }
-    measure()
+    // Its first call comes with the browser's own layout. One asked for here would be one more
+    // for a long page that opens.
     const observer = new ResizeObserver(measure)
     observer.observe(scroller)
     observer.observe(session.view.dom)
