@@ -5,6 +5,7 @@ import { CHEVRON_RIGHT, CROSS } from '../../../text-editor'
 import { translateCached as t } from '../../../ui'
 import { undoInPage } from '../../history/undo-in-page'
 import { blockButton } from '../block-button'
+import { findBlock } from '../block-place'
 import './containers.css'
 
 // A part of a page that folds away under its title. The title is written here, and kept in the
@@ -78,11 +79,8 @@ export class SectionView implements NodeView {
     if (!isWritten && this.title.textContent !== title) this.title.textContent = title
   }
 
-  // Null once it is gone: what is written then has no place.
-  private find(): { pos: number; node: Node } | null {
-    const pos = this.getPos()
-    const node = pos === undefined ? null : this.view.state.doc.nodeAt(pos)
-    return pos !== undefined && node?.type === this.node.type ? { pos, node } : null
+  private find() {
+    return findBlock(this.view, this.getPos, this.node.type)
   }
 
   private toggleCollapsed(): void {

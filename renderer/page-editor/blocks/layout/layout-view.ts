@@ -6,6 +6,7 @@ import { box, nameControl, stroke } from '../../../text-editor'
 import { setDomTip, translateCached as t } from '../../../ui'
 import { emptyParagraph } from '../../core/document-rules'
 import { blockButton } from '../block-button'
+import { findBlock } from '../block-place'
 import {
   LAYOUT_CHROME,
   LAYOUT_EDITING,
@@ -183,11 +184,8 @@ export class LayoutView implements NodeView {
     this.view.focus()
   }
 
-  // Null once it is gone.
-  private find(): { pos: number; node: Node } | null {
-    const pos = this.getPos()
-    const node = pos === undefined ? null : this.view.state.doc.nodeAt(pos)
-    return pos !== undefined && node?.type === this.node.type ? { pos, node } : null
+  private find() {
+    return findBlock(this.view, this.getPos, this.node.type)
   }
 
   private replace(next: (layout: Node) => Node | null, isMerging = false): void {
