@@ -30,7 +30,6 @@ const WAITING = {
     'renderer/items/trash.ts TRASH_TTL_MS',
     'shared/schedule/due-state.ts',
     'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',
-    'shared/items/links.ts itemRefLinkTotalCount',
   ],
   search: [
     'renderer/search/',

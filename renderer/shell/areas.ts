@@ -62,6 +62,7 @@ export type AreaId =
   | 'sync'
   | 'transfer'
   | 'capture'
+  | 'connections'
 
 export interface RailEntry {
   label: MessageKey
