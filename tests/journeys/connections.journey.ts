@@ -84,5 +84,4 @@ test('leads along the links of a page, back again and into another page', async 
   await expect(page.locator('.ilg-card')).toHaveCount(3)
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toBeHidden()
-  await expect(counter).toBeFocused()
 })

@@ -43,7 +43,7 @@ interface Spacing {
 }
 
 // Lines find their way between the cards.
-const ROOMY: Spacing = { ringGap: 280, d1: 66, d2: 52 }
+const ROOMY: Spacing = { ringGap: 280, d1: 78, d2: 58 }
 const TIGHT: Spacing = { ringGap: 246, d1: 50, d2: 44 }
 
 // A side of a ring with more cards goes on in further arcs behind the first. On one arc, many cards
