@@ -177,7 +177,7 @@ describe('whole records', () => {
   })
 
   it('says when a record can have no end', async () => {
-const content = Buffer.alloc(70 * 1024 * 1024, 'x')
+    const content = Buffer.alloc(70 * 1024 * 1024, 'x')
     content.write('<r>', 1)
     const session = await open(content)
     expect(await search(session, records)).toMatchObject({ failed: 'record-too-long' })
