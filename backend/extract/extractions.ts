@@ -5,7 +5,7 @@ import type {
   ExtractStats,
 } from '../../shared/channels/extract'
 import { EXTRACT_WINDOW_CHARS, MAX_EDIT_TEXT_BYTES } from '../../shared/limits'
-import { t } from '../../shared/translate'
+import { type MessageKey, type MessageParams, t } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
@@ -62,8 +62,10 @@ export class Extractions {
         if (profiling.signal.aborted) return
         if (!(error instanceof ScanFailure)) context.log.error('extract', error)
         if (this.find(pageId, id)) this.end(pageId)
-        const message = unreadable(file.name)
-        context.emit('extract:closed', { sessionId: id, reason: 'unreadable', message })
+        const { failed: reason, message } = failure(context, 'unreadable', 'extract.unreadable', {
+          name: file.name,
+        })
+        context.emit('extract:closed', { sessionId: id, reason, message })
       },
     )
     // Whoever waits for the encoding is told by the session's end.
@@ -78,7 +80,7 @@ export class Extractions {
     query: ExtractQuery,
   ): Promise<ExtractResult | ExtractFailure> {
     const session = this.find(pageId, sessionId)
-    if (!session) return stale
+    if (!session) return failure(context, 'stale-session', 'extract.stale')
     const { fileId, fileName } = session
     session.scanning?.abort()
     session.found = null
@@ -96,15 +98,16 @@ export class Extractions {
       session.found = { runId, query, findings }
       return { runId, stats: findings.stats, preview: findings.preview }
     } catch (error) {
-      if (scanning.signal.aborted) return { failed: 'cancelled', message: 'Поиск остановлен' }
+      if (scanning.signal.aborted) return failure(context, 'cancelled', 'extract.stopped')
       if (error instanceof ScanFailure && error.reason === 'record-too-long') {
-        return { failed: error.reason, message: RECORD_TOO_LONG }
+        return failure(context, error.reason, 'extract.recordTooLong')
       }
       const isGone = error instanceof UserError || error instanceof ScanFailure
       if (!isGone) throw error
       if (this.find(pageId, sessionId)) this.end(pageId)
-      const message = error instanceof UserError ? error.message : unreadable(fileName)
-      return { failed: 'unreadable', message }
+      return error instanceof UserError
+        ? { failed: 'unreadable', message: error.message }
+        : failure(context, 'unreadable', 'extract.unreadable', { name: fileName })
     }
   }
 
@@ -120,18 +123,23 @@ export class Extractions {
   ): Promise<{ itemId: string; stats: ExtractStats } | ExtractFailure> {
     const session = this.find(pageId, sessionId)
     const found = session?.found
-    if (!session || found?.runId !== runId) return stale
+    if (!session || found?.runId !== runId) {
+      return failure(context, 'stale-session', 'extract.stale')
+    }
     const { findings, query } = found
     const state = await this.stateOf(context, session.fileId, findings)
     // The page may have been made meanwhile, or another search begun.
-    if (this.find(pageId, sessionId)?.found !== found) return stale
+    if (this.find(pageId, sessionId)?.found !== found) {
+      return failure(context, 'stale-session', 'extract.stale')
+    }
     const owners = itemsWithFile(context, session.fileId)
     const owner = owners.find(item => !item.locked)
     if (owners.length > 0 && !owner) {
       this.end(pageId)
       return { failed: 'locked', message: `${PAGE_LOCKED} и повторите.` }
     }
-    if (!owner || state === 'changed') return sourceChanged
+    if (!owner || state === 'changed')
+      return failure(context, 'source-changed', 'extract.sourceChanged')
     const itemId = createFindingsPage(context, owner, session.fileName, query, findings)
     this.end(pageId)
     const { stats } = findings
@@ -188,17 +196,11 @@ function toJob({ settings }: Context, query: ExtractQuery, found: Encoding): Sca
   }
 }
 
-const stale: ExtractFailure = {
-  failed: 'stale-session',
-  message: 'Поиск устарел — найдите ещё раз',
-}
-const sourceChanged: ExtractFailure = {
-  failed: 'source-changed',
-  message: 'Файл изменился после поиска — найдите ещё раз',
-}
-const RECORD_TOO_LONG =
-  'В файле есть запись длиннее 64 МБ — задайте другой разделитель или снимите «Записи целиком»'
-
-function unreadable(name: string): string {
-  return `Файл больше не читается: ${name}`
+function failure(
+  { settings }: Context,
+  failed: ExtractFailure['failed'],
+  text: MessageKey,
+  params?: MessageParams,
+): ExtractFailure {
+  return { failed, message: t(settings.get().uiLocale, text, params) }
 }

@@ -25,8 +25,13 @@ function readPieces(limit, take, counts = () => ({})) {
   let buffer = Buffer.allocUnsafe(Math.min(limit, PIECE_BYTES) + OVERLAP_BYTES)
   let kept = 0
   let scannedBytes = 0
-  let toldAt = performance.now()
+  // Says at once how much there is to read.
+  let toldAt = Number.NEGATIVE_INFINITY
   for (let isLast = false; !isLast; ) {
+    if (performance.now() - toldAt >= PROGRESS_MS) {
+      toldAt = performance.now()
+      parentPort.postMessage({ kind: 'progress', scannedBytes, totalBytes: limit, ...counts() })
+    }
     const wanted = Math.min(PIECE_BYTES, limit - scannedBytes)
     if (buffer.length < kept + wanted) {
       buffer = Buffer.concat([buffer.subarray(0, kept)], 2 * kept + wanted)
@@ -40,9 +45,6 @@ function readPieces(limit, take, counts = () => ({})) {
     if (neededFrom === null) return scannedBytes
     buffer.copyWithin(0, neededFrom, end)
     kept = end - neededFrom
-    if (performance.now() - toldAt < PROGRESS_MS) continue
-    toldAt = performance.now()
-    parentPort.postMessage({ kind: 'progress', scannedBytes, totalBytes: limit, ...counts() })
   }
   return scannedBytes
 }
@@ -93,7 +95,7 @@ function scan() {
       // The first records fill the page: the rest of the file has nothing to add.
       return job.query === '' && findings.isFull ? null : neededFrom
     },
-    () => ({ matches: run.matches, written: findings.written }),
+    () => ({ matches: run?.matches ?? 0, written: findings.written }),
   )
 
   const after = fstatSync(fd)

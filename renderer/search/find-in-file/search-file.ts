@@ -56,6 +56,12 @@ export async function runSearch(query: ExtractQuery): Promise<string | null> {
   return null
 }
 
+// The search answers for itself.
+export function cancelSearch(): void {
+  const { sessionId } = store()
+  if (sessionId) invoke('extract:cancel', { sessionId }).catch(() => {})
+}
+
 function emptyText({ mode, delimiter = '' }: ExtractQuery, stats: ExtractStats): string {
   const { matches, totalRecords = 0, firstMatchedRecordBytes = 0 } = stats
   if (mode === 'records' && totalRecords === 0) return t('extract.noDelimiter', { delimiter })
@@ -89,7 +95,7 @@ export async function makePage({
     await workspacePorts.openNoteEditor(answer.itemId)
     toast(successText(mode, plain, answer.stats))
   } catch (error) {
-    toast(localizeIpcError(error, t('extract.openFailed')), 'error')
+    toast(localizeIpcError(error, t('extract.pageFailed')), 'error')
   }
   return null
 }

@@ -2,10 +2,10 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import type { ExtractProfile, ExtractQuery } from '../../../shared/channels/extract'
 import { EXTRACT_QUERY_MAX_CHARS } from '../../../shared/limits'
 import { formatFileSize } from '../../items'
-import { Button, DIALOG_BUTTON_CLASS, Input, invoke, Tip, useT } from '../../ui'
+import { Button, type ButtonProps, DIALOG_BUTTON_CLASS, Input, Tip, useT } from '../../ui'
 import { useExtractStore } from './extract-store'
 import { ProgressBar } from './progress-bar'
-import { formatCount, makePage, runSearch } from './search-file'
+import { cancelSearch, formatCount, makePage, runSearch } from './search-file'
 import { FileSearchResult } from './search-result'
 import { FileSearchSettings, type SearchSettings } from './search-settings'
 
@@ -20,7 +20,7 @@ const DEFAULTS: SearchSettings = {
 // One for each session: a new file begins with the settings of a new search.
 export function FileSearch({ isShown }: { isShown: boolean }) {
   const t = useT()
-  const { phase, profile, progress, result, sessionId } = useExtractStore()
+  const { phase, profile, progress, result } = useExtractStore()
   const [query, setQuery] = useState('')
   const [settings, setSettings] = useState(DEFAULTS)
   const [isSettingsOpen, setSettingsOpen] = useState(false)
@@ -61,6 +61,30 @@ export function FileSearch({ isShown }: { isShown: boolean }) {
     if (told !== null) setNote(told)
   }
 
+  // One button, so that it keeps the focus. The second press of a double click was meant for
+  // what stood there before.
+  const isToPage = phase === 'scanned'
+  const tip = isDelimiterNeeded && !isScanning && !isToPage && t('extract.delimiterRequired')
+  const action: ButtonProps = isScanning
+    ? {
+        children: t('extract.cancel'),
+        variant: 'outline',
+        onClick: event => event.detail < 2 && cancelSearch(),
+      }
+    : isToPage
+      ? {
+          children: t('extract.toPage'),
+          variant: 'primary',
+          disabled: isMakingPage,
+          onClick: event => event.detail < 2 && void toPage(),
+        }
+      : {
+          children: t('extract.find'),
+          variant: 'primary',
+          disabled: isDelimiterNeeded,
+          onClick: () => void search(),
+        }
+
   return (
     <>
       {profile && <Facts profile={profile} />}
@@ -92,38 +116,9 @@ export function FileSearch({ isShown }: { isShown: boolean }) {
       />
       {note && <p className="whitespace-pre-line text-muted wrap-anywhere">{note}</p>}
       <div className="flex justify-end">
-        {isScanning ? (
-          <Button
-            variant="outline"
-            className={DIALOG_BUTTON_CLASS}
-            onClick={event => {
-              // The second press of a double click was meant for the button that stood here.
-              if (event.detail < 2 && sessionId) void invoke('extract:cancel', { sessionId })
-            }}
-          >
-            {t('extract.cancel')}
-          </Button>
-        ) : phase === 'scanned' ? (
-          <Button
-            variant="primary"
-            className={DIALOG_BUTTON_CLASS}
-            disabled={isMakingPage}
-            onClick={event => event.detail < 2 && void toPage()}
-          >
-            {t('extract.toPage')}
-          </Button>
-        ) : (
-          <Tip content={isDelimiterNeeded && t('extract.delimiterRequired')} wrapDisabled>
-            <Button
-              variant="primary"
-              className={DIALOG_BUTTON_CLASS}
-              disabled={isDelimiterNeeded}
-              onClick={() => void search()}
-            >
-              {t('extract.find')}
-            </Button>
-          </Tip>
-        )}
+        <Tip content={tip} wrapDisabled>
+          <Button className={DIALOG_BUTTON_CLASS} {...action} />
+        </Tip>
       </div>
     </>
   )
@@ -132,9 +127,11 @@ export function FileSearch({ isShown }: { isShown: boolean }) {
 function Facts({ profile }: { profile: ExtractProfile }) {
   const t = useT()
   const { totalBytes, sampledBytes, encoding, singleLine, newlineCount } = profile
-  const lines = !singleLine
-    ? t('extract.lineCount', { count: formatCount(newlineCount) })
-    : t(sampledBytes === totalBytes ? 'extract.singleLine' : 'extract.singleLineSample')
+  const isWhole = sampledBytes === totalBytes
+  const lines = singleLine
+    ? t(isWhole ? 'extract.singleLine' : 'extract.singleLineSample')
+    : // Of a long file only the beginning was counted.
+      t('extract.lineCount', { count: `${formatCount(newlineCount)}${isWhole ? '' : '+'}` })
   const name = encoding === 'windows-1251' ? 'Windows-1251' : 'UTF-8'
   return (
     <p className="text-chrome-xs text-subtle tabular-nums">

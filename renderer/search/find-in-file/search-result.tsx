@@ -20,7 +20,7 @@ export function FileSearchResult({ query, stats, preview }: ExtractResult & { qu
         {preview.map(({ offset, text, clipped }) => (
           <li
             key={offset}
-            className="select-text whitespace-pre-wrap px-2.5 py-2 font-mono text-chrome-xs wrap-anywhere"
+            className="select-text whitespace-pre-wrap px-2.5 py-2 font-code text-chrome-xs wrap-anywhere"
           >
             {text}
             {clipped && ' …'}

@@ -126,7 +126,7 @@ function Check({ text, onChange, ...state }: CheckProps) {
 function Field({ label, children }: { label: string; children: ReactNode }) {
   return (
     <div className="flex items-center gap-3">
-      <span className="w-32 shrink-0 text-muted">{label}</span>
+      <span className="w-40 shrink-0 text-muted">{label}</span>
       {children}
     </div>
   )
