@@ -226,7 +226,7 @@ describe('a page of the findings', () => {
 
 describe('a search that ends early', () => {
   it('is stopped by the user and by the next one', async () => {
-    const session = await open(Buffer.alloc(200 * 1024 * 1024, 'abc\n'))
+    const session = await open(Buffer.alloc(64 * 1024 * 1024, 'abc\n'))
     await profileOf(session)
     const first = search(session, { query: 'abd' })
     const second = search(session, { query: 'abe' })

@@ -1,3 +1,4 @@
+import { isAscii } from 'node:buffer'
 import { decode, Matcher } from './encodings.js'
 
 const MARKS = [
@@ -24,7 +25,7 @@ export class EncodingGuess {
   }
 
   push(buffer) {
-    if (this.marked || this.read + this.broken >= ENOUGH_LETTERS) return
+    if (this.marked || this.read + this.broken >= ENOUGH_LETTERS || isAscii(buffer)) return
     const text = this.decoder.decode(buffer, { stream: true })
     for (let at = 0; at < text.length; at++) {
       const code = text.charCodeAt(at)
@@ -77,7 +78,6 @@ function markupToken(text) {
   let depth = 0
   const tags = /<(\/?)([^\s<>/!?][^\s<>/]{0,99})(\s?)[^<>]*>/g
   for (const [tag, isClosing, name, space] of text.matchAll(tags)) {
-    if (!name) continue
     if (isClosing) {
       depth -= 1
       continue

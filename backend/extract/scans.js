@@ -103,8 +103,10 @@ export class RecordScan {
   firstMatchedRecordBytes = undefined
   base = 0
   searchFrom = 0
-  // Before the first delimiter stands no record.
-  isInRecord = false
+  // The record that goes on: where it begins, and what earlier pieces held of it. Before the
+  // first delimiter there is none.
+  recordAt = -1
+  parts = []
 
   constructor({ query, caseSensitive, allWords, delimiter, encoding, recordBytes }, findings) {
     Object.assign(this, { encoding, recordBytes, findings })
@@ -114,33 +116,42 @@ export class RecordScan {
   }
 
   push(bytes, isLast) {
-    const { delimiter } = this
+    const { delimiter, base } = this
     let start = 0
     let from = this.searchFrom
     for (;;) {
       const at = delimiter.find(bytes, from)
       if (at < 0) break
-      if (this.isInRecord) this.take(bytes.slice(start, at), this.base + start)
-      this.isInRecord = true
+      this.endRecord(bytes.slice(start, at))
+      this.recordAt = base + at
       start = at
       from = delimiter.end
     }
-    from = Math.max(from, bytes.length - delimiter.maxLength)
-    if (isLast && this.isInRecord) this.take(bytes.slice(start), this.base + start)
-    if (!this.isInRecord) start = from - (from % unitOf(this.encoding))
-    if (bytes.length - start > this.recordBytes) throw new RecordTooLong()
-    this.base += start
-    this.searchFrom = from - start
-    return start
+    if (isLast) this.endRecord(bytes.slice(start))
+    const near = Math.max(from, bytes.length - delimiter.maxLength)
+    const neededFrom = near - (near % delimiter.unit)
+    this.parts.push(bytes.slice(start, neededFrom))
+    this.base = base + neededFrom
+    this.searchFrom = near - neededFrom
+    if (this.recordAt >= 0) this.checkLength(this.base - this.recordAt)
+    else this.parts = []
+    return neededFrom
   }
 
-  take(record, offset) {
-    if (record.length > this.recordBytes) throw new RecordTooLong()
+  endRecord(rest) {
+    if (this.recordAt < 0) return
+    const record = this.parts.length > 0 ? this.parts.join('') + rest : rest
+    this.parts = []
+    this.checkLength(record.length)
     this.totalRecords += 1
     if (!this.wanted.every(text => text.find(record, 0) >= 0)) return
     this.matches += 1
     this.firstMatchedRecordBytes ??= record.length
-    this.findings.addWhole(offset, record)
+    this.findings.addWhole(this.recordAt, record)
+  }
+
+  checkLength(length) {
+    if (length > this.recordBytes) throw new RecordTooLong()
   }
 }
 

@@ -64,7 +64,8 @@ export function FileSearch({ isShown }: { isShown: boolean }) {
   // One button, so that it keeps the focus. The second press of a double click was meant for
   // what stood there before.
   const isToPage = phase === 'scanned'
-  const tip = isDelimiterNeeded && !isScanning && !isToPage && t('extract.delimiterRequired')
+  const isFind = !isScanning && !isToPage
+  const tip = isFind && isDelimiterNeeded ? t('extract.delimiterRequired') : undefined
   const action: ButtonProps = isScanning
     ? {
         children: t('extract.cancel'),
