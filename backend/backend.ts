@@ -9,6 +9,7 @@ import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
+import { Extractions } from './extract/extractions'
 import { collectFiles } from './files/collect'
 import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
@@ -123,6 +124,7 @@ export function createBackend(options: BackendOptions): Backend {
     pageGone(senderId) {
       exitFlush.pageGone(senderId)
       navigation.pageGone(senderId)
+      context.extractions.end(senderId)
     },
     openAttachment: filename => openAttachment(context, filename),
     flush: () => exitFlush.flush(),
@@ -139,6 +141,7 @@ export function createBackend(options: BackendOptions): Backend {
       clearTimeout(firstCollect)
       clearInterval(purge)
       context.reminders.close()
+      context.extractions.endAll()
       events.close()
       store.close()
       removeLent(context.home)
@@ -180,6 +183,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),
     reminders: new Reminders({ ...basis, navigation }),
+    extractions: new Extractions(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
   }
 }

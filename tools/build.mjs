@@ -60,6 +60,7 @@ const program = {
         'document-worker': join(root, 'backend/items/document-worker.ts'),
         'spelling-worker': join(root, 'backend/spellcheck/spelling-worker.js'),
         'office-reader': join(root, 'backend/files/office-reader.js'),
+        'scan-worker': join(root, 'backend/extract/scan-worker.js'),
         'workbook-worker': join(root, 'backend/export/workbook-worker.js'),
       },
       output: { entryFileNames: '[name].js', format: 'es' },
