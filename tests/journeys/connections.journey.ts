@@ -80,8 +80,10 @@ test('leads along the links of a page, back again and into another page', async 
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(title).toHaveValue('Вещи')
 
-  await counter.click()
-  await expect(page.locator('.ilg-card')).toHaveCount(3)
+  // The history leads back into the connections, over the page that is open.
+  await page.getByRole('button', { name: 'Назад', exact: true }).click()
+  await expect(dialog).toContainText('· 3')
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(title).toHaveValue('Вещи')
 })
