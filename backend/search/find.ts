@@ -4,7 +4,7 @@ import type { Store } from '../store/store'
 import { bodyText } from './body-text'
 import { IN_FILES, IN_TEXT, inTitle, type Order, type Source, selection } from './conditions'
 import type { Criteria } from './criteria'
-import { excerptOf } from './excerpt'
+import { excerptOf, excerptOfHtml } from './excerpt'
 import { matchOf, startOf, tellingWords } from './words'
 
 interface FoundItem {
@@ -22,9 +22,12 @@ interface FoundItem {
 export function findItems(store: Store, criteria: Criteria): SearchHit[] {
   const words = tellingWords(criteria.words)
   return chosenItems(store, criteria, words).map(({ row, body_format, locked, ...item }) => {
-    const isRead = words.length > 0 && !locked
-    const text = isRead ? bodyText(item.type, body_format, readBody(store, item.id)) : ''
-    return { kind: 'item', ...item, excerpt: excerptOf(text, words) }
+    const body = words.length > 0 && !locked ? readBody(store, item.id) : ''
+    const isDocument = item.type !== 'diagram' && body_format === 'html'
+    const excerpt = isDocument
+      ? excerptOfHtml(body, words)
+      : excerptOf(bodyText(item.type, body_format, body), words)
+    return { kind: 'item', ...item, excerpt }
   })
 }
 

@@ -122,8 +122,9 @@ describe('excerpts', () => {
     expect((await find(query))[0]?.excerpt).toBe(expected)
   })
 
-  it('show what stands around the first match of a long text', async () => {
-    add('Дневник', `<p>${long}</p><p>Поездка в горы</p><p>${long}</p><p>горы</p>`)
+  it.each([1, 100])('show what stands around the first match, %i long paragraphs away', async n => {
+    const others = `<p>${long}</p>`.repeat(n)
+    add('Дневник', `${others}<p>Поездка в горы</p>${others}<p>горы</p>`)
     const [hit] = await find('горы')
     expect(hit?.excerpt).toMatch(/^…[^[]{20,70} Поездка в \[\[горы\]\] и так [^[]{60,150}…$/)
   })
