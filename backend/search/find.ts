@@ -2,10 +2,20 @@ import type { SearchHit } from '../../shared/channels/search'
 import { readBody } from '../items/rows'
 import type { Store } from '../store/store'
 import { bodyText } from './body-text'
-import { IN_FILES, IN_TEXT, inTitle, type Order, type Source, selection } from './conditions'
+import {
+  inRows,
+  inText,
+  inTextOrRows,
+  inTitle,
+  type Order,
+  type Source,
+  selection,
+  wholeTitle,
+} from './conditions'
 import type { Criteria } from './criteria'
 import { excerptOf, excerptOfHtml } from './excerpt'
-import { matchOf, startOf, tellingWords } from './words'
+import { itemsByFiles } from './items-by-files'
+import { matchOf, tellingWords } from './words'
 
 interface FoundItem {
   row: number
@@ -32,43 +42,37 @@ export function findItems(store: Store, criteria: Criteria): SearchHit[] {
 }
 
 function chosenItems(store: Store, criteria: Criteria, telling: readonly string[]): FoundItem[] {
-  const { limit, sort } = criteria
-  // Single letters are looked for in titles alone.
-  const isInTitle = telling.length === 0
-  const words = isInTitle ? criteria.words : telling
-  if (sort === 'relevance' && words.length > 0) {
-    const found: FoundItem[] = []
-    for (const rank of [wholeTitle(criteria.words), ...ranksOf(words, isInTitle)]) {
-      if (found.length < limit) found.push(...take(store, criteria, rank, 'recency', found))
-    }
-    return found
+  const { sort, words } = criteria
+  if (sort === 'relevance' && words.length > 0) return takeByRank(store, criteria, telling)
+  let source: Source | null = null
+  if (telling.length > 0) {
+    source = inTextOrRows(matchOf(telling), itemsByFiles(store, telling))
+  } else if (words.length > 0) {
+    source = inTitle(matchOf(words))
   }
-  const source = words.length > 0 ? everywhere(matchOf(words), isInTitle) : null
   if (sort === 'title') return takeByTitle(store, criteria, source)
   return take(store, criteria, source, sort === 'relevance' ? 'recency' : sort)
 }
 
-function everywhere(match: string, isInTitle: boolean): Source {
-  return isInTitle ? inTitle(match) : { rows: `${IN_TEXT} UNION ALL ${IN_FILES}`, match }
-}
-
-// The title is what was typed.
-function wholeTitle(words: readonly string[]): Source {
-  return {
-    rows: IN_TEXT,
-    match: `{title} : ${startOf(words)}`,
-    condition: 'length(title) = length(:text)',
+// Title before text before attached files, and the newest first in each. What belongs to one rank
+// belongs to the later ones too.
+function takeByRank(store: Store, criteria: Criteria, telling: readonly string[]): FoundItem[] {
+  const isTelling = telling.length > 0
+  const words = isTelling ? telling : criteria.words
+  const matches = [...new Set([matchOf(words, true), matchOf(words)])]
+  const ranks = [
+    () => wholeTitle(criteria.words),
+    ...matches.map(match => () => inTitle(match)),
+    // Single letters are looked for in titles alone.
+    ...(isTelling ? matches.map(match => () => inText(match)) : []),
+    ...(isTelling ? [() => inRows(itemsByFiles(store, words))] : []),
+  ]
+  const found: FoundItem[] = []
+  for (const rank of ranks) {
+    if (found.length >= criteria.limit) break
+    found.push(...take(store, criteria, rank(), 'recency', found))
   }
-}
-
-// From the best on. What belongs to one rank belongs to the later ones too.
-function ranksOf(words: readonly string[], isInTitle: boolean): Source[] {
-  const begun = matchOf(words)
-  const matches = [...new Set([matchOf(words, true), begun])]
-  const inTitles = matches.map(inTitle)
-  if (isInTitle) return inTitles
-  const inTexts = matches.map(match => ({ rows: IN_TEXT, match }))
-  return [...inTitles, ...inTexts, { rows: IN_FILES, match: begun }]
+  return found
 }
 
 function take(

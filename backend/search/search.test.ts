@@ -164,6 +164,11 @@ describe('attached files', () => {
     await attach(id, 'билет.zip', 'PK')
     await vi.waitFor(async () => expect(await titles('казан')).toEqual(['Поездка']), 5000)
     expect(await titles('билет')).toEqual(['Билет', 'Поездка'])
+    // One word stands in the title, the other in the file.
+    expect(await titles('казани поезд')).toEqual(['Поездка'])
+    expect(await titles('казани билет поезд', { sort: 'title' })).toEqual(['Поездка'])
+    expect(await titles('казани самолёт')).toEqual([])
+    expect((await matches(id, 'казани поезд')).map(({ name }) => name)).toEqual(['заметка.txt'])
     expect(await matches(id, 'БИЛЕТ t:x')).toEqual([
       {
         ...{ fileId, name: 'заметка.txt', mime: 'text/plain', kind: 'copy' },
