@@ -100,24 +100,45 @@ const COLUMNS = `row, id, title, type, status, project_id, body_format, locked,
   (SELECT name FROM projects WHERE projects.id = project_id) AS project_name`
 
 const russian = new Intl.Collator('ru')
+const russianLetters = new Intl.Collator('ru', { sensitivity: 'base' })
 
-// SQLite doesn't know the alphabet.
+// SQLite doesn't know the alphabet, and taking every title out of it would cost more than all the
+// rest. So it first counts what they begin with.
 function takeByTitle(store: Store, criteria: Criteria, source: Source | null): FoundItem[] {
   const { sql, values } = selection(store, criteria, source, 'recency')
-  const first: { row: number; title: string }[] = []
-  for (const item of store.all<{ row: number; title: string }>(
-    `SELECT row, title ${sql}`,
+  const starts = store.all<{ start: string; count: number }>(
+    `SELECT start, COUNT(*) AS count FROM (SELECT ${START} AS start ${sql}) GROUP BY start`,
     values,
-  )) {
-    const last = first.at(-1)
-    if (first.length === criteria.limit && last && russian.compare(last.title, item.title) <= 0) {
-      continue
-    }
-    const place = first.findIndex(other => russian.compare(other.title, item.title) > 0)
-    first.splice(place < 0 ? first.length : place, 0, item)
-    first.splice(criteria.limit)
-  }
-  return first.flatMap(({ row }) =>
-    store.all<FoundItem>(`SELECT ${COLUMNS} FROM items WHERE row = ?`, row),
   )
+  const some = selection(
+    store,
+    criteria,
+    source,
+    'recency',
+    `${START} IN (SELECT value FROM json_each(:starts))`,
+  )
+  const items = store.all<{ row: number; title: string }>(`SELECT row, title ${some.sql}`, {
+    ...some.values,
+    starts: JSON.stringify(firstStarts(starts, criteria.limit)),
+  })
+  return items
+    .sort((a, b) => russian.compare(a.title, b.title))
+    .slice(0, criteria.limit)
+    .flatMap(({ row }) => store.all<FoundItem>(`SELECT ${COLUMNS} FROM items WHERE row = ?`, row))
+}
+
+const START = 'substr(title, 1, 1)'
+
+// In the order of the alphabet, until there are enough titles.
+function firstStarts(starts: { start: string; count: number }[], wanted: number): string[] {
+  const taken: string[] = []
+  let count = 0
+  for (const next of starts.sort((a, b) => russianLetters.compare(a.start, b.start))) {
+    // Capitals and small letters stand together.
+    const isSame = taken.length > 0 && russianLetters.compare(taken.at(-1) ?? '', next.start) === 0
+    if (count >= wanted && !isSame) break
+    taken.push(next.start)
+    count += next.count
+  }
+  return taken
 }
