@@ -22,6 +22,8 @@ const LIMITS = { maxFileBytes: 50 * MIB, maxUnpackedBytes: 200 * MIB, heapMb: 10
 
 const MAX_COLUMNS = 50
 const PREVIEW_ROWS = 200
+const SEARCHED_ROWS = 50_000
+const SEARCHED_COLUMNS = 200
 // Of a whole workbook that becomes tables in a page.
 const CONVERTED_ROWS = 500
 const CONVERTED_CHARS = 2 * MIB
@@ -134,7 +136,10 @@ export function readTextOf(
   maxChars: number,
 ): Promise<string> {
   const isRussian = context.settings.get().uiLocale !== 'en'
-  return read(context, file, 'text', 'Не удалось прочитать документ', { kind, maxChars, isRussian })
+  return read(context, file, 'text', 'Не удалось прочитать документ', {
+    ...{ kind, maxChars, isRussian },
+    ...{ maxRows: SEARCHED_ROWS, maxColumns: SEARCHED_COLUMNS },
+  })
 }
 
 async function read<T>(
