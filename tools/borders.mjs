@@ -12,6 +12,7 @@ const ENTRIES = [
   'backend/export/workbook-worker.js',
   'backend/extract/scan-worker.js',
   'backend/items/document-worker.ts',
+  'backend/search/search-worker.ts',
   'backend/spellcheck/spelling-worker.js',
   'bridge/isolated.ts',
   'bridge/main.ts',
