@@ -187,6 +187,8 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     blobs: new BlobFiles(home.attachments),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
+    exportPlaces: new Map(),
+    printing: { isBusy: false },
     exitFlush: new ExitFlush(basis),
     navigation,
     sessionTabs: new SessionTabs(home, log),

@@ -7,6 +7,7 @@ import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
 import type { PasteGrants } from './attachments/paste-grants'
 import type { MenuTokens } from './editor/menu-tokens'
+import type { ExportPlace } from './export/places'
 import type { Extractions } from './extract/extractions'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
@@ -49,6 +50,10 @@ export interface Context {
   // The item that a picture was stored for last, null before the first one of this run.
   lastPicture: { itemId: string | null }
   trustedPictureHosts: ReadonlySet<string>
+  // Where the user wants an export, by the token that is good for one write there.
+  exportPlaces: Map<string, ExportPlace>
+  // One at a time: the dialog covers the window.
+  printing: { isBusy: boolean }
   exitFlush: ExitFlush
   navigation: Navigation
   sessionTabs: SessionTabs

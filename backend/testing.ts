@@ -7,7 +7,7 @@ import { Recurring } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
 import { type Backend, type BackendOptions, createBackend } from './backend'
 import { type Home, openHome } from './home'
-import type { DesktopPort, DialogPort, HostPorts, WindowPort } from './ports'
+import type { DesktopPort, DialogPort, HostPorts, PaperPort, WindowPort } from './ports'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -34,11 +34,13 @@ export function startTestBackend({
   window,
   dialogs,
   desktop,
+  paper,
   ...options
 }: Pick<BackendOptions, 'trustedPictureHosts'> & {
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
+  paper?: Partial<PaperPort>
 } = {}): TestBackend {
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
@@ -58,6 +60,7 @@ export function startTestBackend({
       window: { ...idleHost.window, ...window },
       dialogs: { ...idleHost.dialogs, ...dialogs },
       desktop: { ...idleHost.desktop, ...desktop },
+      paper: { ...idleHost.paper, ...paper },
     },
     now: () => clock.now,
     log: {
@@ -111,6 +114,7 @@ const idleHost: HostPorts = {
     openFile: async () => null,
     openFolder: async () => null,
   },
+  paper: { draw: async () => new Uint8Array(), print: async () => {} },
   build: {
     appVersion: '0.1.0',
     packaged: false,

@@ -12,6 +12,7 @@ import { readBuild } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
+import { createPaper } from './paper/paper'
 import { type LocalServer, startServer } from './server/server'
 import { claimInstance, type Instance, type Wish } from './single-instance'
 import { describeTrouble, showTrouble } from './trouble'
@@ -97,6 +98,12 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
       },
       dialogs: testFiles ? dialogsFor(testFiles) : dialogsOf(() => window),
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
+      paper: createPaper({
+        pages: built('../pages'),
+        profile: `${home.profile}-paper`,
+        server: () => server,
+        window: () => window,
+      }),
       build: readBuild(built('../../package.json'), () => server?.browserVersion() ?? ''),
     },
     trustedPictureHosts: process.env.ZELKORA_TEST_PICTURE_HOSTS?.split(','),

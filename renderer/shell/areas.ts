@@ -61,6 +61,7 @@ export type AreaId =
   | 'settings'
   | 'sync'
   | 'transfer'
+  | 'export'
   | 'capture'
   | 'connections'
 
@@ -85,6 +86,9 @@ export interface Commands {
   createFromFile(place?: { projectId: string; folderId: string | null }): void
   // Looks into an attached text file, beside what was pressed.
   findInFile(fileId: string, fileName: string, anchor: DOMRect): void
+  // Asks for the form of a copy, and writes it.
+  exportPage(itemId: string): void
+  printPage(itemId: string): void
 }
 
 const registered = new Map<AreaId, Area>()

@@ -16,7 +16,7 @@ export {
   type PendingPastedImage,
   transformPastedImagesHtml,
 } from './images/pasted-images'
-export { hideLockedTab, useItemLockStore } from './item-lock-store'
+export { hideLockedTab, isLockGated, useItemLockStore } from './item-lock-store'
 export { type NavLocation, runWithoutCapture, useNavHistoryStore } from './nav-history'
 export { openEntry, openUnknownEntry } from './open/open-entry'
 export { openInProject } from './open/open-from-outside'

@@ -8,7 +8,7 @@ import { demoChannels } from './demo'
 import { diagramChannels } from './diagram'
 import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
-import { exportChannels } from './export'
+import { type ExportEvents, exportChannels } from './export'
 import { type ExtractEvents, extractChannels } from './extract'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
@@ -20,6 +20,7 @@ import { kanbanChannels } from './kanban'
 import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
+import { type PrintEvents, printChannels } from './print'
 import { projectChannels } from './projects'
 import { searchChannels } from './search'
 import { sessionChannels } from './session'
@@ -60,6 +61,7 @@ export const channels = {
   ...kanbanChannels,
   ...notificationChannels,
   ...osOpenChannels,
+  ...printChannels,
   ...projectChannels,
   ...searchChannels,
   ...sessionChannels,
@@ -87,11 +89,13 @@ export type Events = AppEvents &
   StorageEvents &
   SyncEvents &
   EditorEvents &
+  ExportEvents &
   ExtractEvents &
   FileEvents &
   SpellcheckEvents &
   ItemEvents &
   NavigateEvents &
+  PrintEvents &
   SettingsEvents &
   UiEvents &
   WindowEvents

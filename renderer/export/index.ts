@@ -1,0 +1,1 @@
+export { runSiteExport } from './site/export-site'
