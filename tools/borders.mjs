@@ -33,8 +33,6 @@ const WAITING = {
     'shared/items/links.ts itemRefLinkTotalCount',
   ],
   search: [
-    'renderer/search/',
-    'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey',
     'renderer/text-editor/editor/active-code-surface.ts',
     'renderer/text-editor/editor/code-editor-handle.ts',
   ],

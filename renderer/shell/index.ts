@@ -27,6 +27,7 @@ export {
   matchesFromFileHotkey,
   matchesOutlineHotkey,
   matchesReopenTabHotkey,
+  matchesSearchPaletteHotkey,
   matchesSidebarHotkey,
   matchesSplitOrientationHotkey,
   matchesSplitTabHotkey,

@@ -5,6 +5,8 @@ export interface Hotkey {
   // Its row in the cheat sheet.
   action: MessageKey
   matches(press: KeyPress): boolean
+  // Acts before whatever has the focus: that may know the key too.
+  isFirst?: boolean
   // False: the key belongs to whatever has the focus.
   isFree?(): boolean
   // False: it does nothing yet and isn't listed. The browser doesn't get it either.
