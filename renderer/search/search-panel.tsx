@@ -19,6 +19,7 @@ import { openHit } from './open-hit'
 import { type HistoryStep, navigateSearchHistory } from './query/history'
 import { sameSearchContext } from './query/paging'
 import { extractCommandQuery } from './query/query-text'
+import { ResultStatus } from './result-status'
 import { SearchMessage } from './search-message'
 import { liveSearchContext, useSearchStore } from './search-store'
 import { useSearching } from './use-searching'
@@ -108,6 +109,7 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
       onMouseDown={event => isOnButton(event) && event.preventDefault()}
       onKeyDown={event => isLetter(event) && input.current?.focus()}
     >
+      <ResultStatus activeIndex={active.index} />
       <div className="flex h-13 shrink-0 items-center gap-1 pr-3 pl-[15px]">
         <Search aria-hidden size={ICON_LG} className="mr-px text-subtle" />
         <input
