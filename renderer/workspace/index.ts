@@ -1,5 +1,5 @@
 export { codeItemLanguage, isLargeCodeBody } from './code-language'
-export { useEditorStore } from './editor-store'
+export { spaceBoundary, useEditorStore } from './editor-store'
 export { replacePage } from './format/replace-page'
 export {
   type CodeHistoryState,
@@ -37,7 +37,7 @@ export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'
 export { patchSidebarTitle } from './save/tab-titles'
 export { resolveSpaceTabAction } from './space-tabs'
-export { tabOf } from './state'
+export { hasVisibleTabs, tabOf } from './state'
 export {
   type SurfaceMode,
   useLayoutChromeLocked,
