@@ -16,13 +16,15 @@ export {
   type PendingPastedImage,
   transformPastedImagesHtml,
 } from './images/pasted-images'
-export { hideLockedTab, useItemLockStore } from './item-lock-store'
+export { useItemLockStore } from './item-lock-store'
+export { lockPage } from './lock-page'
 export { type NavLocation, runWithoutCapture, useNavHistoryStore } from './nav-history'
 export { openEntry, openUnknownEntry } from './open/open-entry'
 export { openInProject } from './open/open-from-outside'
 export { openItemInBackgroundTab } from './open/open-item'
 export { navigateToProjectHome } from './open/project-home'
 export {
+  canShowOutline,
   hasOutline,
   OUTLINE_JUMP_MARGIN_PX,
   OUTLINE_RAIL_MIN_PANE_PX,
