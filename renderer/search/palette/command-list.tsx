@@ -1,10 +1,20 @@
 import { type PointerEvent, useLayoutEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { cn, Kbd, SectionLabel, useT } from '../../ui'
-import { type PaletteCommand, usePaletteCommands, usePaletteContext } from './palette-commands'
+import { type PaletteCommand, paletteCommands, usePaletteContext } from './palette-commands'
 import { buildPaletteRows, filterCommands, type PaletteRow } from './palette-filter'
 
-export function usePaletteRows(query: string): PaletteRow[] {
-  return buildPaletteRows(filterCommands(usePaletteCommands(), query, usePaletteContext()))
+// Null: something else is looked for.
+export function usePaletteRows(query: string | null): PaletteRow[] {
+  const t = useT()
+  const context = usePaletteContext()
+  return query === null ? [] : buildPaletteRows(filterCommands(paletteCommands(t), query, context))
+}
+
+// Without waiting for it. The window is as it was before the list came.
+export function runCommand({ run }: PaletteCommand, closeList: () => void): void {
+  flushSync(closeList)
+  void run()
 }
 
 interface CommandListProps {

@@ -7,7 +7,6 @@ import {
   type PaletteEntry,
   useAppStore,
 } from '../../shell'
-import { useT } from '../../ui'
 import { hasVisibleTabs, spaceBoundary, tabOf, useEditorStore } from '../../workspace'
 import { placeOfCommand } from './command-order'
 
@@ -19,10 +18,6 @@ export interface PaletteCommand
 }
 
 // Read anew each time: titles follow what the user has before him.
-export function usePaletteCommands(): PaletteCommand[] {
-  return paletteCommands(useT())
-}
-
 export function paletteCommands(t: Translate): PaletteCommand[] {
   return allAreas()
     .flatMap(({ palette = [], changingPalette }) => [...palette, ...(changingPalette?.() ?? [])])
