@@ -51,7 +51,7 @@ export function CommandList({ rows, active, onActivate, onRun }: CommandListProp
       {rows.map(({ command, groupLabel }, index) => (
         <div key={command.id} role="presentation">
           {groupLabel && (
-            <SectionLabel density="menu" className="px-2.5">
+            <SectionLabel density="menu" className={cn('px-2.5 pb-1', index > 0 && 'pt-3')}>
               {t(groupLabel)}
             </SectionLabel>
           )}
@@ -62,7 +62,7 @@ export function CommandList({ rows, active, onActivate, onRun }: CommandListProp
             aria-selected={index === activeIndex}
             data-command-id={command.id}
             className={cn(
-              'flex w-full scroll-my-8 items-baseline gap-3 rounded-md px-2.5 py-1.5 text-left text-chrome-sm text-fg',
+              'flex h-[30px] w-full scroll-my-8 items-center gap-3 rounded-md px-2.5 text-left text-chrome-sm text-fg',
               index === activeIndex ? 'bg-current-row shadow-current-row' : 'hover:bg-hover',
             )}
             onPointerMove={event => hasMoved(event) && onActivate(index)}
