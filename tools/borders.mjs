@@ -29,12 +29,7 @@ const WAITING = {
   'dates and links': [
     'renderer/items/trash.ts TRASH_TTL_MS',
     'shared/schedule/due-state.ts',
-    'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',
     'shared/items/links.ts itemRefLinkTotalCount',
-  ],
-  search: [
-    'renderer/text-editor/editor/active-code-surface.ts',
-    'renderer/text-editor/editor/code-editor-handle.ts',
   ],
   'in and out': ['renderer/workspace/images/raster-limits.ts'],
   versions: ['renderer/versions/'],

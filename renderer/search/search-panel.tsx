@@ -16,6 +16,7 @@ import type { ActiveRow } from './active-row'
 import { SearchFilters } from './filters/search-filters'
 import { KeyHints } from './key-hints'
 import { openHit } from './open-hit'
+import { CommandList, runCommand, usePaletteRows } from './palette/command-list'
 import { type HistoryStep, navigateSearchHistory } from './query/history'
 import { sameSearchContext } from './query/paging'
 import { extractCommandQuery } from './query/query-text'
@@ -42,7 +43,9 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
   const [active, setActive] = useState(FIRST_ROW)
   const [recalled, setRecalled] = useState<HistoryStep | null>(null)
   const searchNow = useSearching()
-  const isCommand = extractCommandQuery(query) !== null
+  const commandQuery = extractCommandQuery(query)
+  const isCommand = commandQuery !== null
+  const commands = usePaletteRows(commandQuery)
   const hasResults = !isCommand && results.length > 0
 
   // Before the next key can come.
@@ -78,6 +81,12 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
     if (hit) choose(hit, beside)
   }
 
+  function enter(beside: boolean) {
+    const { command } = commands[active.index] ?? {}
+    if (command) runCommand(command, close)
+    else if (!isCommand && query.trim() !== '') void chooseActive(beside)
+  }
+
   function browseHistory(direction: 'older' | 'newer'): boolean {
     const isBrowsing = recalled?.query === query
     if (!isBrowsing && (direction === 'newer' || query.trim() !== '')) return false
@@ -91,12 +100,13 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter') {
       event.preventDefault()
-      if (query.trim() !== '') void chooseActive(event.ctrlKey || event.metaKey)
+      enter(event.ctrlKey || event.metaKey)
     } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault()
       const isUp = event.key === 'ArrowUp'
-      if (browseHistory(isUp ? 'older' : 'newer')) return
-      const index = Math.min(active.index + (isUp ? -1 : 1), results.length - 1)
+      if (!isCommand && browseHistory(isUp ? 'older' : 'newer')) return
+      const last = (isCommand ? commands : results).length - 1
+      const index = Math.min(active.index + (isUp ? -1 : 1), last)
       setActive({ index: Math.max(index, 0), isByKeyboard: true })
     }
   }
@@ -129,6 +139,14 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
           <X aria-hidden size={ICON_MD} />
         </IconButton>
       </div>
+      {isCommand && (
+        <CommandList
+          rows={commands}
+          active={active}
+          onActivate={index => setActive({ index, isByKeyboard: false })}
+          onRun={command => runCommand(command, close)}
+        />
+      )}
       {!isCommand && query.trim() !== '' && (
         <>
           <SearchFilters

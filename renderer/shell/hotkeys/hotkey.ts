@@ -4,6 +4,8 @@ import type { KeyPress } from './hotkey-rules'
 export interface Hotkey {
   // Its row in the cheat sheet.
   action: MessageKey
+  // Which key of that row it is: the first, unless this says another.
+  place?: number
   matches(press: KeyPress): boolean
   // Acts before whatever has the focus: that may know the key too.
   isFirst?: boolean

@@ -1,0 +1,47 @@
+import type { MessageKey } from '../../../shared/messages'
+import type { PaletteContext } from '../../shell'
+import { COMMAND_GROUP_LABEL_KEYS, COMMAND_GROUP_ORDER } from './command-order'
+import type { PaletteCommand } from './palette-commands'
+
+export interface PaletteRow {
+  command: PaletteCommand
+  // On the first row of each group.
+  groupLabel: MessageKey | null
+}
+
+// The letters of the query, in their order: "нов стр" finds "Новая страница".
+export function commandMatches(title: string, query: string): boolean {
+  const text = title.toLowerCase()
+  let from = 0
+  for (const letter of query.toLowerCase()) {
+    if (letter === ' ') continue
+    const at = text.indexOf(letter, from)
+    if (at < 0) return false
+    from = at + letter.length
+  }
+  return true
+}
+
+// What is found by a keyword alone follows what is found by its name, within each group.
+export function filterCommands(
+  commands: readonly PaletteCommand[],
+  query: string,
+  context: PaletteContext,
+): PaletteCommand[] {
+  const words = query.toLowerCase()
+  const offered = commands.filter(command => command.isApplicable?.(context) ?? true)
+  const named = offered.filter(({ title }) => commandMatches(title, query))
+  const others = offered.filter(
+    command => !named.includes(command) && command.keywords?.some(word => word.includes(words)),
+  )
+  const found = [...named, ...others]
+  return COMMAND_GROUP_ORDER.flatMap(group => found.filter(command => command.group === group))
+}
+
+export function buildPaletteRows(commands: readonly PaletteCommand[]): PaletteRow[] {
+  return commands.map((command, index) => ({
+    command,
+    groupLabel:
+      command.group === commands[index - 1]?.group ? null : COMMAND_GROUP_LABEL_KEYS[command.group],
+  }))
+}
