@@ -16,12 +16,17 @@ registerArea({
   keyGroup: 'search',
   topbarButton: SearchButton,
   overlays: [QuickSearch],
-  hotkeys: [
+  palette: [
     {
-      action: 'hotkeys.global.search',
-      matches: matchesSearchPaletteHotkey,
-      isFirst: true,
-      run: () => useAppStore.getState().toggleSearchOpen(),
+      id: 'open-search',
+      group: 'view',
+      title: 'palette.openSearch',
+      hotkey: {
+        action: 'hotkeys.global.search',
+        matches: matchesSearchPaletteHotkey,
+        isFirst: true,
+      },
+      run: () => useAppStore.getState().setSearchOpen(true),
     },
   ],
   listen() {

@@ -124,7 +124,12 @@ function ScopePill({ icon: Icon, name, label, children }: ScopePillProps) {
       onOpenChange={setIsOpen}
       contentClassName="w-64"
       trigger={
-        <Button variant="outline" aria-haspopup="menu" className="h-control px-2 text-chrome-xs">
+        <Button
+          variant="outline"
+          aria-haspopup="menu"
+          aria-label={`${label}: ${name}`}
+          className="h-control px-2 font-text text-chrome-xs"
+        >
           <Icon aria-hidden size={ICON_SM} />
           <span className="max-w-44 truncate">{name}</span>
           <ChevronDown aria-hidden size={10} />

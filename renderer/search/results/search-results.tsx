@@ -42,6 +42,8 @@ export default function SearchResults(props: SearchResultsProps) {
           ref={list}
           className="size-full [scrollbar-gutter:stable]"
           data={results}
+          // In sight at once, before anything was measured.
+          initialItemCount={Math.min(results.length, FIRST_ROWS)}
           computeItemKey={(_index, hit) => `${hit.kind}-${hit.id}`}
           itemContent={(index, hit) => (
             <ResultRow
@@ -67,6 +69,7 @@ export default function SearchResults(props: SearchResultsProps) {
   )
 }
 
+const FIRST_ROWS = 16
 const RESULT_LIST_ID = 'quick-search-results'
 
 const LIST_PARTS = {
