@@ -16,11 +16,16 @@ registerArea({
   keyGroup: 'search',
   topbarButton: SearchButton,
   overlays: [QuickSearch],
-  hotkeys: [
+  palette: [
     {
-      action: 'hotkeys.global.search',
-      matches: matchesSearchPaletteHotkey,
-      isFirst: true,
+      id: 'open-search',
+      group: 'view',
+      title: 'palette.openSearch',
+      hotkey: {
+        action: 'hotkeys.global.search',
+        matches: matchesSearchPaletteHotkey,
+        isFirst: true,
+      },
       run: () => useAppStore.getState().toggleSearchOpen(),
     },
   ],
