@@ -2,6 +2,7 @@ import { MERMAID_RENDER_MAX_CHARS } from '../../../shared/limits'
 import type { PaletteContext, PaletteEntry } from '../../shell'
 import { isLargeCodeBody, tabOf, useEditorStore } from '../../workspace'
 import { useCodePreviewStore } from '../chrome/preview-mode'
+import { getActiveCodeSurface } from '../editor/active-code-surface'
 import { type CodePreviewKind, codePreviewKind } from '../editor/capabilities'
 import { copyPath, useCodePathStore } from '../page/code-path-store'
 import { useLogFilterStore } from '../structure/log-filter'
@@ -59,7 +60,11 @@ export const textPageCommands: readonly PaletteEntry[] = [
     group: 'tools',
     title: 'palette.logClear',
     isApplicable: hasLogFilter,
-    run: () => useLogFilterStore.getState().reset(),
+    run() {
+      useLogFilterStore.getState().reset()
+      // Its field may have had the keyboard.
+      getActiveCodeSurface()?.view.focus()
+    },
   },
 ]
 
