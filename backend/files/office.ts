@@ -22,6 +22,9 @@ const LIMITS = { maxFileBytes: 50 * MIB, maxUnpackedBytes: 200 * MIB, heapMb: 10
 
 const MAX_COLUMNS = 50
 const PREVIEW_ROWS = 200
+// Of each sheet, where the search looks for words.
+const SEARCHED_ROWS = 20_000
+const SEARCHED_COLUMNS = 200
 // Of a whole workbook that becomes tables in a page.
 const CONVERTED_ROWS = 500
 const CONVERTED_CHARS = 2 * MIB
@@ -134,7 +137,13 @@ export function readTextOf(
   maxChars: number,
 ): Promise<string> {
   const isRussian = context.settings.get().uiLocale !== 'en'
-  return read(context, file, 'text', 'Не удалось прочитать документ', { kind, maxChars, isRussian })
+  return read(context, file, 'text', 'Не удалось прочитать документ', {
+    kind,
+    maxChars,
+    maxRows: SEARCHED_ROWS,
+    maxColumns: SEARCHED_COLUMNS,
+    isRussian,
+  })
 }
 
 async function read<T>(

@@ -1,3 +1,4 @@
+import { utils, write } from '@e965/xlsx'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { SearchHit, searchChannels } from '../../shared/channels/search'
@@ -174,6 +175,13 @@ describe('attached files', () => {
       text: 'Мой билёт до Казани',
       truncated: false,
     })
+  })
+
+  it('are found by the cells of their tables', async () => {
+    const book = utils.book_new(utils.aoa_to_sheet([['Товар'], ['Самовар']]), 'Склад')
+    const bytes = new Uint8Array(write(book, { type: 'buffer' }))
+    await attach(add('Остатки'), 'склад.xlsx', bytes)
+    await vi.waitFor(async () => expect(await titles('самовар')).toEqual(['Остатки']), 5000)
   })
 
   it('and the text of a page that gets a lock are found no more, its title is', async () => {

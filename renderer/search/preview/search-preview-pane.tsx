@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
+import type { SearchHit } from '../../../shared/channels/search'
 import type { Item } from '../../../shared/records'
 import { DiagramPreview } from '../../diagrams'
 import { PageEmbedPreview } from '../../document'
@@ -14,15 +15,16 @@ import { clearHighlights, highlightTerms } from './text-highlights'
 import { useSearchPreview } from './use-search-preview'
 
 interface SearchPreviewPaneProps {
-  // Null: the result can't be looked into.
-  target: string | null
-  excerpt: string | null | undefined
+  hit: SearchHit | undefined
   onOpen(itemId: string): void
 }
 
 // A result to read before it is opened.
-export function SearchPreviewPane({ target, excerpt, onOpen }: SearchPreviewPaneProps) {
+export function SearchPreviewPane({ hit, onOpen }: SearchPreviewPaneProps) {
   const t = useT()
+  // Into a project one can't look.
+  const target = hit?.kind === 'item' ? hit.id : null
+  const excerpt = hit?.excerpt
   const { item, loading, truncated } = useSearchPreview(target)
   const summary = useSummary(item)
   const region = useMatchesInView(item, excerpt)
@@ -36,8 +38,10 @@ export function SearchPreviewPane({ target, excerpt, onOpen }: SearchPreviewPane
   return (
     <Pane>
       <header className="search-preview-column border-surface-border border-b pt-7 pb-3.5 empty:hidden">
-        {item && (
-          <h2 className="truncate font-heading text-page-h1 tracking-[-0.01em]">{item.title}</h2>
+        {(item || loading) && (
+          <h2 className="truncate font-heading text-page-h1 tracking-[-0.01em]">
+            {item?.title ?? hit?.title}
+          </h2>
         )}
         {excerpt && (
           <p className="mt-1.5 line-clamp-2 text-chrome-sm text-muted wrap-anywhere">

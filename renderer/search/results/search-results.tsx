@@ -61,8 +61,7 @@ export default function SearchResults(props: SearchResultsProps) {
       </div>
       {hasPreview && (
         <SearchPreviewPane
-          target={previewed?.kind === 'item' ? previewed.id : null}
-          excerpt={previewed?.excerpt}
+          hit={previewed}
           onOpen={id => onChoose({ kind: 'item', id, title: '', type: '' }, false)}
         />
       )}
