@@ -1,0 +1,31 @@
+import { flushPendingEditorSaves, onComing, useAppStore } from '../shell'
+import { FLOATING_POPOVER_ATTR, on } from '../ui'
+import { endSearch } from './search-requests'
+import { useSearchStore } from './search-store'
+
+export function openSearch(): void {
+  // An open popover would lie over it. It closes as at a press elsewhere.
+  if (document.querySelector(`[${FLOATING_POPOVER_ATTR}]`)) {
+    document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  }
+  useAppStore.getState().setSearchOpen(true)
+}
+
+// Whoever opens or closes it. Answers how to stop.
+export function followSearch(): () => void {
+  const { clearHistory } = useSearchStore.getState()
+  const stops = [
+    useAppStore.subscribe(({ searchOpen }, before) => {
+      if (searchOpen === before.searchOpen) return
+      if (!searchOpen) endSearch()
+      // What was typed a moment ago is found as well. The editor tells of a failure.
+      else flushPendingEditorSaves().catch(() => {})
+    }),
+    on('storage:locked', clearHistory),
+    onComing('data:cleared', clearHistory),
+    onComing('data:restored', clearHistory),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
