@@ -85,7 +85,7 @@ export function createBackend(options: BackendOptions): Backend {
     if (name === ('files:changed' satisfies EventName)) fileTexts.wake()
   })
   const collect = () => {
-    // Left from the last run, or opened for good by a password.
+    // What the last run left, and what came to an open page with moved text.
     fileTexts.wake()
     void collectFiles(context)
       .then(() => collectBlobs(context))

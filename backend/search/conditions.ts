@@ -1,26 +1,43 @@
 import type { Store } from '../store/store'
 import type { Criteria } from './criteria'
-import { matchOf } from './words'
+import { matchOf, startOf } from './words'
 
 // Which items are looked at, and in which order, as SQL. All that was typed comes in as values.
 
 // Gives the rows of items that match.
 export interface Source {
   rows: string
-  match: string
+  match?: string
   condition?: string
+  // Rows that are known already.
+  known?: readonly number[]
 }
 
-export const IN_TEXT = 'SELECT rowid FROM search_index WHERE search_index MATCH :match'
-const FILES = `SELECT file_id FROM file_texts
-  WHERE row IN (SELECT rowid FROM file_index WHERE file_index MATCH :match)`
-// An open page can show a file of one with a lock.
-export const IN_FILES = `SELECT row FROM items WHERE locked = 0 AND id IN (
-  SELECT item_id FROM files WHERE id IN (${FILES})
-  UNION ALL SELECT item_id FROM file_refs WHERE version_id IS NULL AND file_id IN (${FILES}))`
+const IN_TEXT = 'SELECT rowid FROM search_index WHERE search_index MATCH :match'
+const KNOWN = 'SELECT value FROM json_each(:known)'
+
+export function inText(match: string): Source {
+  return { rows: IN_TEXT, match }
+}
 
 export function inTitle(match: string): Source {
-  return { rows: IN_TEXT, match: `{title} : (${match})` }
+  return inText(`{title} : (${match})`)
+}
+
+// The title is what was typed.
+export function wholeTitle(words: readonly string[]): Source {
+  return {
+    ...inText(`{title} : ${startOf(words)}`),
+    condition: 'length(title) = length(:text)',
+  }
+}
+
+export function inRows(known: readonly number[]): Source {
+  return { rows: KNOWN, known }
+}
+
+export function inTextOrRows(match: string, known: readonly number[]): Source {
+  return { rows: `${IN_TEXT} UNION ALL ${KNOWN}`, match, known }
 }
 
 export type Order = keyof typeof ORDERS
@@ -42,7 +59,11 @@ export function selection(
   order: Order,
   ...more: string[]
 ): { sql: string; values: Record<string, unknown> } {
-  const values = { ...valuesOf(criteria), match: source?.match }
+  const values = {
+    ...valuesOf(criteria),
+    match: source?.match,
+    known: JSON.stringify(source?.known ?? []),
+  }
   const { index, by } = ORDERS[order]
   const isFew = source !== null && hasFewMatches(store, source, values)
   const conditions = ['deleted_at IS NULL', ...more, ...filtersOf(criteria)]

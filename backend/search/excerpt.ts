@@ -1,3 +1,4 @@
+import { textOfHtml } from './body-text'
 import { isShort, LETTERS } from './words'
 
 const BEFORE_CHARS = 60
@@ -17,9 +18,8 @@ interface Match {
 // The text around the first match, with each match between "[[" and "]]". Null: there is none.
 export function excerptOf(text: string, words: readonly string[]): string | null {
   const folded = foldCase(text)
-  // The first mark is where the page will open: no "в" or "по" shall lead there.
-  const long = words.filter(word => !isShort(word))
-  const first = firstOf(folded, long) ?? firstOf(folded, words)
+  // There the page will open: no "в" or "по" shall lead to it.
+  const first = firstOf(folded, longOnes(words)) ?? firstOf(folded, words)
   if (!first) return null
 
   const start = wordStart(text, first.start - BEFORE_CHARS, first.start)
@@ -33,6 +33,32 @@ export function excerptOf(text: string, words: readonly string[]): string | null
   }
   marked += text.slice(at, end) + (end < text.length ? '…' : '')
   return withoutBrackets(marked.replace(/\s+/g, ' ').trim())
+}
+
+// Of a long page only what stands around the word is taken apart: the whole would cost many times
+// more than looking for it.
+export function excerptOfHtml(html: string, words: readonly string[]): string | null {
+  if (html.length < LONG_HTML_CHARS) return excerptOf(textOfHtml(html), words)
+  const place = placeInHtml(html, longOnes(words)) ?? placeInHtml(html, words)
+  if (place === null) return null
+  const start = html.lastIndexOf('<', Math.max(0, place - AROUND_CHARS))
+  const end = html.indexOf('<', place + AROUND_CHARS)
+  const around = html.slice(Math.max(0, start), end < 0 ? undefined : end)
+  // It can stand inside a tag.
+  return excerptOf(textOfHtml(around), words) ?? excerptOf(textOfHtml(html), words)
+}
+
+const LONG_HTML_CHARS = 20_000
+const AROUND_CHARS = 2000
+const PIECE_CHARS = 50_000
+
+function placeInHtml(html: string, words: readonly string[]): number | null {
+  // The pieces overlap, for a word can lie across their border.
+  for (let at = 0; at < html.length; at += PIECE_CHARS - AROUND_CHARS) {
+    const match = firstOf(foldCase(html.slice(at, at + PIECE_CHARS)), words)
+    if (match) return at + match.start
+  }
+  return null
 }
 
 // The next place where the word, or one that it begins, stands.
@@ -49,6 +75,10 @@ export function findWord(folded: string, word: string, from = 0): Match | null {
 // For comparing: as long as the text itself, so that places in both are the same.
 export function foldCase(text: string): string {
   return text.replaceAll('İ', 'I').toLowerCase().replaceAll('ё', 'е')
+}
+
+function longOnes(words: readonly string[]): string[] {
+  return words.filter(word => !isShort(word))
 }
 
 function firstOf(folded: string, words: readonly string[], from = 0): Match | null {

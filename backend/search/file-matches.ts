@@ -2,6 +2,7 @@ import type { SearchFileMatch } from '../../shared/channels/search'
 import { isSpreadsheetFile } from '../../shared/code/languages'
 import type { Store } from '../store/store'
 import { excerptOf } from './excerpt'
+import { itemsWithText } from './items-by-files'
 import { matchOf } from './words'
 
 interface ItemFile {
@@ -12,24 +13,44 @@ interface ItemFile {
   hasText: number
 }
 
-// Of the files that an item shows, those with all the words in their name or text.
+// Of the files that an item shows, those with all the words in their name or text; when there is
+// none, those with a word that the item itself lacks, for they have made it a hit.
 export function findFiles(
   store: Store,
   itemId: string,
   words: readonly string[],
 ): SearchFileMatch[] {
+  const item = store.get<{ row: number }>(
+    'SELECT row FROM items WHERE id = ? AND locked = 0',
+    itemId,
+  )
+  if (!item || words.length === 0) return []
   const files = store.all<ItemFile>(
     `SELECT id AS fileId, name, mime, kind,
        EXISTS (SELECT 1 FROM file_texts WHERE file_id = files.id AND text <> '') AS hasText
-     FROM files WHERE id IN (${filesOfItem(':itemId')})
-       AND EXISTS (SELECT 1 FROM items WHERE id = :itemId AND locked = 0) ORDER BY row`,
+     FROM files WHERE id IN (${filesOfItem(':itemId')}) ORDER BY row`,
     { itemId },
   )
-  if (files.length === 0 || words.length === 0) return []
+  if (files.length === 0) return []
+  const whole = withMatch(store, files, matchOf(words), words)
+  if (whole.length > 0 || words.length === 1) return whole
+  const lacking = words.filter(
+    word => itemsWithText(store, [item.row], matchOf([word])).length === 0,
+  )
+  const match = lacking.map(word => matchOf([word])).join(' OR ')
+  return lacking.length > 0 ? withMatch(store, files, match, words) : []
+}
+
+function withMatch(
+  store: Store,
+  files: readonly ItemFile[],
+  match: string,
+  words: readonly string[],
+): SearchFileMatch[] {
   const parts = store.all<{ row: number; file_id: string }>(
     `SELECT row, file_id FROM file_texts WHERE file_id IN (SELECT value FROM json_each(:ids))
        AND row IN (SELECT rowid FROM file_index WHERE file_index MATCH :match) ORDER BY part`,
-    { ids: JSON.stringify(files.map(({ fileId }) => fileId)), match: matchOf(words) },
+    { ids: JSON.stringify(files.map(({ fileId }) => fileId)), match },
   )
   return files.flatMap(({ hasText, ...file }) => {
     const rows = parts.filter(part => part.file_id === file.fileId).map(({ row }) => row)

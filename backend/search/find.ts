@@ -2,10 +2,20 @@ import type { SearchHit } from '../../shared/channels/search'
 import { readBody } from '../items/rows'
 import type { Store } from '../store/store'
 import { bodyText } from './body-text'
-import { IN_FILES, IN_TEXT, inTitle, type Order, type Source, selection } from './conditions'
+import {
+  inRows,
+  inText,
+  inTextOrRows,
+  inTitle,
+  type Order,
+  type Source,
+  selection,
+  wholeTitle,
+} from './conditions'
 import type { Criteria } from './criteria'
-import { excerptOf } from './excerpt'
-import { matchOf, startOf, tellingWords } from './words'
+import { excerptOf, excerptOfHtml } from './excerpt'
+import { itemsByFiles } from './items-by-files'
+import { matchOf, tellingWords } from './words'
 
 interface FoundItem {
   row: number
@@ -22,50 +32,47 @@ interface FoundItem {
 export function findItems(store: Store, criteria: Criteria): SearchHit[] {
   const words = tellingWords(criteria.words)
   return chosenItems(store, criteria, words).map(({ row, body_format, locked, ...item }) => {
-    const isRead = words.length > 0 && !locked
-    const text = isRead ? bodyText(item.type, body_format, readBody(store, item.id)) : ''
-    return { kind: 'item', ...item, excerpt: excerptOf(text, words) }
+    const body = words.length > 0 && !locked ? readBody(store, item.id) : ''
+    const isDocument = item.type !== 'diagram' && body_format === 'html'
+    const excerpt = isDocument
+      ? excerptOfHtml(body, words)
+      : excerptOf(bodyText(item.type, body_format, body), words)
+    return { kind: 'item', ...item, excerpt }
   })
 }
 
 function chosenItems(store: Store, criteria: Criteria, telling: readonly string[]): FoundItem[] {
-  const { limit, sort } = criteria
-  // Single letters are looked for in titles alone.
-  const isInTitle = telling.length === 0
-  const words = isInTitle ? criteria.words : telling
-  if (sort === 'relevance' && words.length > 0) {
-    const found: FoundItem[] = []
-    for (const rank of [wholeTitle(criteria.words), ...ranksOf(words, isInTitle)]) {
-      if (found.length < limit) found.push(...take(store, criteria, rank, 'recency', found))
-    }
-    return found
+  const { sort, words } = criteria
+  if (sort === 'relevance' && words.length > 0) return takeByRank(store, criteria, telling)
+  let source: Source | null = null
+  if (telling.length > 0) {
+    source = inTextOrRows(matchOf(telling), itemsByFiles(store, telling))
+  } else if (words.length > 0) {
+    source = inTitle(matchOf(words))
   }
-  const source = words.length > 0 ? everywhere(matchOf(words), isInTitle) : null
   if (sort === 'title') return takeByTitle(store, criteria, source)
   return take(store, criteria, source, sort === 'relevance' ? 'recency' : sort)
 }
 
-function everywhere(match: string, isInTitle: boolean): Source {
-  return isInTitle ? inTitle(match) : { rows: `${IN_TEXT} UNION ALL ${IN_FILES}`, match }
-}
-
-// The title is what was typed.
-function wholeTitle(words: readonly string[]): Source {
-  return {
-    rows: IN_TEXT,
-    match: `{title} : ${startOf(words)}`,
-    condition: 'length(title) = length(:text)',
+// Title before text before attached files, and the newest first in each. What belongs to one rank
+// belongs to the later ones too.
+function takeByRank(store: Store, criteria: Criteria, telling: readonly string[]): FoundItem[] {
+  const isTelling = telling.length > 0
+  const words = isTelling ? telling : criteria.words
+  const matches = [...new Set([matchOf(words, true), matchOf(words)])]
+  const ranks = [
+    () => wholeTitle(criteria.words),
+    ...matches.map(match => () => inTitle(match)),
+    // Single letters are looked for in titles alone.
+    ...(isTelling ? matches.map(match => () => inText(match)) : []),
+    ...(isTelling ? [() => inRows(itemsByFiles(store, words))] : []),
+  ]
+  const found: FoundItem[] = []
+  for (const rank of ranks) {
+    if (found.length >= criteria.limit) break
+    found.push(...take(store, criteria, rank(), 'recency', found))
   }
-}
-
-// From the best on. What belongs to one rank belongs to the later ones too.
-function ranksOf(words: readonly string[], isInTitle: boolean): Source[] {
-  const begun = matchOf(words)
-  const matches = [...new Set([matchOf(words, true), begun])]
-  const inTitles = matches.map(inTitle)
-  if (isInTitle) return inTitles
-  const inTexts = matches.map(match => ({ rows: IN_TEXT, match }))
-  return [...inTitles, ...inTexts, { rows: IN_FILES, match: begun }]
+  return found
 }
 
 function take(
@@ -93,24 +100,45 @@ const COLUMNS = `row, id, title, type, status, project_id, body_format, locked,
   (SELECT name FROM projects WHERE projects.id = project_id) AS project_name`
 
 const russian = new Intl.Collator('ru')
+const russianLetters = new Intl.Collator('ru', { sensitivity: 'base' })
 
-// SQLite doesn't know the alphabet.
+// SQLite doesn't know the alphabet, and taking every title out of it would cost more than all the
+// rest. So it first counts what they begin with.
 function takeByTitle(store: Store, criteria: Criteria, source: Source | null): FoundItem[] {
   const { sql, values } = selection(store, criteria, source, 'recency')
-  const first: { row: number; title: string }[] = []
-  for (const item of store.all<{ row: number; title: string }>(
-    `SELECT row, title ${sql}`,
+  const starts = store.all<{ start: string; count: number }>(
+    `SELECT start, COUNT(*) AS count FROM (SELECT ${START} AS start ${sql}) GROUP BY start`,
     values,
-  )) {
-    const last = first.at(-1)
-    if (first.length === criteria.limit && last && russian.compare(last.title, item.title) <= 0) {
-      continue
-    }
-    const place = first.findIndex(other => russian.compare(other.title, item.title) > 0)
-    first.splice(place < 0 ? first.length : place, 0, item)
-    first.splice(criteria.limit)
-  }
-  return first.flatMap(({ row }) =>
-    store.all<FoundItem>(`SELECT ${COLUMNS} FROM items WHERE row = ?`, row),
   )
+  const some = selection(
+    store,
+    criteria,
+    source,
+    'recency',
+    `${START} IN (SELECT value FROM json_each(:starts))`,
+  )
+  const items = store.all<{ row: number; title: string }>(`SELECT row, title ${some.sql}`, {
+    ...some.values,
+    starts: JSON.stringify(firstStarts(starts, criteria.limit)),
+  })
+  return items
+    .sort((a, b) => russian.compare(a.title, b.title))
+    .slice(0, criteria.limit)
+    .flatMap(({ row }) => store.all<FoundItem>(`SELECT ${COLUMNS} FROM items WHERE row = ?`, row))
+}
+
+const START = 'substr(title, 1, 1)'
+
+// In the order of the alphabet, until there are enough titles.
+function firstStarts(starts: { start: string; count: number }[], wanted: number): string[] {
+  const taken: string[] = []
+  let count = 0
+  for (const next of starts.sort((a, b) => russianLetters.compare(a.start, b.start))) {
+    // Capitals and small letters stand together.
+    const isSame = taken.length > 0 && russianLetters.compare(taken.at(-1) ?? '', next.start) === 0
+    if (count >= wanted && !isSame) break
+    taken.push(next.start)
+    count += next.count
+  }
+  return taken
 }

@@ -123,8 +123,9 @@ describe('excerpts', () => {
     expect((await find(query))[0]?.excerpt).toBe(expected)
   })
 
-  it('show what stands around the first match of a long text', async () => {
-    add('Дневник', `<p>${long}</p><p>Поездка в горы</p><p>${long}</p><p>горы</p>`)
+  it.each([1, 100])('show what stands around the first match, %i long paragraphs away', async n => {
+    const others = `<p>${long}</p>`.repeat(n)
+    add('Дневник', `${others}<p>Поездка в горы</p>${others}<p>горы</p>`)
     const [hit] = await find('горы')
     expect(hit?.excerpt).toMatch(/^…[^[]{20,70} Поездка в \[\[горы\]\] и так [^[]{60,150}…$/)
   })
@@ -164,6 +165,11 @@ describe('attached files', () => {
     await attach(id, 'билет.zip', 'PK')
     await vi.waitFor(async () => expect(await titles('казан')).toEqual(['Поездка']), 5000)
     expect(await titles('билет')).toEqual(['Билет', 'Поездка'])
+    // One word stands in the title, the other in the file.
+    expect(await titles('казани поезд')).toEqual(['Поездка'])
+    expect(await titles('казани билет поезд', { sort: 'title' })).toEqual(['Поездка'])
+    expect(await titles('казани самолёт')).toEqual([])
+    expect((await matches(id, 'казани поезд')).map(({ name }) => name)).toEqual(['заметка.txt'])
     expect(await matches(id, 'БИЛЕТ t:x')).toEqual([
       {
         ...{ fileId, name: 'заметка.txt', mime: 'text/plain', kind: 'copy' },

@@ -28,8 +28,8 @@ export function isShort(word: string): boolean {
   return word.length <= SHORT_CHARS
 }
 
-// These are in the language of the index, which nothing that was typed can reach: a word holds nothing but
-// letters, digits and spaces, and stands in quotes.
+// These are in the language of the index, which nothing that was typed can reach: a word holds
+// nothing but letters, digits and spaces, and stands in quotes.
 export function matchOf(words: readonly string[], shortOnesWhole = false): string {
   return words
     .map(word => (shortOnesWhole && isShort(word) ? `"${word}"` : `"${word}" *`))

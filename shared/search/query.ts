@@ -46,14 +46,14 @@ function setFilter(filters: SearchQueryFilters, key: string, value: string): voi
   }
 }
 
-export function normalizeSearchText(raw: string): string {
+function normalizeSearchText(raw: string): string {
   return raw
     .replace(/[^\p{L}\p{Nd}\s_-]/gu, ' ')
     .replace(/\s+/g, ' ')
     .trim()
 }
 
-export function tokenizeSearchText(text: string): string[] {
+function tokenizeSearchText(text: string): string[] {
   const normalized = normalizeSearchText(text)
   return normalized ? normalized.split(' ') : []
 }
