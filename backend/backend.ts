@@ -1,4 +1,4 @@
-import { type ChannelName, channels } from '../shared/channels/index'
+import { type ChannelName, channels, type EventName } from '../shared/channels/index'
 import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { BlobFiles } from './attachments/blob-files'
@@ -24,6 +24,8 @@ import type { HostPorts } from './ports'
 import { ensureFirstProject } from './projects/handlers'
 import { hasProject } from './projects/store'
 import { unprotected } from './protection'
+import { FileTexts } from './search/file-texts'
+import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
@@ -72,18 +74,25 @@ const HOUR_MS = 60 * MINUTE_MS
 export function createBackend(options: BackendOptions): Backend {
   const events = new EventQueue()
   const context = createContext(options, events)
-  const { exitFlush, log, navigation, store } = context
+  const { exitFlush, log, navigation, search, store } = context
+  const fileTexts = new FileTexts(context)
   removeLent(context.home)
   ensureFirstProject(context)
   purgeExpired(context)
   let isClosed = false
-  const collect = () =>
+  events.listen(name => {
+    if (name === ('files:changed' satisfies EventName)) fileTexts.wake()
+  })
+  const collect = () => {
+    // Left from the last run, or opened for good by a password.
+    fileTexts.wake()
     void collectFiles(context)
       .then(() => collectBlobs(context))
       .catch(error => {
         // The store can close under it, which harms nothing.
         if (!isClosed) log.error('attachments', error)
       })
+  }
   // Not while the first pages open.
   const firstCollect = setTimeout(collect, MINUTE_MS).unref()
   const purge = setInterval(() => {
@@ -140,6 +149,9 @@ export function createBackend(options: BackendOptions): Backend {
       clearInterval(purge)
       context.reminders.close()
       events.close()
+      fileTexts.close()
+      // The last connection tidies the file.
+      if (search.isReading) await search.close()
       store.close()
       removeLent(context.home)
       await context.spelling.close()
@@ -180,6 +192,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),
     reminders: new Reminders({ ...basis, navigation }),
+    search: new Search(basis),
     openQueue: new OpenQueue({ ...basis, readGrants }),
   }
 }

@@ -1,8 +1,8 @@
 import { basename } from 'node:path'
 import type { fileChannels } from '../../shared/channels/files'
 import type { Context, HandlersOf } from '../context'
-import { UserError } from '../errors'
 import { requireOpenItem } from '../items/rows'
+import { readFileText } from '../search/file-texts'
 import {
   attachBytes,
   attachLink,
@@ -46,9 +46,7 @@ export const fileHandlers: HandlersOf<typeof fileChannels> = {
   'files:drag-out': (request, context) => dragOut(request, context),
 
   'files:readSpreadsheet': ({ fileId, mode }, context) => readSpreadsheet(context, fileId, mode),
-  'files:readText': () => {
-    throw new UserError('Поиск ещё не готов')
-  },
+  'files:readText': ({ fileId }, context) => readFileText(context, fileId),
   'files:convertDocx': ({ fileId }, context) => convertDocx(context, fileId),
 
   'files:grant-read-path': ({ path }, { readGrants }) => readGrants.grant(path),

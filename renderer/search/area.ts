@@ -5,7 +5,7 @@ import {
   registerArea,
   useAppStore,
 } from '../shell'
-import { on } from '../ui'
+import { FLOATING_POPOVER_ATTR, on } from '../ui'
 import { QuickSearch } from './quick-search'
 import { SearchButton } from './search-button'
 import { endSearch } from './search-requests'
@@ -26,7 +26,7 @@ registerArea({
         matches: matchesSearchPaletteHotkey,
         isFirst: true,
       },
-      run: () => useAppStore.getState().toggleSearchOpen(),
+      run: openSearch,
     },
   ],
   listen() {
@@ -47,3 +47,11 @@ registerArea({
     }
   },
 })
+
+function openSearch(): void {
+  // An open popover would lie over it. It closes as at a press elsewhere.
+  if (document.querySelector(`[${FLOATING_POPOVER_ATTR}]`)) {
+    document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  }
+  useAppStore.getState().setSearchOpen(true)
+}

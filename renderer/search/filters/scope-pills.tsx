@@ -1,5 +1,5 @@
 import { Check, ChevronDown, Folder, GalleryVerticalEnd, type LucideIcon } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import {
   Button,
   ICON_SM,
@@ -32,13 +32,13 @@ export function SpaceScopePill({
   return (
     <ScopePill icon={GalleryVerticalEnd} name={name} label={t('search.spaceScope')}>
       {close => (
-        <div
-          role="menu"
-          tabIndex={-1}
-          className="max-h-[50vh] overflow-y-auto outline-none"
-          {...{ [PANEL_AUTOFOCUS_ATTR]: '' }}
-        >
-          <PlaceRows places={spaces} activeId={activeId} onSelect={closing(onSelect, close)} />
+        <div role="menu" className="max-h-[50vh] overflow-y-auto">
+          <PlaceRows
+            places={spaces}
+            activeId={activeId}
+            isFocused
+            onSelect={closing(onSelect, close)}
+          />
         </div>
       )}
     </ScopePill>
@@ -73,6 +73,7 @@ function closing(select: (id: string) => void, close: () => void) {
 function ProjectMenu({ projects, activeId, onSelect }: ProjectScopeProps) {
   const t = useT()
   const field = useRef<HTMLInputElement>(null)
+  const list = useRef<HTMLDivElement>(null)
   const [wanted, setWanted] = useState('')
   const found = projects
     .filter(({ name }) => name.toLowerCase().includes(wanted.trim().toLowerCase()))
@@ -83,6 +84,15 @@ function ProjectMenu({ projects, activeId, onSelect }: ProjectScopeProps) {
     const timer = setTimeout(() => field.current?.focus())
     return () => clearTimeout(timer)
   }, [])
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing) return
+    const [first] = found
+    if (event.key === 'ArrowDown') list.current?.querySelector('button')?.focus()
+    else if (event.key === 'Enter' && first) onSelect(first.id)
+    else return
+    event.preventDefault()
+  }
 
   return (
     <>
@@ -96,8 +106,9 @@ function ProjectMenu({ projects, activeId, onSelect }: ProjectScopeProps) {
         className="mb-1"
         value={wanted}
         onChange={event => setWanted(event.target.value)}
+        onKeyDown={onKeyDown}
       />
-      <div role="menu" className="max-h-[40vh] overflow-y-auto">
+      <div ref={list} role="menu" className="max-h-[40vh] overflow-y-auto">
         <PlaceRows places={found} activeId={activeId} onSelect={onSelect} />
         {found.length === 0 && <p className={`${MENU_NOTE_CLASS} p-2`}>{t('search.noProjects')}</p>}
       </div>
@@ -124,7 +135,12 @@ function ScopePill({ icon: Icon, name, label, children }: ScopePillProps) {
       onOpenChange={setIsOpen}
       contentClassName="w-64"
       trigger={
-        <Button variant="outline" aria-haspopup="menu" className="h-control px-2 text-chrome-xs">
+        <Button
+          variant="outline"
+          aria-haspopup="menu"
+          aria-label={`${label}: ${name}`}
+          className="h-control px-2 font-text text-chrome-xs"
+        >
           <Icon aria-hidden size={ICON_SM} />
           <span className="max-w-44 truncate">{name}</span>
           <ChevronDown aria-hidden size={10} />
@@ -139,16 +155,19 @@ function ScopePill({ icon: Icon, name, label, children }: ScopePillProps) {
 interface PlaceRowsProps {
   places: readonly Place[]
   activeId: string | null
+  // The active one, as soon as the menu opens.
+  isFocused?: boolean
   onSelect(id: string): void
 }
 
-function PlaceRows({ places, activeId, onSelect }: PlaceRowsProps) {
+function PlaceRows({ places, activeId, isFocused = false, onSelect }: PlaceRowsProps) {
   return places.map(({ id, name }) => (
     <Tip key={id} side="right" content={name}>
       <button
         type="button"
         role="menuitemradio"
         aria-checked={id === activeId}
+        {...(isFocused && id === activeId && { [PANEL_AUTOFOCUS_ATTR]: '' })}
         className={MENU_ITEM_CLASS}
         onClick={() => onSelect(id)}
       >

@@ -1,6 +1,7 @@
-import { type PointerEvent, useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { cn, Kbd, SectionLabel, useT } from '../../ui'
+import { type ActiveRow, hasMoved } from '../active-row'
 import { type PaletteCommand, paletteCommands, usePaletteContext } from './palette-commands'
 import { buildPaletteRows, filterCommands, type PaletteRow } from './palette-filter'
 
@@ -19,8 +20,7 @@ export function runCommand({ run }: PaletteCommand, closeList: () => void): void
 
 interface CommandListProps {
   rows: readonly PaletteRow[]
-  // One that the keys chose is brought into view.
-  active: { index: number; isByKeyboard: boolean }
+  active: ActiveRow
   onActivate(index: number): void
   onRun(command: PaletteCommand): void
 }
@@ -78,8 +78,3 @@ export function CommandList({ rows, active, onActivate, onRun }: CommandListProp
 }
 
 const NEAREST = { block: 'nearest' } as const
-
-// Rows that scroll under a resting pointer don't count as touched.
-function hasMoved({ movementX, movementY }: PointerEvent): boolean {
-  return movementX !== 0 || movementY !== 0
-}

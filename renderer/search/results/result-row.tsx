@@ -1,7 +1,7 @@
 import { Folder, type LucideIcon, Network, SquareCheck, StickyNote } from 'lucide-react'
 import type { PointerEvent } from 'react'
 import type { SearchHit } from '../../../shared/channels/search'
-import { CutText, ICON_SM } from '../../ui'
+import { CutText, DOM_TIP_DELAY_ATTR, ICON_SM } from '../../ui'
 import { HighlightedSnippet } from '../snippets'
 
 interface ResultRowProps {
@@ -27,7 +27,9 @@ export function ResultRow({ hit, isActive, onPointerMove, onChoose }: ResultRowP
         onClick={event => onChoose(event.ctrlKey || event.metaKey)}
       >
         <Icon aria-hidden size={ICON_SM} />
-        <CutText className="text-chrome-sm text-fg">{title}</CutText>
+        <CutText className="text-chrome-sm text-fg" {...{ [DOM_TIP_DELAY_ATTR]: TIP_DELAY_MS }}>
+          {title}
+        </CutText>
         {projectName && <span className="max-w-28 truncate text-subtle">{projectName}</span>}
         {excerpt && (
           <span className="col-start-2 col-end-[-1] line-clamp-2 wrap-anywhere">
@@ -38,6 +40,9 @@ export function ResultRow({ hit, isActive, onPointerMove, onChoose }: ResultRowP
     </div>
   )
 }
+
+// Results come under a pointer that rests.
+const TIP_DELAY_MS = 1000
 
 const ICONS: Record<string, LucideIcon> = { task: SquareCheck, diagram: Network }
 

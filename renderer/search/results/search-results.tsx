@@ -27,11 +27,12 @@ export default function SearchResults(props: SearchResultsProps) {
   const results = useSearchStore(state => state.results)
   const list = useVisibleRow(active)
   const loadNextPage = useNextPage()
-  const previewed = results[useDebouncedValue(active.index, PREVIEW_HOVER_DELAY_MS)]
+  const restedIndex = useDebouncedValue(active.index, PREVIEW_HOVER_DELAY_MS)
+  // A new list begins at its top: no row was rested on there.
+  const previewed = results[active.index === 0 ? 0 : restedIndex]
   return (
     <div className="flex h-[min(70vh,760px)] min-h-0 border-surface-border border-t">
       <div
-        id={RESULT_LIST_ID}
         role="listbox"
         className={cn(
           'min-w-0 flex-1 bg-chrome',
@@ -42,6 +43,8 @@ export default function SearchResults(props: SearchResultsProps) {
           ref={list}
           className="size-full [scrollbar-gutter:stable]"
           data={results}
+          // In sight at once, before anything was measured.
+          initialItemCount={Math.min(results.length, FIRST_ROWS)}
           computeItemKey={(_index, hit) => `${hit.kind}-${hit.id}`}
           itemContent={(index, hit) => (
             <ResultRow
@@ -67,7 +70,7 @@ export default function SearchResults(props: SearchResultsProps) {
   )
 }
 
-const RESULT_LIST_ID = 'quick-search-results'
+const FIRST_ROWS = 16
 
 const LIST_PARTS = {
   Header: () => <div className="h-2" />,
