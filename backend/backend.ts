@@ -9,6 +9,7 @@ import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
+import { Extractions } from './extract/extractions'
 import { collectFiles } from './files/collect'
 import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
@@ -132,6 +133,7 @@ export function createBackend(options: BackendOptions): Backend {
     pageGone(senderId) {
       exitFlush.pageGone(senderId)
       navigation.pageGone(senderId)
+      context.extractions.end(senderId)
     },
     openAttachment: filename => openAttachment(context, filename),
     flush: () => exitFlush.flush(),
@@ -148,6 +150,7 @@ export function createBackend(options: BackendOptions): Backend {
       clearTimeout(firstCollect)
       clearInterval(purge)
       context.reminders.close()
+      context.extractions.endAll()
       events.close()
       fileTexts.close()
       // The last connection tidies the file.
@@ -193,6 +196,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     spelling: new Spelling(basis),
     reminders: new Reminders({ ...basis, navigation }),
     search: new Search(basis),
+    extractions: new Extractions(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
   }
 }

@@ -7,6 +7,7 @@ import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
 import type { PasteGrants } from './attachments/paste-grants'
 import type { MenuTokens } from './editor/menu-tokens'
+import type { Extractions } from './extract/extractions'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
 import type { FormerPlace } from './items/moves'
@@ -57,6 +58,8 @@ export interface Context {
   spelling: Spelling
   reminders: Reminders
   search: Search
+  // Searches inside attached files.
+  extractions: Extractions
   // Files that the system asked the program to open.
   openQueue: OpenQueue
   log: Log

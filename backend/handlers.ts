@@ -10,6 +10,7 @@ import { diagramHandlers } from './diagram/handlers'
 import { editorHandlers } from './editor/handlers'
 import { editorHistoryHandlers } from './editor-history/handlers'
 import { exportHandlers } from './export/handlers'
+import { extractHandlers } from './extract/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
@@ -46,6 +47,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...editorHandlers,
   ...editorHistoryHandlers,
   ...exportHandlers,
+  ...extractHandlers,
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,

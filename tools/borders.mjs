@@ -10,6 +10,7 @@ import { root } from './setup.mjs'
 const ENTRIES = [
   'backend/files/office-reader.js',
   'backend/export/workbook-worker.js',
+  'backend/extract/scan-worker.js',
   'backend/items/document-worker.ts',
   'backend/search/search-worker.ts',
   'backend/spellcheck/spelling-worker.js',

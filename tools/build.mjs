@@ -62,6 +62,7 @@ const program = {
         'search-worker': join(root, 'backend/search/search-worker.ts'),
         'spelling-worker': join(root, 'backend/spellcheck/spelling-worker.js'),
         'office-reader': join(root, 'backend/files/office-reader.js'),
+        'scan-worker': join(root, 'backend/extract/scan-worker.js'),
         'workbook-worker': join(root, 'backend/export/workbook-worker.js'),
       },
       output: { entryFileNames: '[name].js', format: 'es' },

@@ -5,7 +5,10 @@ import {
   registerArea,
   useAppStore,
 } from '../shell'
-import { FLOATING_POPOVER_ATTR, on } from '../ui'
+import { FLOATING_POPOVER_ATTR, invoke, on, translateCached } from '../ui'
+import { FindInFilePopover } from './find-in-file/find-in-file-popover'
+import { followExtraction } from './find-in-file/follow-extraction'
+import { openFindInFile } from './find-in-file/open-find-in-file'
 import { QuickSearch } from './quick-search'
 import { SearchButton } from './search-button'
 import { endSearch } from './search-requests'
@@ -15,7 +18,11 @@ registerArea({
   id: 'search',
   keyGroup: 'search',
   topbarButton: SearchButton,
-  overlays: [QuickSearch],
+  overlays: [QuickSearch, FindInFilePopover],
+  commands: {
+    findInFile: (fileId, fileName, anchor) =>
+      void openFindInFile(invoke, fileId, fileName, anchor, translateCached('extract.openFailed')),
+  },
   palette: [
     {
       id: 'open-search',
@@ -32,6 +39,7 @@ registerArea({
   listen() {
     const { clearHistory } = useSearchStore.getState()
     const stops = [
+      followExtraction(),
       useAppStore.subscribe(({ searchOpen }, before) => {
         if (searchOpen === before.searchOpen) return
         if (!searchOpen) endSearch()

@@ -87,6 +87,8 @@ export interface Reading {
 export interface Commands {
   // Makes a page of a file that the user chooses; without a place, where he is.
   createFromFile(place?: { projectId: string; folderId: string | null }): void
+  // Looks into an attached text file, beside what was pressed.
+  findInFile(fileId: string, fileName: string, anchor: DOMRect): void
 }
 
 const registered = new Map<AreaId, Area>()

@@ -9,6 +9,7 @@ import { diagramChannels } from './diagram'
 import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
 import { exportChannels } from './export'
+import { type ExtractEvents, extractChannels } from './extract'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
@@ -49,6 +50,7 @@ export const channels = {
   ...editorChannels,
   ...editorHistoryChannels,
   ...exportChannels,
+  ...extractChannels,
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,
@@ -85,6 +87,7 @@ export type Events = AppEvents &
   StorageEvents &
   SyncEvents &
   EditorEvents &
+  ExtractEvents &
   FileEvents &
   SpellcheckEvents &
   ItemEvents &
