@@ -30,7 +30,7 @@ export interface Area {
   hotkeys?: readonly Hotkey[]
   // What the user can have done by its name or its key.
   palette?: readonly PaletteEntry[]
-  // The same for what comes and goes while the window is open.
+  // The same for what comes and goes while the window is open, as the assistant's modes do.
   changingPalette?(): readonly PaletteEntry[]
   // What other areas may ask of it.
   commands?: Partial<Commands>
