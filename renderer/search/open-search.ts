@@ -11,15 +11,22 @@ export function openSearch(): void {
   useAppStore.getState().setSearchOpen(true)
 }
 
+// Before the first search, and after the input is there: a long page takes a moment.
+const SAVE_DELAY_MS = 50
+
+// What was typed just now is found as well. The editor tells of a failure.
+function saveWhatIsOpen(): void {
+  flushPendingEditorSaves().catch(() => {})
+}
+
 // Whoever opens or closes it. Answers how to stop.
 export function followSearch(): () => void {
   const { clearHistory } = useSearchStore.getState()
   const stops = [
     useAppStore.subscribe(({ searchOpen }, before) => {
       if (searchOpen === before.searchOpen) return
-      if (!searchOpen) endSearch()
-      // What was typed a moment ago is found as well. The editor tells of a failure.
-      else flushPendingEditorSaves().catch(() => {})
+      if (searchOpen) setTimeout(saveWhatIsOpen, SAVE_DELAY_MS)
+      else endSearch()
     }),
     on('storage:locked', clearHistory),
     onComing('data:cleared', clearHistory),
