@@ -1,14 +1,20 @@
 import type { ReactNode } from 'react'
 import { useActiveSpace, useProjectsStore } from '../projects'
-import { Button, cn, useT } from '../ui'
+import { Button, useT } from '../ui'
 import { sameSearchContext } from './query/paging'
 import { search } from './search-requests'
 import { useLiveSearchContext, useSearchStore } from './search-store'
 
+interface SearchMessageProps {
+  // The answer takes so long that it is worth a word.
+  isLate: boolean
+  focusInput(): void
+}
+
 // In the place of results, when there are none.
-export function SearchMessage({ focusInput }: { focusInput(): void }) {
+export function SearchMessage({ isLate, focusInput }: SearchMessageProps) {
   const t = useT()
-  const { failed, shownContext } = useSearchStore()
+  const { failed, loading, shownContext } = useSearchStore()
   const isAnswered = sameSearchContext(useLiveSearchContext(), shownContext)
   const canWiden = useCanWiden()
   if (failed) {
@@ -20,7 +26,7 @@ export function SearchMessage({ focusInput }: { focusInput(): void }) {
       </Line>
     )
   }
-  if (!isAnswered) return <Line text={t('search.searching')} isLate />
+  if (loading || !isAnswered) return <Line text={isLate ? t('search.searching') : ''} />
   return (
     <Line text={t('search.nothingFound')}>
       {canWiden && (
@@ -49,16 +55,10 @@ function useCanWiden(): boolean {
   return scope === 'project' && hasProject && (projectCount > 1 || spaces.length > 1)
 }
 
-interface LineProps {
-  text: string
-  isLate?: boolean
-  children?: ReactNode
-}
-
-function Line({ text, isLate = false, children }: LineProps) {
+function Line({ text, children }: { text: string; children?: ReactNode }) {
   return (
     <div className="flex min-h-24 flex-col items-center justify-center gap-2 border-surface-border border-t p-5 text-muted text-chrome-sm">
-      <p className={cn(isLate && 'search-late')}>{text}</p>
+      <p>{text}</p>
       {children}
     </div>
   )

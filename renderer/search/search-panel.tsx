@@ -23,6 +23,7 @@ import { extractCommandQuery } from './query/query-text'
 import { ResultStatus } from './result-status'
 import { SearchMessage } from './search-message'
 import { liveSearchContext, useSearchStore } from './search-store'
+import { useIsLate } from './use-is-late'
 import { useSearching } from './use-searching'
 
 // They come while the user types the first word.
@@ -38,11 +39,13 @@ interface SearchPanelProps {
 
 export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
   const t = useT()
-  const { query, results, shownContext, history } = useSearchStore()
+  const { query, results, loading, shownContext, history } = useSearchStore()
   const input = useRef<HTMLInputElement>(null)
   const [active, setActive] = useState(FIRST_ROW)
+  const [hasOpenFilters, setHasOpenFilters] = useState(false)
   const [recalled, setRecalled] = useState<HistoryStep | null>(null)
   const searchNow = useSearching()
+  const isLate = useIsLate(loading)
   const commandQuery = extractCommandQuery(query)
   const isCommand = commandQuery !== null
   const commands = usePaletteRows(commandQuery)
@@ -150,12 +153,14 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
       {!isCommand && query.trim() !== '' && (
         <>
           <SearchFilters
+            isOpen={hasOpenFilters}
+            setIsOpen={setHasOpenFilters}
             changeQuery={next => {
               changeQuery(next)
               if (next === '') input.current?.focus()
             }}
           />
-          {hasResults ? (
+          {hasResults && !isLate ? (
             <Suspense>
               <SearchResults
                 active={active}
@@ -166,7 +171,7 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
               />
             </Suspense>
           ) : (
-            <SearchMessage focusInput={() => input.current?.focus()} />
+            <SearchMessage isLate={isLate} focusInput={() => input.current?.focus()} />
           )}
         </>
       )}
@@ -211,7 +216,9 @@ function isOnButton({ target }: MouseEvent): boolean {
   return target instanceof Element && target.closest('button') !== null
 }
 
-function isLetter({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): boolean {
+// Not what is typed in a menu over the panel.
+function isLetter(event: KeyboardEvent<HTMLElement>): boolean {
+  const { key, ctrlKey, metaKey, altKey, target, currentTarget } = event
   const isPlain = !ctrlKey && !metaKey && !altKey && /^\S$/u.test(key)
-  return isPlain && !(target instanceof HTMLInputElement)
+  return isPlain && target instanceof Element && currentTarget.contains(target)
 }

@@ -26,15 +26,15 @@ export function clearResults(): void {
 
 // The list stays on the screen meanwhile, and also when it fails.
 export async function loadMore(): Promise<void> {
-  const { query, sort, limit, shownContext } = useSearchStore.getState()
+  const { query, sort, limit } = useSearchStore.getState()
   const longer = nextLimit(query, sort, limit)
-  if (longer === null || !sameSearchContext(liveSearchContext(), shownContext)) return
+  if (longer === null || !isListCurrent()) return
   await show(longer, ++newest).catch(() => {})
 }
 
 // Past where a search by relevance ends by itself.
 export async function expandDepth(): Promise<void> {
-  if (!sameSearchContext(liveSearchContext(), useSearchStore.getState().shownContext)) return
+  if (!isListCurrent()) return
   const own = ++newest
   try {
     await show(SEARCH_LIMIT_MAX, own)
@@ -52,6 +52,11 @@ export function endSearch(): void {
     scopeSpaceId: null,
     scopeProjectId: null,
   }))
+}
+
+function isListCurrent(): boolean {
+  const { loading, shownContext } = useSearchStore.getState()
+  return !loading && sameSearchContext(liveSearchContext(), shownContext)
 }
 
 async function show(limit: number, own: number): Promise<void> {

@@ -7,7 +7,7 @@ import {
   SquareCheck,
   StickyNote,
 } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import type { MessageKey } from '../../../shared/messages'
 import { cn, ICON_SM, Tip, useT } from '../../ui'
 import {
@@ -37,11 +37,16 @@ const FILTER_FACETS: readonly Facet[] = [
 ]
 const OPERATORS = ['type:', 't:', 'p:', 'label:', 'is:locked', 'before:', 'after:']
 
-export function SearchFilters({ changeQuery }: { changeQuery(query: string): void }) {
+interface SearchFiltersProps {
+  isOpen: boolean
+  setIsOpen(isOpen: boolean): void
+  changeQuery(query: string): void
+}
+
+export function SearchFilters({ isOpen, setIsOpen, changeQuery }: SearchFiltersProps) {
   const t = useT()
   const query = useSearchStore(state => state.query)
   const count = useActiveFilterCount()
-  const [isOpen, setIsOpen] = useState(false)
   const type = activeTypeToken(query)
   return (
     <div className="flex shrink-0 flex-col gap-2 pr-3 pb-3 pl-2 text-chrome-xs">
