@@ -22,8 +22,7 @@ const LIMITS = { maxFileBytes: 50 * MIB, maxUnpackedBytes: 200 * MIB, heapMb: 10
 
 const MAX_COLUMNS = 50
 const PREVIEW_ROWS = 200
-// Of each sheet, where the search looks for words.
-const SEARCHED_ROWS = 20_000
+const SEARCHED_ROWS = 50_000
 const SEARCHED_COLUMNS = 200
 // Of a whole workbook that becomes tables in a page.
 const CONVERTED_ROWS = 500
@@ -138,11 +137,8 @@ export function readTextOf(
 ): Promise<string> {
   const isRussian = context.settings.get().uiLocale !== 'en'
   return read(context, file, 'text', 'Не удалось прочитать документ', {
-    kind,
-    maxChars,
-    maxRows: SEARCHED_ROWS,
-    maxColumns: SEARCHED_COLUMNS,
-    isRussian,
+    ...{ kind, maxChars, isRussian },
+    ...{ maxRows: SEARCHED_ROWS, maxColumns: SEARCHED_COLUMNS },
   })
 }
 

@@ -119,10 +119,12 @@ function enterNames(store: Store): void {
   })
 }
 
+// The newest first: it is what the user has just attached.
 function unreadFile(store: Store): FileRow | undefined {
   return store.get<FileRow>(
     `SELECT files.* FROM files JOIN file_texts ON file_id = files.id AND part = 0
-     WHERE files.hash IS NOT NULL AND file_texts.hash IS NOT files.hash LIMIT 1`,
+     WHERE files.hash IS NOT NULL AND file_texts.hash IS NOT files.hash
+     ORDER BY files.row DESC LIMIT 1`,
   )
 }
 

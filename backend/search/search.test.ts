@@ -6,6 +6,17 @@ import { startTestBackend, type TestBackend } from '../testing'
 
 type Query = PayloadOf<(typeof searchChannels)['search:query']>
 
+const PDF = `%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Contents 4 0 R
+  /Resources <</Font <</F1 5 0 R>>>>>> endobj
+4 0 obj <</Length 44>> stream
+BT /F1 12 Tf 20 100 Td (Kazan ticket) Tj ET
+endstream endobj
+5 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
+trailer <</Root 1 0 R>>`
+
 let app: TestBackend
 beforeEach(() => {
   app = startTestBackend()
@@ -183,12 +194,24 @@ describe('attached files', () => {
     })
   })
 
-  it('are found by the cells of their tables', async () => {
-    const book = utils.book_new(utils.aoa_to_sheet([['Товар'], ['Самовар']]), 'Склад')
-    const bytes = new Uint8Array(write(book, { type: 'buffer' }))
-    await attach(add('Остатки'), 'склад.xlsx', bytes)
-    await vi.waitFor(async () => expect(await titles('самовар')).toEqual(['Остатки']), 5000)
-  })
+  it('are read as documents and spreadsheets, whatever else lies among them', async () => {
+    const id = add('Архив')
+    const book = utils.book_new()
+    utils.book_append_sheet(book, utils.aoa_to_sheet([['Смета', 1500]]), 'Лист')
+    const sheet = write(book, { type: 'buffer', bookType: 'xlsx' })
+    await attach(id, 'broken.pdf', '%PDF-1.4 nothing')
+    await attach(id, 'broken.docx', 'PK')
+    await attach(id, 'a.xlsx', sheet)
+    await attach(id, 'b.pdf', PDF)
+    const isRead = async () => {
+      const files = [...(await matches(id, 'ticket')), ...(await matches(id, 'смета'))]
+      expect(files.map(({ snippet }) => snippet)).toEqual([
+        'Kazan [[ticket]]',
+        'Лист [[Смета]] 1500',
+      ])
+    }
+    await vi.waitFor(isRead, 20_000)
+  }, 30_000)
 
   it('and the text of a page that gets a lock are found no more, its title is', async () => {
     const id = add('Дневник', '<p>тайна</p>')
