@@ -28,11 +28,7 @@ const ENTRIES = [
 // Built before what will use it: files, folders, and single names of a file. A line goes when its
 // area comes.
 const WAITING = {
-  'dates and links': [
-    'renderer/items/trash.ts TRASH_TTL_MS',
-    'shared/schedule/due-state.ts',
-    'shared/items/links.ts itemRefLinkTotalCount',
-  ],
+  'dates and links': ['renderer/items/trash.ts TRASH_TTL_MS', 'shared/schedule/due-state.ts'],
   'in and out': ['renderer/workspace/images/raster-limits.ts'],
   versions: ['renderer/versions/'],
   settings: [
