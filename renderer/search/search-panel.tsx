@@ -17,6 +17,7 @@ import { SearchFilters } from './filters/search-filters'
 import { KeyHints } from './key-hints'
 import { openHit } from './open-hit'
 import { CommandList, runCommand, usePaletteRows } from './palette/command-list'
+import { likelyRow } from './palette/palette-filter'
 import { type HistoryStep, navigateSearchHistory } from './query/history'
 import { sameSearchContext } from './query/paging'
 import { extractCommandQuery } from './query/query-text'
@@ -30,8 +31,6 @@ import { useSearching } from './use-searching'
 const loadResults = () => import('./results/search-results')
 const SearchResults = lazy(loadResults)
 
-const FIRST_ROW: ActiveRow = { index: 0, isByKeyboard: true }
-
 interface SearchPanelProps {
   hasPreview: boolean
   close(): void
@@ -41,7 +40,8 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
   const t = useT()
   const { query, results, loading, shownContext, history } = useSearchStore()
   const input = useRef<HTMLInputElement>(null)
-  const [active, setActive] = useState(FIRST_ROW)
+  // Null: nobody has chosen one since the list came.
+  const [chosen, setActive] = useState<ActiveRow | null>(null)
   const [hasOpenFilters, setHasOpenFilters] = useState(false)
   const [recalled, setRecalled] = useState<HistoryStep | null>(null)
   const searchNow = useSearching()
@@ -50,6 +50,8 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
   const isCommand = commandQuery !== null
   const commands = usePaletteRows(commandQuery)
   const hasResults = !isCommand && results.length > 0
+  const likely = isCommand ? likelyRow(commands, commandQuery) : 0
+  const active = chosen ?? { index: likely, isByKeyboard: true }
 
   // Before the next key can come.
   useLayoutEffect(() => input.current?.focus(), [])
@@ -59,12 +61,12 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
   const [listed, setListed] = useState(shownContext)
   if (listed !== shownContext) {
     setListed(shownContext)
-    if (!sameSearchContext(listed, shownContext)) setActive(FIRST_ROW)
+    if (!sameSearchContext(listed, shownContext)) setActive(null)
   }
 
   function changeQuery(next: string) {
     useSearchStore.getState().setQuery(next)
-    setActive(FIRST_ROW)
+    setActive(null)
   }
 
   function choose(hit: SearchHit, beside: boolean) {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { PaletteContext, PaletteGroup } from '../../shell'
 import type { PaletteCommand } from './palette-commands'
-import { buildPaletteRows, commandMatches, filterCommands } from './palette-filter'
+import { buildPaletteRows, commandMatches, filterCommands, likelyRow } from './palette-filter'
 
 const NOWHERE: PaletteContext = {
   activeTabType: null,
@@ -63,4 +63,19 @@ describe('the list', () => {
       [null, 'Импортировать папку…'],
     ])
   })
+})
+
+// Letters that lie apart are found in both.
+it.each([
+  ['', 'Новая страница'],
+  ['нов стр', 'Новая страница'],
+  ['настр', 'Открыть настройки'],
+  ['нтр', 'Новая страница'],
+])('"%s" means "%s"', (query, meant) => {
+  const titles = ['Новая страница', 'Открыть настройки']
+  const rows = titles.map(title => ({
+    command: { id: title, title, group: 'view' as const, run() {} },
+    groupLabel: null,
+  }))
+  expect(rows[likelyRow(rows, query)]?.command.title).toBe(meant)
 })

@@ -38,6 +38,15 @@ export function filterCommands(
   return COMMAND_GROUP_ORDER.flatMap(group => found.filter(command => command.group === group))
 }
 
+// Letters that lie apart are found in many names: "версии" in "Развернуть страницу (скрыть панели)".
+// The first name that has the words themselves is the one that is meant.
+export function likelyRow(rows: readonly PaletteRow[], query: string): number {
+  const words = query.toLowerCase().split(' ')
+  const hasWords = ({ command }: PaletteRow) =>
+    words.every(word => command.title.toLowerCase().includes(word))
+  return Math.max(rows.findIndex(hasWords), 0)
+}
+
 export function buildPaletteRows(commands: readonly PaletteCommand[]): PaletteRow[] {
   return commands.map((command, index) => ({
     command,
