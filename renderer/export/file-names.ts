@@ -11,7 +11,7 @@ export function joinPath(...parts: readonly string[]): string {
 }
 
 // From the folder of one file to another file.
-export function relativePathBetween(fromFile: string, toFile: string): string {
+function relativePathBetween(fromFile: string, toFile: string): string {
   const from = fromFile.split('/').slice(0, -1)
   const to = toFile.split('/')
   let shared = 0

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import type { Item } from '../../shared/records'
 import { flushPendingEditorSaves } from '../shell'
 import { Button, DIALOG_BUTTON_CLASS, invoke, ModalShell, useT } from '../ui'
-import { exportFormatsFor, exportPage } from './page-export'
+import { type ExportFormat, exportFormatsFor } from './export-formats'
 import { usePageExportStore } from './page-export-store'
 
 export function PageExportModal() {
@@ -21,7 +21,7 @@ export function PageExportModal() {
             className="flex flex-col rounded-md px-2 py-1.5 text-left hover:bg-hover"
             onClick={() => {
               close()
-              void exportPage(item, format)
+              void startExport(item, format)
             }}
           >
             <span className="font-current">{t(`pageExport.${format}`)}</span>
@@ -36,6 +36,11 @@ export function PageExportModal() {
       </div>
     </ModalShell>
   )
+}
+
+async function startExport(item: Item, format: ExportFormat): Promise<void> {
+  const { exportPage } = await import('./page-export')
+  await exportPage(item, format)
 }
 
 // Null: it is still being read, or there is none.

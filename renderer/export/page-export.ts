@@ -1,26 +1,12 @@
 import type { PageExportFormat } from '../../shared/channels/export'
 import type { Item } from '../../shared/records'
-import { isPage, isTextPage } from '../../shared/records'
 import type { MessageParams } from '../../shared/translate'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { type ExportFormat, showsDiagrams } from './export-formats'
 import { pathStep } from './file-names'
 import { runMarkdownExport } from './markdown/export-markdown'
 import { suggestedPageFileName } from './markdown/text-page-name'
 import { storeOpenTabs } from './stored-items'
-
-export type ExportFormat = PageExportFormat | 'md' | 'xlsx'
-
-const PAGE_TABLE = /<table[\s>]/i
-const DIAGRAM_EMBED = /data-diagram-id=|\[\[diagram:/
-
-export function exportFormatsFor(
-  item: Pick<Item, 'type' | 'body_format' | 'body'>,
-): ExportFormat[] {
-  if (!isPage(item)) return []
-  if (isTextPage(item)) return ['native', 'html', 'pdf', 'png']
-  const hasTable = PAGE_TABLE.test(item.body ?? '')
-  return ['md', 'html', 'pdf', 'png', 'txt', ...(hasTable ? (['xlsx'] as const) : [])]
-}
 
 // Writes a copy of the page where the user wants it. All that happens is told by toasts.
 export async function exportPage(item: Item, format: ExportFormat): Promise<void> {
@@ -42,12 +28,10 @@ function exported(destPath: string): string {
 
 async function exportMarkdown({ id }: Item): Promise<void> {
   const outcome = await runMarkdownExport({ mode: 'page', itemId: id })
-  if (outcome) tellOutcome(outcome.destPath, outcome.warnings.length)
-}
-
-export function tellOutcome(destPath: string, warningCount: number): void {
-  const count = warningCount > 0 ? t('pageExport.warningsSuffix', { count: warningCount }) : ''
-  tell(exported(destPath) + count, count ? 'warn' : 'info')
+  if (!outcome) return
+  const { length: count } = outcome.warnings
+  const suffix = count > 0 ? t('pageExport.warningsSuffix', { count }) : ''
+  tell(exported(outcome.destPath) + suffix, count > 0 ? 'warn' : 'info')
 }
 
 async function exportTables(item: Item): Promise<void> {
@@ -71,10 +55,6 @@ async function exportStoredPage(item: Item, format: PageExportFormat): Promise<v
   const message = dropsDiagrams ? t('pageExport.exportedDiagramsDropped', params) : exported(path)
   const files = count > 0 ? t('pageExport.attachmentsDroppedSuffix', { count }) : ''
   tell(message + files, dropsDiagrams || files ? 'warn' : 'info')
-}
-
-function showsDiagrams(item: Item): boolean {
-  return !isTextPage(item) && DIAGRAM_EMBED.test(item.body ?? '')
 }
 
 function nameOf({ slug }: Item, extension: string): string {

@@ -1,8 +1,10 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
+import type { ExportOutcome } from '../../shared/channels/export'
 import type { MessageKey } from '../../shared/messages'
 import type { Hotkey } from './hotkeys/hotkey'
 import type { HotkeyGroup } from './hotkeys/hotkey-groups'
+import { hotkeysOf, type PaletteEntry } from './palette-entry'
 
 // The window is put together from areas, a folder each. An area joins by its `area.ts`, which
 // registers here once, before the first frame, and by a line in `app/areas.ts`. What isn't
@@ -27,7 +29,11 @@ export interface Area {
   keyGroup?: HotkeyGroup['id']
   // The keys of the whole window. The first that matches acts, in the order of registration.
   hotkeys?: readonly Hotkey[]
-  // What others may ask of it, by a menu, a key or the palette.
+  // What the user can have done by its name or its key.
+  palette?: readonly PaletteEntry[]
+  // The same for what comes and goes while the window is open, as the assistant's modes do.
+  changingPalette?(): readonly PaletteEntry[]
+  // What other areas may ask of it.
   commands?: Partial<Commands>
   // Begins to listen, to the backend or the window. Answers how to stop.
   listen?(): () => void
@@ -89,12 +95,15 @@ export interface Commands {
   // Asks for the form of a copy, and writes it.
   exportPage(itemId: string): void
   printPage(itemId: string): void
+  // Everything as a site to read offline. Null: the user cancelled.
+  exportSite(): Promise<ExportOutcome | null>
 }
 
 const registered = new Map<AreaId, Area>()
 
 export function registerArea(area: Area): void {
-  registered.set(area.id, area)
+  const { hotkeys = [], palette = [] } = area
+  registered.set(area.id, { ...area, hotkeys: [...hotkeys, ...hotkeysOf(palette)] })
 }
 
 export function areaOf(id: AreaId): Area | undefined {

@@ -23,6 +23,11 @@ export interface ExportWritten {
   warnings: string[]
 }
 
+// What the user is told of it.
+export interface ExportOutcome extends ExportWritten {
+  destPath: string
+}
+
 // Below the destination, with "/" between its steps on every system.
 const relPath = z
   .string()

@@ -1,4 +1,4 @@
-import type { ExportDestination } from '../../../shared/channels/export'
+import type { ExportDestination, ExportOutcome } from '../../../shared/channels/export'
 import type { Item } from '../../../shared/records'
 import { isPage, isTextPage } from '../../../shared/records'
 import { renderDiagramExportPng } from '../../diagrams'
@@ -15,12 +15,6 @@ import { convertHtmlPage, Entries } from './page-markdown'
 import { type ExportPlan, ExportPlanBuilder } from './plan'
 import { suggestedPageFileName } from './text-page-name'
 import { buildTreeMarkdownExportPlan } from './tree-plan'
-
-export interface ExportOutcome {
-  destPath: string
-  written: number
-  warnings: string[]
-}
 
 export type MarkdownExportScope =
   { mode: 'page'; itemId: string } | { mode: 'project'; projectId: string } | { mode: 'all' }

@@ -1,7 +1,7 @@
+import type { ExportOutcome } from '../../../shared/channels/export'
 import { localeTag } from '../../../shared/translate'
 import { renderDiagramExportSvg } from '../../diagrams'
 import { invoke, readCachedLocale, translateCached as t } from '../../ui'
-import type { ExportOutcome } from '../markdown/export-markdown'
 import {
   bodyOf,
   fetchExportItemsWithBodies,

@@ -53,7 +53,7 @@ export function sanitizeSiteBodyHtml(html: string, targets: SiteBodyResolvers): 
   return body.innerHTML
 }
 
-export function isSafeExternalHref(href: string): boolean {
+function isSafeExternalHref(href: string): boolean {
   try {
     return ['http:', 'https:', 'mailto:'].includes(new URL(href).protocol)
   } catch {

@@ -1,1 +1,0 @@
-export { runSiteExport } from './site/export-site'
