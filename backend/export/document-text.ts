@@ -6,66 +6,95 @@ const BLOCKS = /^(?:p|div|h[1-6]|ul|ol|table|blockquote|pre|figure|figcaption|hr
 // A stored document to be read in any program: blocks with a blank line between them, entries of
 // lists with their signs, cells of tables with tabs.
 export function documentText(html: string): string {
-  let text = ''
-  // The number of the next entry of each open list, null without numbers.
-  const lists: (number | null)[] = []
-  let openCells = 0
-  let isFirstCell = false
-  // An entry's own paragraph goes on in the line of its sign.
-  let isAfterSign = false
+  const writer = new TextWriter()
+  for (const { kind, value, tag } of tokenizeHtml(html)) {
+    if (kind === 'text') writer.write(decodeHtmlEntities(value))
+    else if (tag === 'br') writer.write('\n')
+    else if (tag === 'td' || tag === 'th') writer.cell(kind)
+    else if (tag === 'tr') writer.row(kind)
+    else if (tag === 'li') writer.entry(kind, value)
+    else if (tag === 'ul' || tag === 'ol') writer.list(kind, tag === 'ol' ? startOf(value) : null)
+    else if (BLOCKS.test(tag)) writer.breakLines(2)
+  }
+  return writer.text()
+}
 
-  function breakLines(count: number): void {
-    if (text === '' || isAfterSign) return
-    if (openCells > 0) {
-      if (!/[\t\n ]$/.test(text)) text += ' '
+type Side = 'open' | 'close'
+
+class TextWriter {
+  private readonly parts: string[] = []
+  // Written before the next text, if any comes.
+  private breaks = 0
+  // Of an entry that has no text yet: its first block goes on in the same line.
+  private sign = ''
+  // The number of the next entry of each open list, null without numbers.
+  private readonly lists: (number | null)[] = []
+  // Of the table that is being read. One in another is a part of its cell.
+  private cells: string[] = []
+  private cellText: string[] = []
+  private openCells = 0
+
+  text(): string {
+    return `${this.parts.join('').trimEnd()}\n`
+  }
+
+  write(text: string): void {
+    if (text === '' && this.sign === '') return
+    if (this.openCells > 0) {
+      this.cellText.push(text)
       return
     }
-    const there = /\n*$/.exec(text.slice(-2))?.[0].length ?? 0
-    text += '\n'.repeat(Math.max(0, count - there))
+    if (this.parts.length > 0) this.parts.push('\n'.repeat(this.breaks))
+    this.parts.push(this.sign, text)
+    this.breaks = 0
+    this.sign = ''
   }
 
-  for (const { kind, value, tag } of tokenizeHtml(html)) {
-    if (kind === 'text') {
-      text += decodeHtmlEntities(value)
-      isAfterSign &&= value.trim() === ''
-    } else if (tag === 'br') {
-      text += openCells > 0 ? ' ' : '\n'
-    } else if (tag === 'tr') {
-      if (openCells === 0) breakLines(1)
-      isFirstCell = true
-    } else if (tag === 'td' || tag === 'th') {
-      if (kind === 'open') {
-        if (!isFirstCell) text = `${text.trimEnd()}\t`
-        isFirstCell = false
-      }
-      openCells += kind === 'open' ? 1 : -1
-    } else if (tag === 'li') {
-      isAfterSign = false
-      breakLines(1)
-      if (kind === 'open') {
-        text += '  '.repeat(Math.max(0, lists.length - 1)) + signOf(value, lists)
-        isAfterSign = true
-      }
-    } else if (BLOCKS.test(tag)) {
-      const isList = tag === 'ul' || tag === 'ol'
-      if (isList) isAfterSign = false
-      breakLines(lists.length > 0 ? 1 : 2)
-      if (isList && kind === 'open') lists.push(tag === 'ol' ? startOf(value) : null)
-      if (isList && kind === 'close') lists.pop()
-    }
+  breakLines(count: number): void {
+    if (this.openCells > 0) this.cellText.push(' ')
+    else if (this.sign === '') this.breaks = Math.max(this.breaks, this.lists.length > 0 ? 1 : count)
   }
-  return `${text.trimEnd()}\n`
+
+  list(side: Side, start: number | null): void {
+    this.breakLines(2)
+    if (side === 'open') this.lists.push(start)
+    else this.lists.pop()
+    this.breakLines(2)
+  }
+
+  entry(side: Side, tag: string): void {
+    if (this.openCells === 0) this.write('')
+    this.breakLines(1)
+    if (side === 'close') return
+    const sign = '  '.repeat(Math.max(0, this.lists.length - 1)) + this.signOf(tag)
+    if (this.openCells > 0) this.write(sign)
+    else this.sign = sign
+  }
+
+  cell(side: Side): void {
+    this.openCells += side === 'open' ? 1 : -1
+    if (side === 'open' || this.openCells > 0) return
+    this.cells.push(this.cellText.join('').replace(/\s+/g, ' ').trim())
+    this.cellText = []
+  }
+
+  row(side: Side): void {
+    if (side === 'open' || this.openCells > 0) return
+    this.write(this.cells.join('\t'))
+    this.cells = []
+    this.breaks = 1
+  }
+
+  private signOf(tag: string): string {
+    const done = / data-done="(\w+)"/.exec(tag)?.[1]
+    if (done) return done === 'true' ? '[x] ' : '[ ] '
+    const number = this.lists.at(-1) ?? null
+    if (number === null) return '- '
+    this.lists[this.lists.length - 1] = number + 1
+    return `${number}. `
+  }
 }
 
-function signOf(openTag: string, lists: (number | null)[]): string {
-  const done = / data-done="(\w+)"/.exec(openTag)?.[1]
-  if (done) return done === 'true' ? '[x] ' : '[ ] '
-  const number = lists.at(-1) ?? null
-  if (number === null) return '- '
-  lists[lists.length - 1] = number + 1
-  return `${number}. `
-}
-
-function startOf(openTag: string): number {
-  return Number(/ start="(\d+)"/.exec(openTag)?.[1] ?? 1)
+function startOf(tag: string): number {
+  return Number(/ start="(\d+)"/.exec(tag)?.[1] ?? 1)
 }

@@ -21,8 +21,9 @@ interface DeviceFile {
   name: string
 }
 
+// Of moving pictures it is the movement: it can give a link an address after all.
 const REMOVED_TAGS =
-  'script, iframe, object, embed, base, meta, link, style, frame, frameset, applet, noscript, template, portal'
+  'script, iframe, object, embed, base, meta, link, style, frame, frameset, applet, noscript, template, portal, set, animate, animateMotion, animateTransform'
 const STRIPPED_ATTRS = new Set(
   'srcset poster ping formaction action background srcdoc usemap xlink:href http-equiv'.split(' '),
 )

@@ -1,6 +1,11 @@
 // The picture of a diagram, which a reader may also open by itself.
 
-const REMOVED_TAGS = new Set('script iframe object embed base meta link audio video'.split(' '))
+// Movement could give a link an address after all.
+const REMOVED_TAGS = new Set(
+  'script iframe object embed base meta link audio video set animate animatemotion animatetransform'.split(
+    ' ',
+  ),
+)
 const URL_ATTRS = new Set('srcset poster action formaction background ping data'.split(' '))
 
 // Null: it is no picture.

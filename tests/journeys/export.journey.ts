@@ -1,0 +1,83 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+// One red point.
+const GIF = 'R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
+
+test('a page with a picture, a table and a file leaves in every form', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await fillStore(page)
+  await page.getByRole('button', { name: 'Развернуть проект' }).click()
+  await page.locator('[data-open-item]', { hasText: 'Смета ремонта' }).click()
+  const text = page.locator('.ProseMirror p', { hasText: 'Съешь ещё' })
+  await text.click()
+  await page.keyboard.press('End')
+  // Not stored yet when the export begins.
+  await page.keyboard.type(' Только что набрано.')
+
+  const exportAs = async (format: string) => {
+    await page.getByRole('button', { name: 'Действия' }).click()
+    await page.getByRole('button', { name: 'Экспортировать страницу…' }).click()
+    await page.getByRole('dialog').getByRole('button', { name: format }).click()
+    await expect(page.getByText(/Экспортировано: .*/).last()).toBeVisible({ timeout: 60_000 })
+  }
+  const written = (extension: string) => {
+    const name = readdirSync(app.files).find(each => each.endsWith(`.${extension}`))
+    return readFileSync(join(app.files, name ?? ''))
+  }
+
+  await exportAs('Markdown (.md)')
+  await expect.poll(() => readdirSync(app.files).join()).toContain('.md')
+  expect(written('md').toString()).toContain('Только что набрано.')
+  expectWholeLinks(app.files)
+  await exportAs('PDF (.pdf)')
+  await expect.poll(() => readdirSync(app.files).join(), { timeout: 60_000 }).toContain('.pdf')
+  expect(written('pdf').subarray(0, 5).toString()).toBe('%PDF-')
+  await exportAs('Картинка (.png)')
+  await expect.poll(() => readdirSync(app.files).join(), { timeout: 60_000 }).toContain('.png')
+  expect(written('png').readUInt32BE(16)).toBe(1600)
+  await exportAs('Excel (.xlsx)')
+  await expect.poll(() => readdirSync(app.files).join()).toContain('.xlsx')
+})
+
+async function fillStore(page: Page): Promise<void> {
+  await page.evaluate(async gif => {
+    const { invoke } = window.api
+    const [project] = await invoke('projects:list')
+    const place = { type: 'note', project_id: project?.id ?? '', prepend_note_date: false } as const
+    const other = await invoke('items:create', { ...place, title: 'План № 100% #1' })
+    const { id } = await invoke('items:create', { ...place, title: 'Смета ремонта' })
+    const bytes = Uint8Array.from(atob(gif), letter => letter.charCodeAt(0))
+    const picture = await invoke('attachments:save', { itemId: id, mime: 'image/gif', bytes })
+    const file = await invoke('files:attach', {
+      itemId: id,
+      name: 'Договор (1) 50%.txt',
+      mime: 'text/plain',
+      bytes,
+    })
+    await invoke('items:update', {
+      id,
+      body:
+        `<p>Съешь ещё <a href="zelkora://${project?.id}/note/${other.slug}" data-zelkora-item-id="${other.id}">план</a></p>` +
+        `<figure class="note-img-figure"><img src="${picture.url}" data-attachment-id="${picture.attachmentId}" width="200"></figure>` +
+        `<table><tbody><tr><th><p>Что</p></th><th><p>Цена</p></th></tr><tr><td><p>Стол</p></td><td><p>12</p></td></tr></tbody></table>` +
+        `<div class="note-file-chip" data-file-id="${file.id}" data-filename="${file.name}"><span class="note-file-chip-name">${file.name}</span></div>`,
+    })
+  }, GIF)
+}
+
+// As a program that shows Markdown finds them.
+function expectWholeLinks(root: string): void {
+  const files = readdirSync(root, { recursive: true }).map(String)
+  for (const name of files.filter(each => each.endsWith('.md'))) {
+    const text = readFileSync(join(root, name), 'utf8')
+    for (const [, target = ''] of text.matchAll(/\]\(([^)\s]+)\)/g)) {
+      expect(existsSync(join(root, dirname(name), decodeURIComponent(target))), target).toBe(true)
+    }
+  }
+}
