@@ -52,7 +52,8 @@ class TextWriter {
 
   breakLines(count: number): void {
     if (this.openCells > 0) this.cellText.push(' ')
-    else if (this.sign === '') this.breaks = Math.max(this.breaks, this.lists.length > 0 ? 1 : count)
+    else if (this.sign === '')
+      this.breaks = Math.max(this.breaks, this.lists.length > 0 ? 1 : count)
   }
 
   list(side: Side, start: number | null): void {

@@ -6,7 +6,7 @@ import type { HandlersOf } from '../context'
 import { exportFileName } from '../files/export-file-name'
 import { writeWhole } from '../files/write-whole'
 import { exportPage } from './page'
-import { grantPlace, orNoFile, takePlace } from './places'
+import { addToPlace, grantPlace, orNoFile, takePlace } from './places'
 import { sheetNames } from './sheet-names'
 import { writeMarkdown } from './write-markdown'
 import { writeSite } from './write-site'
@@ -19,8 +19,15 @@ export const exportHandlers: HandlersOf<typeof exportChannels> = {
     return grantPlace(context, 'file', path)
   },
 
-  async 'export:md:write'({ token, ...files }, context) {
-    const { kind, path } = takePlace(context, token, ['file', 'folder'])
+  'export:add': ({ token, ...more }, context) => addToPlace(context, token, more),
+
+  async 'export:md:write'({ token, attachments, ...last }, context) {
+    const { kind, path, ...sent } = takePlace(context, token, ['file', 'folder'])
+    const files = {
+      attachments,
+      files: [...sent.files, ...last.files],
+      diagrams: [...sent.diagrams, ...last.diagrams],
+    }
     if (kind === 'folder') return writeMarkdown(context, path, files)
     return orNoFile(path, () => writeMarkdown(context, dirname(path), files, path))
   },
@@ -43,8 +50,8 @@ export const exportHandlers: HandlersOf<typeof exportChannels> = {
   },
 
   async 'export:site:write'({ token, files, attachments }, context) {
-    const { path } = takePlace(context, token, ['site'])
-    return orNoFile(path, () => writeSite(context, path, files, attachments))
+    const { path, files: sent } = takePlace(context, token, ['site'])
+    return orNoFile(path, () => writeSite(context, path, [...sent, ...files], attachments))
   },
 }
 

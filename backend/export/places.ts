@@ -1,12 +1,17 @@
 import { rm, stat } from 'node:fs/promises'
-import type { ExportDestination } from '../../shared/channels/export'
+import type { ExportDestination, ExportDiagram, ExportFile } from '../../shared/channels/export'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 
+const CHOOSE_AGAIN = 'Выберите место экспорта ещё раз'
+
 export interface ExportPlace {
   kind: 'file' | 'folder' | 'site'
   path: string
+  // What has come for the write already.
+  files: ExportFile[]
+  diagrams: ExportDiagram[]
 }
 
 // A page may build its export for minutes, so the token has no end but its use.
@@ -17,8 +22,19 @@ export function grantPlace(
 ): ExportDestination | null {
   if (!path) return null
   const token = randomId(24)
-  exportPlaces.set(token, { kind, path })
+  exportPlaces.set(token, { kind, path, files: [], diagrams: [] })
   return { token, destPath: path }
+}
+
+export function addToPlace(
+  { exportPlaces }: Context,
+  token: string,
+  { files = [], diagrams = [] }: Partial<Pick<ExportPlace, 'files' | 'diagrams'>>,
+): void {
+  const place = exportPlaces.get(token)
+  if (!place) throw new UserError(CHOOSE_AGAIN)
+  for (const file of files) place.files.push(file)
+  for (const diagram of diagrams) place.diagrams.push(diagram)
 }
 
 export function takePlace(
@@ -28,7 +44,7 @@ export function takePlace(
 ): ExportPlace {
   const place = exportPlaces.get(token)
   exportPlaces.delete(token)
-  if (!place || !kinds.includes(place.kind)) throw new UserError('Выберите место экспорта ещё раз')
+  if (!place || !kinds.includes(place.kind)) throw new UserError(CHOOSE_AGAIN)
   return place
 }
 

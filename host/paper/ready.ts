@@ -5,6 +5,19 @@ export async function makeReady(page: Document): Promise<{ width: number; height
   await Promise.allSettled([...page.images].map(image => image.decode()))
   // What didn't load would leave a torn sheet.
   for (const image of [...page.images]) if (!image.naturalWidth) image.replaceWith(image.alt)
+  // Columns stand side by side on every sheet, however narrow it is.
+  for (const layout of page.querySelectorAll<HTMLElement>('.note-layout')) {
+    const rows = [...layout.children].map(row => [...row.children] as HTMLElement[])
+    const spanOf = (cell: HTMLElement) => Number(cell.dataset.colspan ?? 1)
+    const widths = rows.map(cells => cells.reduce((sum, cell) => sum + spanOf(cell), 0))
+    const sizes = layout.dataset.colSizes?.split(',') ?? Array(Math.max(1, ...widths)).fill(1)
+    const columns = sizes.map(size => `minmax(0, ${size}fr)`).join(' ')
+    layout.style.setProperty('grid-template-columns', columns, 'important')
+    for (const cell of rows.flat()) {
+      const area = `span ${cell.dataset.rowspan ?? 1} / span ${spanOf(cell)}`
+      cell.style.setProperty('grid-area', area, 'important')
+    }
+  }
   // A picture that lies on its side is as high as it was wide. All are measured before any changes.
   const turned = [...page.querySelectorAll<HTMLElement>('[data-rotation] img')].map(image => ({
     image,

@@ -18,12 +18,18 @@ export async function fetchExportItemsWithBodies(
   summaries: readonly ItemSummary[],
 ): Promise<(Item | ItemSummary)[]> {
   const items: (Item | ItemSummary)[] = []
-  for (const summary of summaries) {
-    const item = isPage(summary) ? await invoke('items:get', { id: summary.id }) : summary
-    if (item) items.push(item)
+  for (let at = 0; at < summaries.length; at += READ_AT_ONCE) {
+    const read = await Promise.all(
+      summaries
+        .slice(at, at + READ_AT_ONCE)
+        .map(each => (isPage(each) ? invoke('items:get', { id: each.id }) : each)),
+    )
+    items.push(...read.filter(item => item !== null))
   }
   return items
 }
+
+const READ_AT_ONCE = 20
 
 export function bodyOf(item: Item | ItemSummary): string {
   return ('body' in item && item.body) || ''

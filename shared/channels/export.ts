@@ -45,6 +45,8 @@ const attachments = z.array(
 )
 export type ExportAttachment = z.infer<typeof attachments>[number]
 const png = z.custom<Uint8Array>(value => value instanceof Uint8Array)
+const diagrams = z.array(z.object({ png, destRelPath: relPath }))
+export type ExportDiagram = z.infer<typeof diagrams>[number]
 
 const pageFormat = z.enum(['native', 'txt', 'html', 'pdf', 'png'])
 export type PageExportFormat = z.infer<typeof pageFormat>
@@ -57,13 +59,12 @@ export const exportChannels = {
       z.object({ kind: z.literal('dir') }),
     ]),
   ).answers<ExportDestination | null>(),
+  // Files for the coming write. One request with all of a large export would hold up the window.
+  'export:add': request(
+    z.object({ token, files: files.optional(), diagrams: diagrams.optional() }),
+  ).answers<void>(),
   'export:md:write': request(
-    z.object({
-      token,
-      files,
-      attachments,
-      diagrams: z.array(z.object({ png, destRelPath: relPath })),
-    }),
+    z.object({ token, files, attachments, diagrams }),
   ).answers<ExportWritten>(),
 
   'export:page': request(

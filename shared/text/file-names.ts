@@ -10,6 +10,7 @@ export function sanitizeFileName(name: string, unnamed: string): string {
 
 // Systems count up to 255 bytes, with what is added to make a name of its own.
 export function shortFileName(name: string, maxBytes = 180): string {
+  if (name.length * 3 <= maxBytes) return name
   let bytes = 0
   let length = 0
   for (const letter of name) {

@@ -64,7 +64,7 @@ async function fillStore(page: Page): Promise<void> {
       id,
       body:
         `<p>Съешь ещё <a href="zelkora://${project?.id}/note/${other.slug}" data-zelkora-item-id="${other.id}">план</a></p>` +
-        `<figure class="note-img-figure"><img src="${picture.url}" data-attachment-id="${picture.attachmentId}" width="200"></figure>` +
+        `<figure class="note-img-figure"><img src="${picture.url}" data-attachment-id="${picture.url.split('/').at(-1)}" width="200"></figure>` +
         `<table><tbody><tr><th><p>Что</p></th><th><p>Цена</p></th></tr><tr><td><p>Стол</p></td><td><p>12</p></td></tr></tbody></table>` +
         `<div class="note-file-chip" data-file-id="${file.id}" data-filename="${file.name}"><span class="note-file-chip-name">${file.name}</span></div>`,
     })

@@ -5,6 +5,7 @@ import { renderDiagramExportPng } from '../../diagrams'
 import { invoke, translateCached as t } from '../../ui'
 import { isLockGated } from '../../workspace'
 import { splitName } from '../file-names'
+import { sendDiagram, sendFiles } from '../send-files'
 import {
   bodyOf,
   fetchExportItemsWithBodies,
@@ -113,11 +114,13 @@ async function writePlan(
   if (failures.size > 0) plan = await planWithout(new Set(failures.keys()))
 
   const { files, attachments, warnings } = plan
-  const diagrams = plan.diagrams.flatMap(({ itemId, destRelPath }) => {
+  await sendFiles(token, files)
+  for (const { itemId, destRelPath } of plan.diagrams) {
     const png = pictures.get(itemId)
-    return png ? { png, destRelPath } : []
-  })
-  const answer = await invoke('export:md:write', { token, files, attachments, diagrams })
+    if (png) await sendDiagram(token, { png, destRelPath })
+  }
+  const last = { files: [], diagrams: [] }
+  const answer = await invoke('export:md:write', { token, attachments, ...last })
   return {
     destPath,
     written: answer.written,

@@ -2,6 +2,7 @@ import type { ExportOutcome } from '../../../shared/channels/export'
 import { localeTag } from '../../../shared/translate'
 import { renderDiagramExportSvg } from '../../diagrams'
 import { invoke, readCachedLocale, translateCached as t } from '../../ui'
+import { sendFiles } from '../send-files'
 import {
   bodyOf,
   fetchExportItemsWithBodies,
@@ -46,7 +47,8 @@ export async function runSiteExport(): Promise<ExportOutcome | null> {
   }
   const { token, destPath } = place
   const { attachments } = plan
-  const answer = await invoke('export:site:write', { token, files, attachments })
+  await sendFiles(token, files)
+  const answer = await invoke('export:site:write', { token, files: [], attachments })
   return { destPath, written: answer.written, warnings: [...warnings, ...answer.warnings] }
 }
 

@@ -38,6 +38,8 @@ export function sanitizeSiteBodyHtml(html: string, targets: SiteBodyResolvers): 
   for (const element of body.querySelectorAll(REMOVED_TAGS)) element.remove()
   for (const element of body.querySelectorAll('*')) stripElement(element)
 
+  for (const layout of body.querySelectorAll<HTMLElement>('.note-layout')) setColumns(layout)
+
   const page = new SitePage(body.ownerDocument, targets)
   const steps: [selector: string, replace: (element: HTMLElement) => void][] = [
     ['div.note-file-chip', element => page.fileChip(element)],
@@ -76,6 +78,14 @@ function stripElement(element: Element): void {
   }
   const anchor = element.getAttribute('data-anchor-id') ?? ''
   if (ANCHOR_ID_RE.test(anchor) && !element.id) element.id = anchor
+}
+
+// As wide as the editor shows them.
+function setColumns(layout: HTMLElement): void {
+  const sizes = layout.dataset.colSizes?.split(',').map(Number) ?? []
+  const count = Math.max(1, ...[...layout.children].map(row => row.childElementCount))
+  const columns = sizes.length > 0 ? sizes : Array<number>(count).fill(1)
+  layout.style.gridTemplateColumns = columns.map(size => `minmax(0, ${size}fr)`).join(' ')
 }
 
 class SitePage {
