@@ -11,6 +11,7 @@ export function showInWindow(changed: Partial<DraftFields>): void {
   if (sidebar) app.setShowArchivedProjects(sidebar.showArchivedProjects)
   if (recent) app.setRecentSettings(recent)
   if (editor) {
+    app.setSpellcheckEnabled(editor.spellcheckEnabled)
     app.setTypographyEnabled(editor.typographyEnabled)
     app.setLayoutWidthDefault(editor.layoutWidth)
   }
