@@ -21,6 +21,8 @@ export interface SpellingReport {
 const available: ReadonlySet<string> = new Set(['ru', 'en-US'])
 // The page drops a menu that comes later than a second after the press.
 const WAIT_MS = 600
+// After that long a dictionary that the browser has begun to load would be there.
+const LOADING_S = 60
 const correct: SpellingReport = { isCorrect: true, suggestions: [] }
 
 // The browser underlines by itself and tells nobody which words. So a word is looked up
@@ -37,12 +39,13 @@ export class Spelling {
 
   status(): DictionaryStatus {
     const loaded = browserDictionaries(this.context.home)
+    const missing = process.uptime() < LOADING_S ? 'downloading' : 'failed'
     return {
       managedByOs: process.platform !== 'linux',
       osDictionary: false,
       languages: this.languages().map(code => ({
         code,
-        state: loaded.some(file => file.startsWith(`${code.slice(0, 2)}-`)) ? 'ready' : 'failed',
+        state: loaded.some(file => file.startsWith(`${code.slice(0, 2)}-`)) ? 'ready' : missing,
       })),
     }
   }
