@@ -10,6 +10,7 @@ import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
 import { Extractions } from './extract/extractions'
+import { ReportSender } from './feedback/report-sender'
 import { collectFiles } from './files/collect'
 import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
@@ -182,6 +183,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),
     updates: new Updates(emit),
+    reportSender: new ReportSender(host.reports?.service),
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),
     reminders: new Reminders({ ...basis, navigation }),

@@ -8,6 +8,7 @@ import type { BlobFiles } from './attachments/blob-files'
 import type { PasteGrants } from './attachments/paste-grants'
 import type { MenuTokens } from './editor/menu-tokens'
 import type { Extractions } from './extract/extractions'
+import type { ReportSender } from './feedback/report-sender'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
 import type { FormerPlace } from './items/moves'
@@ -53,6 +54,7 @@ export interface Context {
   sessionTabs: SessionTabs
   telemetry: Telemetry
   updates: Updates
+  reportSender: ReportSender
   editorMenus: MenuTokens
   spelling: Spelling
   reminders: Reminders

@@ -11,6 +11,7 @@ import { editorHandlers } from './editor/handlers'
 import { editorHistoryHandlers } from './editor-history/handlers'
 import { exportHandlers } from './export/handlers'
 import { extractHandlers } from './extract/handlers'
+import { feedbackHandlers } from './feedback/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
@@ -47,6 +48,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...editorHistoryHandlers,
   ...exportHandlers,
   ...extractHandlers,
+  ...feedbackHandlers,
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,

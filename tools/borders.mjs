@@ -39,7 +39,6 @@ const WAITING = {
     'renderer/text-editor/editor/active-code-surface.ts',
     'renderer/text-editor/editor/code-editor-handle.ts',
   ],
-  'in and out': ['renderer/workspace/images/raster-limits.ts'],
   versions: ['renderer/versions/'],
   settings: [
     'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
@@ -47,7 +46,6 @@ const WAITING = {
     'renderer/settings/widgets.tsx DangerZone',
     'renderer/settings/widgets.tsx ENV_TONE',
     'renderer/settings/widgets.tsx EnvStatusPlate',
-    'shared/app/changelog',
     'shared/settings/record.ts',
   ],
   assistant: ['renderer/assistant/', 'shared/assistant/schemas.ts'],

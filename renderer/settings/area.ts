@@ -1,6 +1,7 @@
 import { Settings } from 'lucide-react'
 import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
+import { NewsOverlay } from './help/news-overlay'
 import { SettingsOverlay } from './settings-overlay'
 import { TAB_VIEWS } from './tabs'
 
@@ -8,7 +9,7 @@ const openSettings = () => useAppStore.getState().openSettings()
 
 registerArea({
   id: 'settings',
-  overlays: [SettingsOverlay],
+  overlays: [SettingsOverlay, NewsOverlay],
   settingsTabs: Object.keys(TAB_VIEWS),
   rail: {
     label: 'viewRail.settings',

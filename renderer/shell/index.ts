@@ -14,7 +14,15 @@ export {
   onComing,
   request,
 } from './coming-channels'
-export { restoreComposerDraft, useComposerDraft } from './composer-drafts'
+export {
+  beginComposerShot,
+  cancelComposerShot,
+  clearComposerDraftsIfUnchanged,
+  restoreComposerDraft,
+  settleComposerShot,
+  useComposerDraft,
+  useComposerShot,
+} from './composer-drafts'
 export { confirmAction, useConfirmStore } from './confirm-store'
 export { useConvertBusyStore } from './convert-busy-store'
 export { listenForHotkeys } from './hotkeys/global-hotkeys'
@@ -63,6 +71,7 @@ export { loadSidebarUiState, type SidebarUiState, saveSidebarUiState } from './s
 export { claimStartupLanding, isStartupLandingClaimed } from './startup-landing'
 export { installRendererTelemetry, recordRendererEvent } from './telemetry'
 export { markUiReady } from './ui-ready'
+export { useUpdateStore } from './update-store'
 export {
   type AwaitedPage,
   type CreatedItemOptions,

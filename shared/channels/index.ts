@@ -10,6 +10,7 @@ import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
 import { exportChannels } from './export'
 import { type ExtractEvents, extractChannels } from './extract'
+import { feedbackChannels } from './feedback'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
@@ -50,6 +51,7 @@ export const channels = {
   ...editorHistoryChannels,
   ...exportChannels,
   ...extractChannels,
+  ...feedbackChannels,
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,
