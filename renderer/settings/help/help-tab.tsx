@@ -21,7 +21,8 @@ export function HelpTab({ leave }: TabProps) {
   }
 
   return (
-    <div className="flex h-full flex-col">
+    // The release notes scroll for themselves, in the room that is left.
+    <div className={cn(view === 'about' && 'flex h-full flex-col')}>
       <HelpHeader view={view} onChange={setView} />
       <div className={place('help')}>
         <GettingStarted onShowOnboarding={() => void showOnboarding()} />

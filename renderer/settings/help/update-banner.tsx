@@ -2,7 +2,7 @@ import { CircleArrowUp, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { UpdateStatus } from '../../../shared/channels/app'
 import { useUpdateStore } from '../../shell'
-import { Button, ICON_MD, invoke, useT, useToastStore } from '../../ui'
+import { Button, ICON_MD, invoke, useT, useToastInsetRef, useToastStore } from '../../ui'
 import { ActionButton } from './action-button'
 import { WhatsNewLink } from './update-check'
 
@@ -11,6 +11,7 @@ export function UpdateBanner() {
   const t = useT()
   const { ready, available, installOnQuit, status, bannerDismissed } = useUpdateStore()
   const { isArming, arm, disarm } = useArming(status, installOnQuit)
+  const toastInset = useToastInsetRef()
   const version = ready ?? available
   if (bannerDismissed || version === null) return null
 
@@ -25,8 +26,9 @@ export function UpdateBanner() {
 
   return (
     <div
+      ref={toastInset}
       role="status"
-      className="-translate-x-1/2 fixed bottom-10 left-1/2 z-30 flex w-max max-w-[calc(100%-24px)] items-center gap-2 rounded-lg bg-raised py-2 pr-2 pl-3.5 text-chrome-sm shadow-float"
+      className="-translate-x-1/2 fixed bottom-8 left-1/2 z-30 flex w-max max-w-[calc(100%-24px)] items-center gap-2 rounded-lg bg-raised py-2 pr-2 pl-3.5 text-chrome-sm shadow-float"
     >
       <CircleArrowUp aria-hidden size={ICON_MD} className="shrink-0 text-accent" />
       <p className="mr-2 min-w-0">

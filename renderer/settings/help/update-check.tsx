@@ -196,7 +196,7 @@ function UpdateModeSelector() {
           <input
             type="radio"
             name="update-mode"
-            className="accent-accent-solid"
+            className="translate-y-0.5 accent-accent-solid"
             checked={id === mode}
             onChange={() => void choose(id)}
           />

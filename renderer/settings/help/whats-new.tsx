@@ -8,6 +8,7 @@ import {
   invoke,
   isAnyModalOpen,
   ModalShell,
+  PANEL_AUTOFOCUS_ATTR,
   useLocale,
   useT,
   useToastStore,
@@ -135,6 +136,7 @@ function WhatsNewCard({ releases, saving, onConfirm, onChangelog }: WhatsNewCard
           {t('help.changelogTitle')}
         </Button>
         <Button
+          {...{ [PANEL_AUTOFOCUS_ATTR]: '' }}
           variant="primary"
           className={DIALOG_BUTTON_CLASS}
           disabled={saving}

@@ -83,7 +83,7 @@ export function ReportActions({ report, isBlank, address, sending }: ReportActio
         key={`${done} ${failure}`}
         ref={done || failure ? reveal : undefined}
         role="status"
-        className="flex flex-col gap-1.5 empty:hidden"
+        className="flex scroll-mb-5 flex-col gap-1.5 empty:hidden"
       >
         {done && <EnvStatusLine tone="neutral">{t(DONE_TEXTS[done])}</EnvStatusLine>}
         {failure && (
