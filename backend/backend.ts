@@ -1,4 +1,4 @@
-import { type ChannelName, channels } from '../shared/channels/index'
+import { type ChannelName, channels, type EventName } from '../shared/channels/index'
 import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { BlobFiles } from './attachments/blob-files'
@@ -26,10 +26,12 @@ import type { HostPorts } from './ports'
 import { ensureFirstProject } from './projects/handlers'
 import { hasProject } from './projects/store'
 import { unprotected } from './protection'
+import { FileTexts } from './search/file-texts'
+import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
-import { Spelling } from './spellcheck/spelling'
+import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
@@ -54,7 +56,7 @@ export interface Backend {
   // Gives the window the stored zoom.
   showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
-  spellcheckLanguages(): string[]
+  spellingForBrowser(): BrowserSpelling
   close(): Promise<void>
 }
 
@@ -75,18 +77,25 @@ const HOUR_MS = 60 * MINUTE_MS
 export function createBackend(options: BackendOptions): Backend {
   const events = new EventQueue()
   const context = createContext(options, events)
-  const { exitFlush, log, navigation, store } = context
+  const { exitFlush, log, navigation, search, store } = context
+  const fileTexts = new FileTexts(context)
   removeLent(context.home)
   ensureFirstProject(context)
   purgeExpired(context)
   let isClosed = false
-  const collect = () =>
+  events.listen(name => {
+    if (name === ('files:changed' satisfies EventName)) fileTexts.wake()
+  })
+  const collect = () => {
+    // What the last run left, and what came to an open page with moved text.
+    fileTexts.wake()
     void collectFiles(context)
       .then(() => collectBlobs(context))
       .catch(error => {
         // The store can close under it, which harms nothing.
         if (!isClosed) log.error('attachments', error)
       })
+  }
   // Not while the first pages open.
   const firstCollect = setTimeout(collect, MINUTE_MS).unref()
   const purge = setInterval(() => {
@@ -137,7 +146,7 @@ export function createBackend(options: BackendOptions): Backend {
     openFiles: paths => context.openQueue.add(paths),
     setZoom: factor => setZoom(context, factor),
     showZoom: () => showZoom(context),
-    spellcheckLanguages: () => context.spelling.languages(),
+    spellingForBrowser: () => context.spelling.forBrowser(),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
       isClosed = true
@@ -146,6 +155,9 @@ export function createBackend(options: BackendOptions): Backend {
       context.reminders.close()
       context.extractions.endAll()
       events.close()
+      fileTexts.close()
+      // The last connection tidies the file.
+      if (search.isReading) await search.close()
       store.close()
       removeLent(context.home)
       await context.spelling.close()
@@ -187,6 +199,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),
     reminders: new Reminders({ ...basis, navigation }),
+    search: new Search(basis),
     extractions: new Extractions(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
   }

@@ -18,6 +18,7 @@ import type { Reminders } from './notifications/reminders'
 import type { OpenQueue } from './os-open/queue'
 import type { HostPorts } from './ports'
 import type { Protection } from './protection'
+import type { Search } from './search/search'
 import type { SessionTabs } from './session/tabs'
 import type { Settings } from './settings/settings'
 import type { TreeLists } from './sidebar/tree-lists'
@@ -58,6 +59,7 @@ export interface Context {
   editorMenus: MenuTokens
   spelling: Spelling
   reminders: Reminders
+  search: Search
   // Searches inside attached files.
   extractions: Extractions
   // Files that the system asked the program to open.

@@ -22,6 +22,7 @@ import { kanbanHandlers } from './kanban/handlers'
 import { notificationHandlers } from './notifications/handlers'
 import { osOpenHandlers } from './os-open/handlers'
 import { projectHandlers } from './projects/handlers'
+import { searchHandlers } from './search/handlers'
 import { sessionHandlers } from './session/handlers'
 import { settingsHandlers } from './settings/handlers'
 import { shellHandlers } from './shell/handlers'
@@ -59,6 +60,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...notificationHandlers,
   ...osOpenHandlers,
   ...projectHandlers,
+  ...searchHandlers,
   ...sessionHandlers,
   ...settingsHandlers,
   ...shellHandlers,

@@ -12,6 +12,7 @@ const ENTRIES = [
   'backend/export/workbook-worker.js',
   'backend/extract/scan-worker.js',
   'backend/items/document-worker.ts',
+  'backend/search/search-worker.ts',
   'backend/spellcheck/spelling-worker.js',
   'bridge/isolated.ts',
   'bridge/main.ts',
@@ -31,7 +32,6 @@ const WAITING = {
     'renderer/items/trash.ts TRASH_TTL_MS',
     'shared/schedule/due-state.ts',
     'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',
-    'shared/items/links.ts itemRefLinkTotalCount',
   ],
   search: [
     'renderer/search/',

@@ -30,8 +30,9 @@ export function SettingsDialog() {
   const state = useDraft()
   const settings = draftOf(state)
   const { chosen, select } = useChosenTab()
-  // The tab before stays until this one has loaded.
+  // Nothing, or the tab before, stays until this one has loaded.
   const shown = useDeferredValue(chosen)
+  const isReady = useDeferredValue(settings !== null)
   const page = useRef<HTMLDivElement>(null)
   const hasStayed = useRef(false)
 
@@ -72,7 +73,7 @@ export function SettingsDialog() {
   const View = TAB_VIEWS[shown.tab]
   return (
     <ModalShell
-      open={settings !== null}
+      open={isReady}
       onClose={() => void leave()}
       closeOnBackdrop
       title={t('settings.title')}
@@ -86,7 +87,7 @@ export function SettingsDialog() {
       <div className="flex min-h-0 flex-1">
         <SettingsTabBar tabs={shownTabs()} active={chosen.tab} onChange={select} />
         <div ref={page} className="min-w-0 flex-1 overflow-y-auto overflow-x-hidden px-6 py-5">
-          {settings && View && (
+          {isReady && settings && View && (
             <>
               <View settings={settings} change={changeSettings} leave={leave} />
               <Reveal page={page} choice={shown} />

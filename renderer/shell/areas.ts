@@ -64,6 +64,7 @@ export type AreaId =
   | 'sync'
   | 'transfer'
   | 'capture'
+  | 'connections'
 
 export interface RailEntry {
   label: MessageKey

@@ -22,6 +22,7 @@ import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
 import { projectChannels } from './projects'
+import { searchChannels } from './search'
 import { sessionChannels } from './session'
 import { type SettingsEvents, settingsChannels } from './settings'
 import { shellChannels } from './shell'
@@ -62,6 +63,7 @@ export const channels = {
   ...notificationChannels,
   ...osOpenChannels,
   ...projectChannels,
+  ...searchChannels,
   ...sessionChannels,
   ...settingsChannels,
   ...shellChannels,
