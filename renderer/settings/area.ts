@@ -18,6 +18,14 @@ registerArea({
     open: openSettings,
   },
   hotkeys: [{ action: 'viewRail.settings', matches: matchesSettingsHotkey, run: openSettings }],
+  palette: [
+    {
+      id: 'report-problem',
+      group: 'settings',
+      title: 'palette.reportProblem',
+      run: () => useAppStore.getState().openFeedbackForm(),
+    },
+  ],
   listen: () => on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
 })
 
