@@ -49,9 +49,13 @@ test('who updated reads the news, looks around in the help and reports a problem
   await page.getByRole('button', { name: 'Показать знакомство' }).click()
   await leaveWelcome(page)
 
-  await openReport(page)
+  // By its name one comes right to the place where to write.
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('>сообщить о проблеме')
+  await page.keyboard.press('Enter')
   const field = page.getByRole('textbox', { name: 'Сообщить о проблеме' })
-  await field.fill('Не открылась схема')
+  await expect(field).toBeFocused()
+  await page.keyboard.type('Не открылась схема')
   await attachPicture(page)
   await expect(page.getByAltText('Изображение, приложенное к отчёту')).toBeVisible()
   const shown = await page.locator('figure pre').textContent()
@@ -61,7 +65,8 @@ test('who updated reads the news, looks around in the help and reports a problem
   // Closed and opened again, all of it is still there.
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toBeHidden()
-  await openReport(page)
+  await page.keyboard.press('Control+Comma')
+  await page.getByRole('button', { name: 'Сообщить о проблеме' }).click()
   await expect(field).toHaveValue('Не открылась схема')
   status = 200
   await page.getByRole('button', { name: 'Отправить' }).click()
@@ -70,11 +75,6 @@ test('who updated reads the news, looks around in the help and reports a problem
   expect(taken).toEqual([taken[0], taken[0]])
   expect(taken[0]).toEqual({ report: shown, shot: expect.stringMatching(/^UklGR/) })
 })
-
-async function openReport(page: Page): Promise<void> {
-  await page.keyboard.press('Control+Comma')
-  await page.getByRole('button', { name: 'Сообщить о проблеме' }).click()
-}
 
 async function attachPicture(page: Page): Promise<void> {
   const picture = await page.screenshot()
