@@ -14,15 +14,7 @@ export {
   onComing,
   request,
 } from './coming-channels'
-export {
-  beginComposerShot,
-  cancelComposerShot,
-  clearComposerDraftsIfUnchanged,
-  restoreComposerDraft,
-  settleComposerShot,
-  useComposerDraft,
-  useComposerShot,
-} from './composer-drafts'
+export { restoreComposerDraft, useComposerDraft } from './composer-drafts'
 export { confirmAction, useConfirmStore } from './confirm-store'
 export { useConvertBusyStore } from './convert-busy-store'
 export { listenForHotkeys } from './hotkeys/global-hotkeys'

@@ -1,14 +1,13 @@
 import { LoaderCircle } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { changelogPageUrl } from '../../../shared/app/changelog'
 import type { UpdateStatus } from '../../../shared/channels/app'
-import type { MessageKey } from '../../../shared/messages'
-import type { AppSettings } from '../../../shared/settings/record'
 import type { Translate } from '../../../shared/translate'
 import { openWebLink, useUpdateStore } from '../../shell'
-import { ICON_SM, invoke, useT, useToastStore } from '../../ui'
+import { ICON_SM, invoke, useT } from '../../ui'
 import { EnvStatusLine, type EnvTone, Hint } from '../widgets'
 import { ActionButton } from './action-button'
+import { UpdateModeSelector } from './update-mode'
 
 const STALLED_MS = 25_000
 
@@ -146,65 +145,5 @@ function Spinner() {
 export function WhatsNewLink({ version }: { version: string }) {
   return (
     <ActionButton label="whatsNew.open" onClick={() => openWebLink(changelogPageUrl(version))} />
-  )
-}
-
-type UpdateMode = AppSettings['updateMode']
-
-const UPDATE_MODE_OPTIONS: readonly { id: UpdateMode; label: MessageKey; hint: MessageKey }[] = [
-  { id: 'auto', label: 'help.updateModeAuto', hint: 'help.updateModeAutoDesc' },
-  { id: 'check', label: 'help.updateModeCheck', hint: 'help.updateModeCheckDesc' },
-  { id: 'manual', label: 'help.updateModeManual', hint: 'help.updateModeManualDesc' },
-]
-
-function UpdateModeSelector() {
-  const t = useT()
-  const [mode, setMode] = useState<UpdateMode | null>(null)
-  const saved = useRef<UpdateMode | null>(null)
-  const choices = useRef(0)
-  useEffect(() => {
-    invoke('settings:get').then(
-      ({ updateMode }) => {
-        saved.current = updateMode
-        setMode(updateMode)
-      },
-      error => console.error('settings:get failed:', error),
-    )
-  }, [])
-
-  async function choose(updateMode: UpdateMode) {
-    setMode(updateMode)
-    choices.current += 1
-    const own = choices.current
-    try {
-      await invoke('settings:save', { updateMode })
-      saved.current = updateMode
-    } catch {
-      // A later choice stands until its own answer comes.
-      if (own !== choices.current) return
-      setMode(saved.current)
-      useToastStore.getState().push(t('help.updateModeSaveFailed'), 'error')
-    }
-  }
-
-  if (mode === null) return null
-  return (
-    <fieldset className="flex flex-col gap-1">
-      <legend className="mb-1 text-chrome-xs text-subtle">{t('help.updateModeTitle')}</legend>
-      {UPDATE_MODE_OPTIONS.map(({ id, label, hint }) => (
-        <label key={id} className="flex items-baseline gap-2 text-chrome-sm">
-          <input
-            type="radio"
-            name="update-mode"
-            className="translate-y-0.5 accent-accent-solid"
-            checked={id === mode}
-            onChange={() => void choose(id)}
-          />
-          <span>
-            {t(label)} <span className="text-subtle">— {t(hint)}</span>
-          </span>
-        </label>
-      ))}
-    </fieldset>
   )
 }

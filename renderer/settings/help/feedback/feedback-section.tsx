@@ -4,7 +4,6 @@ import type { MessageKey } from '../../../../shared/messages'
 import { useAppStore, useComposerDraft } from '../../../shell'
 import { Input, invoke, Textarea, useLocale, useT, useTheme } from '../../../ui'
 import { Hint, SettingsSection } from '../../widgets'
-import { FEEDBACK_DRAFTS } from './drafts'
 import { buildFeedbackReport } from './report'
 import { ReportActions } from './report-actions'
 import { useSending } from './sending'
@@ -15,15 +14,18 @@ export function FeedbackSection({ about }: { about: AppAbout }) {
   const t = useT()
   const { locale } = useLocale()
   const { resolved: theme } = useTheme()
-  const { draft: text, setDraft: setText } = useComposerDraft(FEEDBACK_DRAFTS.text)
-  const { draft: replyTo, setDraft: setReplyTo } = useComposerDraft(FEEDBACK_DRAFTS.replyTo)
+  const { draft: text, setDraft: setText } = useComposerDraft('feedback:text')
+  const { draft: replyTo, setDraft: setReplyTo } = useComposerDraft('feedback:reply-to')
   const field = useRequestedFocus()
   const report = buildFeedbackReport({
     ...{ text, replyTo, build: about, locale, theme },
     viewport: useViewport(),
     diagnostics: useDiagnostics(),
   })
-  const sending = useSending(report, { text, replyTo })
+  const sending = useSending(report, () => {
+    setText('')
+    setReplyTo('')
+  })
   const onInput = () => sending.setDone(null)
 
   function onPaste(event: ClipboardEvent) {
@@ -124,10 +126,12 @@ function useDiagnostics(): AppDiagnostics | null {
 
 function useViewport(): string {
   return useSyncExternalStore(
-    onChange => {
-      window.addEventListener('resize', onChange)
-      return () => window.removeEventListener('resize', onChange)
-    },
+    onResize,
     () => `${innerWidth}×${innerHeight} @${Math.round(devicePixelRatio * 100)}%`,
   )
+}
+
+function onResize(listener: () => void): () => void {
+  window.addEventListener('resize', listener)
+  return () => window.removeEventListener('resize', listener)
 }

@@ -2,14 +2,13 @@ import type { AppAbout } from '../../../../shared/channels/app'
 import { FEEDBACK_REPORT_MAX } from '../../../../shared/channels/feedback'
 import { buildFeedbackMailto } from '../../../../shared/feedback/mail-link'
 import type { MessageKey } from '../../../../shared/messages'
-import { useComposerShot } from '../../../shell'
 import { useT } from '../../../ui'
 import { EnvStatusLine } from '../../widgets'
 import { ActionButton } from '../action-button'
 import { CopyButton } from '../copy-button'
-import { FEEDBACK_DRAFTS } from './drafts'
 import { MailRoute, useHasMailProgram } from './mail-route'
 import type { SendFailure, Sending } from './sending'
+import { useShotDraft } from './shot-draft'
 
 const DONE_TEXTS = {
   sent: 'help.feedbackSent',
@@ -37,7 +36,7 @@ interface ReportActionsProps {
 // The ways a report can take, and what became of it.
 export function ReportActions({ report, isBlank, address, sending }: ReportActionsProps) {
   const t = useT()
-  const picture = useComposerShot(FEEDBACK_DRAFTS.shot)
+  const picture = useShotDraft()
   const hasMailProgram = useHasMailProgram()
   const { isSending, failure, done, setDone, send } = sending
 

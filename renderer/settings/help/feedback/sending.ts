@@ -1,32 +1,26 @@
-import { useEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import type { FeedbackSendResult } from '../../../../shared/channels/feedback'
-import { clearComposerDraftsIfUnchanged, useComposerShot } from '../../../shell'
 import { invoke } from '../../../ui'
-import { FEEDBACK_DRAFTS } from './drafts'
+import { cancelShot, useShotDraft } from './shot-draft'
 
 export type SendFailure = Extract<FeedbackSendResult, { ok: false }>['kind']
 
 // What was done with a report. The user's next change in the form ends it.
 type Done = 'sent' | 'sent-before-changes' | 'copied-without-shot'
 
-interface Drafts {
-  text: string
-  replyTo: string
-}
-
 export type Sending = ReturnType<typeof useSending>
 
 // Sends the report as it stands. What was written or attached meanwhile is never taken for sent.
-export function useSending(report: string, { text, replyTo }: Drafts) {
-  const { seq, shot } = useComposerShot(FEEDBACK_DRAFTS.shot)
+export function useSending(report: string, clearTexts: () => void) {
+  const { seq, shot } = useShotDraft()
   const [isSending, setIsSending] = useState(false)
   const [failure, setFailure] = useState<SendFailure | null>(null)
   const [done, setDone] = useState<Done | null>(null)
 
-  // What the form shows now. Null: it is closed.
+  // What the form shows now, to the last letter. Null: it is closed.
   const content = `${seq} ${report}`
   const shown = useRef<string | null>(null)
-  useEffect(() => {
+  useLayoutEffect(() => {
     shown.current = content
     return () => {
       shown.current = null
@@ -51,10 +45,8 @@ export function useSending(report: string, { text, replyTo }: Drafts) {
     }
     setDone(isAsShown ? 'sent' : 'sent-before-changes')
     if (!isAsShown) return
-    clearComposerDraftsIfUnchanged(
-      { [FEEDBACK_DRAFTS.text]: text, [FEEDBACK_DRAFTS.replyTo]: replyTo },
-      { [FEEDBACK_DRAFTS.shot]: seq },
-    )
+    clearTexts()
+    cancelShot()
   }
 
   return { isSending, failure, done, setDone, send }

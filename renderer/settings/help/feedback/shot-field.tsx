@@ -1,20 +1,14 @@
 import { useRef } from 'react'
 import type { MessageKey } from '../../../../shared/messages'
-import {
-  beginComposerShot,
-  cancelComposerShot,
-  settleComposerShot,
-  useComposerShot,
-} from '../../../shell'
 import { useT } from '../../../ui'
 import { EnvStatusLine, Hint } from '../../widgets'
 import { ActionButton } from '../action-button'
-import { FEEDBACK_DRAFTS } from './drafts'
 import { FEEDBACK_SHOT_MIME, prepareShot, type ShotFailure } from './prepare-shot'
+import { beginShot, cancelShot, settleShot, useShotDraft } from './shot-draft'
 
 export async function attachShot(file: Blob): Promise<void> {
-  const seq = beginComposerShot(FEEDBACK_DRAFTS.shot)
-  settleComposerShot(FEEDBACK_DRAFTS.shot, seq, await prepareShot(file))
+  const seq = beginShot()
+  settleShot(seq, await prepareShot(file))
 }
 
 const FAILURES: Record<ShotFailure, MessageKey> = {
@@ -27,7 +21,7 @@ const FAILURES: Record<ShotFailure, MessageKey> = {
 // The picture that goes with a report. `onChange` hears of the user's part in it.
 export function ShotField({ onChange }: { onChange(): void }) {
   const t = useT()
-  const { shot, isPending, failure } = useComposerShot(FEEDBACK_DRAFTS.shot)
+  const { shot, isPending, failure } = useShotDraft()
   const picker = useRef<HTMLInputElement>(null)
   return (
     <div className="flex flex-col gap-1.5">
@@ -62,12 +56,12 @@ export function ShotField({ onChange }: { onChange(): void }) {
             label="help.feedbackShotRemove"
             onClick={() => {
               onChange()
-              cancelComposerShot(FEEDBACK_DRAFTS.shot)
+              cancelShot()
             }}
           />
         )}
       </div>
-      {failure && <EnvStatusLine tone="error">{t(FAILURES[failure as ShotFailure])}</EnvStatusLine>}
+      {failure && <EnvStatusLine tone="error">{t(FAILURES[failure])}</EnvStatusLine>}
     </div>
   )
 }
