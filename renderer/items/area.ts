@@ -1,5 +1,5 @@
 import { onComing, registerArea, useAppStore } from '../shell'
-import { createHotkeys } from './create/create-hotkeys'
+import { createCommands } from './create/create-commands'
 import { takeMirrorRemovalNotice } from './files/mirror-removal-notice'
 import { ItemFolderQuestion } from './item-folder-question'
 import { MoveToTreeDialogHost } from './move/move-to-tree-host'
@@ -11,7 +11,7 @@ registerArea({
   id: 'items',
   readings: [{ read: readRecent }, { read: itemOperations.fetchItems, isLong: true }],
   overlays: [ItemFolderQuestion, MoveToTreeDialogHost],
-  hotkeys: createHotkeys,
+  palette: createCommands,
   whenOpen: () => void takeMirrorRemovalNotice(),
   listen() {
     const stops = [
