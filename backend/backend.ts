@@ -31,6 +31,7 @@ import { Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
+import { packVersions } from './versions/pack'
 
 // The one door to the store for everything outside: pages by their connection,
 // the host for what happens to its window.
@@ -77,18 +78,19 @@ export function createBackend(options: BackendOptions): Backend {
   ensureFirstProject(context)
   purgeExpired(context)
   let isClosed = false
-  const collect = () =>
+  const cleanUp = () =>
     void collectFiles(context)
       .then(() => collectBlobs(context))
+      .then(() => packVersions(store))
       .catch(error => {
         // The store can close under it, which harms nothing.
-        if (!isClosed) log.error('attachments', error)
+        if (!isClosed) log.error('cleaning up', error)
       })
   // Not while the first pages open.
-  const firstCollect = setTimeout(collect, MINUTE_MS).unref()
+  const firstCleanUp = setTimeout(cleanUp, MINUTE_MS).unref()
   const purge = setInterval(() => {
     purgeExpired(context)
-    collect()
+    cleanUp()
   }, HOUR_MS).unref()
 
   function rejection(channel: string, error: unknown): Error {
@@ -136,7 +138,7 @@ export function createBackend(options: BackendOptions): Backend {
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
       isClosed = true
-      clearTimeout(firstCollect)
+      clearTimeout(firstCleanUp)
       clearInterval(purge)
       context.reminders.close()
       events.close()

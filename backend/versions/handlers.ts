@@ -6,16 +6,17 @@ import { requireName } from '../projects/store'
 import { activateVersion, restoreAsCopy } from './checkout'
 import { addVersion } from './keep'
 import { listVersions, requireVersion, toVersion } from './read'
+import { dropText } from './texts'
 
 export const versionHandlers: HandlersOf<typeof versionChannels> = {
   'versions:list': ({ itemId }, context) =>
-    listVersions(context, requireItem(context.store, itemId), { bodies: false }),
+    listVersions(context, requireItem(context.store, itemId)),
 
   'versions:get': ({ id }, context) => {
-    const row = requireVersion(context.store, id)
+    const { body, ...row } = requireVersion(context.store, id)
     const item = requireItem(context.store, row.item_id)
     const gated = isGated(context, item)
-    return toVersion(gated ? { ...row, body: null } : row, item, gated)
+    return { ...toVersion(row, item, gated), body: gated ? null : body }
   },
 
   // Named also without a label: the short list else hides what the user saved.
@@ -61,6 +62,7 @@ export const versionHandlers: HandlersOf<typeof versionChannels> = {
     requireVersion(store, id)
     store.write(() => {
       store.run('UPDATE items SET active_version_id = NULL WHERE active_version_id = ?', id)
+      dropText(store, id)
       store.run('DELETE FROM item_versions WHERE id = ?', id)
     })
   },
