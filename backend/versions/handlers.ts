@@ -1,10 +1,9 @@
 import type { versionChannels } from '../../shared/channels/versions'
-import { resolveHeadVersion } from '../../shared/items/version-order'
 import type { HandlersOf } from '../context'
 import { isGated, requireItem } from '../items/rows'
 import { requireName } from '../projects/store'
 import { activateVersion, restoreAsCopy } from './checkout'
-import { addVersion } from './keep'
+import { addVersion, newestVersion } from './keep'
 import { listVersions, requireVersion, toVersion } from './read'
 import { dropText } from './texts'
 
@@ -30,13 +29,12 @@ export const versionHandlers: HandlersOf<typeof versionChannels> = {
   'versions:activate': ({ id }, context) => activateVersion(context, id),
 
   'versions:checkout-state': ({ itemId }, { store }) => {
-    const item = requireItem(store, itemId)
-    const versions = store.all<{ id: string; created_at: string; label: string | null }>(
-      'SELECT id, created_at, label FROM item_versions WHERE item_id = ?',
-      itemId,
+    const { active_version_id } = requireItem(store, itemId)
+    const head = newestVersion(store, itemId)
+    const active = store.get<{ id: string; created_at: string; label: string | null }>(
+      'SELECT id, created_at, label FROM item_versions WHERE id = ?',
+      active_version_id,
     )
-    const head = resolveHeadVersion(versions)
-    const active = versions.find(version => version.id === item.active_version_id)
     if (!head || !active || head.id === active.id) return null
     return {
       activeCreatedAt: active.created_at,

@@ -132,15 +132,18 @@ function mayMerge(
   return age >= 0 && age < MERGE_MS
 }
 
-// Times in another form than our own never count as the newest.
 function newestTime(store: Store, itemId: string): string | null {
-  const newest = store.get<{ created_at: string }>(
-    `SELECT created_at FROM item_versions
+  return newestVersion(store, itemId)?.created_at ?? null
+}
+
+// Times in another form than our own never count as the newest.
+export function newestVersion(store: Store, itemId: string) {
+  return store.get<{ id: string; created_at: string }>(
+    `SELECT id, created_at FROM item_versions
      WHERE item_id = ? AND created_at GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]-[0-9][0-9]T[0-9][0-9]:[0-9][0-9]:[0-9][0-9].[0-9][0-9][0-9]Z'
      ORDER BY created_at DESC LIMIT 1`,
     itemId,
   )
-  return newest?.created_at ?? null
 }
 
 function timeAfter(newest: string | null, now: Date): string {
