@@ -52,6 +52,7 @@ function Words(props: { segments: readonly TextDiffSegment[]; isStruck?: boolean
     <span
       // biome-ignore lint/suspicious/noArrayIndexKey: a comparison never changes
       key={place}
+      data-diff={kind}
       className={cn(MARKS[kind], props.isStruck && kind === 'delete' && 'line-through')}
     >
       {text}

@@ -1,18 +1,11 @@
 import { Check, Copy, Eye, Tag, Trash2 } from 'lucide-react'
-import { type ReactNode, useEffect, useMemo, useRef } from 'react'
+import { type ReactNode, useMemo } from 'react'
+import { Virtuoso } from 'react-virtuoso'
 import type { HistoryBundle, HistoryVersion } from '../../shared/channels/history'
 import { resolveHeadVersion, sortByNewest } from '../../shared/items/version-order'
 import type { VersionPreview } from '../../shared/items/version-preview'
-import {
-  Button,
-  cn,
-  ICON_SM,
-  LIST_RENDER_CAP,
-  ShowMoreRow,
-  Tip,
-  useListRenderCap,
-  useT,
-} from '../ui'
+import { Button, cn, ICON_SM, Tip, useT } from '../ui'
+import { ROOM_AT_ENDS } from './room-at-ends'
 import { useChangeFormat } from './use-change-format'
 import {
   buildPropertyFeed,
@@ -48,7 +41,6 @@ export function HistoryTimeline({ itemId, history, showAll, ...actions }: Histor
   const t = useT()
   const format = useChangeFormat()
   const entries = useMemo(() => entriesOf(history, showAll), [history, showAll])
-  const listed = useListRenderCap(entries, LIST_RENDER_CAP, `${itemId} ${showAll}`)
   const { activeVersionId, versions } = history
   const headVersionId = useMemo(() => resolveHeadVersion(versions)?.id ?? null, [versions])
 
@@ -59,29 +51,35 @@ export function HistoryTimeline({ itemId, history, showAll, ...actions }: Histor
       </p>
     )
   }
+  const activePlace = entries.findIndex(
+    entry => entry.kind === 'card' && entry.version.id === activeVersionId,
+  )
   return (
-    <ul className="min-h-0 flex-1 space-y-1 overflow-y-auto px-2 py-2">
-      {listed.visible.map(entry =>
-        entry.kind === 'feed' ? (
-          <FeedLine key={`feed ${entry.feed.versionId}`} entry={entry.feed} format={format} />
-        ) : (
-          <VersionCard
-            key={entry.version.id}
-            version={entry.version}
-            title={versionRowTitle(entry.version, { headVersionId }, t)}
-            summary={summarizeVersionChanges(entry.older, entry.version, format)}
-            isActive={entry.version.id === activeVersionId}
-            locale={format.locale}
-            {...actions}
-          />
-        ),
-      )}
-      {listed.hiddenCount > 0 && (
-        <li>
-          <ShowMoreRow count={listed.nextChunk} onClick={listed.showMore} />
-        </li>
-      )}
-    </ul>
+    <Virtuoso
+      // Another version became the active one, and is to be seen.
+      key={activeVersionId}
+      className="min-h-0 flex-1"
+      components={ROOM_AT_ENDS}
+      initialTopMostItemIndex={{ index: Math.max(activePlace, 0), align: 'center' }}
+      totalCount={entries.length}
+      itemContent={place => {
+        const entry = entries[place]
+        if (!entry) return null
+        if (entry.kind === 'feed') return <FeedLine entry={entry.feed} format={format} />
+        return (
+          <div className="px-2 pb-1">
+            <VersionCard
+              version={entry.version}
+              title={versionRowTitle(entry.version, { headVersionId }, t)}
+              summary={summarizeVersionChanges(entry.older, entry.version, format)}
+              isActive={entry.version.id === activeVersionId}
+              locale={format.locale}
+              {...actions}
+            />
+          </div>
+        )
+      }}
+    />
   )
 }
 
@@ -112,7 +110,7 @@ function FeedLine({ entry, format }: { entry: PropertyFeedEntry; format: ChangeF
     ...entry.changes.map(change => formatPropertyChange(change, format)),
     ...(isCreation ? [t('history.thisDevice')] : []),
   ]
-  return <li className="px-3 py-0.5 text-chrome-xs text-subtle">{parts.join(' · ')}</li>
+  return <p className="px-5 py-1 text-chrome-xs text-subtle">{parts.join(' · ')}</p>
 }
 
 interface VersionCardProps extends CardActions {
@@ -128,13 +126,9 @@ const MAX_PHRASES = 4
 function VersionCard(props: VersionCardProps) {
   const { version, title, summary, isActive, locale, isCheckingOut } = props
   const t = useT()
-  const card = useRef<HTMLLIElement>(null)
-  useEffect(() => {
-    if (isActive) card.current?.scrollIntoView({ block: 'nearest' })
-  }, [isActive])
   return (
-    <li
-      ref={card}
+    <article
+      aria-label={title}
       aria-current={isActive || undefined}
       className={cn(
         'relative rounded-md px-3 py-2 text-chrome-sm',
@@ -204,7 +198,7 @@ function VersionCard(props: VersionCardProps) {
           {t(version.kind === 'named' ? 'history.rename' : 'history.name')}
         </Button>
       )}
-    </li>
+    </article>
   )
 }
 

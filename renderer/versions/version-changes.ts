@@ -53,7 +53,7 @@ function textOf(version: Comparable): string {
 }
 
 function isOther(from: unknown, to: unknown): boolean {
-  return JSON.stringify(from ?? null) !== JSON.stringify(to ?? null)
+  return from !== to && JSON.stringify(from ?? null) !== JSON.stringify(to ?? null)
 }
 
 function labelNames({ labels = [] }: ItemVersionSnapshot): string[] {
@@ -151,8 +151,12 @@ export interface PropertyFeedEntry {
 export function buildPropertyFeed(
   versions: readonly (Comparable & Pick<ItemVersion, 'id' | 'created_at'>)[],
 ): PropertyFeedEntry[] {
-  return sortByNewest(versions).flatMap((version, place, sorted) => {
+  const sorted = sortByNewest(versions)
+  // Most versions changed nothing but the text, and there can be thousands.
+  const properties = sorted.map(({ status, snapshot }) => JSON.stringify([status, snapshot]))
+  return sorted.flatMap((version, place) => {
     const older = sorted[place + 1]
+    if (older && properties[place] === properties[place + 1]) return []
     const changes: PropertyChange[] = older
       ? diffVersionProperties(older, version).filter(({ key }) => key !== 'title' && key !== 'body')
       : [{ key: 'created' }]

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { HistoryBundle, HistoryVersion } from '../../shared/channels/history'
 import type { ItemSummary, ItemVersion } from '../../shared/records'
 import {
@@ -37,9 +37,18 @@ export function VersionCompare(props: VersionCompareProps) {
   const format = useChangeFormat()
   const [targetId, setTargetId] = useState(CURRENT)
   const compared = useComparedVersions(history, version, targetId)
-  const others = history.versions.filter(
-    ({ id, kind }, place) => id !== version.id && (place < LIST_RENDER_CAP || kind === 'named'),
-  )
+  const options = useMemo(() => {
+    const isOffered = ({ id, kind }: HistoryVersion, place: number) =>
+      id !== version.id && (kind === 'named' || place < LIST_RENDER_CAP / 2)
+    const others = history.versions.filter(isOffered).slice(0, LIST_RENDER_CAP)
+    return [
+      { value: CURRENT, label: t('history.currentState') },
+      ...others.map(other => ({
+        value: other.id,
+        label: `${versionDisplayTitle(other, t)} · ${formatVersionWhen(other.created_at, locale)}`,
+      })),
+    ]
+  }, [history, version, t, locale])
 
   return (
     <>
@@ -51,13 +60,7 @@ export function VersionCompare(props: VersionCompareProps) {
           className="max-w-60"
           ariaLabel={t('history.compareWithVersionAria')}
           value={targetId}
-          options={[
-            { value: CURRENT, label: t('history.currentState') },
-            ...others.map(other => ({
-              value: other.id,
-              label: `${versionDisplayTitle(other, t)} · ${formatVersionWhen(other.created_at, locale)}`,
-            })),
-          ]}
+          options={options}
           onChange={setTargetId}
         />
         {item.type !== 'diagram' && (

@@ -5,6 +5,7 @@ import { alignDiffSideBySide, countDiffChanges } from '../../shared/text/text-di
 import { useT } from '../ui'
 import type { ComparedTexts, ComparedVersions } from './compare-worker'
 import { DiffCell, DiffLine } from './diff-line'
+import { ROOM_AT_ENDS } from './room-at-ends'
 import { type ChangeFormat, summarizeVersionChanges } from './version-changes'
 
 export type DiffLayout = 'inline' | 'split'
@@ -61,12 +62,6 @@ function useTextDiff(older: ItemVersion, newer: ItemVersion): ComparedTexts | un
 
 // What stands above the first change when the comparison opens.
 const LINES_BEFORE = 2
-
-const ROOM_AT_ENDS = { Header: Room, Footer: Room }
-
-function Room() {
-  return <div className="h-2" />
-}
 
 function DiffText({ lines, layout }: { lines: NonNullable<ComparedTexts>; layout: DiffLayout }) {
   const isSplit = layout === 'split'

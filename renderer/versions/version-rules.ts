@@ -58,9 +58,18 @@ export function versionRowTitle(
 // In local time; what isn't a time stays as it is.
 export function formatVersionWhen(time: string, locale: Locale): string {
   const date = new Date(time)
-  if (Number.isNaN(date.getTime())) return time
+  return Number.isNaN(date.getTime()) ? time : FORMATS[locale].format(date)
+}
+
+// Lists are long, and making one takes longer than using it.
+const FORMATS: Record<Locale, Intl.DateTimeFormat> = {
+  ru: whenFormat('ru-RU'),
   // The day comes first, as in the dates of the page itself.
-  return date.toLocaleString(locale === 'en' ? 'en-GB' : 'ru-RU', {
+  en: whenFormat('en-GB'),
+}
+
+function whenFormat(tag: string): Intl.DateTimeFormat {
+  return new Intl.DateTimeFormat(tag, {
     day: '2-digit',
     month: 'short',
     hour: '2-digit',

@@ -108,6 +108,9 @@ function VersionsOfItem({ itemId, showAll, setShowAll }: VersionsOfItemProps) {
   )
 }
 
+// The history has the others.
+const ROWS = 50
+
 // Lives as long as the popover is open: each opening reads the versions anew.
 function VersionList(props: { itemId: string; showAll: boolean; onPick(versionId: string): void }) {
   const { itemId, showAll, onPick } = props
@@ -121,15 +124,17 @@ function VersionList(props: { itemId: string; showAll: boolean; onPick(versionId
     return <Note>{t(showAll ? 'history.emptyAll' : 'history.emptyNamed')}</Note>
   }
   const headVersionId = resolveHeadVersion(versions)?.id ?? null
-  return visible.map(version => (
-    <VersionRow
-      key={version.id}
-      version={version}
-      title={versionRowTitle(version, { headVersionId }, t)}
-      isActive={version.id === activeVersionId}
-      onPick={onPick}
-    />
-  ))
+  return visible
+    .slice(0, ROWS)
+    .map(version => (
+      <VersionRow
+        key={version.id}
+        version={version}
+        title={versionRowTitle(version, { headVersionId }, t)}
+        isActive={version.id === activeVersionId}
+        onPick={onPick}
+      />
+    ))
 }
 
 function VersionRow(props: {

@@ -1,3 +1,5 @@
+import { compareUnits } from '../text/compare-units'
+
 // The order of an item's versions, which pages and backend must see alike: the
 // newest one with a canonical time is the head.
 
@@ -30,11 +32,12 @@ export function sortByNewest<Entry extends { created_at: string }>(
 ): Entry[] {
   return entries
     .map(entry => ({ entry, isCanonical: isCanonicalVersionTime(entry.created_at) }))
-    .sort(
-      (a, b) =>
-        Number(b.isCanonical) - Number(a.isCanonical) ||
-        compareBinary(b.entry.created_at, a.entry.created_at),
-    )
+    .sort((a, b) => {
+      const [time, other] = [a.entry.created_at, b.entry.created_at]
+      // Of plain digits, in which any comparison agrees. This one is the quickest.
+      if (a.isCanonical && b.isCanonical) return compareUnits(other, time)
+      return Number(b.isCanonical) - Number(a.isCanonical) || compareBinary(other, time)
+    })
     .map(({ entry }) => entry)
 }
 

@@ -6,6 +6,7 @@ import { editorRows } from './editor-rows'
 import type { Row } from './measure'
 import { sidebarRows } from './sidebar-rows'
 import { storeRows } from './store-rows'
+import { versionRows } from './version-rows'
 import { workspaceRows } from './workspace-rows'
 
 const rows: Row[] = [
@@ -17,6 +18,7 @@ const rows: Row[] = [
   ...boardRows,
   ...diagramRows,
   ...calendarRows,
+  ...versionRows,
 ]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())
