@@ -1,5 +1,5 @@
 import { ChevronLeft } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useId, useMemo, useState } from 'react'
 import type { HistoryBundle, HistoryVersion } from '../../shared/channels/history'
 import type { ItemSummary } from '../../shared/records'
 import {
@@ -104,7 +104,7 @@ function History({ item, history, onCompare }: HistoryProps) {
   const [showAll, setShowAll] = useState(false)
   const [isCheckingOut, setCheckingOut] = useState(false)
   const [dialog, setDialog] = useState<Dialog | null>(null)
-  const { activeVersion, returnTarget } = resolveCheckoutState(history)
+  const { activeVersion, returnTarget } = useMemo(() => resolveCheckoutState(history), [history])
 
   async function goTo(version: HistoryVersion, toast: string) {
     setCheckingOut(true)

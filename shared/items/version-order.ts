@@ -5,7 +5,12 @@ import { compareUnits } from '../text/compare-units'
 
 const CANONICAL_VERSION_TIME_FORM = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}\.\d{3}Z$/
 
+// Most times are told by their look alone. That is quicker, and there can be thousands.
+const ANY_MONTH_HAS_IT =
+  /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d\.\d{3}Z$/
+
 function isCanonicalVersionTime(time: string): boolean {
+  if (ANY_MONTH_HAS_IT.test(time)) return true
   if (!CANONICAL_VERSION_TIME_FORM.test(time)) return false
   const date = new Date(time)
   // 30 February reads as a day in March.

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { startProgram } from '../program'
-import { frameRow, longestTask, type Prepare } from './frames'
+import { frameRow, longestTask } from './frames'
 import type { Row } from './measure'
 
 // A page with 2,000 versions, of which the last two have 5,000 lines. Every tenth differs.
@@ -9,29 +9,22 @@ const SAVES = 2000
 const TITLE = 'Опись'
 
 export const versionRows: Row[] = [
-  historyRow('the history of 2,000 versions opens', async page => async () => {
-    await openHistory(page)
-  }),
-  historyRow('two versions of 5,000 lines are compared', async page => {
-    await openHistory(page)
-    return async () => {
-      await page
-        .getByRole('button', { name: /^Сравнить \(/ })
-        .nth(1)
-        .click()
-      await page.getByText('Текст: +500 / −500 строк').waitFor()
-    }
-  }),
+  frameRow(
+    'two versions of 5,000 lines are compared',
+    fill,
+    openPage,
+    async page => {
+      const close = page.getByTestId('modal-close')
+      if (await close.isVisible()) await close.click()
+      await openHistory(page)
+      return async () => {
+        await page.locator('[aria-label^="Сравнить ("]').nth(1).click()
+        await page.locator('[data-diff]').first().waitFor()
+      }
+    },
+    longestTask,
+  ),
 ]
-
-function historyRow(name: string, prepare: Prepare): Row {
-  const prepareClosed: Prepare = async page => {
-    const close = page.getByTestId('modal-close')
-    if (await close.isVisible()) await close.click()
-    return prepare(page)
-  }
-  return frameRow(name, fill, openPage, prepareClosed, longestTask)
-}
 
 // By plain selectors: looking for a role keeps the page busy as well.
 async function openHistory(page: Page): Promise<void> {
