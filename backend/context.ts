@@ -7,6 +7,7 @@ import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
 import type { PasteGrants } from './attachments/paste-grants'
 import type { MenuTokens } from './editor/menu-tokens'
+import type { Extractions } from './extract/extractions'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
 import type { FormerPlace } from './items/moves'
@@ -16,6 +17,7 @@ import type { Reminders } from './notifications/reminders'
 import type { OpenQueue } from './os-open/queue'
 import type { HostPorts } from './ports'
 import type { Protection } from './protection'
+import type { Search } from './search/search'
 import type { SessionTabs } from './session/tabs'
 import type { Settings } from './settings/settings'
 import type { TreeLists } from './sidebar/tree-lists'
@@ -55,6 +57,9 @@ export interface Context {
   editorMenus: MenuTokens
   spelling: Spelling
   reminders: Reminders
+  search: Search
+  // Searches inside attached files.
+  extractions: Extractions
   // Files that the system asked the program to open.
   openQueue: OpenQueue
   log: Log

@@ -9,6 +9,7 @@ import { diagramChannels } from './diagram'
 import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
 import { exportChannels } from './export'
+import { type ExtractEvents, extractChannels } from './extract'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
@@ -20,6 +21,7 @@ import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
 import { projectChannels } from './projects'
+import { searchChannels } from './search'
 import { sessionChannels } from './session'
 import { type SettingsEvents, settingsChannels } from './settings'
 import { shellChannels } from './shell'
@@ -48,6 +50,7 @@ export const channels = {
   ...editorChannels,
   ...editorHistoryChannels,
   ...exportChannels,
+  ...extractChannels,
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,
@@ -58,6 +61,7 @@ export const channels = {
   ...notificationChannels,
   ...osOpenChannels,
   ...projectChannels,
+  ...searchChannels,
   ...sessionChannels,
   ...settingsChannels,
   ...shellChannels,
@@ -83,6 +87,7 @@ export type Events = AppEvents &
   StorageEvents &
   SyncEvents &
   EditorEvents &
+  ExtractEvents &
   FileEvents &
   SpellcheckEvents &
   ItemEvents &

@@ -4,6 +4,7 @@ import { diagramRows } from './diagram-rows'
 import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
 import type { Row } from './measure'
+import { searchRows } from './search-rows'
 import { sidebarRows } from './sidebar-rows'
 import { storeRows } from './store-rows'
 import { versionRows } from './version-rows'
@@ -19,6 +20,7 @@ const rows: Row[] = [
   ...diagramRows,
   ...calendarRows,
   ...versionRows,
+  ...searchRows,
 ]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())
