@@ -3,9 +3,9 @@ import { startProgram } from '../program'
 import { frameRow, longestTask } from './frames'
 import type { Row } from './measure'
 
-// A page with 2,000 versions, of which the last two have 5,000 lines. Every tenth differs.
+// A page with 4,000 versions, of which the last two have 5,000 lines. Every tenth differs.
 const LINES = 5000
-const SAVES = 2000
+const SAVES = 2000 // two versions each
 const TITLE = 'Опись'
 
 export const versionRows: Row[] = [
