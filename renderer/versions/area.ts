@@ -1,4 +1,6 @@
+import { itemById, useItemsStore, usePageActionsStore } from '../items'
 import { registerArea } from '../shell'
+import { useEditorStore } from '../workspace'
 import { HistoryDrawerHost } from './history-drawer-host'
 import { VersionCheckoutBanner } from './version-banner'
 import { VersionsPopover } from './versions-popover'
@@ -8,4 +10,20 @@ registerArea({
   pageButton: VersionsPopover,
   pageBanner: VersionCheckoutBanner,
   overlays: [HistoryDrawerHost],
+  palette: [
+    {
+      id: 'open-versions',
+      group: 'page',
+      title: 'palette.openVersions',
+      isApplicable: () => pageInFront() !== undefined,
+      run() {
+        const page = pageInFront()
+        if (page) usePageActionsStore.getState().openHistory(page.id)
+      },
+    },
+  ],
 })
+
+function pageInFront() {
+  return itemById(useItemsStore.getState().items, useEditorStore.getState().activeTabId)
+}
