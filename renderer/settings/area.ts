@@ -17,8 +17,14 @@ registerArea({
     icon: Settings,
     open: openSettings,
   },
-  hotkeys: [{ action: 'viewRail.settings', matches: matchesSettingsHotkey, run: openSettings }],
   palette: [
+    {
+      id: 'open-settings',
+      group: 'settings',
+      title: 'palette.openSettings',
+      hotkey: { action: 'viewRail.settings', matches: matchesSettingsHotkey },
+      run: openSettings,
+    },
     {
       id: 'report-problem',
       group: 'settings',

@@ -25,6 +25,10 @@ export const CHANGELOG: readonly ChangelogEntry[] = [
         en: '**Pages.** Headings, lists, pictures, callouts, columns and sections that fold. The menu behind `/` inserts any block, even another page or a diagram.',
       },
       {
+        ru: '**Версии.** Прежний вид страницы можно посмотреть, сравнить с нынешним и вернуть.',
+        en: '**Versions.** What a page was like before can be looked at, compared with today and brought back.',
+      },
+      {
         ru: '**Таблицы.** Строки сортируются и отбираются фильтрами, под столбцами видны итоги. Таблицу можно скопировать в другую программу или сохранить в `.xlsx`.',
         en: '**Tables.** Rows can be sorted and filtered, columns show their totals. A table can be copied into another program or saved as `.xlsx`.',
       },
