@@ -44,7 +44,6 @@ const WAITING = {
   settings: [
     'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',
-    'renderer/settings/widgets.tsx DangerZone',
     'renderer/settings/widgets.tsx ENV_TONE',
     'renderer/settings/widgets.tsx EnvStatusPlate',
     'shared/app/changelog',
