@@ -3,7 +3,12 @@ import type { BackupStatus } from '../../../shared/channels/backup'
 import { formatRelativeToNow } from '../../../shared/schedule/days'
 import { Button, invoke, useLocaleTag, useT, useToastStore } from '../../ui'
 import { EnvStatusLine, Hint } from '../widgets'
-import { backupFailureReason, failureText, formatBackupMegabytes } from './backup-texts'
+import {
+  BUTTON_CLASS,
+  backupFailureReason,
+  failureText,
+  formatBackupMegabytes,
+} from './backup-texts'
 
 export function BackupActionsRow() {
   const t = useT()
@@ -28,27 +33,36 @@ export function BackupActionsRow() {
   return (
     <div>
       <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5">
-        <Button variant="outline" size="sm" disabled={isBusy} onClick={() => void backUp()}>
+        <Button
+          variant="outline"
+          size="sm"
+          className={BUTTON_CLASS}
+          disabled={isBusy}
+          onClick={() => void backUp()}
+        >
           {isBusy ? t('captureBackup.backingUp') : t('captureBackup.backupNow')}
         </Button>
         <Button
           variant="text"
           size="sm"
+          className="text-chrome-sm"
           onClick={() => void invoke('backup:open-dir').catch(() => {})}
         >
           {t('captureBackup.openFolder')}
         </Button>
-        {status && (
-          <Hint className="tabular-nums">
+      </div>
+      {status && (
+        <Hint className="mt-1.5 flex flex-wrap gap-x-3 tabular-nums">
+          <span>
             {status.lastBackupAt
               ? t('captureBackup.lastBackup', {
                   when: formatRelativeToNow(status.lastBackupAt, localeTag),
                 })
-              : t('captureBackup.noBackupsYet')}{' '}
-            {usageText()}
-          </Hint>
-        )}
-      </div>
+              : t('captureBackup.noBackupsYet')}
+          </span>
+          <span>{usageText()}</span>
+        </Hint>
+      )}
       {lastFailure && (
         <div role="alert" className="mt-1.5">
           <EnvStatusLine tone="error">

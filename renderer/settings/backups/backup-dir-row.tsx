@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button, invoke, useT } from '../../ui'
 import { EnvStatusLine, Field, Hint } from '../widgets'
+import { BUTTON_CLASS } from './backup-texts'
 
 interface BackupDirRowProps {
   // None: the program's own folder.
@@ -27,11 +28,16 @@ export function BackupDirRow({ dir, onChange }: BackupDirRowProps) {
   return (
     <Field label={t('captureBackup.backupDir')}>
       <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5">
-        <Button variant="outline" size="sm" onClick={() => void choose()}>
+        <Button variant="outline" size="sm" className={BUTTON_CLASS} onClick={() => void choose()}>
           {t('captureBackup.pickDir')}
         </Button>
         {dir && (
-          <Button variant="text" size="sm" onClick={() => void set(null)}>
+          <Button
+            variant="text"
+            size="sm"
+            className="text-chrome-sm"
+            onClick={() => void set(null)}
+          >
             {t('captureBackup.resetDir')}
           </Button>
         )}

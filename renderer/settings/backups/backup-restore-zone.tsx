@@ -3,7 +3,7 @@ import type { PortableRestoreResult } from '../../../shared/channels/backup'
 import type { Translate } from '../../../shared/translate'
 import { Button, ConfirmDialog, invoke, useT, useToastStore } from '../../ui'
 import { DangerZone } from '../widgets'
-import { failureText } from './backup-texts'
+import { BUTTON_CLASS, failureText } from './backup-texts'
 
 type RestoreMode = 'merge' | 'replace'
 
@@ -53,10 +53,20 @@ export function BackupRestoreZone() {
       className="mt-5"
     >
       <div className="flex flex-wrap gap-2">
-        <Button variant="outline" size="sm" onClick={() => void choose('merge')}>
+        <Button
+          variant="outline"
+          size="sm"
+          className={BUTTON_CLASS}
+          onClick={() => void choose('merge')}
+        >
           {t('captureBackup.restoreMerge')}
         </Button>
-        <Button variant="destructiveOutline" size="sm" onClick={() => void choose('replace')}>
+        <Button
+          variant="destructiveOutline"
+          size="sm"
+          className={BUTTON_CLASS}
+          onClick={() => void choose('replace')}
+        >
           {t('captureBackup.restoreReplace')}
         </Button>
       </div>

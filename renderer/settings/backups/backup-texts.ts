@@ -1,6 +1,9 @@
 import type { BackupFailure } from '../../../shared/channels/backup'
 import type { Translate } from '../../../shared/translate'
 
+// Of the buttons that stand in rows.
+export const BUTTON_CLASS = 'px-2.5 text-chrome-sm'
+
 const MEGABYTE = 1024 * 1024
 
 // Any backup takes at least as much as can be shown.
