@@ -8,7 +8,7 @@ import { root } from './setup.mjs'
 
 // Where the programs and pages begin.
 const ENTRIES = [
-  'backend/backup/database-worker.js',
+  'backend/backup/archive-worker.js',
   'backend/files/office-reader.js',
   'backend/export/workbook-worker.js',
   'backend/items/document-worker.ts',

@@ -59,7 +59,7 @@ const program = {
         main: join(root, 'host/main.ts'),
         'find-browser': join(root, 'host/window/find-browser.ts'),
         'document-worker': join(root, 'backend/items/document-worker.ts'),
-        'database-worker': join(root, 'backend/backup/database-worker.js'),
+        'archive-worker': join(root, 'backend/backup/archive-worker.js'),
         'spelling-worker': join(root, 'backend/spellcheck/spelling-worker.js'),
         'office-reader': join(root, 'backend/files/office-reader.js'),
         'workbook-worker': join(root, 'backend/export/workbook-worker.js'),

@@ -3,7 +3,8 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
 import { startTestBackend, type TestBackend } from '../testing'
-import { type ArchivePart, writeArchive } from './write-archive'
+import { packArchive } from './archive-work'
+import type { Manifest } from './manifest'
 
 let app: TestBackend
 // What the user picks in the dialogs.
@@ -188,7 +189,7 @@ describe('a portable archive', () => {
       { ...record, id: '../../etc' },
     ]
     const path = join(app.home.root, 'made.zip')
-    await writeArchive(path, portable(lines))
+    await writePortable(path, lines)
     const answer: PortableRestoreResult = await app.invoke('backup:restore', {
       ...(await pick(path)),
       mode: 'merge',
@@ -198,16 +199,16 @@ describe('a portable archive', () => {
   })
 })
 
-const text = (name: string, content: string): ArchivePart => ({ name, content: () => [content] })
-
-function portable(items: object[], version = 1): ArchivePart[] {
+async function writePortable(path: string, items: object[], version = 1): Promise<void> {
+  const names = ['folders', 'projects', 'item-folders', 'items', 'files']
+  const files = names.map(name => ({ name: `${name}.jsonl`, path: join(app.home.root, name) }))
+  for (const { name, path } of files) {
+    const records = name === 'items.jsonl' ? items : []
+    writeFileSync(path, records.map(record => `${JSON.stringify(record)}\n`).join(''))
+  }
   const createdAt = '2026-01-01T00:00:00.000Z'
   const manifest = { format: 'zelkora-portable', version, appVersion: '0.1.0', createdAt }
-  return [
-    text('manifest.json', JSON.stringify(manifest)),
-    ...['folders', 'projects', 'item-folders', 'files'].map(name => text(`${name}.jsonl`, '')),
-    text('items.jsonl', items.map(item => `${JSON.stringify(item)}\n`).join('')),
-  ]
+  await packArchive(path, files, manifest as Manifest)
 }
 
 describe('an archive from elsewhere', () => {
@@ -244,7 +245,7 @@ describe('an archive from elsewhere', () => {
   ])('is refused when it %s', async (_name, reason, spoil, version) => {
     page('Моя')
     const path = join(app.home.root, 'foreign.zip')
-    await writeArchive(path, portable([{ body: 'слово '.repeat(999) }], version))
+    await writePortable(path, [{ body: 'слово '.repeat(999) }], version)
     writeFileSync(path, spoil(readFileSync(path)))
     const choice = await pick(path)
     await expect(app.invoke('backup:restore', { ...choice, mode: 'merge' })).rejects.toThrow(reason)

@@ -1,6 +1,5 @@
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, open, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { format } from 'date-fns'
 import { t } from '../../shared/translate'
 import { namedBlobs } from '../attachments/blob-refs'
@@ -12,16 +11,16 @@ import { type ItemRow, toItem } from '../items/rows'
 import { listProjects } from '../projects/store'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
-import { checkDatabase, holdBlobs } from './image'
-import { BACKUP_VERSION, DATABASE, MANIFEST } from './manifest'
-import { type ArchivePart, readHashed, writeArchive } from './write-archive'
+import { copyDatabase, type PackedFile, packArchive } from './archive-work'
+import { holdBlobs } from './image'
+import { BACKUP_VERSION, DATABASE, type RecordFile } from './manifest'
 
 const PROGRESS_MS = 250
 
 // Everything but what a lock hides, in a form that does not depend on this program's tables.
 // Read from a copy that holds one moment of the store.
 export function exportPortable(context: Context): Promise<string> {
-  const { backups, emit, exitFlush, home, now, settings } = context
+  const { backups, emit, exitFlush, home, host, now, settings } = context
   return backups.alone(async () => {
     await exitFlush.saveOpenPages()
     await mkdir(home.exports, { recursive: true, mode: 0o700 })
@@ -33,18 +32,16 @@ export function exportPortable(context: Context): Promise<string> {
     try {
       await mkdir(work, { recursive: true, mode: 0o700 })
       const path = join(work, DATABASE)
-      await checkDatabase({ from: home.database, to: path })
+      await copyDatabase(home.database, path)
       copy = openStore(path)
+      const records = await writeRecordFiles(context, copy, work)
       const blobs = await holdBlobs(home.attachments, work, blobsOf(copy))
-      await writeArchive(part, [
-        ...recordParts(context, copy),
-        ...blobs.map(({ hash, path, size }) => ({
-          name: `attachments/${hash}`,
-          isPacked: true,
-          size,
-          content: () => readHashed(path, () => {}),
-        })),
-      ])
+      await packArchive(part, [...records, ...blobs], {
+        format: 'zelkora-portable',
+        version: BACKUP_VERSION,
+        appVersion: host.build.appVersion,
+        createdAt: now().toISOString(),
+      })
       await rename(part, target)
       const locked = copy.get<{ count: number }>(
         'SELECT COUNT(*) AS count FROM items WHERE locked AND deleted_at IS NULL',
@@ -81,13 +78,11 @@ function blobsOf(store: Store): string[] {
   return [...new Set([...rows.map(({ hash }) => hash), ...inProjects])]
 }
 
-function recordParts({ emit, host, now }: Context, store: Store): ArchivePart[] {
-  const manifest = {
-    format: 'zelkora-portable',
-    version: BACKUP_VERSION,
-    appVersion: host.build.appVersion,
-    createdAt: now().toISOString(),
-  }
+async function writeRecordFiles(
+  { emit }: Context,
+  store: Store,
+  folder: string,
+): Promise<PackedFile[]> {
   async function* items() {
     let done = 0
     let toldAt = 0
@@ -98,28 +93,31 @@ function recordParts({ emit, host, now }: Context, store: Store): ArchivePart[] 
         { store, unlockedItems: new Set() },
         row,
       )
-      yield `${JSON.stringify(item)}\n`
+      yield item
       done += 1
       if (performance.now() - toldAt > PROGRESS_MS) {
         toldAt = performance.now()
         emit('export:progress', { done })
       }
-      await nextTurn()
     }
   }
-  const lines = (records: readonly object[]) => [
-    records.map(record => `${JSON.stringify(record)}\n`).join(''),
-  ]
-  const projects = listProjects(store).map(({ origin, ...project }) => project)
-  return [
-    { name: MANIFEST, content: () => [JSON.stringify(manifest, null, 2)] },
-    { name: 'folders.jsonl', content: () => lines(listFolders(store)) },
-    { name: 'projects.jsonl', content: () => lines(projects) },
-    { name: 'item-folders.jsonl', content: () => lines(listItemFolders(store)) },
-    { name: 'items.jsonl', content: items },
-    {
-      name: 'files.jsonl',
-      content: () => lines(store.all<object>(`SELECT * FROM (${FILES}) WHERE item_id IS NOT NULL`)),
-    },
-  ]
+  const records: Record<RecordFile, Iterable<object> | AsyncIterable<object>> = {
+    'folders.jsonl': listFolders(store),
+    'projects.jsonl': listProjects(store).map(({ origin, ...project }) => project),
+    'item-folders.jsonl': listItemFolders(store),
+    'items.jsonl': items(),
+    'files.jsonl': store.all<object>(`SELECT * FROM (${FILES}) WHERE item_id IS NOT NULL`),
+  }
+  const files: PackedFile[] = []
+  for (const [name, all] of Object.entries(records)) {
+    const path = join(folder, name)
+    const file = await open(path, 'wx', 0o600)
+    try {
+      for await (const record of all) await file.write(`${JSON.stringify(record)}\n`)
+    } finally {
+      await file.close()
+    }
+    files.push({ name, path })
+  }
+  return files
 }

@@ -70,17 +70,19 @@ async function openPicked({ backups }: Context, path: string): Promise<OpenBacku
 }
 
 // Nothing else is backed up or restored meanwhile.
-async function restoring<Format extends Manifest['format'], T>(
+async function restoring<T>(
   context: Context,
   path: string,
-  format: Format,
-  restore: (backup: OpenBackup<Extract<Manifest, { format: Format }>>) => Promise<T>,
+  format: Manifest['format'],
+  restore: (backup: OpenBackup) => Promise<T>,
 ): Promise<T> {
   const answer = await context.backups.alone(() =>
     inWords(context, async () => {
       const backup = await openPicked(context, path)
       try {
-        if (!isOf(backup, format)) throw new Refusal('captureBackup.notAZelkoraBackup')
+        if (backup?.manifest.format !== format) {
+          throw new Refusal('captureBackup.notAZelkoraBackup')
+        }
         return await restore(backup)
       } finally {
         backup?.archive.close()
@@ -89,13 +91,6 @@ async function restoring<Format extends Manifest['format'], T>(
   )
   context.backups.keepFormerStores()
   return answer
-}
-
-function isOf<Format extends Manifest['format']>(
-  backup: OpenBackup | null,
-  format: Format,
-): backup is OpenBackup<Extract<Manifest, { format: Format }>> {
-  return backup?.manifest.format === format
 }
 
 async function tryWriting(folder: string): Promise<void> {

@@ -5,7 +5,7 @@ import { Refusal } from './refusal'
 // The first thing to read in a backup: what it is, and whether this program knows its form. A
 // changed form gets a new version, so that older programs refuse it.
 export const BACKUP_VERSION = 1
-export const MANIFEST = 'manifest.json'
+const MANIFEST = 'manifest.json'
 export const DATABASE = 'zelkora.db'
 export const BLOB_NAME = /^attachments\/([0-9a-f]{64})$/
 // Of a portable archive: the records of each kind, one a line.
@@ -16,28 +16,24 @@ const RECORD_FILES = [
   'items.jsonl',
   'files.jsonl',
 ] as const
+export type RecordFile = (typeof RECORD_FILES)[number]
 
-const HashSchema = z.string().regex(/^[0-9a-f]{64}$/)
-const made = { appVersion: z.string(), createdAt: z.string() }
-const ManifestSchema = z.discriminatedUnion('format', [
-  z.object({
-    format: z.literal('zelkora-image'),
-    ...made,
-    database: HashSchema,
-    // Attachments whose content was no longer what their name says when they were packed.
-    damaged: z.array(HashSchema),
-  }),
-  z.object({ format: z.literal('zelkora-portable'), ...made }),
-])
+const ManifestSchema = z.object({
+  format: z.enum(['zelkora-image', 'zelkora-portable']),
+  version: z.literal(BACKUP_VERSION),
+  appVersion: z.string(),
+  createdAt: z.string(),
+  // The SHA-256 of each file, as it was when it was packed.
+  files: z.record(z.string(), z.string()),
+})
 export type Manifest = z.infer<typeof ManifestSchema>
-export type ImageManifest = Extract<Manifest, { format: 'zelkora-image' }>
 
-export interface OpenBackup<M extends Manifest = Manifest> {
+export interface OpenBackup {
   archive: Archive
-  manifest: M
+  manifest: Manifest
 }
 
-const MANIFEST_BYTES = 64 * 1024 * 1024
+const MANIFEST_BYTES = 256 * 1024 * 1024
 
 // Null: the file is no backup of ours.
 export async function openBackup(path: string): Promise<OpenBackup | null> {
@@ -48,9 +44,7 @@ export async function openBackup(path: string): Promise<OpenBackup | null> {
       ? readManifest(await archive.readText(MANIFEST, MANIFEST_BYTES))
       : null
     if (manifest) {
-      if (archive.fault) throw archive.fault
-      const foreign = archive.names.find(name => !isExpected(name))
-      if (foreign !== undefined) throw foreignFile(foreign)
+      requireWhole(archive, manifest)
       return { archive, manifest }
     }
   } catch (error) {
@@ -59,6 +53,20 @@ export async function openBackup(path: string): Promise<OpenBackup | null> {
   }
   archive.close()
   return null
+}
+
+function requireWhole(archive: Archive, { format, files }: Manifest): void {
+  if (archive.fault) throw archive.fault
+  const needed: readonly string[] = format === 'zelkora-image' ? [DATABASE] : RECORD_FILES
+  const foreign = archive.names.find(
+    name => name !== MANIFEST && !needed.includes(name) && !BLOB_NAME.test(name),
+  )
+  if (foreign !== undefined) throw foreignFile(foreign)
+  const isWhole =
+    needed.every(name => archive.has(name)) &&
+    Object.keys(files).every(name => archive.has(name)) &&
+    archive.names.every(name => name === MANIFEST || Object.hasOwn(files, name))
+  if (!isWhole) throw new Refusal('backupRestore.damaged')
 }
 
 function readManifest(text: string): Manifest | null {
@@ -74,13 +82,4 @@ function readManifest(text: string): Manifest | null {
   const manifest = ManifestSchema.safeParse(value)
   if (!manifest.success) throw new Refusal('backupRestore.damaged', {}, manifest.error)
   return manifest.data
-}
-
-function isExpected(name: string): boolean {
-  return (
-    name === MANIFEST ||
-    name === DATABASE ||
-    BLOB_NAME.test(name) ||
-    (RECORD_FILES as readonly string[]).includes(name)
-  )
 }

@@ -1,5 +1,5 @@
 import { mkdir, rename, rm, statfs } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { ImageRestoreResult } from '../../shared/channels/backup'
 import type { Context } from '../context'
 import { randomId } from '../ids'
@@ -7,8 +7,8 @@ import { ensureFirstProject } from '../projects/handlers'
 import { syncFolder } from '../settings/replace-file'
 import { openStore, replaceDatabase } from '../store/open'
 import type { Store } from '../store/store'
-import { checkDatabase } from './image'
-import { BLOB_NAME, DATABASE, type ImageManifest, type OpenBackup } from './manifest'
+import { checkDatabase } from './archive-work'
+import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
 import { Refusal, refuseWhileSyncing } from './refusal'
 
 // How a whole store is replaced, so that a program that is killed at any moment leaves either
@@ -26,7 +26,7 @@ import { Refusal, refuseWhileSyncing } from './refusal'
 
 export async function restoreImage(
   context: Context,
-  { archive, manifest }: OpenBackup<ImageManifest>,
+  { archive, manifest: { files } }: OpenBackup,
 ): Promise<ImageRestoreResult> {
   refuseWhileSyncing()
   const { backups, emit, exitFlush, home, store } = context
@@ -41,15 +41,11 @@ export async function restoreImage(
       names.reduce((sum, name) => sum + archive.sizeOf(name), 0),
     )
 
+    for (const name of names) {
+      const hash = await archive.unpack(name, join(work, basename(name)))
+      if (hash !== files[name]) throw new Refusal('backupRestore.damaged')
+    }
     const database = join(work, DATABASE)
-    if ((await archive.unpack(DATABASE, database)) !== manifest.database) {
-      throw new Refusal('backupRestore.damaged')
-    }
-    const damaged = new Set(manifest.damaged)
-    for (const hash of missing) {
-      const actual = await archive.unpack(`attachments/${hash}`, join(work, hash))
-      if (actual !== hash && !damaged.has(hash)) throw new Refusal('backupRestore.damaged')
-    }
     const counts = await prepare(database, store)
 
     await mkdir(home.attachments, { recursive: true, mode: 0o700 })
@@ -79,7 +75,7 @@ export async function requireSpace(folder: string, bytes: number): Promise<void>
 async function prepare(path: string, present: Store): Promise<ImageRestoreResult['counts']> {
   let next: Store | undefined
   try {
-    await checkDatabase({ to: path })
+    await checkDatabase(path)
     next = openStore(path)
     // A trigger or view of somebody else's would run with every write.
     if (schemaOf(next) !== schemaOf(present)) throw new Error('The database has other tables')

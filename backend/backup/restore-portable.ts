@@ -7,9 +7,9 @@ import type { Context } from '../context'
 import { randomId } from '../ids'
 import { syncFolder } from '../settings/replace-file'
 import type { Store } from '../store/store'
-import { checkDatabase } from './image'
+import { copyDatabase } from './archive-work'
 import { readLines, readRecords } from './json-lines'
-import { BLOB_NAME, type Manifest, type OpenBackup } from './manifest'
+import { BLOB_NAME, type OpenBackup } from './manifest'
 import {
   type ArchivedItem,
   FileSchema,
@@ -27,7 +27,7 @@ import { clearWorkspace, writeRecords } from './write-records'
 // at all. What stood before becomes an image, as with a restored one.
 export async function restorePortable(
   context: Context,
-  { archive }: OpenBackup<Extract<Manifest, { format: 'zelkora-portable' }>>,
+  { archive }: OpenBackup,
   mode: 'merge' | 'replace',
 ): Promise<PortableRestoreResult> {
   refuseWhileSyncing()
@@ -167,7 +167,7 @@ async function keepStore({ backups, home, store }: Context): Promise<string> {
     for (let round = 0; round < 5; round++) {
       await rm(part, { force: true })
       const before = changesOf(store)
-      await checkDatabase({ from: home.database, to: part })
+      await copyDatabase(home.database, part)
       if (changesOf(store) !== before) continue
       await rename(part, path)
       return path
