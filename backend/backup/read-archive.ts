@@ -1,5 +1,3 @@
-import { createHash } from 'node:crypto'
-import { open as openFile } from 'node:fs/promises'
 import type { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { crc32 } from 'node:zlib'
@@ -24,8 +22,6 @@ export interface Archive {
   read(name: string): Promise<AsyncIterable<Uint8Array>>
   // Up to `maxBytes`, for what is needed in memory.
   readText(name: string, maxBytes: number): Promise<string>
-  // Writes the entry to a new file and answers its SHA-256.
-  unpack(name: string, path: string): Promise<string>
   close(): void
 }
 
@@ -118,20 +114,6 @@ function archiveOf(zip: ZipFile, { entries, fault }: Listed): Archive {
       const all: Uint8Array[] = []
       for await (const part of await read(name)) all.push(part)
       return Buffer.concat(all).toString()
-    },
-    async unpack(name, path) {
-      const hash = createHash('sha256')
-      const file = await openFile(path, 'wx', 0o600)
-      try {
-        for await (const part of await read(name)) {
-          hash.update(part)
-          await file.writeFile(part)
-        }
-        await file.sync()
-      } finally {
-        await file.close()
-      }
-      return hash.digest('hex')
     },
     close: () => zip.close(),
   }

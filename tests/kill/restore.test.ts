@@ -51,19 +51,16 @@ beforeAll(async () => {
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
-it.each([
-  ['image', 'zelkora.db'],
-  ['portable', 'former-'],
-] as const)(
+it.each(['image', 'portable'] as const)(
   '%s: leaves the old store or the new one',
-  async (kind, replacing) => {
+  async kind => {
     rmSync(chosen, { recursive: true })
     mkdirSync(chosen)
     cpSync(join(folder, `${kind}.zip`), join(chosen, 'backup.zip'))
 
     const all = await restoreUntil(kind, Number.POSITIVE_INFINITY)
     expect(await stored()).toEqual(NEW)
-    const at = all.findIndex(step => step.startsWith('rename') && step.includes(replacing))
+    const at = all.findIndex(step => step.startsWith('renameSync zelkora.db'))
     expect(at).toBeGreaterThan(0)
     const steps = everyStep ? all.map((_, step) => step) : [at - 1, at, at + 1, all.length - 2]
     const outcomes: string[] = []
