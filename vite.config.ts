@@ -35,6 +35,10 @@ export default defineConfig(({ mode }) => ({
     minify: mode !== 'development',
     sourcemap: mode === 'development',
     rollupOptions: {
+      // Hints of a library to its own compiler.
+      onwarn(warning, warn) {
+        if (warning.code !== 'MODULE_LEVEL_DIRECTIVE') warn(warning)
+      },
       input: {
         main: join(renderer, 'index.html'),
         ...(mode === 'development' && { kit: join(renderer, 'kit/index.html') }),

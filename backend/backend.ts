@@ -1,4 +1,4 @@
-import { type ChannelName, channels } from '../shared/channels/index'
+import { type ChannelName, channels, type EventName } from '../shared/channels/index'
 import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { BlobFiles } from './attachments/blob-files'
@@ -10,6 +10,7 @@ import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
+import { Extractions } from './extract/extractions'
 import { collectFiles } from './files/collect'
 import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
@@ -25,6 +26,8 @@ import type { HostPorts } from './ports'
 import { ensureFirstProject } from './projects/handlers'
 import { hasProject } from './projects/store'
 import { unprotected } from './protection'
+import { FileTexts } from './search/file-texts'
+import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
@@ -73,18 +76,26 @@ const HOUR_MS = 60 * MINUTE_MS
 export function createBackend(options: BackendOptions): Backend {
   const events = new EventQueue()
   const context = createContext(options, events)
-  const { exitFlush, log, navigation, store } = context
+  const { exitFlush, log, navigation, search, store } = context
+  const fileTexts = new FileTexts(context)
   removeLent(context.home)
   ensureFirstProject(context)
   purgeExpired(context)
   let isClosed = false
-  const collect = () =>
+  const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
+  events.listen(name => {
+    if (bringsFiles.has(name)) fileTexts.wake()
+  })
+  const collect = () => {
+    // What the last run left, and what came to an open page with moved text.
+    fileTexts.wake()
     void collectFiles(context)
       .then(() => collectBlobs(context))
       .catch(error => {
         // The store can close under it, which harms nothing.
         if (!isClosed) log.error('attachments', error)
       })
+  }
   // Not while the first pages open.
   const firstCollect = setTimeout(collect, MINUTE_MS).unref()
   const purge = setInterval(() => {
@@ -124,6 +135,7 @@ export function createBackend(options: BackendOptions): Backend {
     pageGone(senderId) {
       exitFlush.pageGone(senderId)
       navigation.pageGone(senderId)
+      context.extractions.end(senderId)
     },
     openAttachment: filename => openAttachment(context, filename),
     flush: () => exitFlush.flush(),
@@ -141,7 +153,11 @@ export function createBackend(options: BackendOptions): Backend {
       clearInterval(purge)
       context.reminders.close()
       context.backups.close()
+      context.extractions.endAll()
       events.close()
+      fileTexts.close()
+      // The last connection tidies the file.
+      if (search.isReading) await search.close()
       store.close()
       removeLent(context.home)
       await context.spelling.close()
@@ -184,6 +200,8 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),
     reminders: new Reminders({ ...basis, navigation }),
+    search: new Search(basis),
+    extractions: new Extractions(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
   }
 }

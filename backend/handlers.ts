@@ -11,6 +11,7 @@ import { diagramHandlers } from './diagram/handlers'
 import { editorHandlers } from './editor/handlers'
 import { editorHistoryHandlers } from './editor-history/handlers'
 import { exportHandlers } from './export/handlers'
+import { extractHandlers } from './extract/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
@@ -21,6 +22,7 @@ import { kanbanHandlers } from './kanban/handlers'
 import { notificationHandlers } from './notifications/handlers'
 import { osOpenHandlers } from './os-open/handlers'
 import { projectHandlers } from './projects/handlers'
+import { searchHandlers } from './search/handlers'
 import { sessionHandlers } from './session/handlers'
 import { settingsHandlers } from './settings/handlers'
 import { shellHandlers } from './shell/handlers'
@@ -47,6 +49,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...editorHandlers,
   ...editorHistoryHandlers,
   ...exportHandlers,
+  ...extractHandlers,
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,
@@ -57,6 +60,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...notificationHandlers,
   ...osOpenHandlers,
   ...projectHandlers,
+  ...searchHandlers,
   ...sessionHandlers,
   ...settingsHandlers,
   ...shellHandlers,

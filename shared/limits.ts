@@ -59,6 +59,10 @@ export const WRAP_MAX_LINE_CHARS = 1_000_000
 export const LARGE_CODE_BODY_CHARS = 10 * MIB
 // Matches that a search counts. Beyond them it says that there are more.
 export const SEARCH_COUNT_CAP = 5000
+// Searching inside an attached file: the text on each side of a match, and what can be typed.
+export const EXTRACT_WINDOW_CHARS = 500
+export const EXTRACT_QUERY_MAX_CHARS = 1024
+export const EXTRACT_DELIMITER_MAX_CHARS = 256
 // Columns that one cell of a table may take.
 export const MAX_CELL_SPAN = 50
 // A longer web address is neither opened nor fetched.

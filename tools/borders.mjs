@@ -11,7 +11,9 @@ const ENTRIES = [
   'backend/backup/archive-worker.js',
   'backend/files/office-reader.js',
   'backend/export/workbook-worker.js',
+  'backend/extract/scan-worker.js',
   'backend/items/document-worker.ts',
+  'backend/search/search-worker.ts',
   'backend/spellcheck/spelling-worker.js',
   'bridge/isolated.ts',
   'bridge/main.ts',
@@ -31,7 +33,6 @@ const WAITING = {
     'renderer/items/trash.ts TRASH_TTL_MS',
     'shared/schedule/due-state.ts',
     'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',
-    'shared/items/links.ts itemRefLinkTotalCount',
   ],
   search: [
     'renderer/search/',

@@ -29,7 +29,7 @@ export async function restoreImage(
   backup: OpenBackup,
 ): Promise<ImageRestoreResult> {
   refuseWhileSyncing()
-  const { backups, exitFlush, store } = context
+  const { backups, exitFlush, search, store } = context
   const work = join(backups.workshop, randomId(12))
   try {
     const blobs = backup.archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
@@ -42,7 +42,8 @@ export async function restoreImage(
 
     await takeInBlobs(context, work, missing)
     if (!(await exitFlush.saveOpenPages())) throw new Refusal('backupRestore.unsaved')
-    useDatabase(context, database)
+    await search.close()
+    enterDatabase(context, database)
     return { encrypted: false, counts }
   } finally {
     await rm(work, { recursive: true, force: true }).catch(() => {})
@@ -89,8 +90,9 @@ export async function takeInBlobs(
   syncFolder(home.attachments)
 }
 
-// The step itself. What the program remembers belongs to the old store.
-export function useDatabase(context: Context, path: string): void {
+// The step itself, for which nobody else may read the database. What the program remembers
+// belongs to the old store.
+export function enterDatabase(context: Context, path: string): void {
   const { backups, emit, home, store } = context
   replaceDatabase(store, home.database, path, backups.formerStorePath())
   context.summaries.forget()

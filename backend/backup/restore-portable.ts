@@ -20,7 +20,7 @@ import {
   ProjectSchema,
 } from './records'
 import { Refusal, refuseWhileSyncing } from './refusal'
-import { takeInBlobs, useDatabase } from './restore-image'
+import { enterDatabase, takeInBlobs } from './restore-image'
 import { clearWorkspace, writeRecords } from './write-records'
 
 // Puts the records of an archive into the store. They are read, checked and cleaned aside, and
@@ -152,7 +152,7 @@ async function writeIntoStore<T>(
   path: string,
   write: (next: Context) => Generator<void, T>,
 ): Promise<T> {
-  const { exitFlush, home, store } = context
+  const { exitFlush, home, search, store } = context
   for (let round = 0; round < 5; round++) {
     if (!(await exitFlush.saveOpenPages())) throw new Refusal('backupRestore.unsaved')
     const before = changesOf(store)
@@ -165,8 +165,9 @@ async function writeIntoStore<T>(
     } finally {
       next.close()
     }
+    await search.close()
     if (changesOf(store) !== before) continue
-    useDatabase(context, path)
+    enterDatabase(context, path)
     return written
   }
   throw new Refusal('backupRestore.busy')

@@ -1,17 +1,18 @@
 import { decodeHtmlEntities } from '../../shared/items/links'
 import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
 
-// The words of a body as the search reads them.
-export function searchText(type: string, bodyFormat: string, body: string): string {
-  if (type === 'diagram') return foldLetters(diagramText(body))
-  return foldLetters(bodyFormat === 'text' ? body : textOfHtml(body))
+// What a reader sees of a body.
+export function bodyText(type: string, bodyFormat: string, body: string): string {
+  if (type === 'diagram') return diagramText(body)
+  return bodyFormat === 'text' ? body : textOfHtml(body)
 }
 
-// People write ё and е for the same word. Lengths stay equal, so that a place in
-// the folded text is the same place in the text itself.
+// As the index holds it: people write ё and е for the same word, and some programs write й as
+// two signs.
 export function foldLetters(text: string): string {
   // Looking for a letter is much quicker than replacing none.
-  return /[ёЁ]/.test(text) ? text.replaceAll('ё', 'е').replaceAll('Ё', 'Е') : text
+  const whole = /[\u0300-\u036f]/.test(text) ? text.normalize() : text
+  return /[ёЁ]/.test(whole) ? whole.replaceAll('ё', 'е').replaceAll('Ё', 'Е') : whole
 }
 
 // Tags that can stand inside a word.

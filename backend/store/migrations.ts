@@ -299,4 +299,30 @@ export const migrations: readonly string[] = [
   CREATE VIEW named_blobs AS
     SELECT hash FROM blob_refs UNION ALL SELECT hash FROM files WHERE hash IS NOT NULL;
   `,
+  `
+  -- A search reads the items in their order and tells by the index alone which ones it may show.
+  DROP INDEX items_by_change;
+  CREATE INDEX items_by_change
+    ON items (updated_at DESC, id, project_id, type, body_format, locked, status)
+    WHERE deleted_at IS NULL;
+  CREATE INDEX items_by_creation ON items (created_at DESC) WHERE deleted_at IS NULL;
+
+  -- What the search reads in attached files, made anew on each device. Files that only pages with
+  -- a lock show have no rows here.
+  CREATE TABLE file_texts (
+    row INTEGER PRIMARY KEY,         -- names the part in file_index
+    file_id TEXT NOT NULL REFERENCES files (id) ON DELETE CASCADE,
+    part INTEGER NOT NULL,           -- long texts lie in several; each file has the first, 0
+    hash TEXT,                       -- the content that was read; none: only the name is known
+    text TEXT NOT NULL
+  );
+  CREATE UNIQUE INDEX file_texts_by_file ON file_texts (file_id, part);
+  CREATE VIRTUAL TABLE file_index USING fts5 (
+    name, text, tokenize = 'unicode61 remove_diacritics 0', prefix = '2 3',
+    content = '', contentless_delete = 1
+  );
+  CREATE TRIGGER file_index_of_text AFTER DELETE ON file_texts BEGIN
+    DELETE FROM file_index WHERE rowid = OLD.row;
+  END;
+  `,
 ]

@@ -9,6 +9,11 @@ export class Store {
 
   constructor(private db: Database.Database) {}
 
+  // null: it lies in memory.
+  get path(): string | null {
+    return this.db.memory ? null : this.db.name
+  }
+
   // A prepared statement, kept for the next call with the same text. Values are
   // always bound, never written into the text.
   sql(text: string): Sql {

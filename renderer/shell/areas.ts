@@ -64,6 +64,7 @@ export type AreaId =
   | 'sync'
   | 'transfer'
   | 'capture'
+  | 'connections'
 
 export interface RailEntry {
   label: MessageKey
@@ -84,6 +85,8 @@ export interface Reading {
 export interface Commands {
   // Makes a page of a file that the user chooses; without a place, where he is.
   createFromFile(place?: { projectId: string; folderId: string | null }): void
+  // Looks into an attached text file, beside what was pressed.
+  findInFile(fileId: string, fileName: string, anchor: DOMRect): void
 }
 
 const registered = new Map<AreaId, Area>()

@@ -3,7 +3,7 @@ import { type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } fr
 import type { AttachedFile } from '../../shared/channels/files'
 import type { MessageKey } from '../../shared/messages'
 import { formatFileSize, subscribeItemFilesChanged } from '../items'
-import { confirmAction } from '../shell'
+import { commandOf, confirmAction } from '../shell'
 import {
   cn,
   ICON_SM,
@@ -112,9 +112,10 @@ export function PlainPageAttachments({ itemId, rich }: PlainPageAttachmentsProps
               type="button"
               role="menuitem"
               className={cn(MENU_ITEM_CLASS, isDanger && MENU_DANGER_CLASS)}
-              onClick={() => {
+              onClick={event => {
+                const anchor = event.currentTarget.getBoundingClientRect()
                 setMenu(null)
-                run()
+                run(anchor)
               }}
             >
               {t(text)}
@@ -180,7 +181,8 @@ function FileTip({ file: { kind, name, link_status = 'ok', path = '' } }: { file
 interface MenuRow {
   text: MessageKey
   isDanger?: boolean
-  run(): void
+  // `anchor` is where the row stood.
+  run(anchor: DOMRect): void
 }
 
 function menuRows(
@@ -205,14 +207,20 @@ function menuRows(
   const isOffered = (action: AttachmentAction) =>
     !(action === 'relink' && unavailable?.has('files:relink')) &&
     !(action === 'export' && unavailable?.has('files:export'))
-  const { menu } = attachmentActions({ file, owner: {} })
+  const { menu, primary } = attachmentActions({ file, owner: {} })
   const offered = menu.filter(isOffered).map(action => rows[action])
-  if (!rich) return offered
+  const afterOpening: MenuRow[] = []
+  const findInFile = primary && commandOf('findInFile')
+  if (findInFile) {
+    const run = (anchor: DOMRect) => findInFile(file.id, file.name, anchor)
+    afterOpening.push({ text: 'fileChip.findInFile', run })
+  }
+  if (rich) {
+    const run = () => insertIntoText(file, rich.extractHidden)
+    afterOpening.push({ text: 'plainPageAttachments.insertIntoText', run })
+  }
   const opens = menu.filter(action => action.startsWith('open')).length
-  return offered.toSpliced(opens, 0, {
-    text: 'plainPageAttachments.insertIntoText',
-    run: () => insertIntoText(file, rich.extractHidden),
-  })
+  return offered.toSpliced(opens, 0, ...afterOpening)
 }
 
 // Only the newest answer counts, and another page's never shows.

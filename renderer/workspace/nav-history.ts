@@ -138,7 +138,10 @@ async function applyLocation(location: NavLocation): Promise<'opened' | 'missing
   const { container, fullscreen } = location
   const app = useAppStore.getState()
   app.setActiveScope(location.scope)
-  app.setCurrentView(location.view)
+  // Connections lie over the page that is open. Choosing the view would put it away.
+  if (container.kind !== 'connections' || app.currentView !== location.view) {
+    app.setCurrentView(location.view)
+  }
   if (container.kind !== 'connections' && app.connectionsPath.length > 0) {
     app.restoreConnections([])
   }

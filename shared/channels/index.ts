@@ -10,6 +10,7 @@ import { diagramChannels } from './diagram'
 import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
 import { type ExportEvents, exportChannels } from './export'
+import { type ExtractEvents, extractChannels } from './extract'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
@@ -21,6 +22,7 @@ import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
 import { projectChannels } from './projects'
+import { searchChannels } from './search'
 import { sessionChannels } from './session'
 import { type SettingsEvents, settingsChannels } from './settings'
 import { shellChannels } from './shell'
@@ -50,6 +52,7 @@ export const channels = {
   ...editorChannels,
   ...editorHistoryChannels,
   ...exportChannels,
+  ...extractChannels,
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,
@@ -60,6 +63,7 @@ export const channels = {
   ...notificationChannels,
   ...osOpenChannels,
   ...projectChannels,
+  ...searchChannels,
   ...sessionChannels,
   ...settingsChannels,
   ...shellChannels,
@@ -87,6 +91,7 @@ export type Events = AppEvents &
   SyncEvents &
   EditorEvents &
   ExportEvents &
+  ExtractEvents &
   FileEvents &
   SpellcheckEvents &
   ItemEvents &

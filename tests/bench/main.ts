@@ -4,6 +4,7 @@ import { diagramRows } from './diagram-rows'
 import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
 import type { Row } from './measure'
+import { searchRows } from './search-rows'
 import { sidebarRows } from './sidebar-rows'
 import { storeRows } from './store-rows'
 import { workspaceRows } from './workspace-rows'
@@ -17,6 +18,7 @@ const rows: Row[] = [
   ...boardRows,
   ...diagramRows,
   ...calendarRows,
+  ...searchRows,
 ]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())

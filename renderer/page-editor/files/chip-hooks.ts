@@ -1,6 +1,6 @@
 import type { AttachedFile, SheetPreview } from '../../../shared/channels/files'
 import { itemById, useItemsStore } from '../../items'
-import { workspacePorts } from '../../shell'
+import { commandOf, workspacePorts } from '../../shell'
 import { offerDragOut, openAttachedFile, relinkAttachedFile } from '../../transfer'
 import { invoke } from '../../ui'
 
@@ -21,7 +21,9 @@ export interface FileChipHooks {
 }
 
 export function fileChipHooks(itemId: string): FileChipHooks {
+  const findInFile = commandOf('findInFile')
   return {
+    ...(findInFile && { findInFile }),
     openFile: fileId => void openAttachedFile(fileId),
     readSpreadsheet: (fileId, mode) => invoke('files:readSpreadsheet', { fileId, mode }),
     convertDocx: fileId => invoke('files:convertDocx', { fileId }),

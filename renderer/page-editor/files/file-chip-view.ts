@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorView, NodeView } from 'prosemirror-view'
 import { type AttachedFile, FOLDER_MIME } from '../../../shared/channels/files'
+import { isSpreadsheetFile } from '../../../shared/code/languages'
 import type { MessageKey } from '../../../shared/messages'
 import {
   attachmentActions,
@@ -18,7 +19,6 @@ import {
   convertFileChipToImage,
   convertFileChipToTable,
   isDocxFile,
-  isSpreadsheetFile,
 } from './chip-convert'
 import type { FileChipHooks } from './chip-hooks'
 import { type ChipMenu, openChipMenu } from './chip-menu'

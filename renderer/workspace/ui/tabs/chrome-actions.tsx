@@ -4,9 +4,8 @@ import { Button, ICON_MD, Tip, useT } from '../../../ui'
 import { onSingleClick } from './single-click'
 
 export interface WorkspaceChromeActionsProps {
-  // The page's format, its connections, quick actions and menu.
+  // The page's format, quick actions and menu.
   modeSwitch?: ReactNode
-  connections?: ReactNode
   quickActions?: ReactNode
   documentMenu?: ReactNode
   onUnsplit?: (() => void) | undefined
@@ -20,7 +19,6 @@ export interface WorkspaceChromeActionsProps {
 // in the toolbar of the editor.
 export function WorkspaceChromeActions({
   modeSwitch,
-  connections,
   quickActions,
   documentMenu,
   onUnsplit,
@@ -41,7 +39,6 @@ export function WorkspaceChromeActions({
           <Rule />
         </>
       )}
-      {connections}
       {quickActions}
       {documentMenu}
       {onUnsplit && (

@@ -1,0 +1,128 @@
+import { fstatSync, readSync } from 'node:fs'
+import { parentPort, workerData } from 'node:worker_threads'
+import { Findings } from './findings.js'
+import { byteOrderMark, Counter, EncodingGuess, enoughRecords, recordTokens } from './profile.js'
+import { HeadScan, RecordScan, RecordTooLong, WindowScan } from './scans.js'
+
+// Reads one file beside the main thread, piece by piece. Whoever wants it to stop ends the
+// worker, whatever it is doing.
+
+const PIECE_BYTES = 4 * 1024 * 1024
+const PROFILED_BYTES = 64 * 1024 * 1024
+const PROGRESS_MS = 250
+// Longer than the text around a match, and than what begins a record.
+const OVERLAP_BYTES = 16 * 1024
+// Its end is looked at again before the findings become a page.
+const TAIL_BYTES = 4096
+
+const { fd, job } = workerData
+const before = fstatSync(fd)
+
+// A file that grows is read to where it ended when the reading began, one that shrinks to its
+// new end. `take` gets each piece, and answers from which place on it needs it again: the next
+// one begins with that.
+function readPieces(limit, take, counts = () => ({})) {
+  let buffer = Buffer.allocUnsafe(Math.min(limit, PIECE_BYTES) + OVERLAP_BYTES)
+  let kept = 0
+  let scannedBytes = 0
+  // Says at once how much there is to read.
+  let toldAt = Number.NEGATIVE_INFINITY
+  for (let isLast = false; !isLast; ) {
+    if (performance.now() - toldAt >= PROGRESS_MS) {
+      toldAt = performance.now()
+      parentPort.postMessage({ kind: 'progress', scannedBytes, totalBytes: limit, ...counts() })
+    }
+    const wanted = Math.min(PIECE_BYTES, limit - scannedBytes)
+    if (buffer.length < kept + wanted) {
+      buffer = Buffer.concat([buffer.subarray(0, kept)], 2 * kept + wanted)
+    }
+    const length = wanted && readSync(fd, buffer, kept, wanted, scannedBytes)
+    scannedBytes += length
+    isLast = length === 0 || scannedBytes === limit
+    const end = kept + length
+    const neededFrom = take(buffer.latin1Slice(0, end), isLast, buffer.subarray(kept, end))
+    // Enough was seen.
+    if (neededFrom === null) return scannedBytes
+    buffer.copyWithin(0, neededFrom, end)
+    kept = end - neededFrom
+  }
+  return scannedBytes
+}
+
+function profile() {
+  let guess = null
+  let counters = []
+  let base = 0
+  const sampledBytes = readPieces(Math.min(before.size, PROFILED_BYTES), (bytes, _, fresh) => {
+    const isFirst = guess === null
+    guess ??= new EncodingGuess(byteOrderMark(bytes).encoding)
+    guess.push(fresh)
+    if (isFirst) {
+      const tokens = ['\n', ...recordTokens(bytes, guess.encoding)]
+      counters = tokens.map(token => new Counter(token, guess.encoding))
+    }
+    for (const counter of counters) counter.push(bytes, base)
+    const near = Math.max(0, bytes.length - OVERLAP_BYTES)
+    const neededFrom = near - (near % 2)
+    base += neededFrom
+    return neededFrom
+  })
+  const [lines, ...records] = counters
+  return {
+    totalBytes: before.size,
+    sampledBytes,
+    encoding: guess.encoding,
+    singleLine: lines.count === 0,
+    newlineCount: lines.count,
+    recordCandidates: records.filter(enoughRecords).map(({ token, count }) => ({ token, count })),
+  }
+}
+
+function scan() {
+  const findings = new Findings(job)
+  const { size } = before
+  const isHead = job.query === '' && job.mode === 'windows'
+  const limit = isHead ? Math.min(size, job.pageBytes + TAIL_BYTES) : size
+  const Scan = isHead ? HeadScan : job.mode === 'records' ? RecordScan : WindowScan
+  let run = null
+  let tail = ''
+  const readBytes = readPieces(
+    limit,
+    (bytes, isLast) => {
+      run ??= new Scan(job, findings, byteOrderMark(bytes).length)
+      tail = bytes.slice(-TAIL_BYTES)
+      const neededFrom = run.push(bytes, isLast)
+      // The first records fill the page: the rest of the file has nothing to add.
+      return job.query === '' && findings.isFull ? null : neededFrom
+    },
+    () => ({ matches: run?.matches ?? 0, written: findings.written }),
+  )
+
+  const after = fstatSync(fd)
+  const { matches, totalRecords, firstMatchedRecordBytes } = run
+  const { written, truncated, replacedChars, preview, text } = findings
+  return {
+    stats: {
+      // Without a query nothing matches, unless no record at all is small enough for a page.
+      matches: job.query === '' && written > 0 ? 0 : matches,
+      written,
+      truncated: truncated || limit < size,
+      replacedChars,
+      fileChangedDuringScan: after.size !== size || after.mtimeMs !== before.mtimeMs,
+      ...(job.mode === 'records' && { totalRecords, firstMatchedRecordBytes }),
+    },
+    preview,
+    text,
+    source: { size: after.size, changedAt: after.mtimeMs, readBytes, tail },
+  }
+}
+
+try {
+  const result = job.kind === 'profile' ? profile() : scan()
+  parentPort.postMessage({ kind: 'done', result })
+} catch (error) {
+  // The disk, or the server that the file lies on, doesn't give it any more.
+  const reason = error instanceof RecordTooLong ? 'record-too-long' : error.syscall && 'unreadable'
+  if (!reason) throw error
+  parentPort.postMessage({ kind: 'failed', reason })
+}

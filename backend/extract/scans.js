@@ -1,0 +1,170 @@
+import {
+  charactersAfter,
+  charactersBefore,
+  MAX_CHARACTER_BYTES,
+  Matcher,
+  unitOf,
+} from './encodings.js'
+
+// Each is given the file piece by piece. It answers from which place on it needs the piece
+// again, before the next one. `base` is the place of a piece in the file.
+
+// The text around each match. What overlaps is one fragment.
+export class WindowScan {
+  matches = 0
+  base = 0
+  // From `start` to some characters behind its last match; `parts` hold it as far as `end`.
+  fragment = null
+
+  constructor({ query, caseSensitive, encoding, windowChars }, findings, start) {
+    Object.assign(this, { encoding, windowChars, findings })
+    this.searchFrom = start
+    // Where the last fragment ended.
+    this.takenTo = start
+    this.margin = windowChars * MAX_CHARACTER_BYTES
+    this.matcher = new Matcher(query, encoding, caseSensitive)
+  }
+
+  push(bytes, isLast) {
+    const { matcher, margin } = this
+    let from = this.searchFrom
+    for (;;) {
+      const at = matcher.find(bytes, from)
+      if (at < 0) {
+        from = Math.max(from, bytes.length - matcher.maxLength)
+        break
+      }
+      if (!isLast && matcher.end + margin > bytes.length) {
+        // What follows it comes with the next piece.
+        from = at
+        break
+      }
+      this.matches += 1
+      from = matcher.end
+      if (!this.findings.isFull) this.takeAround(bytes, at, from)
+    }
+    this.takeText(bytes)
+    if (isLast) this.endFragment()
+    const near = Math.max(0, from - margin)
+    const neededFrom = near - (near % unitOf(this.encoding))
+    this.base += neededFrom
+    this.searchFrom = from - neededFrom
+    return neededFrom
+  }
+
+  takeAround(bytes, at, matchEnd) {
+    const { fragment, base, encoding, windowChars } = this
+    // Quick where matches stand close together: no character is shorter than a byte.
+    if (fragment && base + at <= fragment.matchEnd + windowChars) {
+      fragment.matchEnd = base + matchEnd
+      return
+    }
+    this.takeText(bytes)
+    const before = base + charactersBefore(bytes, at, windowChars, encoding)
+    if (this.fragment && before <= this.fragment.end) {
+      this.fragment.matchEnd = base + matchEnd
+      return
+    }
+    this.endFragment()
+    const start = Math.max(before, this.takenTo)
+    this.fragment = { start, matchEnd: base + matchEnd, end: start, size: 0, parts: [] }
+  }
+
+  takeText(bytes) {
+    const { fragment, base, findings } = this
+    if (!fragment) return
+    const matchEnd = fragment.matchEnd - base
+    // Taken in an earlier piece.
+    if (matchEnd < 0) return
+    const end = base + charactersAfter(bytes, matchEnd, this.windowChars, this.encoding)
+    if (end <= fragment.end) return
+    fragment.parts.push(bytes.slice(fragment.end - base, end - base))
+    fragment.size += end - fragment.end
+    fragment.end = end
+    // Matches that stand close together join all of a file.
+    if (fragment.size > findings.maxBytes) this.endFragment()
+  }
+
+  endFragment() {
+    if (!this.fragment) return
+    const { start, end, parts } = this.fragment
+    this.findings.addPart(start, parts.join(''))
+    this.takenTo = end
+    this.fragment = null
+  }
+}
+
+export class RecordTooLong extends Error {}
+
+// Whole records, each from one delimiter to the next.
+export class RecordScan {
+  matches = 0
+  totalRecords = 0
+  firstMatchedRecordBytes = undefined
+  base = 0
+  searchFrom = 0
+  // The record that goes on: where it begins, and what earlier pieces held of it. Before the
+  // first delimiter there is none.
+  recordAt = -1
+  parts = []
+
+  constructor({ query, caseSensitive, allWords, delimiter, encoding, recordBytes }, findings) {
+    Object.assign(this, { encoding, recordBytes, findings })
+    this.delimiter = new Matcher(delimiter, encoding)
+    const wanted = allWords ? query.split(/\s+/).filter(Boolean) : query === '' ? [] : [query]
+    this.wanted = wanted.map(text => new Matcher(text, encoding, caseSensitive))
+  }
+
+  push(bytes, isLast) {
+    const { delimiter, base } = this
+    let start = 0
+    let from = this.searchFrom
+    for (;;) {
+      const at = delimiter.find(bytes, from)
+      if (at < 0) break
+      this.endRecord(bytes.slice(start, at))
+      this.recordAt = base + at
+      start = at
+      from = delimiter.end
+    }
+    if (isLast) this.endRecord(bytes.slice(start))
+    const near = Math.max(from, bytes.length - delimiter.maxLength)
+    const neededFrom = near - (near % delimiter.unit)
+    this.parts.push(bytes.slice(start, neededFrom))
+    this.base = base + neededFrom
+    this.searchFrom = near - neededFrom
+    if (this.recordAt >= 0) this.checkLength(this.base - this.recordAt)
+    else this.parts = []
+    return neededFrom
+  }
+
+  endRecord(rest) {
+    if (this.recordAt < 0) return
+    const record = this.parts.length > 0 ? this.parts.join('') + rest : rest
+    this.parts = []
+    this.checkLength(record.length)
+    this.totalRecords += 1
+    if (!this.wanted.every(text => text.find(record, 0) >= 0)) return
+    this.matches += 1
+    this.firstMatchedRecordBytes ??= record.length
+    this.findings.addWhole(this.recordAt, record)
+  }
+
+  checkLength(length) {
+    if (length > this.recordBytes) throw new RecordTooLong()
+  }
+}
+
+// The beginning of the file, as much of it as a page holds.
+export class HeadScan {
+  matches = 0
+
+  constructor(_job, findings, start) {
+    Object.assign(this, { findings, start })
+  }
+
+  push(bytes, isLast) {
+    if (isLast) this.findings.addPart(this.start, bytes.slice(this.start))
+    return 0
+  }
+}

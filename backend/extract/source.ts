@@ -1,0 +1,44 @@
+import { type FileHandle, open, stat } from 'node:fs/promises'
+import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code/languages'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { type FileRow, requireFile } from '../files/records'
+import type { ItemRow } from '../items/rows'
+
+// To be closed. Only a file that the store knows can be opened: pages name it by its id.
+export async function openSource(
+  context: Context,
+  fileId: string,
+): Promise<{ file: FileRow; handle: FileHandle }> {
+  const file = requireFile(context, fileId)
+  if (!TEXT_FILE_EXTENSIONS.has(fileExtensionOf(file.name))) {
+    throw new UserError(`«${file.name}» — не текстовый файл, искать в нём нельзя`)
+  }
+  const handle = file.kind === 'copy' ? await openCopy(context, file) : await openLink(file)
+  if (!handle) throw new UserError(`Файл не найден: ${file.name}`)
+  return { file, handle }
+}
+
+function openCopy({ blobs }: Context, { hash }: FileRow): Promise<FileHandle | null> {
+  return hash ? blobs.open(hash) : Promise.resolve(null)
+}
+
+async function openLink({ path }: FileRow): Promise<FileHandle | null> {
+  try {
+    // Opening a pipe would wait for somebody to write into it.
+    return path && (await stat(path)).isFile() ? await open(path) : null
+  } catch {
+    return null
+  }
+}
+
+// The items that show the file, the one that it is attached to first.
+export function itemsWithFile({ store }: Context, fileId: string): ItemRow[] {
+  return store.all<ItemRow>(
+    `SELECT items.* FROM items JOIN files ON files.id = :fileId
+     WHERE deleted_at IS NULL AND (items.id = files.item_id OR items.id IN (
+       SELECT item_id FROM file_refs WHERE file_id = :fileId AND version_id IS NULL
+     )) ORDER BY items.id = files.item_id DESC, items.row`,
+    { fileId },
+  )
+}

@@ -1,0 +1,9 @@
+import { registerArea } from '../shell'
+import { ConnectionsButton } from './connections-button'
+import { ConnectionsOverlay } from './connections-overlay'
+
+registerArea({
+  id: 'connections',
+  pageButton: ConnectionsButton,
+  overlays: [ConnectionsOverlay],
+})

@@ -1,0 +1,89 @@
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+// "Маршрут" refers to "Вещи", and "План" refers to "Маршрут".
+async function makePages(page: Page): Promise<{ things: string; way: string }> {
+  return page.evaluate(async () => {
+    const { invoke } = window.api
+    const [project] = await invoke('projects:list')
+    const make = async (title: string, linkedId?: string) => {
+      const body = linkedId
+        ? `<p><a data-zelkora-item-id="${linkedId}" href="#">дальше</a></p>`
+        : ''
+      const { id } = await invoke('items:create', {
+        type: 'note',
+        title,
+        body,
+        project_id: project!.id,
+      })
+      return id
+    }
+    const things = await make('Вещи')
+    const way = await make('Маршрут', things)
+    await make('План', way)
+    return { things, way }
+  })
+}
+
+test('leads along the links of a page, back again and into another page', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const ids = await makePages(page)
+  const tree = page.getByRole('tree')
+  const title = page.getByRole('textbox', { name: 'Заголовок страницы' })
+  if (!(await tree.getByRole('treeitem', { name: 'Маршрут' }).isVisible())) {
+    await tree.getByRole('treeitem').first().focus()
+    await page.keyboard.press('ArrowRight')
+  }
+  await tree.getByRole('treeitem', { name: 'Маршрут' }).click()
+  await expect(title).toHaveValue('Маршрут')
+  const counter = page.getByRole('button', { name: /^Связи ·/ })
+  await expect(counter).toHaveAccessibleName('Связи · 2')
+
+  // Another page refers to it meanwhile.
+  await page.evaluate(async ({ things: id, way }) => {
+    const body = `<p><a data-zelkora-item-id="${way}" href="#">назад</a></p>`
+    await window.api.invoke('items:update', { id, body })
+  }, ids)
+  await expect(counter).toHaveAccessibleName('Связи · 3')
+
+  await counter.click()
+  const dialog = page.getByRole('dialog', { name: 'Маршрут' })
+  const card = (name: string) => page.locator('.ilg-card', { hasText: name })
+  await expect(page.locator('.ilg-card')).toHaveCount(3)
+  await expect(page.locator('.ilg-edge path')).toHaveCount(3)
+  await card('Вещи').click()
+  await expect(page.getByRole('dialog', { name: 'Вещи' })).toContainText('· 2')
+  await page.getByRole('button', { name: 'Назад', exact: true }).last().click()
+  await expect(dialog).toContainText('· 3')
+
+  // By keys: into the graph, to the right, and on.
+  await page.keyboard.press('ArrowRight')
+  await expect(card('Маршрут')).toBeFocused()
+  await page.keyboard.press('ArrowLeft')
+  await expect(card('План')).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('dialog', { name: 'План' })).toContainText('· 1')
+
+  await page.getByRole('button', { name: 'Списком' }).click()
+  await expect(page.getByRole('heading', { name: 'Ссылается на' })).toBeVisible()
+  await page.getByRole('button', { name: 'Перейти к связям «Маршрут» · 2' }).click()
+  await page
+    .getByRole('listitem')
+    .filter({ hasText: 'Вещи' })
+    .first()
+    .getByRole('button')
+    .first()
+    .click()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(title).toHaveValue('Вещи')
+
+  // The history leads back into the connections, over the page that is open.
+  await page.getByRole('button', { name: 'Назад', exact: true }).click()
+  await expect(dialog).toContainText('· 3')
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(title).toHaveValue('Вещи')
+})
