@@ -29,7 +29,7 @@ export async function restoreImage(
   backup: OpenBackup,
 ): Promise<ImageRestoreResult> {
   refuseWhileSyncing()
-  const { backups, exitFlush, search, store } = context
+  const { backups, search, store } = context
   const work = join(backups.workshop, randomId(12))
   try {
     const blobs = backup.archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
@@ -41,7 +41,7 @@ export async function restoreImage(
     const counts = await prepare(database, store)
 
     await takeInBlobs(context, work, missing)
-    if (!(await exitFlush.saveOpenPages())) throw new Refusal('backupRestore.unsaved')
+    if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
     await search.close()
     enterDatabase(context, database)
     return { encrypted: false, counts }

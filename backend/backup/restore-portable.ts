@@ -152,9 +152,9 @@ async function writeIntoStore<T>(
   path: string,
   write: (next: Context) => Generator<void, T>,
 ): Promise<T> {
-  const { exitFlush, home, search, store } = context
+  const { backups, home, search, store } = context
   for (let round = 0; round < 5; round++) {
-    if (!(await exitFlush.saveOpenPages())) throw new Refusal('backupRestore.unsaved')
+    if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
     const before = changesOf(store)
     await rm(path, { force: true })
     await copyDatabase(home.database, path)

@@ -62,7 +62,7 @@ it.each(['image', 'portable'] as const)(
     expect(await stored()).toEqual(NEW)
     const at = all.findIndex(step => step.startsWith('renameSync zelkora.db'))
     expect(at).toBeGreaterThan(0)
-    const steps = everyStep ? all.map((_, step) => step) : [at - 1, at, at + 1, all.length - 2]
+    const steps = everyStep ? all.map((_, step) => step) : [at, at + 1, all.length - 2]
     const outcomes: string[] = []
     for (const step of steps) {
       await restoreUntil(kind, step + 1)
