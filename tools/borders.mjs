@@ -29,17 +29,7 @@ const ENTRIES = [
 // Built before what will use it: files, folders, and single names of a file. A line goes when its
 // area comes.
 const WAITING = {
-  'dates and links': [
-    'renderer/items/trash.ts TRASH_TTL_MS',
-    'shared/schedule/due-state.ts',
-    'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',
-  ],
-  search: [
-    'renderer/search/',
-    'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey',
-    'renderer/text-editor/editor/active-code-surface.ts',
-    'renderer/text-editor/editor/code-editor-handle.ts',
-  ],
+  'dates and links': ['renderer/items/trash.ts TRASH_TTL_MS', 'shared/schedule/due-state.ts'],
   'in and out': ['renderer/workspace/images/raster-limits.ts'],
   versions: ['renderer/versions/'],
   settings: [

@@ -6,10 +6,12 @@ import { Welcome } from './onboarding-welcome'
 registerArea({
   id: 'chrome',
   overlays: [HotkeyCheatSheet, Welcome],
-  hotkeys: [
+  palette: [
     {
-      action: 'hotkeys.global.cheatsheet',
-      matches: matchesCheatSheetHotkey,
+      id: 'view-hotkeys',
+      group: 'view',
+      title: 'palette.hotkeys',
+      hotkey: { action: 'hotkeys.global.cheatsheet', matches: matchesCheatSheetHotkey },
       run: () => useAppStore.getState().setCheatSheetOpen(true),
     },
   ],

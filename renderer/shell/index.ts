@@ -34,6 +34,7 @@ export {
   matchesFromFileHotkey,
   matchesOutlineHotkey,
   matchesReopenTabHotkey,
+  matchesSearchPaletteHotkey,
   matchesSidebarHotkey,
   matchesSplitOrientationHotkey,
   matchesSplitTabHotkey,
@@ -43,6 +44,7 @@ export {
 } from './hotkeys/hotkey-rules'
 export { keepUnchanged } from './keep-unchanged'
 export { isWebLinkAnchor, openFileHref, openWebLink } from './open-links'
+export type { PaletteContext, PaletteEntry, PaletteGroup } from './palette-entry'
 export { flushPendingEditorSaves } from './pending-saves'
 export { checkStorage, refreshOnFocus, refreshSoon, refreshWorkspace, showLocked } from './refresh'
 export { runOnce } from './run-once'

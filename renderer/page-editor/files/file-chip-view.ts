@@ -3,6 +3,7 @@ import type { EditorView, NodeView } from 'prosemirror-view'
 import { type AttachedFile, FOLDER_MIME } from '../../../shared/channels/files'
 import { isSpreadsheetFile } from '../../../shared/code/languages'
 import type { MessageKey } from '../../../shared/messages'
+import { buildSpreadsheetPreview } from '../../document'
 import {
   attachmentActions,
   canOpenFolder,
@@ -23,7 +24,6 @@ import {
 import type { FileChipHooks } from './chip-hooks'
 import { type ChipMenu, openChipMenu } from './chip-menu'
 import { fileChipGlyph } from './file-chip-glyph'
-import { buildSpreadsheetPreview } from './sheet-preview'
 import './file-chip.css'
 
 // What acts by itself inside the chip. A press elsewhere on it selects the block.
