@@ -31,7 +31,7 @@ import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
-import { Spelling } from './spellcheck/spelling'
+import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
@@ -56,6 +56,7 @@ export interface Backend {
   // Gives the window the stored zoom.
   showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
+  spellingForBrowser(): BrowserSpelling
   close(): Promise<void>
 }
 
@@ -146,6 +147,7 @@ export function createBackend(options: BackendOptions): Backend {
     openFiles: paths => context.openQueue.add(paths),
     setZoom: factor => setZoom(context, factor),
     showZoom: () => showZoom(context),
+    spellingForBrowser: () => context.spelling.forBrowser(),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
       isClosed = true

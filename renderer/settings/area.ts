@@ -16,7 +16,15 @@ registerArea({
     icon: Settings,
     open: openSettings,
   },
-  hotkeys: [{ action: 'viewRail.settings', matches: matchesSettingsHotkey, run: openSettings }],
+  palette: [
+    {
+      id: 'open-settings',
+      group: 'settings',
+      title: 'palette.openSettings',
+      hotkey: { action: 'viewRail.settings', matches: matchesSettingsHotkey },
+      run: openSettings,
+    },
+  ],
   listen: () => on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
 })
 

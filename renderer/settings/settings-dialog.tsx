@@ -1,5 +1,5 @@
 import { Check, SlidersHorizontal } from 'lucide-react'
-import { Suspense, useEffect, useRef, useState } from 'react'
+import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { useAppStore } from '../shell'
 import { cn, ICON_MD, ICON_SM, ModalShell, scrollToAnchorTarget, useT, useToastStore } from '../ui'
 import {
@@ -24,21 +24,26 @@ import { TAB_VIEWS } from './tabs'
 import { ANCHOR_ATTR } from './widgets'
 import './settings.css'
 
-// Lives as long as the dialog is open.
+// Lives as long as the dialog is open. It shows when its first tab has loaded.
 export function SettingsDialog() {
   const t = useT()
   const state = useDraft()
   const settings = draftOf(state)
-  const { tab, reveal, select } = useShownTab()
+  const { chosen, select } = useChosenTab()
+  // Nothing, or the tab before, stays until this one has loaded.
+  const shown = useDeferredValue(chosen)
+  const isReady = useDeferredValue(settings !== null)
   const page = useRef<HTMLDivElement>(null)
   const hasStayed = useRef(false)
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each opening
   useEffect(() => {
     useDraft.setState({ status: null })
     readSettings().catch(error => {
       console.error('settings:get failed:', error)
       if (useDraft.getState().stored) return
-      // Nothing to show: better no dialog than one that can't be seen and holds the keys.
+      // A dialog that can't be seen would only hold the keys.
+      useToastStore.getState().push(t('settings.loadFailed'), 'error')
       useAppStore.getState().setSettingsOpen(false)
     })
   }, [])
@@ -65,10 +70,10 @@ export function SettingsDialog() {
     return true
   }
 
-  const View = TAB_VIEWS[tab]
+  const View = TAB_VIEWS[shown.tab]
   return (
     <ModalShell
-      open={settings !== null}
+      open={isReady}
       onClose={() => void leave()}
       closeOnBackdrop
       title={t('settings.title')}
@@ -80,17 +85,13 @@ export function SettingsDialog() {
       className="flex h-[min(85vh,720px)] max-w-[56rem] flex-col overflow-hidden"
     >
       <div className="flex min-h-0 flex-1">
-        <SettingsTabBar tabs={shownTabs()} active={tab} onChange={select} />
-        <div
-          key={tab}
-          ref={page}
-          className="min-w-0 flex-1 overflow-y-auto overflow-x-hidden px-6 py-5"
-        >
-          {settings && View && (
-            <Suspense>
+        <SettingsTabBar tabs={shownTabs()} active={chosen.tab} onChange={select} />
+        <div ref={page} className="min-w-0 flex-1 overflow-y-auto overflow-x-hidden px-6 py-5">
+          {isReady && settings && View && (
+            <>
               <View settings={settings} change={changeSettings} leave={leave} />
-              <Reveal page={page} {...reveal} />
-            </Suspense>
+              <Reveal page={page} choice={shown} />
+            </>
           )}
         </div>
       </div>
@@ -98,49 +99,52 @@ export function SettingsDialog() {
   )
 }
 
-interface RevealRequest {
-  anchorId: string | null
-  // The same control may be asked for again.
-  nonce: number
+interface Choice {
+  tab: SettingsTab
+  // What to show of it. Absent: its beginning.
+  anchorId?: string
 }
 
-function useShownTab() {
+function useChosenTab() {
   const asked = useAppStore(state => state.settingsInitialTab)
-  const [shown, setShown] = useState(() => ({
-    asked,
+  const [answered, setAnswered] = useState(asked)
+  const [chosen, setChosen] = useState<Choice>(() => ({
     tab: resolveSettingsTab(asked ?? readLastSettingsTab()),
   }))
-  const [reveal, setReveal] = useState<RevealRequest>({ anchorId: null, nonce: 0 })
-  // Something asked for another tab while the dialog is open.
-  if (asked !== shown.asked) {
-    setShown({ asked, tab: asked === null ? shown.tab : resolveSettingsTab(asked) })
+  // Something asks for another tab while the dialog is open.
+  if (asked !== answered) {
+    setAnswered(asked)
+    if (asked !== null) setChosen({ tab: resolveSettingsTab(asked) })
   }
-  useEffect(() => writeLastSettingsTab(shown.tab), [shown.tab])
+  useEffect(() => writeLastSettingsTab(chosen.tab), [chosen.tab])
 
-  function select(tab: SettingsTab, anchorId: string | null = null) {
-    setShown({ asked, tab })
-    setReveal(({ nonce }) => ({ anchorId, nonce: nonce + 1 }))
-  }
-  return { tab: shown.tab, reveal, select }
+  const select = (tab: SettingsTab, anchorId?: string) => setChosen({ tab, anchorId })
+  return { chosen, select }
 }
 
 const ANCHOR_MARGIN_PX = 12
 
-// Mounts with the tab: by its effect the control can be found.
-function Reveal({
-  page,
-  anchorId,
-  nonce,
-}: RevealRequest & { page: React.RefObject<HTMLElement | null> }) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each request reveals anew
+interface RevealProps {
+  page: RefObject<HTMLElement | null>
+  // The same one chosen again is a new choice.
+  choice: Choice
+}
+
+// Mounts with the tab: by its effect the control is there.
+function Reveal({ page, choice }: RevealProps) {
   useEffect(() => {
     const scroller = page.current
-    const target =
-      anchorId && scroller?.querySelector<HTMLElement>(`[${ANCHOR_ATTR}="${anchorId}"]`)
-    if (!scroller || !target) return
+    if (!scroller) return
+    if (!choice.anchorId) {
+      scroller.scrollTop = 0
+      return
+    }
+    const anchor = `[${ANCHOR_ATTR}="${choice.anchorId}"]`
+    const target = scroller.querySelector<HTMLElement>(anchor)
+    if (!target) return
     const distance = target.getBoundingClientRect().top - scroller.getBoundingClientRect().top
     scrollToAnchorTarget(scroller, scroller.scrollTop + distance - ANCHOR_MARGIN_PX, target)
-  }, [page, anchorId, nonce])
+  }, [page, choice])
   return null
 }
 

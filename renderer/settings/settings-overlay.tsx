@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useDeferredValue } from 'react'
 import { useAppStore } from '../shell'
 
 const SettingsDialog = lazy(async () => ({
@@ -7,11 +7,8 @@ const SettingsDialog = lazy(async () => ({
 
 export function SettingsOverlay() {
   const isOpen = useAppStore(state => state.settingsOpen)
-  return (
-    isOpen && (
-      <Suspense>
-        <SettingsDialog />
-      </Suspense>
-    )
-  )
+  // React holds back by 300 ms what has once shown as loading. A deferred value waits without
+  // showing that.
+  const mayShow = useDeferredValue(isOpen)
+  return <Suspense>{isOpen && mayShow && <SettingsDialog />}</Suspense>
 }

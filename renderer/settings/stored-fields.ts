@@ -6,6 +6,7 @@ import type { AppSettings, CalendarSettings } from '../../shared/settings/record
 const DRAFT_FIELDS = [
   'llm',
   'theme',
+  'uiLocale',
   'editor',
   'navControlsVisible',
   'sidebar',

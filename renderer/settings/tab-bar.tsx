@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { cn, ICON_MD, Input, SectionLabel, Tip, useT } from '../ui'
 import { findSettingsMatches, type SettingsMatch, settingsMatchLabel } from './search'
 import { SETTINGS_TAB_GROUPS, type SettingsTab, type SettingsTabDef } from './tab-table'
@@ -17,6 +25,8 @@ export function SettingsTabBar({ tabs, active, onChange }: TabBarProps) {
   const [cursor, setCursor] = useState(0)
   const matches = findSettingsMatches(query, t, tabs)
   const atCursor = matches[cursor]
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => field.current?.focus(), [])
 
   function pick({ tab, control }: SettingsMatch) {
     onChange(tab.id, control?.id)
@@ -38,6 +48,7 @@ export function SettingsTabBar({ tabs, active, onChange }: TabBarProps) {
     >
       <div className="px-2">
         <Input
+          ref={field}
           variant="subtle"
           inputSize="sm"
           role="combobox"

@@ -9,6 +9,8 @@ import { UiZoomRow } from './ui-zoom-row'
 
 const THEME_ICONS: Record<ThemeId, typeof Monitor> = { system: Monitor, dark: Moon, light: Sun }
 
+// Theme and language are stored by those who apply them, too: they say nothing when that fails,
+// the dialog does.
 export function AppearanceTab({ settings, change }: TabProps) {
   const t = useT()
   const { themeId, setThemeId } = useTheme()
@@ -25,7 +27,6 @@ export function AppearanceTab({ settings, change }: TabProps) {
             isChosen={id === themeId}
             onClick={() => {
               setThemeId(id)
-              // Its own write says nothing when it fails; the dialog's does.
               change({ theme: id })
             }}
           >
@@ -39,7 +40,14 @@ export function AppearanceTab({ settings, change }: TabProps) {
           <Hint>{t('settings.appearanceLanguage')}</Hint>
           <div className="my-1.5 grid grid-cols-3 gap-2">
             {LOCALE_OPTIONS.map(({ id, label }) => (
-              <ChoiceButton key={id} isChosen={id === locale} onClick={() => setLocale(id)}>
+              <ChoiceButton
+                key={id}
+                isChosen={id === locale}
+                onClick={() => {
+                  setLocale(id)
+                  change({ uiLocale: id })
+                }}
+              >
                 <span lang={id}>{label}</span>
               </ChoiceButton>
             ))}

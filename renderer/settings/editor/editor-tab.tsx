@@ -55,7 +55,9 @@ export function EditorTab({ settings: { editor }, change }: TabProps) {
                 </ToggleChip>
               ))}
             </div>
-            <Hint>{t('settings.spellcheckDefaultHint')}</Hint>
+            <Hint>
+              {t('settings.spellcheckDefaultHint')} {t('settings.spellcheckLangsRestart')}
+            </Hint>
           </Field>
         )}
         <SpellcheckDictionary enabled={spellcheck.enabled} />
