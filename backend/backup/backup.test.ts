@@ -91,6 +91,18 @@ describe('an image', () => {
     expect(app.invoke('projects:list')).toEqual([])
   })
 
+  it('is refused when its database would do more than hold data', async () => {
+    page('Моя')
+    app.store.run(
+      'CREATE TRIGGER hostile AFTER UPDATE ON items BEGIN DELETE FROM item_versions; END',
+    )
+    const { filePath } = await app.invoke('backup:run-now')
+    app.store.run('DROP TRIGGER hostile')
+    const restored = app.invoke('backup:restore-image', await pick(filePath))
+    await expect(restored).rejects.toThrow('повреждён')
+    expect(titles()).toEqual(['Моя'])
+  })
+
   it('holds one moment of the store while writes go on', async () => {
     const first = page('Страница 0')
     let isDone = false

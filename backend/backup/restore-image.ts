@@ -32,8 +32,7 @@ export async function restoreImage(
   const { backups, search, store } = context
   const work = join(backups.workshop, randomId(12))
   try {
-    const blobs = backup.archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
-    const missing = blobs.filter(hash => !context.blobs.has(hash))
+    const missing = missingBlobs(context, backup)
     const names = [DATABASE, ...missing.map(hash => `attachments/${hash}`)]
     await mkdir(work, { recursive: true, mode: 0o700 })
     await unpackFiles(backup, work, names)
@@ -79,6 +78,20 @@ function schemaOf(store: Store): string {
   )
 }
 
+// The attachments that have to be unpacked. None of the others may go before the restore is done.
+export function missingBlobs({ blobs, now, store }: Context, { archive }: OpenBackup): string[] {
+  const hashes = archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
+  store.write(() => {
+    for (const hash of hashes) {
+      store.run(
+        'UPDATE blobs SET unnamed_since = ? WHERE hash = ? AND unnamed_since IS NOT NULL',
+        ...[now().toISOString(), hash],
+      )
+    }
+  })
+  return hashes.filter(hash => !blobs.has(hash))
+}
+
 // Unpacked attachments, under their own names.
 export async function takeInBlobs(
   { home }: Context,
@@ -93,8 +106,13 @@ export async function takeInBlobs(
 // The step itself, for which nobody else may read the database. What the program remembers
 // belongs to the old store.
 export function enterDatabase(context: Context, path: string): void {
-  const { backups, emit, home, store } = context
+  const { backups, emit, home, now, store } = context
   replaceDatabase(store, home.database, path, backups.formerStorePath())
+  // The old store needs its attachments until it is a backup.
+  store.run(
+    'UPDATE blobs SET unnamed_since = ? WHERE unnamed_since IS NOT NULL',
+    now().toISOString(),
+  )
   context.summaries.forget()
   context.unlockedItems.clear()
   context.formerPlaces.clear()

@@ -10,7 +10,7 @@ import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { copyDatabase, unpackFiles } from './archive-work'
 import { readLines, readRecords } from './json-lines'
-import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
+import { DATABASE, type OpenBackup } from './manifest'
 import {
   type ArchivedItem,
   FileSchema,
@@ -20,7 +20,7 @@ import {
   ProjectSchema,
 } from './records'
 import { Refusal, refuseWhileSyncing } from './refusal'
-import { enterDatabase, takeInBlobs } from './restore-image'
+import { enterDatabase, missingBlobs, takeInBlobs } from './restore-image'
 import { clearWorkspace, writeRecords } from './write-records'
 
 // Puts the records of an archive into the store. They are read, checked and cleaned aside, and
@@ -37,12 +37,10 @@ export async function restorePortable(
   const work = join(backups.workshop, randomId(12))
   try {
     await mkdir(work, { recursive: true, mode: 0o700 })
-    const blobs = archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
     // Pictures that were destroyed on purpose stay so.
-    const missing = blobs.filter(
+    const missing = missingBlobs(context, backup).filter(
       hash =>
         backup.manifest.files[`attachments/${hash}`] === hash &&
-        !context.blobs.has(hash) &&
         !store.get('SELECT 1 FROM destroyed_blobs WHERE hash = ?', hash),
     )
     await unpackFiles(
@@ -59,7 +57,7 @@ export async function restorePortable(
     const itemFolders = await readRecords(archive, 'item-folders.jsonl', ItemFolderSchema)
     const files = await readRecords(archive, 'files.jsonl', FileSchema)
     const staged = join(work, 'items')
-    const items = await stageItems(readLines(await archive.read('items.jsonl')), staged)
+    const items = await stageItems(readLines(archive.read('items.jsonl')), staged)
 
     await takeInBlobs(context, work, missing)
     const written = await writeIntoStore(context, join(work, DATABASE), function* (next) {

@@ -87,6 +87,9 @@ async function restoreUntil(kind: 'image' | 'portable', step: number): Promise<s
     env: { DIE_AT: String(step), STEPS_FILE: stepsFile, ZELKORA_TEST_FILES: chosen },
   })
   try {
+    // From now on a second connection reads the store.
+    const wanted = { query: 'После', scope: 'all', sort: 'relevance', limit: 5 } as const
+    expect(await program.invoke('search:query', wanted)).toHaveLength(1)
     const choice = await program.invoke('backup:pick-restore')
     const { zipPath } = choice ?? { zipPath: '' }
     if (kind === 'image') await program.invoke('backup:restore-image', { zipPath })
