@@ -35,6 +35,7 @@ import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
+import { packVersions } from './versions/pack'
 
 // The one door to the store for everything outside: pages by their connection,
 // the host for what happens to its window.
@@ -87,21 +88,22 @@ export function createBackend(options: BackendOptions): Backend {
   events.listen(name => {
     if (bringsFiles.has(name)) fileTexts.wake()
   })
-  const collect = () => {
+  const cleanUp = () => {
     // What the last run left, and what came to an open page with moved text.
     fileTexts.wake()
     void collectFiles(context)
       .then(() => collectBlobs(context))
+      .then(() => packVersions(store))
       .catch(error => {
         // The store can close under it, which harms nothing.
-        if (!isClosed) log.error('attachments', error)
+        if (!isClosed) log.error('cleaning up', error)
       })
   }
   // Not while the first pages open.
-  const firstCollect = setTimeout(collect, MINUTE_MS).unref()
+  const firstCleanUp = setTimeout(cleanUp, MINUTE_MS).unref()
   const purge = setInterval(() => {
     purgeExpired(context)
-    collect()
+    cleanUp()
   }, HOUR_MS).unref()
 
   function rejection(channel: string, error: unknown): Error {
@@ -151,7 +153,7 @@ export function createBackend(options: BackendOptions): Backend {
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
       isClosed = true
-      clearTimeout(firstCollect)
+      clearTimeout(firstCleanUp)
       clearInterval(purge)
       context.reminders.close()
       context.backups.close()

@@ -24,6 +24,7 @@ const ENTRIES = [
   'renderer/document/markdown-worker.ts',
   'renderer/kit/main.tsx',
   'renderer/text-editor/structure/yaml-worker.ts',
+  'renderer/versions/compare-worker.ts',
 ]
 
 // Built before what will use it: files, folders, and single names of a file. A line goes when its
@@ -31,7 +32,6 @@ const ENTRIES = [
 const WAITING = {
   'dates and links': ['renderer/items/trash.ts TRASH_TTL_MS', 'shared/schedule/due-state.ts'],
   'in and out': ['renderer/workspace/images/raster-limits.ts'],
-  versions: ['renderer/versions/'],
   settings: [
     'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',

@@ -1,5 +1,5 @@
 import { Settings } from 'lucide-react'
-import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
+import { hasMod, hasSettingsTab, type KeyPress, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
 import { SettingsOverlay } from './settings-overlay'
 import { TAB_VIEWS } from './tabs'
@@ -23,6 +23,13 @@ registerArea({
       title: 'palette.openSettings',
       hotkey: { action: 'viewRail.settings', matches: matchesSettingsHotkey },
       run: openSettings,
+    },
+    {
+      id: 'report-problem',
+      group: 'settings',
+      title: 'palette.reportProblem',
+      isApplicable: () => hasSettingsTab('help'),
+      run: () => useAppStore.getState().openFeedbackForm(),
     },
   ],
   listen: () => on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
