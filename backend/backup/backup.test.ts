@@ -169,11 +169,11 @@ describe('a portable archive', () => {
     })
     expect(titles()).toEqual(['Дневник', 'Планы', 'После'])
     expect(app.invoke('items:get', { id: diary!.id })?.body).toContain('Снимок')
-    const bodies = app.store.all<{ body: string }>(
-      'SELECT body FROM item_versions WHERE item_id = ? AND body IS NOT NULL',
-      diary!.id,
-    )
-    expect(bodies.map(({ body }) => body)).toContain('<p>Новый текст</p>')
+    const itemId = diary!.id
+    const bodies = app
+      .invoke('versions:list', { itemId })
+      .map(({ id }) => app.invoke('versions:get', { id }).body)
+    expect(bodies).toContain('<p>Новый текст</p>')
   })
 
   it('takes the place of everything, its pictures too', async () => {
