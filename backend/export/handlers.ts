@@ -2,6 +2,7 @@ import { dirname, extname } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { format } from 'date-fns'
 import type { exportChannels, XlsxSheet } from '../../shared/channels/export'
+import { exportPortable } from '../backup/export-portable'
 import type { HandlersOf } from '../context'
 import { exportFileName } from '../files/export-file-name'
 import { writeWhole } from '../files/write-whole'
@@ -53,6 +54,7 @@ export const exportHandlers: HandlersOf<typeof exportChannels> = {
     const { path, files: sent } = takePlace(context, token, ['site'])
     return orNoFile(path, () => writeSite(context, path, [...sent, ...files], attachments))
   },
+  'export:all': async (_payload, context) => ({ filePath: await exportPortable(context) }),
 }
 
 // A long table takes seconds: other requests must not wait for it.

@@ -1,7 +1,6 @@
-import { rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import type { CDPSession } from 'puppeteer-core'
 import { startBrowser } from '../window/browser'
-import { prepareProfile } from '../window/profile'
 import { joinPictures } from './join-pictures'
 import { makeReady } from './ready'
 
@@ -22,7 +21,8 @@ export async function drawDocument(
   form: 'pdf' | 'png',
 ): Promise<Uint8Array> {
   const { address, cookie, profile } = options
-  prepareProfile(profile)
+  await remove(profile)
+  await mkdir(profile, { mode: 0o700 })
   const { browser, stop } = await startBrowser(options.browser, browserArguments(options))
   try {
     const target = await browser.waitForTarget(each => each.type() === 'page')
@@ -51,8 +51,13 @@ export async function drawDocument(
     return form === 'pdf' ? await drawPdf(page) : await drawPng(page)
   } finally {
     await stop()
-    await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})
+    // Its last processes write a moment longer.
+    await remove(profile).catch(() => {})
   }
+}
+
+function remove(folder: string): Promise<void> {
+  return rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 })
 }
 
 async function drawPdf(page: CDPSession): Promise<Uint8Array> {

@@ -65,6 +65,12 @@ const palette: readonly PaletteEntry[] = [
     isApplicable: () => canExport,
     run: async () => (await exportMarkdown())({ mode: 'all' }),
   },
+  {
+    id: 'export-all',
+    group: 'export',
+    title: 'palette.exportAllZip',
+    run: async () => (await import('./export-all')).exportAll(),
+  },
 ]
 
 registerArea({

@@ -77,6 +77,8 @@ export const exportChannels = {
   'export:site:pick-dest': request().answers<ExportDestination | null>(),
   // One archive with the files in it.
   'export:site:write': request(z.object({ token, files, attachments })).answers<ExportWritten>(),
+  // The portable archive of everything that has no lock, which a restore reads again.
+  'export:all': request(z.object({})).answers<{ filePath: string }>(),
 }
 
 export interface ExportEvents {
