@@ -22,7 +22,7 @@ export async function readablePage(context: Context, item: ItemRow): Promise<Rea
   const body = readBody(context.store, item.id)
   const { title } = item
   if (item.body_format === 'text' && !isMarkdown(item, body)) {
-    const html = `<pre class="note-code-source-store">${escapeText(body)}</pre>`
+    const html = `<div class="note-code-block"><span class="note-code-source-store">${escapeText(body)}</span></div>`
     return { title, html, hasDiagrams: false, fileCount: 0 }
   }
   const document = item.body_format === 'text' ? await documentOf(item, body) : body

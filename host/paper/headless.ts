@@ -20,40 +20,52 @@ export async function drawDocument(
   html: string,
   form: 'pdf' | 'png',
 ): Promise<Uint8Array> {
-  const { address, cookie, profile } = options
+  const { profile } = options
   await remove(profile)
   await mkdir(profile, { mode: 0o700 })
-  const { browser, stop } = await startBrowser(options.browser, browserArguments(options))
+  const { browser, exited, stop } = await startBrowser(options.browser, browserArguments(options))
+  const gone = exited.then(() => Promise.reject(new Error('The browser ended while it drew')))
+  gone.catch(() => {})
   try {
     const target = await browser.waitForTarget(each => each.type() === 'page')
     const page = await target.createCDPSession()
-    page.on('Fetch.requestPaused', ({ requestId, request }) => {
-      const answer =
-        request.url === address
-          ? page.send('Fetch.fulfillRequest', {
-              requestId,
-              responseCode: 200,
-              responseHeaders: HEADERS,
-              body: Buffer.from(html).toString('base64'),
-            })
-          : page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-      answer.catch(() => {})
-    })
-    await Promise.all([
-      page.send('Page.enable'),
-      page.send('Emulation.setScriptExecutionDisabled', { value: true }),
-      page.send('Network.setCookie', { ...cookie, url: address, httpOnly: true }),
-      page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
-    ])
-    const loaded = new Promise(resolve => page.once('Page.loadEventFired', resolve))
-    await page.send('Page.navigate', { url: address }, PATIENT)
-    await loaded
-    return form === 'pdf' ? await drawPdf(page) : await drawPng(page)
+    const drawing = open(page, options, html).then(() =>
+      form === 'pdf' ? drawPdf(page) : drawPng(page),
+    )
+    return await Promise.race([drawing, gone])
   } finally {
     await stop()
     // Its last processes write a moment longer.
     await remove(profile).catch(() => {})
   }
+}
+
+async function open(
+  page: CDPSession,
+  { address, cookie }: HeadlessOptions,
+  html: string,
+): Promise<void> {
+  page.on('Fetch.requestPaused', ({ requestId, request }) => {
+    const answer =
+      request.url === address
+        ? page.send('Fetch.fulfillRequest', {
+            requestId,
+            responseCode: 200,
+            responseHeaders: HEADERS,
+            body: Buffer.from(html).toString('base64'),
+          })
+        : page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    answer.catch(() => {})
+  })
+  await Promise.all([
+    page.send('Page.enable'),
+    page.send('Emulation.setScriptExecutionDisabled', { value: true }),
+    page.send('Network.setCookie', { ...cookie, url: address, httpOnly: true }),
+    page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
+  ])
+  const loaded = new Promise(resolve => page.once('Page.loadEventFired', resolve))
+  await page.send('Page.navigate', { url: address }, PATIENT)
+  await loaded
 }
 
 function remove(folder: string): Promise<void> {

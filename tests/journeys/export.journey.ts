@@ -43,6 +43,25 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
   expect(written('png').readUInt32BE(16)).toBe(1600)
   await exportAs('Excel (.xlsx)')
   await expect.poll(() => readdirSync(app.files).join()).toContain('.xlsx')
+
+  // The dialog of the system has nothing to show here.
+  await page.keyboard.press('Control+P')
+  await expect(page.getByText('Вложений не попало на бумагу: 1.')).toBeVisible()
+})
+
+test('everything leaves as Markdown whose links work', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(() => window.api.invoke('demo:seed'))
+  await fillStore(page)
+  await page.keyboard.press('Control+K')
+  await page.keyboard.type('Экспортировать всё в Markdown')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText(/Markdown сохранён/)).toBeVisible({ timeout: 60_000 })
+  const files = readdirSync(app.files, { recursive: true }).map(String)
+  expect(files.filter(name => name.endsWith('.png')).length).toBeGreaterThan(1)
+  expect(files.some(name => name.endsWith('Договор (1) 50%.txt'))).toBe(true)
+  expectWholeLinks(app.files)
 })
 
 async function fillStore(page: Page): Promise<void> {
@@ -73,11 +92,15 @@ async function fillStore(page: Page): Promise<void> {
 
 // As a program that shows Markdown finds them.
 function expectWholeLinks(root: string): void {
+  let count = 0
   const files = readdirSync(root, { recursive: true }).map(String)
   for (const name of files.filter(each => each.endsWith('.md'))) {
     const text = readFileSync(join(root, name), 'utf8')
     for (const [, target = ''] of text.matchAll(/\]\(([^)\s]+)\)/g)) {
+      if (/^[a-z]+:/.test(target)) continue
       expect(existsSync(join(root, dirname(name), decodeURIComponent(target))), target).toBe(true)
+      count += 1
     }
   }
+  expect(count).toBeGreaterThan(1)
 }

@@ -35,8 +35,13 @@ export async function buildTreeMarkdownExportPlan(tree: TreeExport): Promise<Exp
   const rootOf = (projectId: string) => (multiProject ? pathStep(projectId) : '')
   const folders = folderPaths(tree.foldersByProject)
   const names = new NamePool()
-  // The folder for what pages show stands beside them.
-  for (const { id } of projects) names.take(rootOf(id), ASSETS_DIR, '')
+  // No page may have the name of a folder beside it.
+  for (const { id } of projects) {
+    names.take(rootOf(id), ASSETS_DIR, '')
+    for (const folder of tree.foldersByProject.get(id) ?? []) {
+      names.take(rootOf(id), folders.get(folder.id) ?? '', '')
+    }
+  }
   const entries = new Entries(
     exported.map(item => {
       const folder = folders.get(item.sidebar_folder_id ?? '') ?? ''
