@@ -53,6 +53,7 @@ export interface Backend {
   // Gives the window the stored zoom.
   showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
+  spellcheckLanguages(): string[]
   close(): Promise<void>
 }
 
@@ -135,6 +136,7 @@ export function createBackend(options: BackendOptions): Backend {
     openFiles: paths => context.openQueue.add(paths),
     setZoom: factor => setZoom(context, factor),
     showZoom: () => showZoom(context),
+    spellcheckLanguages: () => context.spelling.languages(),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
       isClosed = true

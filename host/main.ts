@@ -167,6 +167,7 @@ async function openMainWindow(
       port: server.port,
       address: server.windowAddress,
       cookie: server.cookie,
+      spellcheckLanguages: backend.spellcheckLanguages(),
       onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
       onZoom: factor => backend.setZoom(factor),
       onMaximized: isMaximized => backend.windowMaximized(isMaximized),

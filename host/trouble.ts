@@ -53,6 +53,7 @@ export async function showTrouble(
       port: server.port,
       address: server.windowAddress,
       cookie: server.cookie,
+      spellcheckLanguages: [],
       onPrivileged: async () => null,
       onZoom() {},
       onMaximized() {},

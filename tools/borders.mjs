@@ -43,9 +43,10 @@ const WAITING = {
   settings: [
     'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',
-    'renderer/ui/texts/theme.tsx THEME_OPTIONS',
+    'renderer/settings/widgets.tsx DangerZone',
+    'renderer/settings/widgets.tsx ENV_TONE',
+    'renderer/settings/widgets.tsx EnvStatusPlate',
     'shared/app/changelog',
-    'shared/channels/spellcheck.ts spellcheckLanguageLabel',
     'shared/settings/record.ts',
   ],
   assistant: ['renderer/assistant/', 'shared/assistant/schemas.ts'],

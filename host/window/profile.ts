@@ -4,7 +4,7 @@ import { join } from 'node:path'
 
 // Makes the browser's profile fit for the window. It is kept: the pages' local storage,
 // the place of the window and its zoom live there. True when it is new.
-export function prepareProfile(profile: string): boolean {
+export function prepareProfile(profile: string, spellcheckLanguages: string[]): boolean {
   const folder = join(profile, 'Default')
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   chmodSync(profile, 0o700)
@@ -12,7 +12,9 @@ export function prepareProfile(profile: string): boolean {
 
   const file = join(folder, 'Preferences')
   const before = readPreferences(file)
-  const after = JSON.stringify(merged(before, preferences))
+  const after = JSON.stringify(
+    merged(before, { ...preferences, spellcheck: { dictionaries: spellcheckLanguages } }),
+  )
   if (after !== JSON.stringify(before)) writeFileSync(file, after, { mode: 0o600 })
   return Object.keys(before).length === 0
 }

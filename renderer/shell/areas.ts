@@ -27,6 +27,8 @@ export interface Area {
   keyGroup?: HotkeyGroup['id']
   // The keys of the whole window. The first that matches acts, in the order of registration.
   hotkeys?: readonly Hotkey[]
+  // The tabs that the settings have: what leads to another one stays hidden.
+  settingsTabs?: readonly string[]
   // What others may ask of it, by a menu, a key or the palette.
   commands?: Partial<Commands>
   // Begins to listen, to the backend or the window. Answers how to stop.
@@ -100,6 +102,10 @@ export function areaOf(id: AreaId): Area | undefined {
 // In the order of registration.
 export function allAreas(): readonly Area[] {
   return [...registered.values()]
+}
+
+export function hasSettingsTab(tab: string): boolean {
+  return areaOf('settings')?.settingsTabs?.includes(tab) ?? false
 }
 
 export function commandOf<Name extends keyof Commands>(name: Name): Commands[Name] | undefined {

@@ -1,6 +1,13 @@
 export { useAppStore } from './app-store/app-store'
 export type { MainView } from './app-store/slices/window'
-export { allAreas, areaOf, commandOf, type RailEntry, registerArea } from './areas'
+export {
+  allAreas,
+  areaOf,
+  commandOf,
+  hasSettingsTab,
+  type RailEntry,
+  registerArea,
+} from './areas'
 export { useBuildInfoStore } from './build-info-store'
 export {
   type Invoke,

@@ -1,6 +1,6 @@
 import { boardLocation, duplicateItem, itemById, useItemsStore } from '../../items'
 import type { SidebarEntry } from '../../projects'
-import { areaOf } from '../../shell'
+import { areaOf, hasSettingsTab } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import {
   hideLockedTab,
@@ -42,7 +42,7 @@ export function isActionOffered(id: SidebarContextActionId): boolean {
       return areaOf('board') !== undefined
     // It takes a password, which is chosen there.
     case 'lock-item':
-      return areaOf('settings') !== undefined
+      return hasSettingsTab('protection')
     default:
       return true
   }

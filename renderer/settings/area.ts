@@ -1,0 +1,25 @@
+import { Settings } from 'lucide-react'
+import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
+import { on } from '../ui'
+import { SettingsOverlay } from './settings-overlay'
+import { TAB_VIEWS } from './tabs'
+
+const openSettings = () => useAppStore.getState().openSettings()
+
+registerArea({
+  id: 'settings',
+  overlays: [SettingsOverlay],
+  settingsTabs: Object.keys(TAB_VIEWS),
+  rail: {
+    label: 'viewRail.settings',
+    tip: 'viewRail.settings',
+    icon: Settings,
+    open: openSettings,
+  },
+  hotkeys: [{ action: 'viewRail.settings', matches: matchesSettingsHotkey, run: openSettings }],
+  listen: () => on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
+})
+
+function matchesSettingsHotkey(press: KeyPress): boolean {
+  return hasMod(press) && !press.shiftKey && !press.altKey && press.code === 'Comma'
+}
