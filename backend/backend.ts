@@ -5,6 +5,7 @@ import { BlobFiles } from './attachments/blob-files'
 import { collectBlobs } from './attachments/collect'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
+import { Backups } from './backup/backups'
 import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
@@ -144,6 +145,7 @@ export function createBackend(options: BackendOptions): Backend {
       clearInterval(purge)
       context.reminders.close()
       context.extractions.endAll()
+      context.backups.close()
       events.close()
       store.close()
       removeLent(context.home)
@@ -165,6 +167,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   )
   const unlockedItems = new Set<string>()
   const summaries = new Summaries({ store, unlockedItems })
+  const exitFlush = new ExitFlush(basis)
   return {
     ...basis,
     unlockedItems,
@@ -177,7 +180,8 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     blobs: new BlobFiles(home.attachments),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
-    exitFlush: new ExitFlush(basis),
+    exitFlush,
+    backups: new Backups({ ...basis, exitFlush }),
     navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),

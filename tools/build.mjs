@@ -43,6 +43,7 @@ const program = {
       'mammoth',
       'ws',
       'yauzl',
+      'yazl',
     ],
   },
   build: {
@@ -58,6 +59,7 @@ const program = {
         main: join(root, 'host/main.ts'),
         'find-browser': join(root, 'host/window/find-browser.ts'),
         'document-worker': join(root, 'backend/items/document-worker.ts'),
+        'archive-worker': join(root, 'backend/backup/archive-worker.js'),
         'spelling-worker': join(root, 'backend/spellcheck/spelling-worker.js'),
         'office-reader': join(root, 'backend/files/office-reader.js'),
         'scan-worker': join(root, 'backend/extract/scan-worker.js'),

@@ -20,4 +20,5 @@ export const TAB_VIEWS: Partial<Record<SettingsTab, ComponentType<TabProps>>> = 
     default: (await import('./appearance/appearance-tab')).AppearanceTab,
   })),
   editor: lazy(async () => ({ default: (await import('./editor/editor-tab')).EditorTab })),
+  data: lazy(async () => ({ default: (await import('./data/data-tab')).DataTab })),
 }
