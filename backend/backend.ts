@@ -2,7 +2,7 @@ import { type ChannelName, channels } from '../shared/channels/index'
 import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { BlobFiles } from './attachments/blob-files'
-import { collectBlobs } from './attachments/collect'
+import { Cleaner } from './attachments/cleaner'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
 import { Backups } from './backup/backups'
@@ -11,7 +11,6 @@ import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
 import { Extractions } from './extract/extractions'
-import { collectFiles } from './files/collect'
 import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
@@ -79,19 +78,11 @@ export function createBackend(options: BackendOptions): Backend {
   removeLent(context.home)
   ensureFirstProject(context)
   purgeExpired(context)
-  let isClosed = false
-  const collect = () =>
-    void collectFiles(context)
-      .then(() => collectBlobs(context))
-      .catch(error => {
-        // The store can close under it, which harms nothing.
-        if (!isClosed) log.error('attachments', error)
-      })
   // Not while the first pages open.
-  const firstCollect = setTimeout(collect, MINUTE_MS).unref()
+  const firstCollect = setTimeout(() => context.cleaner.run(), MINUTE_MS).unref()
   const purge = setInterval(() => {
     purgeExpired(context)
-    collect()
+    context.cleaner.run()
   }, HOUR_MS).unref()
 
   function rejection(channel: string, error: unknown): Error {
@@ -140,7 +131,7 @@ export function createBackend(options: BackendOptions): Backend {
     spellcheckLanguages: () => context.spelling.languages(),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
-      isClosed = true
+      context.cleaner.close()
       clearTimeout(firstCollect)
       clearInterval(purge)
       context.reminders.close()
@@ -168,6 +159,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const unlockedItems = new Set<string>()
   const summaries = new Summaries({ store, unlockedItems })
   const exitFlush = new ExitFlush(basis)
+  const blobs = new BlobFiles(home.attachments)
   return {
     ...basis,
     unlockedItems,
@@ -177,7 +169,8 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     formerPlaces: new Map(),
     readGrants,
     pasteGrants: new PasteGrants(now),
-    blobs: new BlobFiles(home.attachments),
+    blobs,
+    cleaner: new Cleaner({ ...basis, blobs }),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
     exitFlush,

@@ -12,6 +12,7 @@ import { readBuild } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
+import { systemEntries } from './desktop/system-entries'
 import { type LocalServer, startServer } from './server/server'
 import { claimInstance, type Instance, type Wish } from './single-instance'
 import { describeTrouble, showTrouble } from './trouble'
@@ -97,6 +98,7 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
       },
       dialogs: testFiles ? dialogsFor(testFiles) : dialogsOf(() => window),
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
+      ...systemEntries(built('main.js'), home.root),
       build: readBuild(built('../../package.json'), () => server?.browserVersion() ?? ''),
     },
     trustedPictureHosts: process.env.ZELKORA_TEST_PICTURE_HOSTS?.split(','),

@@ -29,7 +29,6 @@ const ENTRIES = [
 // area comes.
 const WAITING = {
   'dates and links': [
-    'renderer/items/trash.ts TRASH_TTL_MS',
     'shared/schedule/due-state.ts',
     'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',
   ],
@@ -45,7 +44,6 @@ const WAITING = {
     'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',
     'renderer/settings/widgets.tsx ENV_TONE',
-    'renderer/settings/widgets.tsx EnvStatusPlate',
     'shared/app/changelog',
     'shared/settings/record.ts',
   ],

@@ -11,7 +11,6 @@ export {
 export { useBuildInfoStore } from './build-info-store'
 export {
   type Invoke,
-  onComing,
   request,
 } from './coming-channels'
 export { restoreComposerDraft, useComposerDraft } from './composer-drafts'
