@@ -55,3 +55,20 @@ it('gives the disk back what only the purged pages needed', async () => {
   await vi.waitFor(() => expect(isThere()).toEqual([false, true, false]))
   await vi.waitFor(() => expect(statSync(app.home.database).size).toBeLessThan(before / 2))
 })
+
+it('brings a page back as far as its place is still there', async () => {
+  const folder = app.invoke('item-folders:create', { project_id: app.projectId, name: 'Папка' })
+  const { id } = page('Отчёт')
+  app.invoke('items:move-to-folder', { item_id: id, folder_id: folder.id })
+  const file = { itemId: id, name: 'a.txt', mime: 'text/plain', bytes: Buffer.from('a') }
+  const { id: fileId } = await app.invoke('files:attach', file)
+  app.invoke('items:delete', { id })
+  app.invoke('item-folders:delete', { id: folder.id, project_id: app.projectId })
+  const restored = app.invoke('items:trash-restore', { id })
+  expect(restored).toMatchObject({ project_id: app.projectId, sidebar_folder_id: null })
+  expect(await app.invoke('files:list', { itemId: id })).toMatchObject([{ id: fileId }])
+
+  app.invoke('projects:delete', { id: app.projectId })
+  expect(app.invoke('items:trash-restore', { id })).toBeNull()
+  expect(app.invoke('items:trash-list')).toMatchObject([{ id, project_name: null }])
+})

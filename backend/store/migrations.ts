@@ -299,4 +299,11 @@ export const migrations: readonly string[] = [
   CREATE VIEW named_blobs AS
     SELECT hash FROM blob_refs UNION ALL SELECT hash FROM files WHERE hash IS NOT NULL;
   `,
+  `
+  -- An attached file makes a project of the demo workspace the user's own, as any other change.
+  CREATE TRIGGER demo_kept_by_new_file AFTER INSERT ON files BEGIN
+    UPDATE project_origin SET origin = 'demo-kept'
+    WHERE project_id = (SELECT project_id FROM items WHERE id = NEW.item_id);
+  END;
+  `,
 ]

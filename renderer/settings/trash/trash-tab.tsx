@@ -4,7 +4,7 @@ import type { TrashEntry } from '../../../shared/channels/items'
 import { TRASH_TTL_DAYS } from '../../../shared/limits'
 import { Button, ConfirmDialog, invoke, localizeIpcError, useT, useToastStore } from '../../ui'
 import { EnvStatusLine, Hint, TabHeader } from '../widgets'
-import { TrashRow } from './trash-row'
+import { TRASH_ROW_HEIGHT_PX, TrashRow } from './trash-row'
 
 type Trash =
   | { kind: 'loading' }
@@ -113,8 +113,9 @@ export function TrashTab() {
       {entries.length > 0 && (
         <Virtuoso
           components={LIST_PARTS}
-          className="-mx-6 min-h-0 flex-1"
+          className="-mx-6 -mb-5 min-h-0 flex-1"
           data={entries}
+          fixedItemHeight={TRASH_ROW_HEIGHT_PX}
           computeItemKey={(_index, { id }) => id}
           // Rows are drawn before they are scrolled to.
           increaseViewportBy={400}
@@ -123,8 +124,8 @@ export function TrashTab() {
               entry={entry}
               now={now}
               isBusy={busyIds.has(entry.id)}
-              onRestore={() => void restore(entry)}
-              onPurge={() => void purge(entry)}
+              onRestore={restore}
+              onPurge={purge}
             />
           )}
         />
