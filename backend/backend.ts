@@ -1,4 +1,4 @@
-import { type ChannelName, channels } from '../shared/channels/index'
+import { type ChannelName, channels, type EventName } from '../shared/channels/index'
 import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { BlobFiles } from './attachments/blob-files'
@@ -11,6 +11,7 @@ import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
 import { Extractions } from './extract/extractions'
+import { ReportSender } from './feedback/report-sender'
 import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
@@ -25,10 +26,12 @@ import type { HostPorts } from './ports'
 import { ensureFirstProject } from './projects/handlers'
 import { hasProject } from './projects/store'
 import { unprotected } from './protection'
+import { FileTexts } from './search/file-texts'
+import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
-import { Spelling } from './spellcheck/spelling'
+import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
@@ -53,7 +56,7 @@ export interface Backend {
   // Gives the window the stored zoom.
   showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
-  spellcheckLanguages(): string[]
+  spellingForBrowser(): BrowserSpelling
   close(): Promise<void>
 }
 
@@ -74,15 +77,25 @@ const HOUR_MS = 60 * MINUTE_MS
 export function createBackend(options: BackendOptions): Backend {
   const events = new EventQueue()
   const context = createContext(options, events)
-  const { exitFlush, log, navigation, store } = context
+  const { exitFlush, log, navigation, search, store } = context
+  const fileTexts = new FileTexts(context)
   removeLent(context.home)
   ensureFirstProject(context)
   purgeExpired(context)
+  const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
+  events.listen(name => {
+    if (bringsFiles.has(name)) fileTexts.wake()
+  })
+  const cleanUp = () => {
+    // What the last run left, and what came to an open page with moved text.
+    fileTexts.wake()
+    context.cleaner.run()
+  }
   // Not while the first pages open.
-  const firstCollect = setTimeout(() => context.cleaner.run(), MINUTE_MS).unref()
+  const firstCleanUp = setTimeout(cleanUp, MINUTE_MS).unref()
   const purge = setInterval(() => {
     purgeExpired(context)
-    context.cleaner.run()
+    cleanUp()
   }, HOUR_MS).unref()
 
   function rejection(channel: string, error: unknown): Error {
@@ -128,16 +141,19 @@ export function createBackend(options: BackendOptions): Backend {
     openFiles: paths => context.openQueue.add(paths),
     setZoom: factor => setZoom(context, factor),
     showZoom: () => showZoom(context),
-    spellcheckLanguages: () => context.spelling.languages(),
+    spellingForBrowser: () => context.spelling.forBrowser(),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
       context.cleaner.close()
-      clearTimeout(firstCollect)
+      clearTimeout(firstCleanUp)
       clearInterval(purge)
       context.reminders.close()
-      context.extractions.endAll()
       context.backups.close()
+      context.extractions.endAll()
       events.close()
+      fileTexts.close()
+      // The last connection tidies the file.
+      if (search.isReading) await search.close()
       store.close()
       removeLent(context.home)
       await context.spelling.close()
@@ -179,9 +195,11 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),
     updates: new Updates(emit),
+    reportSender: new ReportSender(host.reports?.service),
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),
     reminders: new Reminders({ ...basis, navigation }),
+    search: new Search(basis),
     extractions: new Extractions(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
   }

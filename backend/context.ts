@@ -10,6 +10,7 @@ import type { PasteGrants } from './attachments/paste-grants'
 import type { Backups } from './backup/backups'
 import type { MenuTokens } from './editor/menu-tokens'
 import type { Extractions } from './extract/extractions'
+import type { ReportSender } from './feedback/report-sender'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
 import type { FormerPlace } from './items/moves'
@@ -19,6 +20,7 @@ import type { Reminders } from './notifications/reminders'
 import type { OpenQueue } from './os-open/queue'
 import type { HostPorts } from './ports'
 import type { Protection } from './protection'
+import type { Search } from './search/search'
 import type { SessionTabs } from './session/tabs'
 import type { Settings } from './settings/settings'
 import type { TreeLists } from './sidebar/tree-lists'
@@ -57,9 +59,11 @@ export interface Context {
   sessionTabs: SessionTabs
   telemetry: Telemetry
   updates: Updates
+  reportSender: ReportSender
   editorMenus: MenuTokens
   spelling: Spelling
   reminders: Reminders
+  search: Search
   // Searches inside attached files.
   extractions: Extractions
   // Files that the system asked the program to open.

@@ -13,6 +13,7 @@ import { editorHandlers } from './editor/handlers'
 import { editorHistoryHandlers } from './editor-history/handlers'
 import { exportHandlers } from './export/handlers'
 import { extractHandlers } from './extract/handlers'
+import { feedbackHandlers } from './feedback/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
@@ -23,6 +24,7 @@ import { kanbanHandlers } from './kanban/handlers'
 import { notificationHandlers } from './notifications/handlers'
 import { osOpenHandlers } from './os-open/handlers'
 import { projectHandlers } from './projects/handlers'
+import { searchHandlers } from './search/handlers'
 import { sessionHandlers } from './session/handlers'
 import { settingsHandlers } from './settings/handlers'
 import { shellHandlers } from './shell/handlers'
@@ -52,6 +54,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...editorHistoryHandlers,
   ...exportHandlers,
   ...extractHandlers,
+  ...feedbackHandlers,
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,
@@ -62,6 +65,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...notificationHandlers,
   ...osOpenHandlers,
   ...projectHandlers,
+  ...searchHandlers,
   ...sessionHandlers,
   ...settingsHandlers,
   ...shellHandlers,

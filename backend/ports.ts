@@ -14,6 +14,14 @@ export interface HostPorts {
   autostart?: SystemEntryPort
   osOpenWith?: SystemEntryPort
   build: BuildInfo
+  // Where the makers of this build take reports about problems. Null: nowhere.
+  reports: ReportAddress | null
+}
+
+export interface ReportAddress {
+  email: string
+  // Takes them by POST. Absent: they come by mail only.
+  service?: string | undefined
 }
 
 // The program's place in a list of the system.
@@ -70,4 +78,8 @@ export interface DesktopPort {
   openUrl(url: string): Promise<boolean>
   openPath(path: string): Promise<boolean>
   showInFolder(path: string): Promise<boolean>
+  mailProgram(): Promise<MailProgram>
 }
+
+// "absent" only when the system surely has none.
+export type MailProgram = 'absent' | 'present' | 'unknown'

@@ -7,7 +7,7 @@ import { Recurring } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
 import { type Backend, type BackendOptions, createBackend } from './backend'
 import { type Home, openHome } from './home'
-import type { DesktopPort, DialogPort, HostPorts, WindowPort } from './ports'
+import type { DesktopPort, DialogPort, HostPorts, ReportAddress, WindowPort } from './ports'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -34,6 +34,7 @@ export function startTestBackend({
   window,
   dialogs,
   desktop,
+  reports,
   onDisk = false,
   ...options
 }: Pick<BackendOptions, 'trustedPictureHosts'> & {
@@ -41,6 +42,7 @@ export function startTestBackend({
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
+  reports?: ReportAddress
 } = {}): TestBackend {
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
@@ -60,6 +62,7 @@ export function startTestBackend({
       window: { ...idleHost.window, ...window },
       dialogs: { ...idleHost.dialogs, ...dialogs },
       desktop: { ...idleHost.desktop, ...desktop },
+      reports: reports ?? null,
     },
     now: () => clock.now,
     log: {
@@ -106,6 +109,7 @@ const idleHost: HostPorts = {
     openUrl: async () => true,
     openPath: async () => true,
     showInFolder: async () => true,
+    mailProgram: async () => 'unknown',
   },
   clipboard: { addPicture() {} },
   dialogs: {
@@ -125,4 +129,5 @@ const idleHost: HostPorts = {
     arch: 'x64',
     autoUpdateSupported: false,
   },
+  reports: null,
 }

@@ -13,6 +13,7 @@ const ENTRIES = [
   'backend/export/workbook-worker.js',
   'backend/extract/scan-worker.js',
   'backend/items/document-worker.ts',
+  'backend/search/search-worker.ts',
   'backend/spellcheck/spelling-worker.js',
   'bridge/isolated.ts',
   'bridge/main.ts',
@@ -23,28 +24,17 @@ const ENTRIES = [
   'renderer/document/markdown-worker.ts',
   'renderer/kit/main.tsx',
   'renderer/text-editor/structure/yaml-worker.ts',
+  'renderer/versions/compare-worker.ts',
 ]
 
 // Built before what will use it: files, folders, and single names of a file. A line goes when its
 // area comes.
 const WAITING = {
-  'dates and links': [
-    'shared/schedule/due-state.ts',
-    'renderer/page-editor/navigation/anchor-reveal.ts anchorTargetFromSelection',
-  ],
-  search: [
-    'renderer/search/',
-    'renderer/shell/hotkeys/hotkey-rules.ts matchesSearchPaletteHotkey',
-    'renderer/text-editor/editor/active-code-surface.ts',
-    'renderer/text-editor/editor/code-editor-handle.ts',
-  ],
-  'in and out': ['renderer/workspace/images/raster-limits.ts'],
-  versions: ['renderer/versions/'],
+  'dates and links': ['shared/schedule/due-state.ts'],
   settings: [
     'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',
     'renderer/settings/widgets.tsx ENV_TONE',
-    'shared/app/changelog',
     'shared/settings/record.ts',
   ],
   assistant: ['renderer/assistant/', 'shared/assistant/schemas.ts'],

@@ -1,10 +1,11 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Context } from '../context'
 import { collectFiles } from '../files/collect'
+import { packVersions } from '../versions/pack'
 import { collectBlobs } from './collect'
 
 // Gives the disk back what nothing needs any more: attached files, stored contents, and the room
-// that deleted pages had in the database.
+// that deleted pages and unpacked versions had in the database.
 export class Cleaner {
   private last: Promise<void> = Promise.resolve()
   private isWaiting = false
@@ -35,6 +36,7 @@ export class Cleaner {
     if (this.isClosed) return
     await collectFiles(this.context)
     await collectBlobs(this.context)
+    await packVersions(this.context.store)
     while (!this.isClosed && this.context.store.giveBack()) await nextTurn()
   }
 }

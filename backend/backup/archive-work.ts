@@ -1,5 +1,9 @@
+import { statfs } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import { Worker } from 'node:worker_threads'
-import type { Manifest } from './manifest'
+import { isDiskFull } from '../errors'
+import type { Manifest, OpenBackup } from './manifest'
+import { Refusal } from './refusal'
 
 // What takes long, done beside the main thread.
 
@@ -30,6 +34,29 @@ export function packArchive(
   return run({ job: 'pack', target, files, manifest })
 }
 
+// Writes entries of an archive into `folder`, without their folders. Rejects when one is not what it was when it was
+// packed.
+export async function unpackFiles(
+  { archive, manifest, path }: OpenBackup,
+  folder: string,
+  names: readonly string[],
+): Promise<void> {
+  const files = names.map(name => ({ name, path: join(folder, basename(name)) }))
+  await requireSpace(
+    folder,
+    files.reduce((sum, { name }) => sum + archive.sizeOf(name), 0),
+  )
+  let hashes: Map<string, string>
+  try {
+    hashes = await run({ job: 'unpack', archive: path, files })
+  } catch (error) {
+    throw isDiskFull(error) ? error : new Refusal('backupRestore.damaged', {}, error)
+  }
+  if (files.some(({ name }) => hashes.get(name) !== manifest.files[name])) {
+    throw new Refusal('backupRestore.damaged')
+  }
+}
+
 async function soundOnly(work: Promise<string[] | null>): Promise<string[]> {
   const blobs = await work
   if (!blobs) throw new Error('The database is damaged')
@@ -44,4 +71,13 @@ function run<Answer>(workerData: object): Promise<Answer> {
     worker.once('error', reject)
     worker.once('exit', () => reject(new Error('The worker ended without an answer')))
   })
+}
+
+async function requireSpace(folder: string, bytes: number): Promise<void> {
+  const { bavail, bsize } = await statfs(folder)
+  // The program itself goes on writing.
+  const needed = bytes + 64 * 1024 * 1024
+  if (bavail * bsize < needed) {
+    throw new Refusal('backupRestore.noSpace', { size: Math.ceil(needed / 1024 / 1024) })
+  }
 }

@@ -72,6 +72,22 @@ const jobs = {
     await writeFile(target, zip.outputStream, { flag: 'wx', mode: 0o600, flush: true })
     await readAgain(target, hashes)
   },
+
+  // Writes entries into new files and answers the SHA-256 of each.
+  async unpack({ archive, files }) {
+    const paths = new Map(files.map(({ name, path }) => [name, path]))
+    const hashes = new Map()
+    const zip = await openPromise(archive)
+    for await (const entry of zip.eachEntry()) {
+      const path = paths.get(entry.fileName)
+      if (!path) continue
+      const content = hashed(await zip.openReadStreamPromise(entry), hash =>
+        hashes.set(entry.fileName, hash),
+      )
+      await writeFile(path, content, { flag: 'wx', mode: 0o600, flush: true })
+    }
+    return hashes
+  },
 }
 
 async function* hashed(content, tell) {

@@ -91,6 +91,18 @@ describe('an image', () => {
     expect(app.invoke('projects:list')).toEqual([])
   })
 
+  it('is refused when its database would do more than hold data', async () => {
+    page('Моя')
+    app.store.run(
+      'CREATE TRIGGER hostile AFTER UPDATE ON items BEGIN DELETE FROM item_versions; END',
+    )
+    const { filePath } = await app.invoke('backup:run-now')
+    app.store.run('DROP TRIGGER hostile')
+    const restored = app.invoke('backup:restore-image', await pick(filePath))
+    await expect(restored).rejects.toThrow('повреждён')
+    expect(titles()).toEqual(['Моя'])
+  })
+
   it('holds one moment of the store while writes go on', async () => {
     const first = page('Страница 0')
     let isDone = false
@@ -157,11 +169,11 @@ describe('a portable archive', () => {
     })
     expect(titles()).toEqual(['Дневник', 'Планы', 'После'])
     expect(app.invoke('items:get', { id: diary!.id })?.body).toContain('Снимок')
-    const bodies = app.store.all<{ body: string }>(
-      'SELECT body FROM item_versions WHERE item_id = ? AND body IS NOT NULL',
-      diary!.id,
-    )
-    expect(bodies.map(({ body }) => body)).toContain('<p>Новый текст</p>')
+    const itemId = diary!.id
+    const bodies = app
+      .invoke('versions:list', { itemId })
+      .map(({ id }) => app.invoke('versions:get', { id }).body)
+    expect(bodies).toContain('<p>Новый текст</p>')
   })
 
   it('takes the place of everything, its pictures too', async () => {

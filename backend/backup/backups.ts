@@ -67,6 +67,7 @@ export class Backups {
   private readonly startedAt: number
   private last: Promise<unknown> = Promise.resolve()
   private isBusy = false
+  private wasRefused = false
   private isClosed = false
   private formerFailedAt = Number.NEGATIVE_INFINITY
 
@@ -114,6 +115,14 @@ export class Backups {
         })
       }
     })
+  }
+
+  // Saves the open pages before their store is replaced. What can't be saved holds up the first
+  // try only: the restore may be the way out of what is wrong with the store.
+  async mayReplaceStore(): Promise<boolean> {
+    const mayReplace = (await this.context.exitFlush.saveOpenPages()) || this.wasRefused
+    this.wasRefused = !mayReplace
+    return mayReplace
   }
 
   // Waits for what is under way, and holds up what comes after it.

@@ -34,7 +34,7 @@ export async function readRecords<Schema extends z.ZodType>(
 ): Promise<{ records: z.output<Schema>[]; skipped: number }> {
   const records: z.output<Schema>[] = []
   let skipped = 0
-  for await (const line of readLines(await archive.read(name))) {
+  for await (const line of readLines(archive.read(name))) {
     try {
       records.push(schema.parse(JSON.parse(line)))
     } catch {

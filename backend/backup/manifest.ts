@@ -29,6 +29,7 @@ const ManifestSchema = z.object({
 export type Manifest = z.infer<typeof ManifestSchema>
 
 export interface OpenBackup {
+  path: string
   archive: Archive
   manifest: Manifest
 }
@@ -45,7 +46,7 @@ export async function openBackup(path: string): Promise<OpenBackup | null> {
       : null
     if (manifest) {
       requireWhole(archive, manifest)
-      return { archive, manifest }
+      return { path, archive, manifest }
     }
   } catch (error) {
     archive.close()

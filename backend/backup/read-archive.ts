@@ -1,5 +1,3 @@
-import { createHash } from 'node:crypto'
-import { open as openFile } from 'node:fs/promises'
 import type { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { crc32 } from 'node:zlib'
@@ -21,11 +19,9 @@ export interface Archive {
   fault: Refusal | null
   has(name: string): boolean
   sizeOf(name: string): number
-  read(name: string): Promise<AsyncIterable<Uint8Array>>
+  read(name: string): AsyncIterable<Uint8Array>
   // Up to `maxBytes`, for what is needed in memory.
   readText(name: string, maxBytes: number): Promise<string>
-  // Writes the entry to a new file and answers its SHA-256.
-  unpack(name: string, path: string): Promise<string>
   close(): void
 }
 
@@ -98,14 +94,21 @@ function archiveOf(zip: ZipFile, { entries, fault }: Listed): Archive {
     if (!entry) throw new Refusal('backupRestore.damaged')
     return entry
   }
-  const read = async (name: string) => {
+  const openStream = promisify<Entry, Readable>(zip.openReadStream.bind(zip))
+  // The library holds an entry to the length that it names, but not to its checksum.
+  async function* read(name: string): AsyncGenerator<Uint8Array> {
     const entry = entryOf(name)
+    let sum = 0
     try {
-      const stream = await promisify<Entry, Readable>(zip.openReadStream.bind(zip))(entry)
-      return parts(stream, entry.crc32)
+      // Opened by the one who reads: else nobody would hear of its failure.
+      for await (const part of await openStream(entry)) {
+        sum = crc32(part, sum)
+        yield part
+      }
     } catch (error) {
       throw new Refusal('backupRestore.damaged', {}, error)
     }
+    if (sum !== entry.crc32) throw new Refusal('backupRestore.damaged')
   }
   return {
     names: [...entries.keys()],
@@ -116,37 +119,9 @@ function archiveOf(zip: ZipFile, { entries, fault }: Listed): Archive {
     async readText(name, maxBytes) {
       if (entryOf(name).uncompressedSize > maxBytes) throw new Refusal('backupRestore.tooLarge')
       const all: Uint8Array[] = []
-      for await (const part of await read(name)) all.push(part)
+      for await (const part of read(name)) all.push(part)
       return Buffer.concat(all).toString()
-    },
-    async unpack(name, path) {
-      const hash = createHash('sha256')
-      const file = await openFile(path, 'wx', 0o600)
-      try {
-        for await (const part of await read(name)) {
-          hash.update(part)
-          await file.writeFile(part)
-        }
-        await file.sync()
-      } finally {
-        await file.close()
-      }
-      return hash.digest('hex')
     },
     close: () => zip.close(),
   }
-}
-
-// The library holds an entry to the length that it names, but not to its checksum.
-async function* parts(stream: Readable, checksum: number): AsyncGenerator<Uint8Array> {
-  let sum = 0
-  try {
-    for await (const part of stream) {
-      sum = crc32(part, sum)
-      yield part
-    }
-  } catch (error) {
-    throw new Refusal('backupRestore.damaged', {}, error)
-  }
-  if (sum !== checksum) throw new Refusal('backupRestore.damaged')
 }

@@ -1,13 +1,13 @@
-import { mkdir, rename, rm, statfs } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { ImageRestoreResult } from '../../shared/channels/backup'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import { ensureFirstProject } from '../projects/handlers'
 import { syncFolder } from '../settings/replace-file'
-import { openStore, replaceDatabase } from '../store/open'
+import { openStore, replaceDatabase, StoreError } from '../store/open'
 import type { Store } from '../store/store'
-import { checkDatabase } from './archive-work'
+import { checkDatabase, unpackFiles } from './archive-work'
 import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
 import { Refusal, refuseWhileSyncing } from './refusal'
 
@@ -26,48 +26,26 @@ import { Refusal, refuseWhileSyncing } from './refusal'
 
 export async function restoreImage(
   context: Context,
-  { archive, manifest: { files } }: OpenBackup,
+  backup: OpenBackup,
 ): Promise<ImageRestoreResult> {
   refuseWhileSyncing()
-  const { backups, emit, exitFlush, home, store } = context
+  const { backups, search, store } = context
   const work = join(backups.workshop, randomId(12))
   try {
-    const blobs = archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
-    const missing = blobs.filter(hash => !context.blobs.has(hash))
+    const missing = missingBlobs(context, backup)
     const names = [DATABASE, ...missing.map(hash => `attachments/${hash}`)]
     await mkdir(work, { recursive: true, mode: 0o700 })
-    await requireSpace(
-      work,
-      names.reduce((sum, name) => sum + archive.sizeOf(name), 0),
-    )
-
-    for (const name of names) {
-      const hash = await archive.unpack(name, join(work, basename(name)))
-      if (hash !== files[name]) throw new Refusal('backupRestore.damaged')
-    }
+    await unpackFiles(backup, work, names)
     const database = join(work, DATABASE)
     const counts = await prepare(database, store)
 
-    await mkdir(home.attachments, { recursive: true, mode: 0o700 })
-    for (const hash of missing) await rename(join(work, hash), join(home.attachments, hash))
-    syncFolder(home.attachments)
-    if (!(await exitFlush.saveOpenPages())) throw new Refusal('backupRestore.unsaved')
-    replaceDatabase(store, home.database, database, backups.formerStorePath())
-    takeOver(context)
-    emit('data:restored', undefined)
-    emit('items:changed', {})
+    await takeInBlobs(context, work, missing)
+    if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
+    await search.close()
+    enterDatabase(context, database)
     return { encrypted: false, counts }
   } finally {
     await rm(work, { recursive: true, force: true }).catch(() => {})
-  }
-}
-
-export async function requireSpace(folder: string, bytes: number): Promise<void> {
-  const { bavail, bsize } = await statfs(folder)
-  // The program itself goes on writing.
-  const needed = bytes + 64 * 1024 * 1024
-  if (bavail * bsize < needed) {
-    throw new Refusal('backupRestore.noSpace', { size: Math.ceil(needed / 1024 / 1024) })
   }
 }
 
@@ -83,8 +61,9 @@ async function prepare(path: string, present: Store): Promise<ImageRestoreResult
       next?.get<{ count: number }>(`SELECT COUNT(*) AS count FROM ${table}`)?.count ?? 0
     return { projects: count('projects'), items: count('items WHERE deleted_at IS NULL') }
   } catch (error) {
-    const isNewer = error instanceof Error && 'kind' in error && error.kind === 'newer'
-    throw new Refusal(isNewer ? 'backupRestore.newer' : 'backupRestore.damaged', {}, error)
+    const kind = error instanceof StoreError ? error.kind : null
+    if (kind === 'full') throw error
+    throw new Refusal(kind === 'newer' ? 'backupRestore.newer' : 'backupRestore.damaged', {}, error)
   } finally {
     next?.close()
   }
@@ -99,8 +78,47 @@ function schemaOf(store: Store): string {
   )
 }
 
+// The attachments that have to be unpacked. None of the others may go before the restore is done.
+export function missingBlobs({ blobs, now, store }: Context, { archive }: OpenBackup): string[] {
+  const hashes = archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
+  store.write(() => {
+    for (const hash of hashes) {
+      store.run(
+        'UPDATE blobs SET unnamed_since = ? WHERE hash = ? AND unnamed_since IS NOT NULL',
+        ...[now().toISOString(), hash],
+      )
+    }
+  })
+  return hashes.filter(hash => !blobs.has(hash))
+}
+
+// Unpacked attachments, under their own names.
+export async function takeInBlobs(
+  { home }: Context,
+  work: string,
+  hashes: readonly string[],
+): Promise<void> {
+  await mkdir(home.attachments, { recursive: true, mode: 0o700 })
+  for (const hash of hashes) await rename(join(work, hash), join(home.attachments, hash))
+  syncFolder(home.attachments)
+}
+
+// The step itself, for which nobody else may read the database.
+export function enterDatabase(context: Context, path: string): void {
+  const { backups, emit, now, store } = context
+  exchangeStore(context, path, backups.formerStorePath())
+  // The old store needs its attachments until it is a backup.
+  store.run(
+    'UPDATE blobs SET unnamed_since = ? WHERE unnamed_since IS NOT NULL',
+    now().toISOString(),
+  )
+  emit('data:restored', undefined)
+  emit('items:changed', {})
+}
+
 // What the program remembers belongs to the old store.
-function takeOver(context: Context): void {
+export function exchangeStore(context: Context, path: string, former: string): void {
+  replaceDatabase(context.store, context.home.database, path, former)
   context.summaries.forget()
   context.unlockedItems.clear()
   context.formerPlaces.clear()

@@ -1,15 +1,16 @@
 import { closeSync, openSync, readSync } from 'node:fs'
-import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { mkdir, open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
 import { isCleanNoteHtml } from '../../shared/editor/note-sanitizer'
 import type { Context } from '../context'
 import { randomId } from '../ids'
-import { syncFolder } from '../settings/replace-file'
+import { openStore } from '../store/open'
 import type { Store } from '../store/store'
-import { copyDatabase } from './archive-work'
+import { copyDatabase, unpackFiles } from './archive-work'
 import { readLines, readRecords } from './json-lines'
-import { BLOB_NAME, type OpenBackup } from './manifest'
+import { DATABASE, type OpenBackup } from './manifest'
 import {
   type ArchivedItem,
   FileSchema,
@@ -19,38 +20,34 @@ import {
   ProjectSchema,
 } from './records'
 import { Refusal, refuseWhileSyncing } from './refusal'
-import { requireSpace } from './restore-image'
+import { enterDatabase, missingBlobs, takeInBlobs } from './restore-image'
 import { clearWorkspace, writeRecords } from './write-records'
 
-// Puts the records of an archive into the store. All of them are read, checked and cleaned
-// aside first; the store then takes them in one transaction, which is there as a whole or not
-// at all. What stood before becomes an image, as with a restored one.
+// Puts the records of an archive into the store. They are read, checked and cleaned aside, and
+// written into a copy of the database, which then takes the place of the present one by the same
+// step as a restored image.
 export async function restorePortable(
   context: Context,
-  { archive }: OpenBackup,
+  backup: OpenBackup,
   mode: 'merge' | 'replace',
 ): Promise<PortableRestoreResult> {
   refuseWhileSyncing()
-  const { backups, emit, exitFlush, home, store } = context
+  const { backups, store } = context
+  const { archive } = backup
   const work = join(backups.workshop, randomId(12))
   try {
     await mkdir(work, { recursive: true, mode: 0o700 })
-    const blobs = archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
     // Pictures that were destroyed on purpose stay so.
-    const missing = blobs.filter(
+    const missing = missingBlobs(context, backup).filter(
       hash =>
-        !context.blobs.has(hash) &&
+        backup.manifest.files[`attachments/${hash}`] === hash &&
         !store.get('SELECT 1 FROM destroyed_blobs WHERE hash = ?', hash),
     )
-    const names = [...missing.map(hash => `attachments/${hash}`), 'items.jsonl']
-    await requireSpace(
+    await unpackFiles(
+      backup,
       work,
-      names.reduce((sum, name) => sum + archive.sizeOf(name), 0),
+      missing.map(hash => `attachments/${hash}`),
     )
-    for (const hash of missing) {
-      const actual = await archive.unpack(`attachments/${hash}`, join(work, hash))
-      if (actual !== hash) throw new Refusal('backupRestore.damaged')
-    }
     const folders = await readRecords(archive, 'folders.jsonl', FolderSchema)
     const projects = await readRecords(archive, 'projects.jsonl', ProjectSchema)
     // It would leave nothing at all.
@@ -60,35 +57,23 @@ export async function restorePortable(
     const itemFolders = await readRecords(archive, 'item-folders.jsonl', ItemFolderSchema)
     const files = await readRecords(archive, 'files.jsonl', FileSchema)
     const staged = join(work, 'items')
-    const items = await stageItems(readLines(await archive.read('items.jsonl')), staged)
+    const items = await stageItems(readLines(archive.read('items.jsonl')), staged)
 
-    if (!(await exitFlush.saveOpenPages())) throw new Refusal('backupRestore.unsaved')
-    const former = await keepStore(context)
-    await mkdir(home.attachments, { recursive: true, mode: 0o700 })
-    for (const hash of missing) await rename(join(work, hash), join(home.attachments, hash))
-    syncFolder(home.attachments)
-
-    try {
-      const written = store.write(() => {
-        if (mode === 'replace') clearWorkspace(context)
-        return writeRecords(context, {
-          blobs: missing,
-          folders: folders.records,
-          projects: projects.records,
-          itemFolders: itemFolders.records,
-          files: files.records,
-          items: readStaged(staged, items.places),
-        })
+    await takeInBlobs(context, work, missing)
+    const written = await writeIntoStore(context, join(work, DATABASE), function* (next) {
+      if (mode === 'replace') yield* clearWorkspace(next)
+      return yield* writeRecords(next, {
+        blobs: missing,
+        folders: folders.records,
+        projects: projects.records,
+        itemFolders: itemFolders.records,
+        files: files.records,
+        items: readStaged(staged, items.places),
       })
-      emit('data:restored', undefined)
-      emit('items:changed', {})
-      const unread = [folders, projects, itemFolders, files, items]
-      const skipped = unread.reduce((sum, { skipped }) => sum + skipped, written.skipped)
-      return { projects: written.projects, items: written.items, ...(skipped > 0 && { skipped }) }
-    } catch (error) {
-      await rm(former, { force: true })
-      throw error
-    }
+    })
+    const unread = [folders, projects, itemFolders, files, items]
+    const skipped = unread.reduce((sum, { skipped }) => sum + skipped, written.skipped)
+    return { projects: written.projects, items: written.items, ...(skipped > 0 && { skipped }) }
   } finally {
     await rm(work, { recursive: true, force: true }).catch(() => {})
   }
@@ -158,25 +143,48 @@ function* readStaged(path: string, places: readonly Place[]): Generator<Archived
   }
 }
 
-// A copy of the database as it now stands. Written to meanwhile, it is made again: an answered
-// save must not get lost between the copy and the restore.
-async function keepStore({ backups, home, store }: Context): Promise<string> {
-  const path = backups.formerStorePath()
-  const part = `${path}.part`
-  try {
-    for (let round = 0; round < 5; round++) {
-      await rm(part, { force: true })
-      const before = changesOf(store)
-      await copyDatabase(home.database, part)
-      if (changesOf(store) !== before) continue
-      await rename(part, path)
-      return path
+// Changes a copy of the database and then uses that one. When the present one was written to
+// meanwhile, all is done again: an answered save must not get lost.
+async function writeIntoStore<T>(
+  context: Context,
+  path: string,
+  write: (next: Context) => Generator<void, T>,
+): Promise<T> {
+  const { backups, home, search, store } = context
+  for (let round = 0; round < 5; round++) {
+    if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
+    const before = changesOf(store)
+    await rm(path, { force: true })
+    await copyDatabase(home.database, path)
+    const next = openStore(path)
+    let written: T
+    try {
+      written = await inSlices(next, write({ ...context, store: next }))
+    } finally {
+      next.close()
     }
-  } catch (error) {
-    await rm(part, { force: true })
-    throw error
+    await search.close()
+    if (changesOf(store) !== before) continue
+    enterDatabase(context, path)
+    return written
   }
   throw new Refusal('backupRestore.busy')
+}
+
+const SLICE_MS = 30
+
+async function inSlices<T>(store: Store, work: Generator<void, T>): Promise<T> {
+  for (;;) {
+    const step = store.write(() => {
+      const end = performance.now() + SLICE_MS
+      for (;;) {
+        const next = work.next()
+        if (next.done || performance.now() > end) return next
+      }
+    })
+    if (step.done) return step.value
+    await nextTurn()
+  }
 }
 
 function changesOf(store: Store): number {

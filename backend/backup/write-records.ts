@@ -4,7 +4,7 @@ import { normalizeProjectColor } from '../../shared/projects/colors'
 import { enterBlob } from '../attachments/collect'
 import type { Context } from '../context'
 import { type ItemRow, isGated } from '../items/rows'
-import { emptyTrash, trashItem } from '../items/trash'
+import { purgeItem, trashItem } from '../items/trash'
 import { changeItem, insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { hasProject } from '../projects/store'
@@ -28,14 +28,19 @@ interface Records {
   items: Iterable<ArchivedItem>
 }
 
-// Inside a write: projects, pages and all that belongs to them. Attachments go as always, a week
-// after nothing names them.
-export function clearWorkspace(context: Context): void {
+// The generators below pause after each record: thousands of them take longer than anybody may
+// have to wait.
+
+// Projects, pages and all that belongs to them. Attachments go as always, a week after nothing
+// names them.
+export function* clearWorkspace(context: Context): Generator<void> {
   const { store } = context
-  const items = store.all<{ id: string }>('SELECT id FROM items WHERE deleted_at IS NULL')
-  for (const { id } of items) trashItem(context, id)
-  emptyTrash(context)
   store.run('DELETE FROM files')
+  for (const { id } of store.all<{ id: string }>('SELECT id FROM items')) {
+    trashItem(context, id)
+    purgeItem(context, id)
+    yield
+  }
   store.run('INSERT OR IGNORE INTO used_ids SELECT id FROM projects UNION SELECT id FROM folders')
   store.run('UPDATE item_folders SET parent_id = NULL')
   store.run('DELETE FROM projects')
@@ -43,11 +48,17 @@ export function clearWorkspace(context: Context): void {
   store.run('DELETE FROM folders')
 }
 
-// Inside a write. What is there under the same id is overwritten, and its text kept as a version.
-export function writeRecords(
+export interface WrittenRecords {
+  projects: number
+  items: number
+  skipped: number
+}
+
+// What is there under the same id is overwritten, and its text kept as a version.
+export function* writeRecords(
   context: Context,
   { blobs, folders, projects, itemFolders, files, items }: Records,
-): { projects: number; items: number; skipped: number } {
+): Generator<void, WrittenRecords> {
   const { store, now } = context
   for (const hash of blobs) enterBlob(store, hash, now())
   const isThere = (table: string, id: string) =>
@@ -89,6 +100,7 @@ export function writeRecords(
       })
     if (isWritten) written += 1
     else skipped += 1
+    yield
   }
 
   for (const file of files) {

@@ -3,17 +3,17 @@ import { mkdir, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { chipFileIds } from '../../shared/attachments/chips'
 import { namedBlobs } from '../attachments/blob-refs'
+import { exchangeStore } from '../backup/restore-image'
 import type { Context } from '../context'
 import { randomId } from '../ids'
-import { ensureFirstProject } from '../projects/handlers'
-import { openStore, replaceDatabase } from '../store/open'
+import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 
 // An empty database takes the place of the present one in a single step. It holds from the start
 // what outlives the clearing, and nothing of the old pages stays behind in its file. Answers the
 // folder of attachments when not all of them could be removed.
 export async function clearAll(context: Context): Promise<string | null> {
-  const { backups, emit, home, store } = context
+  const { backups, emit, home, search, store } = context
   const work = join(backups.workshop, randomId(12))
   try {
     await mkdir(work, { recursive: true, mode: 0o700 })
@@ -24,14 +24,11 @@ export async function clearAll(context: Context): Promise<string | null> {
     } finally {
       next.close()
     }
-    replaceDatabase(store, home.database, path, join(work, 'former.db'))
+    await search.close()
+    exchangeStore(context, path, join(work, 'former.db'))
   } finally {
     await rm(work, { recursive: true, force: true })
   }
-  context.summaries.forget()
-  context.unlockedItems.clear()
-  context.formerPlaces.clear()
-  ensureFirstProject(context)
   removeCopies(context)
   emit('data:cleared', undefined)
   emit('items:changed', {})

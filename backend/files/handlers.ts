@@ -2,6 +2,7 @@ import { basename } from 'node:path'
 import type { fileChannels } from '../../shared/channels/files'
 import type { Context, HandlersOf } from '../context'
 import { requireOpenItem } from '../items/rows'
+import { readFileText } from '../search/file-texts'
 import {
   attachBytes,
   attachLink,
@@ -45,6 +46,7 @@ export const fileHandlers: HandlersOf<typeof fileChannels> = {
   'files:drag-out': (request, context) => dragOut(request, context),
 
   'files:readSpreadsheet': ({ fileId, mode }, context) => readSpreadsheet(context, fileId, mode),
+  'files:readText': ({ fileId }, context) => readFileText(context, fileId),
   'files:convertDocx': ({ fileId }, context) => convertDocx(context, fileId),
 
   'files:grant-read-path': ({ path }, { readGrants }) => readGrants.grant(path),

@@ -1,6 +1,8 @@
-// Reads one spreadsheet or Word document beside the main thread, which ends this one when it
+// Reads one attached file beside the main thread, which ends this one when it
 // takes too long or too much. Plain JavaScript, for Node runs this file as it stands when the
 // program is started from its sources.
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
 import zlib from 'node:zlib'
 import { fromBufferPromise } from 'yauzl'
@@ -95,12 +97,18 @@ function spreadsheetSource() {
   const start = file.subarray(0, 1000).toString('latin1')
   if (/^(PK\x03\x04|\xd0\xcf\x11\xe0|\x09[\x00\x02\x04\x08])/.test(start))
     return { type: 'buffer', data: file }
-  if (start.startsWith('\xff\xfe')) return { type: 'string', data: decode('utf-16le') }
+  const text = plainText()
+  return text === null ? null : { type: 'string', data: text }
+}
+
+function plainText() {
+  const start = file.subarray(0, 1000).toString('latin1')
+  if (start.startsWith('\xff\xfe')) return decode('utf-16le')
   if (/[\x00-\x08\x0e-\x1f]/.test(start)) return null
   try {
-    return { type: 'string', data: decode('utf-8') }
+    return decode('utf-8')
   } catch {
-    return { type: 'string', data: decode('windows-1251') }
+    return decode('windows-1251')
   }
 }
 
@@ -147,7 +155,46 @@ async function readDocument() {
   return { html, pictures }
 }
 
+async function readText() {
+  const { kind, maxChars } = options
+  const text = await { plain: plainText, sheets: sheetText, docx: docxText, pdf: pdfText }[kind]()
+  return (text ?? '').slice(0, maxChars).normalize()
+}
+
+async function sheetText() {
+  const sheets = await readSheets()
+  return sheets
+    .map(({ name, rows }) => [name, ...rows.map(cells => cells.join('\t').trimEnd())].join('\n'))
+    .join('\n\n')
+}
+
+async function docxText() {
+  const { default: mammoth } = await import('mammoth')
+  const { value } = await mammoth.extractRawText({ buffer: file })
+  return value.replace(/\n{2,}/g, '\n')
+}
+
+async function pdfText() {
+  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
+  const folder = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'))
+  const pdf = await getDocument({
+    data: new Uint8Array(file),
+    cMapUrl: join(folder, 'cmaps/'),
+    standardFontDataUrl: join(folder, 'standard_fonts/'),
+    isEvalSupported: false,
+    verbosity: 0,
+  }).promise
+  let text = ''
+  for (let number = 1; number <= pdf.numPages && text.length < options.maxChars; number++) {
+    const page = await pdf.getPage(number)
+    const { items } = await page.getTextContent()
+    text += `${items.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join('')}\n`
+    page.cleanup()
+  }
+  return text
+}
+
 // Neither library counts what it unpacks, and a few bytes can hold gigabytes.
 if (file.subarray(0, 4).toString('latin1') === 'PK\x03\x04') await checkUnpacked()
-const answer = job === 'sheets' ? await readSheets() : await readDocument()
+const answer = await { sheets: readSheets, document: readDocument, text: readText }[job]()
 parentPort.postMessage(answer)

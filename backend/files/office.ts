@@ -3,7 +3,7 @@ import { Worker } from 'node:worker_threads'
 import { attachmentFilenameFor, attachmentUrl } from '../../shared/attachments/names'
 import { RASTER_MIME, rasterDimensions, sniffRasterFormat } from '../../shared/attachments/raster'
 import type { SheetPreview } from '../../shared/channels/files'
-import { fileExtensionOf } from '../../shared/code/languages'
+import { fileExtensionOf, isSpreadsheetFile } from '../../shared/code/languages'
 import { escapeAttribute } from '../../shared/editor/html-text'
 import { inParts } from '../attachments/blob-files'
 import { enterBlob } from '../attachments/collect'
@@ -14,15 +14,16 @@ import { textOfHtml } from '../search/body-text'
 import { contentOfCopy, requireCopy } from './hand-out'
 import type { FileRow } from './records'
 
-// Spreadsheets and Word documents come from anywhere. They are taken apart beside the main
+// Spreadsheets and documents come from anywhere. They are taken apart beside the main
 // thread, within limits of size, memory and time; a file that breaks them is refused.
 
 const MIB = 1024 * 1024
 const LIMITS = { maxFileBytes: 50 * MIB, maxUnpackedBytes: 200 * MIB, heapMb: 1024, seconds: 30 }
 
-const SPREADSHEETS: ReadonlySet<string> = new Set(['xlsx', 'xls', 'ods', 'csv'])
 const MAX_COLUMNS = 50
 const PREVIEW_ROWS = 200
+const SEARCHED_ROWS = 50_000
+const SEARCHED_COLUMNS = 200
 // Of a whole workbook that becomes tables in a page.
 const CONVERTED_ROWS = 500
 const CONVERTED_CHARS = 2 * MIB
@@ -41,7 +42,7 @@ export async function readSpreadsheet(
 ): Promise<{ sheets: SheetPreview[] }> {
   const file = requireCopy(context, fileId)
   const failure = 'Не удалось прочитать таблицу'
-  if (!SPREADSHEETS.has(fileExtensionOf(file.name))) throw new UserError(failure)
+  if (!isSpreadsheetFile(file.name)) throw new UserError(failure)
   const isRussian = context.settings.get().uiLocale !== 'en'
   const sheets = await read<Sheet[]>(context, file, 'sheets', failure, {
     maxRows: mode ? CONVERTED_ROWS : PREVIEW_ROWS,
@@ -125,10 +126,26 @@ async function storePicture(context: Context, itemId: string, bytes: Uint8Array)
 
 const SHOWN_WIDTH_PX = 640
 
+export type TextKind = 'plain' | 'sheets' | 'docx' | 'pdf'
+
+// What can be read in it, up to a length.
+export function readTextOf(
+  context: Context,
+  file: FileRow,
+  kind: TextKind,
+  maxChars: number,
+): Promise<string> {
+  const isRussian = context.settings.get().uiLocale !== 'en'
+  return read(context, file, 'text', 'Не удалось прочитать документ', {
+    ...{ kind, maxChars, isRussian },
+    ...{ maxRows: SEARCHED_ROWS, maxColumns: SEARCHED_COLUMNS },
+  })
+}
+
 async function read<T>(
   context: Context,
   file: FileRow,
-  job: 'sheets' | 'document',
+  job: 'sheets' | 'document' | 'text',
   failure: string,
   options: object,
 ): Promise<T> {

@@ -30,6 +30,8 @@ export async function unlockItem(
   if (permanent) {
     changeItem(context, id, { locked: false })
     context.emit('items:changed', { projectId: item.project_id })
+    // The search may read them again.
+    context.emit('files:changed', { itemId: id })
   } else {
     // No event: it would drop the search hit that is about to be shown.
     context.unlockedItems.add(id)

@@ -5,7 +5,8 @@ import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
 import { type Boards, boardsOf } from '../kanban/boards'
 import { requireProject } from '../projects/store'
-import { foldLetters, searchText } from '../search/body-text'
+import { bodyText, foldLetters } from '../search/body-text'
+import { forgetFileTexts } from '../search/file-texts'
 import type { Store } from '../store/store'
 import { keepVersion, openVersion } from '../versions/keep'
 import { emptyFields, fieldsWith, itemColumns, toColumns } from './fields'
@@ -197,12 +198,13 @@ function updateRow(store: Store, before: ItemRow, after: ItemRow): void {
   )
 }
 
-// The index holds no text of a page with a lock, only its title.
+// Of a page with a lock only the title can be found, neither its text nor its files.
 function storeSearchText(store: Store, item: ItemRow, body?: string): void {
+  if (item.locked) forgetFileTexts(store, item.id)
   const title = foldLetters(item.title)
   const text = item.locked
     ? ''
-    : searchText(item.type, item.body_format, body ?? readBody(store, item.id))
+    : foldLetters(bodyText(item.type, item.body_format, body ?? readBody(store, item.id)))
   store.run(
     'INSERT OR REPLACE INTO search_index (rowid, title, body) VALUES (?, ?, ?)',
     item.row,

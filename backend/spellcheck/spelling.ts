@@ -17,6 +17,11 @@ export interface SpellingReport {
   suggestions: string[]
 }
 
+export interface BrowserSpelling {
+  languages: readonly string[]
+  ownWords: readonly string[]
+}
+
 // Languages whose dictionary comes with the program.
 const available: ReadonlySet<string> = new Set(['ru', 'en-US'])
 // The page drops a menu that comes later than a second after the press.
@@ -43,15 +48,22 @@ export class Spelling {
     return {
       managedByOs: process.platform !== 'linux',
       osDictionary: false,
-      languages: this.languages().map(code => ({
+      languages: this.settings().languages.map(code => ({
         code,
         state: loaded.some(file => file.startsWith(`${code.slice(0, 2)}-`)) ? 'ready' : missing,
       })),
     }
   }
 
-  languages(): string[] {
-    return this.settings().languages
+  // What the browser is to underline by.
+  forBrowser(): BrowserSpelling {
+    const { languages } = this.settings()
+    try {
+      return { languages, ownWords: this.ownWords.list() }
+    } catch (error) {
+      this.context.log.error('spellcheck', error)
+      return { languages, ownWords: [] }
+    }
   }
 
   // Correct in doubt: while dictionaries load, and where one of the languages that the

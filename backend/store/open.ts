@@ -82,6 +82,17 @@ function keepFile(path: string, copy: string): void {
   syncFolder(dirname(copy))
 }
 
+// A second connection, for a worker that only reads: it sees what is committed and holds up no
+// write.
+export function openReader(path: string): Store {
+  const db = new Database(path, { readonly: true, fileMustExist: true })
+  db.pragma('temp_store = MEMORY')
+  db.pragma(`cache_size = -${READER_CACHE_KB}`)
+  return new Store(db)
+}
+
+const READER_CACHE_KB = 64 * 1024
+
 // Touches every table and index once: a full check would read the whole file at
 // every start.
 function checkFile(db: Database.Database, path: string): void {

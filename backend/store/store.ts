@@ -12,6 +12,11 @@ export class Store {
 
   constructor(private db: Database.Database) {}
 
+  // null: it lies in memory.
+  get path(): string | null {
+    return this.db.memory ? null : this.db.name
+  }
+
   // A prepared statement, kept for the next call with the same text. Values are
   // always bound, never written into the text.
   sql(text: string): Sql {
@@ -55,8 +60,8 @@ export class Store {
     this.db.pragma(`incremental_vacuum(${PAGES_AT_ONCE})`)
     const left = unused()
     if (left > 0 && left < before) return true
-    // The file gets shorter when the log is taken in.
-    this.db.pragma('wal_checkpoint(TRUNCATE)')
+    // The file gets shorter when the log is taken in. This way waits for no reader.
+    this.db.pragma('wal_checkpoint(PASSIVE)')
     return false
   }
 

@@ -11,10 +11,12 @@ beforeEach(() => {
 afterEach(() => rmSync(profile, { recursive: true }))
 
 it('switches the offers off, sets the languages and leaves all other preferences', () => {
-  expect(prepareProfile(profile, ['ru', 'en-US'])).toBe(true)
+  expect(prepareProfile(profile, { languages: ['ru', 'en-US'], ownWords: [] })).toBe(true)
   const file = join(profile, 'Default/Preferences')
   writeFileSync(file, '{"translate":{"enabled":true,"recent":["de"]},"zoom":2}')
-  expect(prepareProfile(profile, ['de'])).toBe(false)
+  expect(prepareProfile(profile, { languages: ['de'], ownWords: ['Zelkora', 'дедлайн'] })).toBe(
+    false,
+  )
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
     translate: { enabled: false, recent: ['de'] },
     credentials_enable_service: false,
@@ -28,6 +30,6 @@ it.skipIf(process.platform === 'win32').each([
   ['leaves the lock of this machine to the browser', `${hostname()}-1234`, true],
 ])('%s', (_name, owner, isKept) => {
   symlinkSync(owner, join(profile, 'SingletonLock'))
-  prepareProfile(profile, [])
+  prepareProfile(profile, { languages: [], ownWords: [] })
   expect(readdirSync(profile).includes('SingletonLock')).toBe(isKept)
 })

@@ -3,15 +3,25 @@ import { invoke, on } from '../ui'
 import { AssistantButton } from './assistant-button'
 import { hydrateChatHistory } from './chat-hydration'
 import { useChatStore } from './chat-store'
+import { explainSelection } from './explain-selection'
 
 registerArea({
   id: 'assistant',
   topbarButton: AssistantButton,
-  hotkeys: [
+  palette: [
     {
-      action: 'hotkeys.global.assistant',
-      matches: matchesChatHotkey,
+      id: 'view-toggle-chat',
+      group: 'view',
+      title: 'palette.toggleChat',
+      hotkey: { action: 'hotkeys.global.assistant', matches: matchesChatHotkey },
       run: () => useAppStore.getState().toggleChat(),
+    },
+    {
+      id: 'explain-selection',
+      group: 'tools',
+      title: 'palette.explainSelection',
+      isApplicable: ({ activeTabType }) => activeTabType === 'code',
+      run: explainSelection,
     },
   ],
   whenOpen: () => void hydrateChatHistory(invoke),

@@ -20,3 +20,4 @@ export {
   type PreviewMode,
 } from './preview-document'
 export { passFramePresses } from './preview-keys'
+export { buildSpreadsheetPreview } from './sheet-preview'

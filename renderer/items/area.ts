@@ -1,6 +1,6 @@
 import { registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
-import { createHotkeys } from './create/create-hotkeys'
+import { createCommands } from './create/create-commands'
 import { takeMirrorRemovalNotice } from './files/mirror-removal-notice'
 import { ItemFolderQuestion } from './item-folder-question'
 import { MoveToTreeDialogHost } from './move/move-to-tree-host'
@@ -12,7 +12,7 @@ registerArea({
   id: 'items',
   readings: [{ read: readRecent }, { read: itemOperations.fetchItems, isLong: true }],
   overlays: [ItemFolderQuestion, MoveToTreeDialogHost],
-  hotkeys: createHotkeys,
+  palette: createCommands,
   whenOpen: () => void takeMirrorRemovalNotice(),
   listen() {
     const stops = [

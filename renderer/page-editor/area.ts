@@ -1,10 +1,11 @@
 import { registerDragSurface } from '../dnd'
-import { matchesOutlineHotkey, registerArea } from '../shell'
-import { registerItemEditor, toggleOutline, useEditorStore } from '../workspace'
+import { registerArea } from '../shell'
+import { registerItemEditor } from '../workspace'
 import { CalloutKindMenu } from './blocks/containers/callout-kind-menu'
 import { pageSurface } from './drag/note-editor-drop'
 import { picturesArrived } from './images/arriving-pictures'
 import { ImageMarkupOverlay } from './images/markup/markup-overlay'
+import { documentCommands } from './page/document-commands'
 import { RichPage } from './page/rich-page'
 
 registerItemEditor({ kind: 'rich', component: RichPage })
@@ -13,15 +14,6 @@ registerArea({
   id: 'page-editor',
   keyGroup: 'editor',
   overlays: [CalloutKindMenu, ImageMarkupOverlay],
-  hotkeys: [
-    {
-      action: 'hotkeys.global.outline',
-      matches: matchesOutlineHotkey,
-      run() {
-        const { editorMinimized, focusedPane } = useEditorStore.getState()
-        if (!editorMinimized) toggleOutline(focusedPane)
-      },
-    },
-  ],
+  palette: documentCommands,
   beforeExit: picturesArrived,
 })

@@ -1,15 +1,38 @@
-import { registerArea } from '../shell'
+import { matchesSearchPaletteHotkey, registerArea } from '../shell'
 import { invoke, translateCached } from '../ui'
 import { FindInFilePopover } from './find-in-file/find-in-file-popover'
 import { followExtraction } from './find-in-file/follow-extraction'
 import { openFindInFile } from './find-in-file/open-find-in-file'
+import { followSearch, openSearch } from './open-search'
+import { QuickSearch } from './quick-search'
+import { SearchButton } from './search-button'
 
 registerArea({
   id: 'search',
-  overlays: [FindInFilePopover],
-  listen: followExtraction,
+  keyGroup: 'search',
+  topbarButton: SearchButton,
+  overlays: [QuickSearch, FindInFilePopover],
+  palette: [
+    {
+      id: 'open-search',
+      group: 'view',
+      title: 'palette.openSearch',
+      hotkey: {
+        action: 'hotkeys.global.search',
+        matches: matchesSearchPaletteHotkey,
+        isFirst: true,
+      },
+      run: openSearch,
+    },
+  ],
   commands: {
     findInFile: (fileId, fileName, anchor) =>
       void openFindInFile(invoke, fileId, fileName, anchor, translateCached('extract.openFailed')),
+  },
+  listen() {
+    const stops = [followSearch(), followExtraction()]
+    return () => {
+      for (const stop of stops) stop()
+    }
   },
 })

@@ -1,6 +1,7 @@
 import { Settings } from 'lucide-react'
 import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
+import { NewsOverlay } from './help/news-overlay'
 import { SettingsOverlay } from './settings-overlay'
 import { TAB_VIEWS } from './tabs'
 
@@ -8,7 +9,7 @@ const openSettings = () => useAppStore.getState().openSettings()
 
 registerArea({
   id: 'settings',
-  overlays: [SettingsOverlay],
+  overlays: [SettingsOverlay, NewsOverlay],
   settingsTabs: Object.keys(TAB_VIEWS),
   rail: {
     label: 'viewRail.settings',
@@ -16,7 +17,21 @@ registerArea({
     icon: Settings,
     open: openSettings,
   },
-  hotkeys: [{ action: 'viewRail.settings', matches: matchesSettingsHotkey, run: openSettings }],
+  palette: [
+    {
+      id: 'open-settings',
+      group: 'settings',
+      title: 'palette.openSettings',
+      hotkey: { action: 'viewRail.settings', matches: matchesSettingsHotkey },
+      run: openSettings,
+    },
+    {
+      id: 'report-problem',
+      group: 'settings',
+      title: 'palette.reportProblem',
+      run: () => useAppStore.getState().openFeedbackForm(),
+    },
+  ],
   listen: () => on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
 })
 

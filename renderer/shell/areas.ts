@@ -3,6 +3,7 @@ import type { ComponentType } from 'react'
 import type { MessageKey } from '../../shared/messages'
 import type { Hotkey } from './hotkeys/hotkey'
 import type { HotkeyGroup } from './hotkeys/hotkey-groups'
+import { hotkeysOf, type PaletteEntry } from './palette-entry'
 
 // The window is put together from areas, a folder each. An area joins by its `area.ts`, which
 // registers here once, before the first frame, and by a line in `app/areas.ts`. What isn't
@@ -20,6 +21,8 @@ export interface Area {
   topbarButton?: ComponentType
   // Its button beside the menu of an open page.
   pageButton?: ComponentType<{ itemId: string }>
+  // What it has to say about an open page, above the editor.
+  pageBanner?: ComponentType<{ itemId: string }>
   // Dialogs and other parts without a place in the layout, always mounted. They load early: what
   // is heavy in them comes by `lazy`.
   overlays?: readonly ComponentType[]
@@ -29,7 +32,11 @@ export interface Area {
   hotkeys?: readonly Hotkey[]
   // The tabs that the settings have: what leads to another one stays hidden.
   settingsTabs?: readonly string[]
-  // What others may ask of it, by a menu, a key or the palette.
+  // What the user can have done by its name or its key.
+  palette?: readonly PaletteEntry[]
+  // The same for what comes and goes while the window is open, as the assistant's modes do.
+  changingPalette?(): readonly PaletteEntry[]
+  // What other areas may ask of it.
   commands?: Partial<Commands>
   // Begins to listen, to the backend or the window. Answers how to stop.
   listen?(): () => void
@@ -94,7 +101,8 @@ export interface Commands {
 const registered = new Map<AreaId, Area>()
 
 export function registerArea(area: Area): void {
-  registered.set(area.id, area)
+  const { hotkeys = [], palette = [] } = area
+  registered.set(area.id, { ...area, hotkeys: [...hotkeys, ...hotkeysOf(palette)] })
 }
 
 export function areaOf(id: AreaId): Area | undefined {

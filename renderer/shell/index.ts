@@ -33,6 +33,7 @@ export {
   matchesFromFileHotkey,
   matchesOutlineHotkey,
   matchesReopenTabHotkey,
+  matchesSearchPaletteHotkey,
   matchesSidebarHotkey,
   matchesSplitOrientationHotkey,
   matchesSplitTabHotkey,
@@ -42,6 +43,7 @@ export {
 } from './hotkeys/hotkey-rules'
 export { keepUnchanged } from './keep-unchanged'
 export { isWebLinkAnchor, openFileHref, openWebLink } from './open-links'
+export type { PaletteContext, PaletteEntry, PaletteGroup } from './palette-entry'
 export { flushPendingEditorSaves } from './pending-saves'
 export { checkStorage, refreshOnFocus, refreshSoon, refreshWorkspace, showLocked } from './refresh'
 export { runOnce } from './run-once'
@@ -62,6 +64,7 @@ export { loadSidebarUiState, type SidebarUiState, saveSidebarUiState } from './s
 export { claimStartupLanding, isStartupLandingClaimed } from './startup-landing'
 export { installRendererTelemetry, recordRendererEvent } from './telemetry'
 export { markUiReady } from './ui-ready'
+export { useUpdateStore } from './update-store'
 export {
   type AwaitedPage,
   type CreatedItemOptions,

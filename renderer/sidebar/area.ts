@@ -6,10 +6,12 @@ registerArea({
   id: 'sidebar',
   view: Sidebar,
   overlays: [ProjectDialogs],
-  hotkeys: [
+  palette: [
     {
-      action: 'hotkeys.global.sidebar',
-      matches: matchesSidebarHotkey,
+      id: 'view-toggle-sidebar',
+      group: 'view',
+      title: 'palette.toggleSidebar',
+      hotkey: { action: 'hotkeys.global.sidebar', matches: matchesSidebarHotkey },
       run: () => useAppStore.getState().toggleSidebar(),
     },
   ],

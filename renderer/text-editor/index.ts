@@ -1,5 +1,10 @@
 export { CodeToolbar } from './chrome/code-toolbar'
-export { codeSurfaceTracker } from './editor/active-code-surface'
+export { useCodePreviewStore } from './chrome/preview-mode'
+export {
+  codeSurfaceTracker,
+  getActiveCodeSurfaceFocusedAt,
+  nextFocusStamp,
+} from './editor/active-code-surface'
 export {
   closeNoteCodeSearchPopover,
   createNoteCodeSearchUi,
@@ -13,6 +18,7 @@ export {
   wireNoteCodeSearch,
 } from './editor/block-search-bar'
 export { type CodePreviewKind, capsFor, codePreviewKind } from './editor/capabilities'
+export { getCodeEditorForItem } from './editor/code-editor-handle'
 export { createNoteCodeState, findAndReplace } from './editor/code-editor-state'
 export { noteCodeLanguageExtension } from './editor/code-language'
 export { type CodeEditorStats, statsFromView } from './editor/editor-stats'

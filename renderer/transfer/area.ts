@@ -1,4 +1,5 @@
-import { registerArea } from '../shell'
+import { isCreatingFree } from '../items'
+import { matchesFromFileHotkey, registerArea } from '../shell'
 import { pageBridge } from '../ui'
 import { filesArrived } from './attach-file'
 import { CodeFileDrop } from './drops/code-file-drop'
@@ -12,5 +13,21 @@ registerArea({
   id: 'transfer',
   beforeExit: filesArrived,
   overlays: [CodeFileDrop, LargeFileChoiceDialog, OsOpenQueue],
+  palette: [
+    {
+      id: 'open-file-for-edit',
+      group: 'export',
+      title: 'palette.openFileForEdit',
+      keywords: ['открыть файл', 'импорт', 'open file', 'import'],
+      hotkey: {
+        action: 'hotkeys.global.fromFile',
+        matches: press => matchesFromFileHotkey(press),
+        isFree: isCreatingFree,
+        isOffered: () => canChoose,
+      },
+      isApplicable: () => canChoose,
+      run: () => openFileImport(),
+    },
+  ],
   ...(canChoose && { commands: { createFromFile: place => void openFileImport(place) } }),
 })

@@ -93,9 +93,10 @@ export function installDomTips(doc: Document = document, resolve?: TipResolver):
     hide()
   }
 
-  function keyDown(event: KeyboardEvent) {
+  // Whoever types doesn't read it, and what it belongs to may go with the key.
+  function keyDown() {
     isPointerInUse = false
-    if (event.key === 'Escape') hide()
+    hide()
   }
 
   const listeners = new AbortController()

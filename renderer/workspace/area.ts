@@ -8,6 +8,7 @@ import { writeHeldKeys } from './keyboard/awaited-page'
 import { captureLocation } from './nav-history'
 import { followNavigation } from './open/open-from-outside'
 import { syncOpenTabsSoon } from './open-tabs-sync'
+import { pageCommands } from './page-commands'
 import { answerExitRequests } from './save/exit-flush'
 import { installEditorWorkspace } from './save/install'
 import { useSidebarSurfaceMode } from './surface'
@@ -34,6 +35,7 @@ registerArea({
   },
   overlays: [DeleteQuestion],
   hotkeys: tabHotkeys,
+  palette: pageCommands,
   beforeExit: writeHeldKeys,
   listen() {
     const stops = [

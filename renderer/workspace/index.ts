@@ -1,5 +1,6 @@
 export { codeItemLanguage, isLargeCodeBody } from './code-language'
-export { useEditorStore } from './editor-store'
+export { spaceBoundary, useEditorStore } from './editor-store'
+export { replaceSaved } from './format/convert-page'
 export { replacePage } from './format/replace-page'
 export {
   type CodeHistoryState,
@@ -16,13 +17,15 @@ export {
   type PendingPastedImage,
   transformPastedImagesHtml,
 } from './images/pasted-images'
-export { hideLockedTab, useItemLockStore } from './item-lock-store'
+export { useItemLockStore } from './item-lock-store'
+export { lockPage } from './lock-page'
 export { type NavLocation, runWithoutCapture, useNavHistoryStore } from './nav-history'
 export { openEntry, openUnknownEntry } from './open/open-entry'
 export { openInProject } from './open/open-from-outside'
 export { openItemInBackgroundTab } from './open/open-item'
 export { navigateToProjectHome } from './open/project-home'
 export {
+  canShowOutline,
   hasOutline,
   OUTLINE_JUMP_MARGIN_PX,
   OUTLINE_RAIL_MIN_PANE_PX,
@@ -35,9 +38,8 @@ export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes
 export { flushAllPanes } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'
-export { patchSidebarTitle } from './save/tab-titles'
 export { resolveSpaceTabAction } from './space-tabs'
-export { tabOf } from './state'
+export { hasVisibleTabs, tabOf } from './state'
 export {
   type SurfaceMode,
   useLayoutChromeLocked,

@@ -7,7 +7,6 @@ import {
   matchesReopenTabHotkey,
   matchesSplitOrientationHotkey,
   matchesSplitTabHotkey,
-  matchesWorkspaceFullscreenHotkey,
   matchFocusPaneHotkey,
   matchGotoTabHotkey,
   useAppStore,
@@ -42,16 +41,6 @@ export const tabHotkeys: readonly Hotkey[] = [
     run: focusPane,
   },
   {
-    action: 'hotkeys.global.navHistory',
-    matches: press => press.altKey && press.key === 'ArrowLeft',
-    run: () => history().back(),
-  },
-  {
-    action: 'hotkeys.global.navHistory',
-    matches: press => press.altKey && press.key === 'ArrowRight',
-    run: () => history().forward(),
-  },
-  {
     action: 'hotkeys.global.cycleTab',
     matches: matchesCycleTabHotkey,
     run: event => cycleWorkspaceTab(event.shiftKey ? -1 : 1),
@@ -60,11 +49,6 @@ export const tabHotkeys: readonly Hotkey[] = [
     action: 'hotkeys.global.gotoTab',
     matches: press => matchGotoTabHotkey(press) !== null,
     run: event => gotoWorkspaceTab(matchGotoTabHotkey(event) ?? 0),
-  },
-  {
-    action: 'hotkeys.global.expandPage',
-    matches: matchesWorkspaceFullscreenHotkey,
-    run: () => void handleWorkspaceFullscreenHotkey(),
   },
 ]
 
@@ -133,7 +117,7 @@ function toggleWorkspaceExpanded(): void {
 }
 
 // Without a tab the item of the side panel is shown large.
-async function handleWorkspaceFullscreenHotkey(): Promise<void> {
+export async function toggleFullscreen(): Promise<void> {
   if (editor().tabs.length > 0) {
     toggleWorkspaceExpanded()
     return

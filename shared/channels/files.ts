@@ -120,6 +120,8 @@ export const fileChannels = {
   'files:readSpreadsheet': request(
     z.object({ fileId: id, mode: z.literal('convert').optional() }),
   ).answers<{ sheets: SheetPreview[] }>(),
+  // As the search knows it.
+  'files:readText': onFile.answers<{ text: string; truncated: boolean }>(),
   'files:convertDocx': onFile.answers<{ html: string }>(),
 
   'files:grant-read-path': request(z.object({ path: z.string().max(32_768) })).answers<string>(),

@@ -12,6 +12,7 @@ import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
 import { type ExportEvents, exportChannels } from './export'
 import { type ExtractEvents, extractChannels } from './extract'
+import { feedbackChannels } from './feedback'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
@@ -23,6 +24,7 @@ import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
 import { projectChannels } from './projects'
+import { searchChannels } from './search'
 import { sessionChannels } from './session'
 import { type SettingsEvents, settingsChannels } from './settings'
 import { shellChannels } from './shell'
@@ -55,6 +57,7 @@ export const channels = {
   ...editorHistoryChannels,
   ...exportChannels,
   ...extractChannels,
+  ...feedbackChannels,
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,
@@ -65,6 +68,7 @@ export const channels = {
   ...notificationChannels,
   ...osOpenChannels,
   ...projectChannels,
+  ...searchChannels,
   ...sessionChannels,
   ...settingsChannels,
   ...shellChannels,

@@ -115,6 +115,13 @@ export const TEXT_FILE_EXTENSIONS: ReadonlySet<string> = new Set(
   ).split(' '),
 )
 
+// Those that can be shown as tables.
+const SPREADSHEET_EXTENSIONS = ['xlsx', 'xls', 'ods', 'csv']
+
+export function isSpreadsheetFile(name: string): boolean {
+  return SPREADSHEET_EXTENSIONS.includes(fileExtensionOf(name))
+}
+
 const noteLanguages: ReadonlySet<unknown> = new Set(NOTE_CODE_LANGUAGES)
 const pageOnlyLanguages: ReadonlySet<unknown> = new Set(PAGE_ONLY_LANGUAGES)
 

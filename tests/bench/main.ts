@@ -4,8 +4,10 @@ import { diagramRows } from './diagram-rows'
 import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
 import type { Row } from './measure'
+import { searchRows } from './search-rows'
 import { sidebarRows } from './sidebar-rows'
 import { storeRows } from './store-rows'
+import { versionRows } from './version-rows'
 import { workspaceRows } from './workspace-rows'
 
 const rows: Row[] = [
@@ -17,6 +19,8 @@ const rows: Row[] = [
   ...boardRows,
   ...diagramRows,
   ...calendarRows,
+  ...versionRows,
+  ...searchRows,
 ]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())

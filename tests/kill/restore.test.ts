@@ -51,21 +51,18 @@ beforeAll(async () => {
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
-it.each([
-  ['image', 'zelkora.db'],
-  ['portable', 'former-'],
-] as const)(
+it.each(['image', 'portable'] as const)(
   '%s: leaves the old store or the new one',
-  async (kind, replacing) => {
+  async kind => {
     rmSync(chosen, { recursive: true })
     mkdirSync(chosen)
     cpSync(join(folder, `${kind}.zip`), join(chosen, 'backup.zip'))
 
     const all = await restoreUntil(kind, Number.POSITIVE_INFINITY)
     expect(await stored()).toEqual(NEW)
-    const at = all.findIndex(step => step.startsWith('rename') && step.includes(replacing))
+    const at = all.findIndex(step => step.startsWith('renameSync zelkora.db'))
     expect(at).toBeGreaterThan(0)
-    const steps = everyStep ? all.map((_, step) => step) : [at - 1, at, at + 1, all.length - 2]
+    const steps = everyStep ? all.map((_, step) => step) : [at, at + 1, all.length - 2]
     const outcomes: string[] = []
     for (const step of steps) {
       await restoreUntil(kind, step + 1)
@@ -90,6 +87,9 @@ async function restoreUntil(kind: 'image' | 'portable', step: number): Promise<s
     env: { DIE_AT: String(step), STEPS_FILE: stepsFile, ZELKORA_TEST_FILES: chosen },
   })
   try {
+    // From now on a second connection reads the store.
+    const wanted = { query: 'После', scope: 'all', sort: 'relevance', limit: 5 } as const
+    expect(await program.invoke('search:query', wanted)).toHaveLength(1)
     const choice = await program.invoke('backup:pick-restore')
     const { zipPath } = choice ?? { zipPath: '' }
     if (kind === 'image') await program.invoke('backup:restore-image', { zipPath })

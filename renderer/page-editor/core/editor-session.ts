@@ -4,6 +4,7 @@ import { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { peekPendingAnchorReveal } from '../../items'
 import { useAppStore } from '../../shell'
+import { nextFocusStamp } from '../../text-editor'
 import { invoke, subscribeLocale, translateCached } from '../../ui'
 import { maximizedNoteCodeBlockIndex, restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { buildNodeViews } from '../blocks/node-views'
@@ -94,6 +95,8 @@ export class EditorSession {
   readonly view: EditorView
   readonly itemId: string | null
   events: EditorEvents
+  // Its place among all editors: the highest was used last.
+  focusedAt = 0
   onContextSnapshot?: (capture: RichContextCapture) => void
   onTableRequest?: (request: TableRequest) => void
   private readonly emission: Emission
@@ -149,6 +152,7 @@ export class EditorSession {
       clipboardTextSerializer: ({ content }) => plainTextOf(content),
       handleDOMEvents: {
         focus: view => {
+          this.focusedAt = nextFocusStamp()
           settleCaret(view)
           this.events.onFocus?.()
         },

@@ -1,7 +1,7 @@
 import { Fragment, type Node, type Schema } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
 import type { AttachedFile, SheetPreview } from '../../../shared/channels/files'
-import { fileExtensionOf } from '../../../shared/code/languages'
+import { isSpreadsheetFile } from '../../../shared/code/languages'
 import { imageChipConvertible } from '../../transfer'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { gridToTableNode } from '../clipboard-grid'
@@ -19,10 +19,6 @@ interface ConvertOptions {
 }
 
 const toast = useToastStore.getState().push
-
-export function isSpreadsheetFile(filename: string): boolean {
-  return ['xlsx', 'xls', 'ods', 'csv'].includes(fileExtensionOf(filename))
-}
 
 export function isDocxFile(filename: string): boolean {
   return filename.toLowerCase().endsWith('.docx')

@@ -1,7 +1,9 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorView, NodeView } from 'prosemirror-view'
 import { type AttachedFile, FOLDER_MIME } from '../../../shared/channels/files'
+import { isSpreadsheetFile } from '../../../shared/code/languages'
 import type { MessageKey } from '../../../shared/messages'
+import { buildSpreadsheetPreview } from '../../document'
 import {
   attachmentActions,
   canOpenFolder,
@@ -18,12 +20,10 @@ import {
   convertFileChipToImage,
   convertFileChipToTable,
   isDocxFile,
-  isSpreadsheetFile,
 } from './chip-convert'
 import type { FileChipHooks } from './chip-hooks'
 import { type ChipMenu, openChipMenu } from './chip-menu'
 import { fileChipGlyph } from './file-chip-glyph'
-import { buildSpreadsheetPreview } from './sheet-preview'
 import './file-chip.css'
 
 // What acts by itself inside the chip. A press elsewhere on it selects the block.

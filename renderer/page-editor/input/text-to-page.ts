@@ -1,7 +1,8 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { createOperations } from '../../items'
+import { createOperations, type RequestOptions } from '../../items'
+import { useCodePreviewStore } from '../../text-editor'
 import { translateCached, useToastStore } from '../../ui'
 import type { PageTextLanguage } from './classify-paste'
 
@@ -25,10 +26,7 @@ export async function moveTextToPage(
   sourceItemId: string | null,
 ): Promise<void> {
   const { doc } = view.state
-  await createOperations.requestCreate('note', {
-    title: translateCached('markupPage.pastedTitle') + PAGE_EXT[language],
-    templateBody: text,
-    bodyFormat: 'text',
+  await openTextAsMarkupPage(text, language, {
     ...(sourceItemId && { sourceItemId }),
     onCreated() {
       if (!range) return
@@ -41,6 +39,26 @@ export async function moveTextToPage(
       }
       const kept = translateCached('pasteSuggestion.pageCreatedOriginalKept')
       useToastStore.getState().push(kept, 'info')
+    },
+  })
+}
+
+export async function openTextAsMarkupPage(
+  text: string,
+  language: PageTextLanguage,
+  { onCreated, ...options }: Pick<RequestOptions, 'onCreated' | 'sourceItemId'> = {},
+): Promise<void> {
+  await createOperations.requestCreate('note', {
+    ...options,
+    title: translateCached('markupPage.pastedTitle') + PAGE_EXT[language],
+    templateBody: text,
+    bodyFormat: 'text',
+    onCreated() {
+      // It opens with what comes of it beside the text.
+      if (language === 'markdown' || language === 'html') {
+        useCodePreviewStore.getState().requestPendingMode('split')
+      }
+      onCreated?.()
     },
   })
 }

@@ -4,7 +4,7 @@ import { copyItemLink, itemById, useItemsStore } from '../../items'
 import { findProject } from '../../projects'
 import type { EditorSession } from '../core/editor-session'
 import { ANCHOR_ASSIGN_TR, SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
-import type { AnchorTarget } from '../navigation/anchor-reveal'
+import { type AnchorTarget, anchorTargetFromSelection } from '../navigation/anchor-reveal'
 import { matchDocOutlineEntry, type NoteOutlineEntry } from '../navigation/doc-outline'
 
 // A link that leads to one block of a page. The block gets its id when it is first linked.
@@ -13,6 +13,10 @@ async function copyBlockLink(session: EditorSession, target: AnchorTarget | null
   const item = itemById(useItemsStore.getState().items, session.itemId)
   if (!item || !target) return copyItemLink(null, null)
   await copyItemLink(item, findProject(item.project_id), ensureAnchorId(session, target))
+}
+
+export function copyActiveBlockLink(session: EditorSession): Promise<void> {
+  return copyBlockLink(session, anchorTargetFromSelection(session.view.state))
 }
 
 export function copyHeadingLink(session: EditorSession, entry: NoteOutlineEntry): void {

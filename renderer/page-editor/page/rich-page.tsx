@@ -25,6 +25,7 @@ import { InsertMenu } from '../toolbar/insert-menu'
 import { NoteToolbar, type NoteToolbarProps } from '../toolbar/note-toolbar'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
 import { useToolbarLevel } from '../toolbar/use-toolbar-level'
+import { setActiveRichEditor } from './active-rich-editor'
 import { SourceView } from './source-view'
 
 // A document in its pane.
@@ -80,6 +81,15 @@ function WrittenPage(props: ItemEditorProps) {
   }, [session, itemId, editable])
 
   useLayoutEffect(() => (session ? takePageFiles(session) : undefined), [session])
+
+  const isInFront = useEditorStore(
+    ({ activeTabId, editorMinimized }) => activeTabId === itemId && !editorMinimized,
+  )
+  useLayoutEffect(() => {
+    if (!session || !isInFront) return
+    setActiveRichEditor(session)
+    return () => setActiveRichEditor(null)
+  }, [session, isInFront])
 
   // The size of a page is kept with it. An open page has it in any case.
   const keepFontPx = useCallback(

@@ -6,8 +6,22 @@ import { isWorkspaceHotkey } from './hotkey-rules'
 // The keys of the whole window. They act inside texts too, unless the focused part keeps the
 // key to itself.
 export function listenForHotkeys(): () => void {
+  window.addEventListener('keydown', onKeyDownFirst, true)
   window.addEventListener('keydown', onKeyDown)
-  return () => window.removeEventListener('keydown', onKeyDown)
+  return () => {
+    window.removeEventListener('keydown', onKeyDownFirst, true)
+    window.removeEventListener('keydown', onKeyDown)
+  }
+}
+
+function onKeyDownFirst(event: KeyboardEvent): void {
+  if (isAnyModalOpen()) return
+  const hotkeys = allAreas().flatMap(area => area.hotkeys ?? [])
+  const hotkey = hotkeys.find(each => each.isFirst && each.matches(event))
+  if (!hotkey) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  hotkey.run(event)
 }
 
 export function onKeyDown(event: KeyboardEvent): void {

@@ -124,9 +124,9 @@ export const HOTKEY_GROUPS: readonly HotkeyGroup[] = [
   },
 ]
 
-// The keys of an action, for menus and tooltips, as the platform calls them.
-export function hotkeyLabel(action: MessageKey, platform = uiPlatform()): string {
+// The keys of an action, for menus, tooltips and the palette, as the platform calls them.
+export function hotkeyLabel(action: MessageKey, platform = uiPlatform(), place = 0): string {
   const entries = HOTKEY_GROUPS.flatMap(group => group.entries)
-  const keys = entries.find(entry => entry.actionKey === action)?.keys[0] ?? ''
+  const keys = entries.find(entry => entry.actionKey === action)?.keys[place] ?? ''
   return formatHotkey(keys, platform)
 }

@@ -4,7 +4,11 @@ import type { KeyPress } from './hotkey-rules'
 export interface Hotkey {
   // Its row in the cheat sheet.
   action: MessageKey
+  // Which key of that row it is: the first, unless this says another.
+  place?: number
   matches(press: KeyPress): boolean
+  // Acts before whatever has the focus: that may know the key too.
+  isFirst?: boolean
   // False: the key belongs to whatever has the focus.
   isFree?(): boolean
   // False: it does nothing yet and isn't listed. The browser doesn't get it either.

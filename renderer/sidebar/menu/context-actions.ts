@@ -1,13 +1,12 @@
 import { boardLocation, duplicateItem, itemById, useItemsStore } from '../../items'
 import type { SidebarEntry } from '../../projects'
 import { areaOf, hasSettingsTab } from '../../shell'
-import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
+import { invoke, translateCached as t } from '../../ui'
 import {
-  hideLockedTab,
+  lockPage,
   openEntry,
   openItemInBackgroundTab,
   openUnknownEntry,
-  saveTab,
   useItemLockStore,
 } from '../../workspace'
 import {
@@ -113,7 +112,7 @@ export async function runContextAction(
       return
     }
     case 'lock-item':
-      return lockPage(entityId)
+      return lockPage(entityId, 'sidebar.lockFailed')
     case 'unlock-item': {
       const title = findEntry(entityId)?.title ?? t('sidebar.pageFallback')
       useItemLockStore.getState().requestUnlock({ id: entityId, title, mode: 'permanent' })
@@ -133,8 +132,6 @@ export async function moveItemFolderInside(
   revealItemFolderPath(projectId, parentId)
   await treeHandlers.moveItemFolder({ project_id: projectId, id: folderId, parent_id: parentId })
 }
-
-const toast = useToastStore.getState().push
 
 function renameTargetOf({ target, entityId: id }: SidebarContextMenuState): SidebarRenameTarget {
   return target.kind === 'project-item-folder'
@@ -184,22 +181,4 @@ function openMoveDialog(
       moveDialog: { kind: target.kind, folderId: entityId, projectId: target.projectId },
     })
   }
-}
-
-// Never over unsaved text: behind the lock it could not be stored any more.
-async function lockPage(id: string): Promise<void> {
-  if (!(await saveTab(id).catch(() => false))) {
-    toast(t('sidebar.lockBlockedUnsaved'), 'error')
-    return
-  }
-  try {
-    await invoke('items:lock', { id })
-  } catch (error) {
-    toast(localizeIpcError(error, t('sidebar.lockFailed')), 'error')
-    return
-  }
-  useItemLockStore.getState().forget(id)
-  // Somebody may have typed on meanwhile.
-  hideLockedTab(id)
-  toast(t('sidebar.pageLocked'), 'info')
 }

@@ -1,6 +1,6 @@
-import { Tip, translateCached, useT, useToastStore } from '../../ui'
+import { Tip, useT } from '../../ui'
 import { StatusBarButton } from '../../workspace'
-import { useCodePathStore } from '../page/code-path-store'
+import { copyPath, useCodePathStore } from '../page/code-path-store'
 
 // Where the caret stands in JSON or XML. A press copies it.
 export function NodePathChip({ itemId }: { itemId: string }) {
@@ -29,14 +29,4 @@ export function NodePathChip({ itemId }: { itemId: string }) {
       </StatusBarButton>
     </Tip>
   )
-}
-
-async function copyPath(path: string): Promise<void> {
-  const { push } = useToastStore.getState()
-  try {
-    await navigator.clipboard.writeText(path)
-    push(translateCached('editorStatusBar.pathCopied', { path }), 'info')
-  } catch {
-    push(translateCached('noteCode.copyFailed'), 'error')
-  }
 }

@@ -7,8 +7,9 @@ export interface ActiveCodeSurface {
   getLanguage(): string
   // Pins it on the page or block that the editor belongs to.
   setLanguage?(language: string): void
-  // Turns a code block into paragraphs.
+  // Those of a code block: it turns into paragraphs, or shows another text beside its own.
   unwrapToText?(): void
+  toggleCompare?(): void
 }
 
 let active: { surface: ActiveCodeSurface; focusedAt: number } | null = null
@@ -18,10 +19,6 @@ let lastFocusStamp = 0
 export function nextFocusStamp(): number {
   lastFocusStamp += 1
   return lastFocusStamp
-}
-
-export function registerActiveCodeSurface(surface: ActiveCodeSurface): void {
-  active = { surface, focusedAt: nextFocusStamp() }
 }
 
 export function getActiveCodeSurface(): ActiveCodeSurface | null {
@@ -35,6 +32,8 @@ export function getActiveCodeSurfaceFocusedAt(): number {
 
 export function codeSurfaceTracker(make: (view: EditorView) => ActiveCodeSurface): Extension {
   return EditorView.domEventObservers({
-    focus: (_event, view) => registerActiveCodeSurface(make(view)),
+    focus(_event, view) {
+      active = { surface: make(view), focusedAt: nextFocusStamp() }
+    },
   })
 }

@@ -21,17 +21,7 @@ export interface CodeEditorHandle {
   canWrap(): boolean
 }
 
-let active: CodeEditorHandle | null = null
 const byItem = new Map<string, CodeEditorHandle>()
-
-// That of the focused pane.
-export function setActiveCodeEditor(handle: CodeEditorHandle | null): void {
-  active = handle
-}
-
-export function getActiveCodeEditor(): CodeEditorHandle | null {
-  return active
-}
 
 export function registerCodeEditorForItem(itemId: string, handle: CodeEditorHandle): void {
   byItem.set(itemId, handle)

@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { translateCached, useToastStore } from '../../ui'
 
 // Where the caret stands in JSON or XML, such as `a.b[1]` or `/catalog/book[2]`.
 export interface NodePath {
@@ -19,3 +20,13 @@ export const useCodePathStore = create<{
     set({ byItem })
   },
 }))
+
+export async function copyPath(path: string): Promise<void> {
+  const { push } = useToastStore.getState()
+  try {
+    await navigator.clipboard.writeText(path)
+    push(translateCached('palette.pathCopied', { path }), 'info')
+  } catch {
+    push(translateCached('noteCode.copyFailed'), 'error')
+  }
+}

@@ -1,4 +1,3 @@
-import { isolateHistory } from '@codemirror/commands'
 import { foldAll, unfoldAll } from '@codemirror/language'
 import { openSearchPanel } from '@codemirror/search'
 import type { Compartment } from '@codemirror/state'
@@ -7,9 +6,8 @@ import { prettyPrintJson } from '../../../shared/code/structured/json-tools'
 import type { CodeEditorHandle } from '../editor/code-editor-handle'
 import { type CodeEditorStats, collectStats } from '../editor/editor-stats'
 import { buildWrapCompartment, wrapAllowed } from '../editor/line-wrap'
-import { linesOf } from '../editor/lines'
+import { replaceText } from '../editor/replace-text'
 import { toggleSearchPanel } from '../editor/search-panel'
-import { changedRange } from '../text-change'
 
 // Drives the editor of a text page, whose lines wrap by what `wrap` holds.
 export function handleOfView(
@@ -17,18 +15,7 @@ export function handleOfView(
   wrap: Compartment,
   onStatsChange: (stats: CodeEditorStats) => void,
 ): CodeEditorHandle {
-  // What stays the same keeps caret and folds.
-  const replaceContent = (text: string) => {
-    const { doc } = view.state
-    const changes = changedRange(doc.toString(), linesOf(text).toString())
-    if (!changes) return
-    const { from, to, insert } = changes
-    view.dispatch({
-      changes: { from, to, insert: linesOf(insert) },
-      annotations: isolateHistory.of('full'),
-      userEvent: 'input',
-    })
-  }
+  const replaceContent = (text: string) => replaceText(view, text)
   const computeHeavyStats = () => onStatsChange(collectStats(view))
   return {
     getView: () => view,

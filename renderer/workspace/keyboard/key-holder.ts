@@ -65,7 +65,8 @@ export function createKeyHolder(hold: (key: HeldKey) => void, giveUp: () => void
 
   return {
     begin() {
-      document.body.append(field)
+      // Moved, it would lose the focus and leave the page on its way.
+      if (!field.isConnected) document.body.append(field)
       field.focus({ preventScroll: true })
     },
     hasFocus: () => field === document.activeElement,

@@ -17,8 +17,12 @@ export function hasOutline(count: number): boolean {
   return count >= OUTLINE_MIN_ENTRIES
 }
 
-export function toggleOutline(pane: string): void {
-  if (hasOutline(counts.get(pane) ?? 0)) usePageActionsStore.getState().toggleOutline(pane)
+export function canShowOutline(pane: string | null): pane is string {
+  return pane !== null && hasOutline(counts.get(pane) ?? 0)
+}
+
+export function toggleOutline(pane: string | null): void {
+  if (canShowOutline(pane)) usePageActionsStore.getState().toggleOutline(pane)
 }
 
 function closeOutlineOf(pane: string | null): void {

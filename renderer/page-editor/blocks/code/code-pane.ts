@@ -246,6 +246,7 @@ export class CodePane {
           getLanguage: () => this.shown.language,
           setLanguage: language => this.syncAttrs({ language, langPinned: true }),
           ...(unwrapToText && { unwrapToText }),
+          toggleCompare: this.place.toggleCompare,
         })),
       ],
     })

@@ -1,5 +1,6 @@
-import type { SheetPreview } from '../../../shared/channels/files'
-import { translateCached as t } from '../../ui'
+import type { SheetPreview } from '../../shared/channels/files'
+import { translateCached as t } from '../ui'
+import './sheet-preview.css'
 
 // A spreadsheet as a table to look at, a tab for each sheet.
 export function buildSpreadsheetPreview(sheets: readonly SheetPreview[]): HTMLElement {

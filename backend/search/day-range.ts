@@ -1,0 +1,17 @@
+// The local day, month or year that a filter names, as the time it begins and the time it is over.
+// Null for anything else: a date may be half typed.
+export function dayRange(typed: string | undefined): { start: string; end: string } | null {
+  const match =
+    /^(?<year>\d{4})(?:-(?<month>\d\d)(?:-(?<day>\d\d))?)?$/.exec(typed ?? '') ??
+    /^(?<day>\d\d)\.(?<month>\d\d)\.(?<year>\d{4})$/.exec(typed ?? '')
+  if (!match?.groups) return null
+  const { year, month, day } = match.groups
+  const first = new Date(Number(year), Number(month ?? 1) - 1, Number(day ?? 1))
+  // There is no 31st of February.
+  if (month && first.getMonth() !== Number(month) - 1) return null
+  const next = new Date(first)
+  if (day) next.setDate(next.getDate() + 1)
+  else if (month) next.setMonth(next.getMonth() + 1)
+  else next.setFullYear(next.getFullYear() + 1)
+  return { start: first.toISOString(), end: next.toISOString() }
+}

@@ -1,0 +1,126 @@
+import { textOfHtml } from './body-text'
+import { isShort, LETTERS } from './words'
+
+const BEFORE_CHARS = 60
+const EXCERPT_CHARS = 200
+// Of a longer word only this much is marked.
+const MAX_WORD_CHARS = 100
+
+const endsInLetter = new RegExp(`${LETTERS}$`, 'u')
+const letters = new RegExp(LETTERS, 'uy')
+const gap = /[^\p{L}\p{N}\p{M}\p{Co}]+/uy
+
+interface Match {
+  start: number
+  end: number
+}
+
+// The text around the first match, with each match between "[[" and "]]". Null: there is none.
+export function excerptOf(text: string, words: readonly string[]): string | null {
+  const folded = foldCase(text)
+  // There the page will open: no "в" or "по" shall lead to it.
+  const first = firstOf(folded, longOnes(words)) ?? firstOf(folded, words)
+  if (!first) return null
+
+  const start = wordStart(text, first.start - BEFORE_CHARS, first.start)
+  const end = wordEnd(text, start + EXCERPT_CHARS, first.end)
+  let marked = start > 0 ? '…' : ''
+  let at = start
+  for (let match: Match | null = first; match && match.end <= end; ) {
+    marked += `${text.slice(at, match.start)}${OPEN}${text.slice(match.start, match.end)}${CLOSE}`
+    at = match.end
+    match = firstOf(folded.slice(0, end), words, at)
+  }
+  marked += text.slice(at, end) + (end < text.length ? '…' : '')
+  return withoutBrackets(marked.replace(/\s+/g, ' ').trim())
+}
+
+// Of a long page only what stands around the word is taken apart: the whole would cost many times
+// more than looking for it.
+export function excerptOfHtml(html: string, words: readonly string[]): string | null {
+  if (html.length < LONG_HTML_CHARS) return excerptOf(textOfHtml(html), words)
+  const place = placeInHtml(html, longOnes(words)) ?? placeInHtml(html, words)
+  if (place === null) return null
+  const start = html.lastIndexOf('<', Math.max(0, place - AROUND_CHARS))
+  const end = html.indexOf('<', place + AROUND_CHARS)
+  const around = html.slice(Math.max(0, start), end < 0 ? undefined : end)
+  // It can stand inside a tag.
+  return excerptOf(textOfHtml(around), words) ?? excerptOf(textOfHtml(html), words)
+}
+
+const LONG_HTML_CHARS = 20_000
+const AROUND_CHARS = 2000
+const PIECE_CHARS = 50_000
+
+function placeInHtml(html: string, words: readonly string[]): number | null {
+  // The pieces overlap, for a word can lie across their border.
+  for (let at = 0; at < html.length; at += PIECE_CHARS - AROUND_CHARS) {
+    const match = firstOf(foldCase(html.slice(at, at + PIECE_CHARS)), words)
+    if (match) return at + match.start
+  }
+  return null
+}
+
+// The next place where the word, or one that it begins, stands.
+export function findWord(folded: string, word: string, from = 0): Match | null {
+  const [head = '', ...others] = word.split(' ')
+  for (let start = folded.indexOf(head, from); start >= 0; ) {
+    const end = endOfMatch(folded, start, head, others)
+    if (end >= 0) return { start, end }
+    start = folded.indexOf(head, start + 1)
+  }
+  return null
+}
+
+// For comparing: as long as the text itself, so that places in both are the same.
+export function foldCase(text: string): string {
+  return text.replaceAll('İ', 'I').toLowerCase().replaceAll('ё', 'е')
+}
+
+function longOnes(words: readonly string[]): string[] {
+  return words.filter(word => !isShort(word))
+}
+
+function firstOf(folded: string, words: readonly string[], from = 0): Match | null {
+  let first: Match | null = null
+  for (const word of words) {
+    const match = findWord(folded, word, from)
+    if (match && (!first || match.start < first.start)) first = match
+  }
+  return first
+}
+
+function endOfMatch(folded: string, start: number, head: string, others: string[]): number {
+  if (endsInLetter.test(folded.slice(Math.max(0, start - 2), start))) return -1
+  let end = start + head.length
+  for (const part of others) {
+    gap.lastIndex = end
+    if (!gap.test(folded) || !folded.startsWith(part, gap.lastIndex)) return -1
+    end = gap.lastIndex + part.length
+  }
+  letters.lastIndex = end
+  return letters.test(folded) ? Math.min(letters.lastIndex, end + MAX_WORD_CHARS) : end
+}
+
+function wordStart(text: string, wished: number, latest: number): number {
+  if (wished <= 0) return 0
+  const space = text.slice(wished, latest).search(/\s/)
+  return space < 0 ? wished : wished + space + 1
+}
+
+function wordEnd(text: string, wished: number, earliest: number): number {
+  if (wished >= text.length) return text.length
+  const cut = /\s\S*$/.exec(text.slice(earliest, wished))
+  return cut ? earliest + cut.index : Math.max(earliest, wished)
+}
+
+const OPEN = '\u0001'
+const CLOSE = '\u0002'
+
+// Those of the text itself would be taken for marks.
+function withoutBrackets(marked: string): string {
+  return marked
+    .replace(/\[{2,}|\]{2,}|\[+(?=\u0001)|(?<=\u0002)\]+/g, '')
+    .replaceAll(OPEN, '[[')
+    .replaceAll(CLOSE, ']]')
+}

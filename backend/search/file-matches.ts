@@ -1,0 +1,78 @@
+import type { SearchFileMatch } from '../../shared/channels/search'
+import { isSpreadsheetFile } from '../../shared/code/languages'
+import type { Store } from '../store/store'
+import { excerptOf } from './excerpt'
+import { itemsWithText } from './items-by-files'
+import { matchOf } from './words'
+
+interface ItemFile {
+  fileId: string
+  name: string
+  mime: string | null
+  kind: 'copy' | 'link'
+  hasText: number
+}
+
+// Of the files that an item shows, those with all the words in their name or text; when there is
+// none, those with a word that the item itself lacks, for they have made it a hit.
+export function findFiles(
+  store: Store,
+  itemId: string,
+  words: readonly string[],
+): SearchFileMatch[] {
+  const item = store.get<{ row: number }>(
+    'SELECT row FROM items WHERE id = ? AND locked = 0',
+    itemId,
+  )
+  if (!item || words.length === 0) return []
+  const files = store.all<ItemFile>(
+    `SELECT id AS fileId, name, mime, kind,
+       EXISTS (SELECT 1 FROM file_texts WHERE file_id = files.id AND text <> '') AS hasText
+     FROM files WHERE id IN (${filesOfItem(':itemId')}) ORDER BY row`,
+    { itemId },
+  )
+  if (files.length === 0) return []
+  const whole = withMatch(store, files, matchOf(words), words)
+  if (whole.length > 0 || words.length === 1) return whole
+  const lacking = words.filter(
+    word => itemsWithText(store, [item.row], matchOf([word])).length === 0,
+  )
+  const match = lacking.map(word => matchOf([word])).join(' OR ')
+  return lacking.length > 0 ? withMatch(store, files, match, words) : []
+}
+
+function withMatch(
+  store: Store,
+  files: readonly ItemFile[],
+  match: string,
+  words: readonly string[],
+): SearchFileMatch[] {
+  const parts = store.all<{ row: number; file_id: string }>(
+    `SELECT row, file_id FROM file_texts WHERE file_id IN (SELECT value FROM json_each(:ids))
+       AND row IN (SELECT rowid FROM file_index WHERE file_index MATCH :match) ORDER BY part`,
+    { ids: JSON.stringify(files.map(({ fileId }) => fileId)), match },
+  )
+  return files.flatMap(({ hasText, ...file }) => {
+    const rows = parts.filter(part => part.file_id === file.fileId).map(({ row }) => row)
+    if (rows.length === 0) return []
+    const snippet = firstExcerpt(store, rows, words)
+    const isSpreadsheet = isSpreadsheetFile(file.name)
+    return { ...file, snippet, isSpreadsheet, hasText: hasText === 1 }
+  })
+}
+
+// Its own, and those whose chips stand in its text.
+export function filesOfItem(itemId: string): string {
+  return `SELECT id FROM files WHERE item_id = ${itemId}
+    UNION ALL SELECT file_id FROM file_refs WHERE item_id = ${itemId} AND version_id IS NULL`
+}
+
+// Empty when only the name matches.
+function firstExcerpt(store: Store, rows: readonly number[], words: readonly string[]): string {
+  for (const row of rows) {
+    const part = store.get<{ text: string }>('SELECT text FROM file_texts WHERE row = ?', row)
+    const excerpt = excerptOf(part?.text ?? '', words)
+    if (excerpt) return excerpt
+  }
+  return ''
+}

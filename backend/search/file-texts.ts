@@ -1,0 +1,157 @@
+import {
+  fileExtensionOf,
+  isSpreadsheetFile,
+  TEXT_FILE_EXTENSIONS,
+} from '../../shared/code/languages'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { requireCopy } from '../files/hand-out'
+import { readTextOf, type TextKind } from '../files/office'
+import type { FileRow } from '../files/records'
+import type { Store } from '../store/store'
+import { foldLetters, textOfHtml } from './body-text'
+import { filesOfItem } from './file-matches'
+
+// Files come in bursts, and what the user does at the same time goes first.
+const DELAY_MS = 500
+// Of a longer text the rest is not searched.
+const MAX_CHARS = 2 * 1024 * 1024
+// What is written at once, and what a page shows of a text.
+const PART_CHARS = 256 * 1024
+
+// Reads what lies in attached files, one after the other, and hands it to the search.
+export class FileTexts {
+  private timer: NodeJS.Timeout | undefined
+  private isReading = false
+  private isClosed = false
+
+  constructor(private readonly context: Context) {}
+
+  // Files may have changed.
+  wake(): void {
+    this.timer ??= setTimeout(() => {
+      this.timer = undefined
+      if (this.isReading) return
+      this.isReading = true
+      this.readAll()
+        .catch(error => {
+          if (!this.isClosed) this.context.log.error('file texts', error)
+        })
+        .finally(() => {
+          this.isReading = false
+        })
+    }, DELAY_MS).unref()
+  }
+
+  close(): void {
+    this.isClosed = true
+    clearTimeout(this.timer)
+  }
+
+  private async readAll(): Promise<void> {
+    const { store } = this.context
+    for (;;) {
+      enterNames(store)
+      const file = unreadFile(store)
+      if (!file) return
+      const text = await this.read(file)
+      // The first part comes last: with it the file counts as read.
+      for (let part = Math.floor(text.length / PART_CHARS); part >= 0; part--) {
+        // Between them the user's own requests have their turn.
+        await new Promise(resolve => setImmediate(resolve))
+        if (this.isClosed) return
+        enterPart(store, file, part, text.slice(part * PART_CHARS, (part + 1) * PART_CHARS))
+      }
+    }
+  }
+
+  // Empty for what has no text, and for what is damaged, too large or has a password.
+  private async read(file: FileRow): Promise<string> {
+    const kind = textKindOf(file)
+    if (!kind) return ''
+    try {
+      const text = await readTextOf(this.context, file, kind, MAX_CHARS)
+      return /^html?$/.test(fileExtensionOf(file.name)) ? textOfHtml(text) : text
+    } catch (error) {
+      if (!(error instanceof UserError)) this.context.log.error('file texts', error)
+      return ''
+    }
+  }
+}
+
+// As the search knows it.
+export function readFileText(
+  context: Context,
+  fileId: string,
+): { text: string; truncated: boolean } {
+  requireCopy(context, fileId)
+  const parts = context.store.all<{ text: string }>(
+    'SELECT text FROM file_texts WHERE file_id = ? ORDER BY part LIMIT 2',
+    fileId,
+  )
+  return { text: parts[0]?.text ?? '', truncated: parts.length > 1 }
+}
+
+// A page with a lock keeps its files to itself. What another page shows too is read again.
+export function forgetFileTexts(store: Store, itemId: string): void {
+  store.run(`DELETE FROM file_texts WHERE file_id IN (${filesOfItem(':itemId')})`, { itemId })
+}
+
+function textKindOf({ name, mime }: FileRow): TextKind | null {
+  const extension = fileExtensionOf(name)
+  if (extension === 'pdf' || extension === 'docx') return extension
+  if (TEXT_FILE_EXTENSIONS.has(extension) || mime.startsWith('text/')) return 'plain'
+  return isSpreadsheetFile(name) ? 'sheets' : null
+}
+
+// Files are found by their names at once.
+function enterNames(store: Store): void {
+  const isOpen = 'items.locked = 0'
+  store.write(() => {
+    const files = store.all<FileRow>(
+      `SELECT * FROM files WHERE id NOT IN (SELECT file_id FROM file_texts) AND (
+         EXISTS (SELECT 1 FROM items WHERE id = files.item_id AND ${isOpen})
+         OR EXISTS (SELECT 1 FROM file_refs JOIN items ON items.id = file_refs.item_id
+           WHERE file_id = files.id AND version_id IS NULL AND ${isOpen})
+       ) LIMIT 1000`,
+    )
+    for (const file of files) insertPart(store, { ...file, hash: null }, 0, '')
+  })
+}
+
+// The newest first: it is what the user has just attached.
+function unreadFile(store: Store): FileRow | undefined {
+  return store.get<FileRow>(
+    `SELECT files.* FROM files JOIN file_texts ON file_id = files.id AND part = 0
+     WHERE files.hash IS NOT NULL AND file_texts.hash IS NOT files.hash
+     ORDER BY files.row DESC LIMIT 1`,
+  )
+}
+
+function enterPart(store: Store, { id, name, hash }: FileRow, part: number, text: string): void {
+  store.write(() => {
+    // Meanwhile the file can be gone, or its page has got a lock.
+    if (!store.get('SELECT 1 FROM file_texts WHERE file_id = ? AND part = 0', id)) {
+      store.run('DELETE FROM file_texts WHERE file_id = ?', id)
+      return
+    }
+    store.run('DELETE FROM file_texts WHERE file_id = ? AND part = ?', id, part)
+    insertPart(store, { id, name, hash }, part, text)
+  })
+}
+
+function insertPart(
+  store: Store,
+  { id, name, hash }: Pick<FileRow, 'id' | 'name' | 'hash'>,
+  part: number,
+  text: string,
+): void {
+  const entered = store.get<{ row: number }>(
+    'INSERT INTO file_texts (file_id, part, hash, text) VALUES (?, ?, ?, ?) RETURNING row',
+    ...[id, part, hash, text],
+  )
+  store.run(
+    'INSERT INTO file_index (rowid, name, text) VALUES (?, ?, ?)',
+    ...[entered?.row, foldLetters(name), foldLetters(text)],
+  )
+}

@@ -1,0 +1,39 @@
+import type { SearchHit, searchChannels } from '../../shared/channels/search'
+import type { Project } from '../../shared/records'
+import { parseSearchQuery } from '../../shared/search/query'
+import type { HandlersOf } from '../context'
+import { criteriaOf, searchedProjects } from './criteria'
+import { findWord, foldCase } from './excerpt'
+import { tellingWords, wordsOf } from './words'
+
+const MAX_PROJECTS = 5
+
+export const searchHandlers: HandlersOf<typeof searchChannels> = {
+  'search:query': async (query, context) => {
+    const { text, ...filters } = parseSearchQuery(query.query)
+    const hasFilters = Object.keys(filters).length > 0
+    const words = wordsOf(text)
+    if (words.length === 0 && !hasFilters) return []
+    const projects = searchedProjects(context, query)
+    const items = await context.search.ask({
+      kind: 'items',
+      criteria: criteriaOf(context, query, projects),
+    })
+    const isForProjects = !hasFilters && query.scope !== 'project'
+    return isForProjects ? [...projectHits(projects, words), ...items] : items
+  },
+
+  'search:file-matches': async ({ itemId, query }, context) => {
+    const words = tellingWords(wordsOf(parseSearchQuery(query).text))
+    return { files: await context.search.ask({ kind: 'files', itemId, words }) }
+  },
+}
+
+// The shortest name is the closest to what was typed.
+function projectHits(projects: readonly Project[], words: readonly string[]): SearchHit[] {
+  return projects
+    .filter(({ name }) => words.every(word => findWord(foldCase(name), word)))
+    .sort((a, b) => a.name.length - b.name.length)
+    .slice(0, MAX_PROJECTS)
+    .map(({ id, name }) => ({ kind: 'project', id, title: name, type: 'project' }))
+}

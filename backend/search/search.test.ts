@@ -1,0 +1,230 @@
+import { utils, write } from '@e965/xlsx'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { PayloadOf } from '../../shared/channels/channel'
+import type { SearchHit, searchChannels } from '../../shared/channels/search'
+import { startTestBackend, type TestBackend } from '../testing'
+
+type Query = PayloadOf<(typeof searchChannels)['search:query']>
+
+const PDF = `%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Contents 4 0 R
+  /Resources <</Font <</F1 5 0 R>>>>>> endobj
+4 0 obj <</Length 44>> stream
+BT /F1 12 Tf 20 100 Td (Kazan ticket) Tj ET
+endstream endobj
+5 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
+trailer <</Root 1 0 R>>`
+
+let app: TestBackend
+beforeEach(() => {
+  app = startTestBackend()
+})
+afterEach(() => app.close())
+
+// Each a minute newer than the one before.
+function add(title: string, body = '', fields: object = {}): string {
+  app.clock.pass(60_000)
+  const page = { type: 'note' as const, project_id: app.projectId, prepend_note_date: false }
+  return app.invoke('items:create', { ...page, title, body, ...fields }).id
+}
+
+function find(query: string, options: Partial<Query> = {}): Promise<SearchHit[]> {
+  const payload = { query, scope: 'all', sort: 'relevance', limit: 30, ...options } as const
+  return Promise.resolve(app.invoke('search:query', payload))
+}
+
+async function titles(query: string, options?: Partial<Query>): Promise<string[]> {
+  return (await find(query, options)).map(({ title }) => title)
+}
+
+it.each([
+  ['the beginning of a word', 'догов', true],
+  ['capitals', 'ДОГОВОР', true],
+  ['ё for е', 'отчёт', true],
+  ['all of several words, in title and text', 'аренда договора', true],
+  ['a word with signs inside', 'ivan@mail.ru', true],
+  ['the same signs around other words', 'ivan@ru', false],
+  ['the middle of a word', 'говор', false],
+  ['one word of two', 'договора покупка', false],
+  ['what is language to the index', 'договора" OR "x* NOT', false],
+  ['signs alone', '*"(', false],
+  ['a letter alone, of the text', 'д', false],
+  ['a letter alone, of the title', 'а', true],
+  ['a letter beside a word', 'я договора', true],
+])('finds by %s: %s', async (_name, query, isFound) => {
+  add('Аренда', '<p>Отчет по <b>дого</b>вору: два договора, ivan@mail.ru</p>')
+  expect(await titles(query)).toEqual(isFound ? ['Аренда'] : [])
+})
+
+it('puts what the title says before what the text says, and short words that stand whole first', async () => {
+  add('Кот')
+  add('Который час')
+  add('Мой кот')
+  add('Прогулка', '<p>кот</p>')
+  add('Поездка', '<p>которая</p>')
+  const ranked = ['Кот', 'Мой кот', 'Который час', 'Прогулка', 'Поездка']
+  expect(await titles('кот')).toEqual(ranked)
+  expect(await titles('кот', { limit: 4 })).toEqual(ranked.slice(0, 4))
+})
+
+it('sorts, also what only filters choose', async () => {
+  add('Яблоко дом')
+  add('Ёлка дом')
+  const old = add('Жук дом')
+  add('Аист дом', '', { type: 'task' })
+  app.clock.pass(60_000)
+  app.invoke('items:update', { id: old, title: 'Жук дома' })
+  const newest = ['Жук дома', 'Аист дом', 'Ёлка дом', 'Яблоко дом']
+  expect(await titles('дом', { sort: 'recency' })).toEqual(newest)
+  expect(await titles('дом', { sort: 'oldest' })).toEqual([...newest].reverse())
+  expect(await titles('дом', { sort: 'created', limit: 2 })).toEqual(['Аист дом', 'Жук дома'])
+  expect(await titles('дом', { sort: 'title', limit: 3 })).toEqual([
+    'Аист дом',
+    'Ёлка дом',
+    'Жук дома',
+  ])
+  expect(await titles('type:page')).toEqual(['Жук дома', 'Ёлка дом', 'Яблоко дом'])
+})
+
+it.each([
+  ['t:план', ['План']],
+  ['план t:отчёт', ['Отчёт']],
+  ['type:code', ['Скрипт']],
+  ['type:PAGE', ['Отчёт']],
+  ['type:nothing', []],
+  ['label:СРОЧ', ['План']],
+  ['label:color', []],
+  ['status:работ', ['План']],
+  ['status:in_progress план', ['План']],
+  ['status:archived', ['Старое']],
+  ['p:альф', ['Скрипт']],
+  ['after:2026-02 type:task', ['План']],
+  ['before:01.03.2026', ['Старое']],
+  ['before:2026 план', []],
+  // Half typed.
+  ['before:202 t:план', ['План']],
+  ['is:locked', []],
+  ['is:open type:diagram', ['Схема']],
+])('filters by %s', async (query, expected) => {
+  app.clock.now = new Date(2026, 1, 28, 23, 30)
+  add('Старое', '', { type: 'task', status: 'archived' })
+  app.clock.now = new Date(2026, 2, 1, 0, 30)
+  const alpha = app.invoke('projects:create', { name: 'Альфа' })
+  add('Схема', '', { type: 'diagram' })
+  add('Скрипт', 'let a', { body_format: 'text', project_id: alpha.id })
+  add('Отчёт', '<p>план работ</p>')
+  const labels = [{ name: 'Срочно', color: '#ff0000' }]
+  add('План', '', { type: 'task', status: 'in_progress', labels })
+  expect(await titles(query)).toEqual(expected)
+})
+
+describe('excerpts', () => {
+  const long = 'и так далее '.repeat(40)
+  it.each([
+    ['Купить <b>моло</b>ко и хлеб', 'молоко хлеб', 'Купить [[молоко]] и [[хлеб]]'],
+    ['См. [[x]] и a[молоко] сюда]]', 'молок', 'См. x и a[[молоко]] сюда'],
+    ['Ёлка &amp; лес', 'елка', '[[Ёлка]] & лес'],
+    // There the page will open, which no "по" shall lead to.
+    ['По плану, по договорам', 'по договор', 'По плану, по [[договорам]]'],
+    ['Потом', 'ничего', null],
+  ])('%s', async (text, query, expected) => {
+    add('Ничего', `<p>${text}</p>`)
+    expect((await find(query))[0]?.excerpt).toBe(expected)
+  })
+
+  it.each([1, 100])('show what stands around the first match, %i long paragraphs away', async n => {
+    const others = `<p>${long}</p>`.repeat(n)
+    add('Дневник', `${others}<p>Поездка в горы</p>${others}<p>горы</p>`)
+    const [hit] = await find('горы')
+    expect(hit?.excerpt).toMatch(/^…[^[]{20,70} Поездка в \[\[горы\]\] и так [^[]{60,150}…$/)
+  })
+})
+
+it('names projects above their items, as long as nothing else is asked for', async () => {
+  app.invoke('projects:create', { name: 'Ремонт дома' })
+  add('Ремонт')
+  const kinds = async (query: string, options?: Partial<Query>) =>
+    (await find(query, options)).map(({ kind }) => kind)
+  expect(await kinds('ремонт')).toEqual(['project', 'item'])
+  expect(await kinds('ремонт type:page')).toEqual(['item'])
+  expect(await kinds('ремонт', { scope: 'project', projectId: app.projectId })).toEqual(['item'])
+})
+
+it('stays in the space that is shown or was chosen', async () => {
+  const space = app.invoke('folders:create', { name: 'Работа' })
+  const project = app.invoke('projects:create', { name: 'Клиент', folder_id: space.id })
+  add('Дом план')
+  add('Работа план', '', { project_id: project.id })
+  expect(await titles('план', { scope: 'space' })).toEqual(['Дом план'])
+  expect(await titles('план', { scope: 'space', spaceId: space.id })).toEqual(['Работа план'])
+})
+
+describe('attached files', () => {
+  async function attach(itemId: string, name: string, content: string | Uint8Array) {
+    const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content
+    return (await app.invoke('files:attach', { itemId, name, mime: '', bytes })).id
+  }
+  const matches = async (itemId: string, query: string) =>
+    (await app.invoke('search:file-matches', { itemId, query })).files
+
+  it('are found by name and text, after everything else', async () => {
+    const id = add('Поездка')
+    add('Билет')
+    const fileId = await attach(id, 'заметка.txt', 'Мой билёт до Казани')
+    await attach(id, 'билет.zip', 'PK')
+    await vi.waitFor(async () => expect(await titles('казан')).toEqual(['Поездка']), 5000)
+    expect(await titles('билет')).toEqual(['Билет', 'Поездка'])
+    // One word stands in the title, the other in the file.
+    expect(await titles('казани поезд')).toEqual(['Поездка'])
+    expect(await titles('казани билет поезд', { sort: 'title' })).toEqual(['Поездка'])
+    expect(await titles('казани самолёт')).toEqual([])
+    expect((await matches(id, 'казани поезд')).map(({ name }) => name)).toEqual(['заметка.txt'])
+    expect(await matches(id, 'БИЛЕТ t:x')).toEqual([
+      {
+        ...{ fileId, name: 'заметка.txt', mime: 'text/plain', kind: 'copy' },
+        ...{ snippet: 'Мой [[билёт]] до Казани', isSpreadsheet: false, hasText: true },
+      },
+      expect.objectContaining({ name: 'билет.zip', snippet: '', hasText: false }),
+    ])
+    expect(app.invoke('files:readText', { fileId })).toEqual({
+      text: 'Мой билёт до Казани',
+      truncated: false,
+    })
+  })
+
+  it('are read as documents and spreadsheets, whatever else lies among them', async () => {
+    const id = add('Архив')
+    const book = utils.book_new()
+    utils.book_append_sheet(book, utils.aoa_to_sheet([['Смета', 1500]]), 'Лист')
+    const sheet = write(book, { type: 'buffer', bookType: 'xlsx' })
+    await attach(id, 'broken.pdf', '%PDF-1.4 nothing')
+    await attach(id, 'broken.docx', 'PK')
+    await attach(id, 'a.xlsx', sheet)
+    await attach(id, 'b.pdf', PDF)
+    const isRead = async () => {
+      const files = [...(await matches(id, 'ticket')), ...(await matches(id, 'смета'))]
+      expect(files.map(({ snippet }) => snippet)).toEqual([
+        'Kazan [[ticket]]',
+        'Лист [[Смета]] 1500',
+      ])
+    }
+    await vi.waitFor(isRead, 20_000)
+  }, 30_000)
+
+  it('and the text of a page that gets a lock are found no more, its title is', async () => {
+    const id = add('Дневник', '<p>тайна</p>')
+    await attach(id, 'a.txt', 'секрет')
+    await vi.waitFor(async () => expect(await titles('секрет')).toEqual(['Дневник']), 5000)
+    app.store.run('UPDATE items SET locked = 1')
+    expect(await titles('секрет')).toEqual([])
+    expect(await matches(id, 'секрет')).toEqual([])
+    expect((await find('дневник'))[0]).toMatchObject({ title: 'Дневник', excerpt: null })
+    // Nothing of them lies in the index any more either.
+    app.invoke('items:update', { id, title: 'Журнал' })
+    app.store.run('UPDATE items SET locked = 0')
+    expect(await titles('секрет')).toEqual([])
+    expect(await titles('тайна')).toEqual([])
+  })
+})

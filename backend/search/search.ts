@@ -1,0 +1,71 @@
+import { Worker } from 'node:worker_threads'
+import type { Context } from '../context'
+import { answerSearch, type SearchAnswers, type SearchRequest } from './requests'
+
+interface Reader {
+  worker: Worker
+  waiting: Map<number, { resolve(answer: unknown): void; reject(error: unknown): void }>
+}
+
+// Asks a worker with a connection of its own.
+export class Search {
+  private reader: Reader | null = null
+  private lastId = 0
+
+  constructor(private readonly context: Pick<Context, 'store'>) {}
+
+  async ask<Kind extends SearchRequest['kind']>(
+    request: Extract<SearchRequest, { kind: Kind }>,
+  ): Promise<SearchAnswers[Kind]> {
+    const { store } = this.context
+    // Nobody else can read a store in memory.
+    const answer = store.path ? await this.send(store.path, request) : answerSearch(store, request)
+    // Kind and answer belong together.
+    return answer as SearchAnswers[Kind]
+  }
+
+  get isReading(): boolean {
+    return this.reader !== null
+  }
+
+  // Before the store's file is closed or replaced. The next search begins anew.
+  async close(): Promise<void> {
+    const { reader } = this
+    this.reader = null
+    await reader?.worker.terminate()
+  }
+
+  private send(path: string, request: SearchRequest): Promise<unknown> {
+    this.reader ??= this.start(path)
+    const { waiting, worker } = this.reader
+    return new Promise((resolve, reject) => {
+      const id = ++this.lastId
+      waiting.set(id, { resolve, reject })
+      worker.postMessage({ id, request })
+    })
+  }
+
+  private start(path: string): Reader {
+    // Beside the built program.
+    const worker = new Worker(new URL('./search-worker.js', import.meta.url), {
+      workerData: { path },
+    })
+    worker.unref()
+    const reader: Reader = { worker, waiting: new Map() }
+    worker.on('message', ({ id, answer, error }) => {
+      const request = reader.waiting.get(id)
+      reader.waiting.delete(id)
+      if (error) request?.reject(error)
+      else request?.resolve(answer)
+    })
+    let failure = new Error('The search was closed')
+    worker.on('error', error => {
+      failure = error
+    })
+    worker.on('exit', () => {
+      if (this.reader === reader) this.reader = null
+      for (const { reject } of reader.waiting.values()) reject(failure)
+    })
+    return reader
+  }
+}

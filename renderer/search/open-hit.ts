@@ -1,0 +1,17 @@
+import type { SearchHit } from '../../shared/channels/search'
+import { useAppStore } from '../shell'
+import { localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { navigateToProjectHome } from '../workspace'
+import { firstSnippetMatch } from './snippets'
+
+// A page opens at the place that was found.
+export function openHit(hit: SearchHit, beside: boolean): void {
+  if (hit.kind === 'project') {
+    navigateToProjectHome(hit.id).catch(error =>
+      useToastStore.getState().push(localizeIpcError(error, t('search.loadFailed')), 'error'),
+    )
+    return
+  }
+  const revealQuery = firstSnippetMatch(hit.excerpt)
+  useAppStore.getState().openItem(hit.id, { beside, ...(revealQuery && { revealQuery }) })
+}

@@ -1,0 +1,51 @@
+// Marks words in a text that is shown, without touching its elements.
+
+export type HighlightName = 'search-preview-match' | 'search-preview-file-match'
+
+// Answers the first place, in the order of the document.
+export function highlightTerms(
+  root: Element,
+  terms: readonly string[],
+  name: HighlightName,
+): Range | null {
+  clearHighlights(name)
+  const ranges = rangesOf(root, terms)
+  if (ranges.length > 0) CSS.highlights.set(name, new Highlight(...ranges))
+  return ranges[0] ?? null
+}
+
+export function clearHighlights(name: HighlightName): void {
+  CSS.highlights.delete(name)
+}
+
+function rangesOf(root: Element, terms: readonly string[]): Range[] {
+  const ranges: Range[] = []
+  const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const node = texts.currentNode as Text // the walker shows nothing else
+    if (node.parentElement?.closest(NOT_FOUND_IN)) continue
+    const text = node.data.toLowerCase()
+    // A few letters grow in lower case: places in such a text are no longer the node's.
+    if (text.length !== node.length) continue
+    ranges.push(...terms.flatMap(term => placesOf(text, term).map(at => rangeIn(node, at, term))))
+  }
+  return ranges.sort((a, b) => a.compareBoundaryPoints(Range.START_TO_START, b))
+}
+
+// Marked already, or the program's own words.
+const NOT_FOUND_IN = 'mark, button, .section-label'
+
+function placesOf(text: string, term: string): number[] {
+  const places: number[] = []
+  for (let at = text.indexOf(term); at >= 0; at = text.indexOf(term, at + term.length)) {
+    places.push(at)
+  }
+  return places
+}
+
+function rangeIn(node: Text, start: number, term: string): Range {
+  const range = document.createRange()
+  range.setStart(node, start)
+  range.setEnd(node, start + term.length)
+  return range
+}

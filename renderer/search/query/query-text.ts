@@ -1,0 +1,34 @@
+// The query as a text: what it asks for, and the filters that the chips put into it.
+
+// What stands behind a leading ">", which asks for commands. Null: it is a search.
+export function extractCommandQuery(raw: string): string | null {
+  return raw.startsWith('>') ? raw.slice(1).trim() : null
+}
+
+export function hasQueryToken(query: string, token: string): boolean {
+  return wordsOf(query).includes(token)
+}
+
+export function toggleQueryToken(query: string, token: string): string {
+  const words = wordsOf(query)
+  const place = words.indexOf(token)
+  return (place < 0 ? [...words, token] : words.toSpliced(place, 1)).join(' ')
+}
+
+export function activeTypeToken(query: string): string | null {
+  return wordsOf(query).findLast(isTypeToken)?.toLowerCase() ?? null
+}
+
+// Null: of all types.
+export function setExclusiveTypeFacet(query: string, token: string | null): string {
+  const others = wordsOf(query).filter(word => !isTypeToken(word))
+  return (token === null ? others : [...others, token]).join(' ')
+}
+
+function wordsOf(query: string): string[] {
+  return query.split(/\s+/).filter(word => word !== '')
+}
+
+function isTypeToken(word: string): boolean {
+  return /^type:/i.test(word)
+}

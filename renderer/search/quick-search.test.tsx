@@ -1,0 +1,115 @@
+// @vitest-environment jsdom
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { SearchHit } from '../../shared/channels/search'
+import { connectWorkspacePorts, useAppStore } from '../shell'
+import { connectPage } from '../shell/testing'
+import { TooltipProvider } from '../ui'
+import { QuickSearch } from './quick-search'
+import { clearResults } from './search-requests'
+import { useSearchStore } from './search-store'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+// Only its presence is asked for.
+vi.stubGlobal(
+  'ResizeObserver',
+  class {
+    observe() {}
+    unobserve() {}
+    disconnect() {}
+  },
+)
+
+let root: Root
+// The searches that wait for their answer, by their query.
+let waiting: Map<string, { answer(hits: SearchHit[]): void; fail(): void }>
+const openItem = vi.fn(() => true)
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  openItem.mockClear()
+  connectWorkspacePorts({ openItem })
+  waiting = new Map()
+  connectPage((channel, payload) => {
+    if (channel !== 'search:query') return null
+    const { query } = payload as { query: string }
+    return new Promise((answer, reject) => {
+      waiting.set(query, { answer, fail: () => reject(new Error('')) })
+    })
+  })
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+  useAppStore.setState({ searchOpen: true })
+  await act(async () =>
+    root.render(
+      <TooltipProvider>
+        <QuickSearch />
+      </TooltipProvider>,
+    ),
+  )
+})
+afterEach(async () => {
+  await act(async () => {
+    root.unmount()
+    clearResults()
+  })
+  document.body.replaceChildren()
+  vi.useRealTimers()
+})
+
+const hit = (id: string): SearchHit => ({ kind: 'item', id, title: id, type: 'note' })
+
+const type = (query: string) => act(async () => useSearchStore.getState().setQuery(query))
+const pause = () => act(async () => void (await vi.advanceTimersByTimeAsync(200)))
+const answer = (query: string, ...ids: string[]) =>
+  act(async () => waiting.get(query)?.answer(ids.map(hit)))
+
+async function pressEnter() {
+  const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })
+  await act(async () => void document.querySelector('input')?.dispatchEvent(event))
+}
+
+it('opens what the newest query finds, however early Enter is pressed', async () => {
+  await type('план')
+  await pause()
+  await answer('план', 'n_plan')
+  await type('смета')
+  await pressEnter()
+  expect(openItem).not.toHaveBeenCalled()
+  await answer('смета', 'n_budget')
+  expect(openItem).toHaveBeenCalledExactlyOnceWith('n_budget', { beside: false })
+  expect(useAppStore.getState().searchOpen).toBe(false)
+})
+
+it('opens nothing when the user types on after Enter', async () => {
+  await type('план')
+  await pressEnter()
+  await type('план работ')
+  await answer('план', 'n_plan')
+  await pause()
+  await answer('план работ', 'n_work')
+  expect(openItem).not.toHaveBeenCalled()
+})
+
+it('drops an answer that a newer one has overtaken', async () => {
+  await type('план')
+  await pause()
+  await type('смета')
+  await pause()
+  await answer('смета', 'n_budget')
+  await answer('план', 'n_plan')
+  expect(useSearchStore.getState().results).toEqual([hit('n_budget')])
+})
+
+it('tells of a search that failed, and shows no older results for it', async () => {
+  await type('план')
+  await pause()
+  await answer('план', 'n_plan')
+  await type('смета')
+  await pause()
+  await act(async () => waiting.get('смета')?.fail())
+  expect(document.body.textContent).toContain('Не удалось загрузить')
+  expect(document.body.textContent).not.toContain('Ничего не найдено')
+  await pressEnter()
+  expect(openItem).not.toHaveBeenCalled()
+})

@@ -1,0 +1,36 @@
+import { matchesSearchPaletteHotkey, useAppStore } from '../shell'
+import { cn, ModalShell, useT } from '../ui'
+import { extractCommandQuery } from './query/query-text'
+import { SearchPanel } from './search-panel'
+import { useSearchStore } from './search-store'
+import './search.css'
+
+// Finds and opens whatever is in the store. Behind a leading ">" it runs commands.
+export function QuickSearch() {
+  const t = useT()
+  const isOpen = useAppStore(state => state.searchOpen)
+  const hasPreview = useSearchStore(
+    ({ hasPreview, query, results }) =>
+      hasPreview && results.length > 0 && extractCommandQuery(query) === null,
+  )
+  return (
+    <ModalShell
+      open={isOpen}
+      onClose={closeSearch}
+      closeOnKey={matchesSearchPaletteHotkey}
+      label={t('search.dialogAria')}
+      testId="quick-search"
+      backdropClassName="items-start p-0 pt-[12vh]"
+      className={cn(
+        'quick-search flex max-h-[85vh] max-w-[min(45rem,92vw)] flex-col overflow-hidden p-0',
+        hasPreview && 'md:max-w-[min(80rem,94vw)]',
+      )}
+    >
+      <SearchPanel hasPreview={hasPreview} close={closeSearch} />
+    </ModalShell>
+  )
+}
+
+function closeSearch(): void {
+  useAppStore.getState().setSearchOpen(false)
+}

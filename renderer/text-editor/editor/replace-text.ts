@@ -1,0 +1,16 @@
+import { isolateHistory } from '@codemirror/commands'
+import type { EditorView } from '@codemirror/view'
+import { changedRange } from '../text-change'
+import { linesOf } from './lines'
+
+// One step of the undo history. What stays the same keeps caret and folds.
+export function replaceText(view: EditorView, text: string): void {
+  const changes = changedRange(view.state.doc.toString(), linesOf(text).toString())
+  if (!changes) return
+  const { from, to, insert } = changes
+  view.dispatch({
+    changes: { from, to, insert: linesOf(insert) },
+    annotations: isolateHistory.of('full'),
+    userEvent: 'input',
+  })
+}

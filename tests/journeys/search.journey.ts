@@ -1,0 +1,57 @@
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+const input = (page: Page) => page.getByLabel('Искать заметки, код, логи, задачи')
+const found = (page: Page) => page.getByRole('dialog', { name: 'Поиск и команды' })
+const text = (page: Page) => page.locator('.ProseMirror')
+
+test('a word typed a moment ago is found, and its page opens at its place', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  for (let line = 0; line < 60; line++) await page.keyboard.press('Enter')
+  await page.keyboard.type('Ключ лежит у сторожа')
+  // Typed on without waiting for the overlay.
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('сторож')
+  const row = found(page).getByRole('option')
+  await expect(row).toContainText('Ключ лежит у сторожа')
+  await expect(found(page).getByRole('article')).toContainText('Ключ лежит у сторожа')
+  await page.keyboard.press('Escape')
+  await expect(text(page)).toBeFocused()
+
+  // From another page, by the keys alone.
+  await page.keyboard.press('Control+Alt+KeyN')
+  await expect(page.locator('.cm-content')).toBeFocused()
+  await page.keyboard.press('Control+KeyK')
+  await expect(input(page)).toBeFocused()
+  await page.keyboard.press('ArrowUp')
+  await expect(input(page)).toHaveValue('сторож')
+  await page.keyboard.press('Enter')
+  await expect(found(page)).toBeHidden()
+  await expect(page.getByLabel('Найти в заметке')).toHaveValue(/сторож/)
+  await expect(text(page).getByText('Ключ лежит у сторожа')).toBeInViewport()
+})
+
+test('the search key is the window’s own, also over a selected shape', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await page.keyboard.press('Control+Shift+KeyN')
+  const canvas = page.locator('canvas.interactive')
+  await expect(canvas).toBeVisible()
+  await canvas.click()
+  await page.keyboard.press('r')
+  const box = await canvas.boundingBox()
+  if (!box) throw new Error('The canvas has no place')
+  await page.mouse.move(box.x + 300, box.y + 250)
+  await page.mouse.down()
+  await page.mouse.move(box.x + 450, box.y + 350, { steps: 5 })
+  await page.mouse.up()
+  await page.keyboard.press('Control+KeyK')
+  await expect(input(page)).toBeFocused()
+  await expect(page.locator('.excalidraw-hyperlinkContainer')).toHaveCount(0)
+  // The same key closes it.
+  await page.keyboard.press('Control+KeyK')
+  await expect(found(page)).toBeHidden()
+})
