@@ -1,4 +1,5 @@
 import type { BuildInfo } from '../shared/app/build-info'
+import type { SystemEntryState } from '../shared/channels/system-entries'
 
 // What the backend asks of the program around it. The host gives the real
 // window and desktop, tests give recorded answers.
@@ -10,6 +11,9 @@ export interface HostPorts {
   // Absent: the program can't show notices, and its window counts as seen.
   notices?: NoticePort
   paper: PaperPort
+  // Absent: the system has no such list, or none that the program can write.
+  autostart?: SystemEntryPort
+  osOpenWith?: SystemEntryPort
   build: BuildInfo
   // Where the makers of this build take reports about problems. Null: nowhere.
   reports: ReportAddress | null
@@ -19,6 +23,12 @@ export interface ReportAddress {
   email: string
   // Takes them by POST. Absent: they come by mail only.
   service?: string | undefined
+}
+
+// The program's place in a list of the system.
+export interface SystemEntryPort {
+  read(): Promise<SystemEntryState>
+  write(enabled: boolean): Promise<void>
 }
 
 // The main window. Without one (a plain browser shows the pages) every method

@@ -12,6 +12,7 @@ import { readBuild, readReportAddress } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
+import { systemEntries } from './desktop/system-entries'
 import { createPaper } from './paper/paper'
 import { type LocalServer, startServer } from './server/server'
 import { claimInstance, type Instance, type Wish } from './single-instance'
@@ -108,6 +109,7 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
         server: () => server,
         window: () => window,
       }),
+      ...systemEntries(built('main.js'), home.root),
       build: readBuild(packageFile, () => server?.browserVersion() ?? ''),
       reports: testReports
         ? { email: 'reports@example.org', service: testReports }
