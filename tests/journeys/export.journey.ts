@@ -1,6 +1,11 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import type { Page } from '@playwright/test'
+import type { Readable } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
+import { pathToFileURL } from 'node:url'
+import { promisify } from 'node:util'
+import { chromium, type Page } from '@playwright/test'
+import { type Entry, type Options, open, type ZipFile } from 'yauzl'
 import { expect, leaveWelcome, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
@@ -49,20 +54,58 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
   await expect(page.getByText('Вложений не попало на бумагу: 1.')).toBeVisible()
 })
 
-test('everything leaves as Markdown whose links work', async ({ app }) => {
+test('everything leaves as Markdown whose links work, and as a site to read offline', async ({
+  app,
+}) => {
   const { page } = app
   await leaveWelcome(page)
   await page.evaluate(() => window.api.invoke('demo:seed'))
   await fillStore(page)
   await page.keyboard.press('Control+K')
-  await page.keyboard.type('Экспортировать всё в Markdown')
+  await page.keyboard.type('>Экспортировать всё в Markdown')
   await page.keyboard.press('Enter')
   await expect(page.getByText(/Markdown сохранён/)).toBeVisible({ timeout: 60_000 })
   const files = readdirSync(app.files, { recursive: true }).map(String)
   expect(files.filter(name => name.endsWith('.png')).length).toBeGreaterThan(1)
   expect(files.some(name => name.endsWith('Договор (1) 50%.txt'))).toBe(true)
   expectWholeLinks(app.files)
+
+  await page.getByRole('button', { name: 'Настройки' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Данные' }).click()
+  await page.getByRole('button', { name: 'Автономный архив' }).click()
+  await expect(page.getByText(/Архив сохранён/)).toBeVisible({ timeout: 60_000 })
+  const archive = readdirSync(app.files).find(name => name.endsWith('.zip')) ?? ''
+  const site = join(app.home, 'site')
+  await unpack(join(app.files, archive), site)
+
+  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+  const context = await browser.newContext({ offline: true })
+  const reader = await context.newPage()
+  await reader.goto(pathToFileURL(join(site, 'index.html')).href)
+  await reader.getByRole('link', { name: 'Новый проект' }).click()
+  await reader.getByRole('link', { name: 'Смета ремонта' }).click()
+  const picture = reader.locator('figure img')
+  expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
+  await reader.getByRole('link', { name: 'план' }).click()
+  await expect(reader.getByRole('heading', { name: 'План № 100% #1' })).toBeVisible()
+  await browser.close()
 })
+
+async function unpack(archive: string, folder: string): Promise<void> {
+  const zip = await promisify<string, Options, ZipFile>(open)(archive, { lazyEntries: true })
+  const read = promisify<Entry, Readable>(zip.openReadStream.bind(zip))
+  await new Promise((resolve, reject) => {
+    zip.on('end', resolve)
+    zip.on('error', reject)
+    zip.on('entry', async (entry: Entry) => {
+      const path = join(folder, entry.fileName)
+      mkdirSync(dirname(path), { recursive: true })
+      writeFileSync(path, await buffer(await read(entry)))
+      zip.readEntry()
+    })
+    zip.readEntry()
+  })
+}
 
 async function fillStore(page: Page): Promise<void> {
   await page.evaluate(async gif => {
