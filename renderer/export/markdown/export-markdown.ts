@@ -2,7 +2,7 @@ import type { ExportDestination, ExportOutcome } from '../../../shared/channels/
 import type { Item } from '../../../shared/records'
 import { isPage, isTextPage } from '../../../shared/records'
 import { renderDiagramExportPng } from '../../diagrams'
-import { invoke, translateCached as t } from '../../ui'
+import { invoke, translateCached as t, useToastStore } from '../../ui'
 import { isLockGated } from '../../workspace'
 import { splitName } from '../file-names'
 import { sendDiagram, sendFiles } from '../send-files'
@@ -43,6 +43,20 @@ async function exportPage(itemId: string): Promise<ExportOutcome | null> {
 async function exportTree(projectId: string | null): Promise<ExportOutcome | null> {
   const place = await invoke('export:md:pick-dest', { kind: 'dir' })
   if (!place) return null
+  // Thousands of pages take half a minute.
+  const { push, dismiss } = useToastStore.getState()
+  const busy = push(t('settings.exportAllBusy'), 'info', { durationMs: 60 * 60 * 1000 })
+  try {
+    return await writeTree(place, projectId)
+  } finally {
+    dismiss(busy)
+  }
+}
+
+async function writeTree(
+  place: ExportDestination,
+  projectId: string | null,
+): Promise<ExportOutcome> {
   await storeOpenTabs()
   const all = await invoke('projects:list')
   const projects = projectId ? all.filter(({ id }) => id === projectId) : all
