@@ -32,11 +32,9 @@ const WAITING = {
   'in and out': ['renderer/workspace/images/raster-limits.ts'],
   versions: ['renderer/versions/'],
   settings: [
-    'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',
     'renderer/settings/widgets.tsx DangerZone',
     'renderer/settings/widgets.tsx ENV_TONE',
-    'renderer/settings/widgets.tsx EnvStatusPlate',
     'shared/app/changelog',
     'shared/settings/record.ts',
   ],

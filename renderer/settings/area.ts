@@ -9,6 +9,7 @@ const openSettings = () => useAppStore.getState().openSettings()
 registerArea({
   id: 'settings',
   overlays: [SettingsOverlay],
+  closeOverlays: () => useAppStore.getState().setSettingsOpen(false),
   settingsTabs: Object.keys(TAB_VIEWS),
   rail: {
     label: 'viewRail.settings',
