@@ -21,7 +21,7 @@ import {
   Tip,
   useT,
 } from '../../ui'
-import { catchFocus } from '../catch-focus'
+import { useCatchFocus } from '../catch-focus'
 import type { TabProps } from '../tabs'
 import { Field } from '../widgets'
 import { mayRemovePriorities } from './priority-removal'
@@ -32,6 +32,7 @@ const MAX_NAME_LENGTH = 40
 export function PriorityEditor({ settings, change }: Pick<TabProps, 'settings' | 'change'>) {
   const t = useT()
   const addButton = useRef<HTMLButtonElement>(null)
+  const catchFocus = useCatchFocus()
   const { levels } = settings.priorities ?? DEFAULT_PRIORITY_SETTINGS
 
   function changeLevels(edit: (now: PriorityLevel[]) => PriorityLevel[]) {
@@ -177,7 +178,6 @@ function NameInput({ level, onChange }: { level: PriorityLevel; onChange(label: 
   const [typed, setTyped] = useState<string | null>(null)
   return (
     <Input
-      inputSize="sm"
       aria-label={t('prioritySettings.nameLabel')}
       aria-invalid={level.label.trim() === '' || undefined}
       maxLength={MAX_NAME_LENGTH}

@@ -13,7 +13,7 @@ import {
 } from '../../projects'
 import { refreshSoon } from '../../shell'
 import { Button, ConfirmDialog, CutText, ICON_SM, Tip, useT, useToastStore } from '../../ui'
-import { catchFocus } from '../catch-focus'
+import { useCatchFocus } from '../catch-focus'
 import { Hint } from '../widgets'
 import { readStoredItems, useStoredItems } from './stored-items'
 
@@ -29,6 +29,7 @@ const byName = new Intl.Collator('ru')
 export function ProjectLabels() {
   const t = useT()
   const list = useRef<HTMLDivElement>(null)
+  const catchFocus = useCatchFocus()
   const items = useStoredItems()
   const allProjects = useProjectsStore(state => state.projects)
   const [question, setQuestion] = useState<Removal | null>(null)

@@ -9,7 +9,7 @@ import {
 import { countNoun } from '../../../shared/translate'
 import { DeleteSpaceDialog, useActiveSpace, useProjectsStore, useSpaces } from '../../projects'
 import { Button, CutText, ICON_MD, ICON_SM, InlineRename, Tip, useLocale, useT } from '../../ui'
-import { catchFocus } from '../catch-focus'
+import { useCatchFocus } from '../catch-focus'
 import { TabHeader } from '../widgets'
 
 // The name that is being typed: of a space, or of a new one.
@@ -24,6 +24,7 @@ export function SpacesTab() {
   const [writing, setWriting] = useState(0)
   const [spaceToDelete, setSpaceToDelete] = useState<WorkspaceSpace | null>(null)
   const list = useRef<HTMLDivElement>(null)
+  const catchFocus = useCatchFocus()
 
   // Another field may be open by the time that this one's name is stored.
   function close(ended: NameField) {
