@@ -82,13 +82,18 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
   // The language comes from the page's storage: the window's boundary stands above all
   // that could hand it down.
   override render(): ReactNode {
-    const { label, fallback, onClose, children } = this.props
+    const { fallback, onClose, children } = this.props
     const { error, isGivenUp } = this.state
     if (!error) return children
     if (fallback !== undefined) return fallback
     if (!onClose) return this.message(error)
     return (
-      <ModalShell open={!isGivenUp} onClose={this.close} label={label && t(label)}>
+      <ModalShell
+        open={!isGivenUp}
+        onClose={this.close}
+        label={t('errorBoundary.dialogTitle')}
+        className="max-w-[36rem]"
+      >
         {this.message(error)}
       </ModalShell>
     )
@@ -104,7 +109,9 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
       >
         {label ? (
           <p className="font-strong text-chrome-lg">
-            {t('errorBoundary.zoneTitle', { label: t(label) })}
+            {onClose
+              ? t('errorBoundary.dialogTitle')
+              : t('errorBoundary.zoneTitle', { label: t(label) })}
           </p>
         ) : (
           <h1 className="font-strong text-chrome-lg">{t('errorBoundary.rootTitle')}</h1>
