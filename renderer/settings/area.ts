@@ -1,6 +1,7 @@
 import { Settings } from 'lucide-react'
 import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
+import { NewsOverlay } from './help/news-overlay'
 import { writeLastSettingsTab } from './opened-tab'
 import { SettingsOverlay } from './settings-overlay'
 import { TAB_VIEWS } from './tabs'
@@ -9,7 +10,7 @@ const openSettings = () => useAppStore.getState().openSettings()
 
 registerArea({
   id: 'settings',
-  overlays: [SettingsOverlay],
+  overlays: [SettingsOverlay, NewsOverlay],
   closeOverlays() {
     useAppStore.getState().setSettingsOpen(false)
     // The next opening doesn't begin with the tab that failed.
@@ -29,6 +30,12 @@ registerArea({
       title: 'palette.openSettings',
       hotkey: { action: 'viewRail.settings', matches: matchesSettingsHotkey },
       run: openSettings,
+    },
+    {
+      id: 'report-problem',
+      group: 'settings',
+      title: 'palette.reportProblem',
+      run: () => useAppStore.getState().openFeedbackForm(),
     },
   ],
   listen: () => on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),

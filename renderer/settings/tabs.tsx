@@ -23,4 +23,6 @@ export const TAB_VIEWS: Partial<Record<SettingsTab, ComponentType<TabProps>>> = 
   spaces: lazy(async () => ({ default: (await import('./spaces/spaces-tab')).SpacesTab })),
   calendar: lazy(async () => ({ default: (await import('./calendar/calendar-tab')).CalendarTab })),
   kanban: lazy(async () => ({ default: (await import('./kanban/kanban-tab')).KanbanTab })),
+  help: lazy(async () => ({ default: (await import('./help/help-tab')).HelpTab })),
+  data: lazy(async () => ({ default: (await import('./data/data-tab')).DataTab })),
 }

@@ -21,6 +21,8 @@ export interface Area {
   topbarButton?: ComponentType
   // Its button beside the menu of an open page.
   pageButton?: ComponentType<{ itemId: string }>
+  // What it has to say about an open page, above the editor.
+  pageBanner?: ComponentType<{ itemId: string }>
   // Dialogs and other parts without a place in the layout, always mounted. They load early: what
   // is heavy in them comes by `lazy`.
   overlays?: readonly ComponentType[]

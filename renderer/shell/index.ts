@@ -65,6 +65,7 @@ export { loadSidebarUiState, type SidebarUiState, saveSidebarUiState } from './s
 export { claimStartupLanding, isStartupLandingClaimed } from './startup-landing'
 export { installRendererTelemetry, recordRendererEvent } from './telemetry'
 export { markUiReady } from './ui-ready'
+export { useUpdateStore } from './update-store'
 export {
   type AwaitedPage,
   type CreatedItemOptions,
