@@ -46,7 +46,7 @@ export function DoneColumnSettings({ settings, change }: Pick<TabProps, 'setting
       )}
       {display === 'hideOlderThan' && (
         <SettingsRow label={t('settings.hideOlderThan')}>
-          <div className="flex items-center gap-1">
+          <div className="flex max-w-3/4 flex-wrap items-center justify-end gap-1">
             {PRESETS.map(preset => (
               <ToggleChip
                 key={preset}

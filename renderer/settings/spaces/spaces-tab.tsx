@@ -140,7 +140,7 @@ function SpaceName({ space, isActive }: { space: WorkspaceSpace; isActive: boole
           </span>
         )}
         {space.id === DEFAULT_SPACE_ID && (
-          <span className="min-w-0 truncate text-chrome-xs text-subtle">
+          <span className="min-w-0 flex-1 truncate text-chrome-xs text-subtle">
             {t('spacesSettings.defaultHint')}
           </span>
         )}
