@@ -30,7 +30,7 @@ const ENTRIES = [
 // Built before what will use it: files, folders, and single names of a file. A line goes when its
 // area comes.
 const WAITING = {
-  'dates and links': ['renderer/items/trash.ts TRASH_TTL_MS', 'shared/schedule/due-state.ts'],
+  'dates and links': ['shared/schedule/due-state.ts'],
   settings: [
     'shared/board/priorities.ts',
     'renderer/settings/widgets.tsx ENV_TONE',

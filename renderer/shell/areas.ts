@@ -92,10 +92,14 @@ export interface Reading {
 }
 
 export interface Commands {
+  // Opens the wizard that takes over notes of other programs.
+  importNotes(): void
   // Makes a page of a file that the user chooses; without a place, where he is.
   createFromFile(place?: { projectId: string; folderId: string | null }): void
   // Looks into an attached text file, beside what was pressed.
   findInFile(fileId: string, fileName: string, anchor: DOMRect): void
+  // Everything as a site to read offline. Null: the user cancelled.
+  exportSite(): Promise<{ destPath: string; warnings: string[] } | null>
 }
 
 const registered = new Map<AreaId, Area>()
