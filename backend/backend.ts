@@ -2,15 +2,16 @@ import { type ChannelName, channels, type EventName } from '../shared/channels/i
 import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { BlobFiles } from './attachments/blob-files'
-import { collectBlobs } from './attachments/collect'
+import { Cleaner } from './attachments/cleaner'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
+import { Backups } from './backup/backups'
 import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
 import { Extractions } from './extract/extractions'
-import { collectFiles } from './files/collect'
+import { ReportSender } from './feedback/report-sender'
 import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
@@ -30,7 +31,7 @@ import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
-import { Spelling } from './spellcheck/spelling'
+import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
@@ -55,6 +56,7 @@ export interface Backend {
   // Gives the window the stored zoom.
   showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
+  spellingForBrowser(): BrowserSpelling
   close(): Promise<void>
 }
 
@@ -80,25 +82,20 @@ export function createBackend(options: BackendOptions): Backend {
   removeLent(context.home)
   ensureFirstProject(context)
   purgeExpired(context)
-  let isClosed = false
+  const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
   events.listen(name => {
-    if (name === ('files:changed' satisfies EventName)) fileTexts.wake()
+    if (bringsFiles.has(name)) fileTexts.wake()
   })
-  const collect = () => {
+  const cleanUp = () => {
     // What the last run left, and what came to an open page with moved text.
     fileTexts.wake()
-    void collectFiles(context)
-      .then(() => collectBlobs(context))
-      .catch(error => {
-        // The store can close under it, which harms nothing.
-        if (!isClosed) log.error('attachments', error)
-      })
+    context.cleaner.run()
   }
   // Not while the first pages open.
-  const firstCollect = setTimeout(collect, MINUTE_MS).unref()
+  const firstCleanUp = setTimeout(cleanUp, MINUTE_MS).unref()
   const purge = setInterval(() => {
     purgeExpired(context)
-    collect()
+    cleanUp()
   }, HOUR_MS).unref()
 
   function rejection(channel: string, error: unknown): Error {
@@ -144,12 +141,14 @@ export function createBackend(options: BackendOptions): Backend {
     openFiles: paths => context.openQueue.add(paths),
     setZoom: factor => setZoom(context, factor),
     showZoom: () => showZoom(context),
+    spellingForBrowser: () => context.spelling.forBrowser(),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
-      isClosed = true
-      clearTimeout(firstCollect)
+      context.cleaner.close()
+      clearTimeout(firstCleanUp)
       clearInterval(purge)
       context.reminders.close()
+      context.backups.close()
       context.extractions.endAll()
       events.close()
       fileTexts.close()
@@ -175,6 +174,8 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   )
   const unlockedItems = new Set<string>()
   const summaries = new Summaries({ store, unlockedItems })
+  const exitFlush = new ExitFlush(basis)
+  const blobs = new BlobFiles(home.attachments)
   return {
     ...basis,
     unlockedItems,
@@ -184,14 +185,17 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     formerPlaces: new Map(),
     readGrants,
     pasteGrants: new PasteGrants(now),
-    blobs: new BlobFiles(home.attachments),
+    blobs,
+    cleaner: new Cleaner({ ...basis, blobs }),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
-    exitFlush: new ExitFlush(basis),
+    exitFlush,
+    backups: new Backups({ ...basis, exitFlush }),
     navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),
     updates: new Updates(emit),
+    reportSender: new ReportSender(host.reports?.service),
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),
     reminders: new Reminders({ ...basis, navigation }),

@@ -2,15 +2,18 @@ import type { channels } from '../shared/channels/index'
 import { appHandlers } from './app/handlers'
 import { assistantHandlers } from './assistant/handlers'
 import { attachmentHandlers } from './attachments/handlers'
+import { backupHandlers } from './backup/handlers'
 import { calendarHandlers } from './calendar/handlers'
 import { chatHandlers } from './chat/handlers'
 import type { HandlersOf } from './context'
+import { dataHandlers } from './data/handlers'
 import { demoHandlers } from './demo/handlers'
 import { diagramHandlers } from './diagram/handlers'
 import { editorHandlers } from './editor/handlers'
 import { editorHistoryHandlers } from './editor-history/handlers'
 import { exportHandlers } from './export/handlers'
 import { extractHandlers } from './extract/handlers'
+import { feedbackHandlers } from './feedback/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
@@ -30,6 +33,7 @@ import { spaceHandlers } from './spaces/handlers'
 import { spellcheckHandlers } from './spellcheck/handlers'
 import { storageHandlers } from './storage/handlers'
 import { syncHandlers } from './sync/handlers'
+import { systemEntryHandlers } from './system-entries/handlers'
 import { telemetryHandlers } from './telemetry/handlers'
 import { templateHandlers } from './templates/handlers'
 import { versionHandlers } from './versions/handlers'
@@ -40,14 +44,17 @@ export const handlers: HandlersOf<typeof channels> = {
   ...appHandlers,
   ...assistantHandlers,
   ...attachmentHandlers,
+  ...backupHandlers,
   ...calendarHandlers,
   ...chatHandlers,
+  ...dataHandlers,
   ...demoHandlers,
   ...diagramHandlers,
   ...editorHandlers,
   ...editorHistoryHandlers,
   ...exportHandlers,
   ...extractHandlers,
+  ...feedbackHandlers,
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,
@@ -67,6 +74,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...spellcheckHandlers,
   ...storageHandlers,
   ...syncHandlers,
+  ...systemEntryHandlers,
   ...telemetryHandlers,
   ...templateHandlers,
   ...versionHandlers,

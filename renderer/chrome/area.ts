@@ -6,6 +6,10 @@ import { Welcome } from './onboarding-welcome'
 registerArea({
   id: 'chrome',
   overlays: [HotkeyCheatSheet, Welcome],
+  closeOverlays() {
+    useAppStore.getState().setCheatSheetOpen(false)
+    useAppStore.getState().setOnboardingStage(null)
+  },
   palette: [
     {
       id: 'view-hotkeys',
@@ -19,13 +23,10 @@ registerArea({
 })
 
 function readAbout(): void {
-  const { appVersion, setAppVersion, setDataFolder } = useBuildInfoStore.getState()
-  if (appVersion !== null) return
+  if (useBuildInfoStore.getState().appVersion !== null) return
   invoke('app:about').then(
-    about => {
-      setAppVersion(about.appVersion)
-      setDataFolder(about.dataFolder)
-    },
+    ({ appVersion, dataFolder, reports }) =>
+      useBuildInfoStore.setState({ appVersion, dataFolder, reports }),
     error => console.error('app:about failed:', error),
   )
 }

@@ -1,4 +1,4 @@
-import { onComing, useAppStore } from '../shell'
+import { useAppStore } from '../shell'
 import { FLOATING_POPOVER_ATTR, on } from '../ui'
 import { endSearch } from './search-requests'
 import { useSearchStore } from './search-store'
@@ -19,8 +19,8 @@ export function followSearch(): () => void {
       if (before.searchOpen && !searchOpen) endSearch()
     }),
     on('storage:locked', clearHistory),
-    onComing('data:cleared', clearHistory),
-    onComing('data:restored', clearHistory),
+    on('data:cleared', clearHistory),
+    on('data:restored', clearHistory),
   ]
   return () => {
     for (const stop of stops) stop()

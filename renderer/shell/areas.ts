@@ -21,13 +21,19 @@ export interface Area {
   topbarButton?: ComponentType
   // Its button beside the menu of an open page.
   pageButton?: ComponentType<{ itemId: string }>
+  // What it has to say about an open page, above the editor.
+  pageBanner?: ComponentType<{ itemId: string }>
   // Dialogs and other parts without a place in the layout, always mounted. They load early: what
   // is heavy in them comes by `lazy`.
   overlays?: readonly ComponentType[]
+  // Ends whatever they show: one that failed has no button left that would.
+  closeOverlays?(): void
   // Its own group in the list of keys: those that it binds itself, inside its view.
   keyGroup?: HotkeyGroup['id']
   // The keys of the whole window. The first that matches acts, in the order of registration.
   hotkeys?: readonly Hotkey[]
+  // The tabs that the settings have: what leads to another one stays hidden.
+  settingsTabs?: readonly string[]
   // What the user can have done by its name or its key.
   palette?: readonly PaletteEntry[]
   // The same for what comes and goes while the window is open, as the assistant's modes do.
@@ -86,10 +92,14 @@ export interface Reading {
 }
 
 export interface Commands {
+  // Opens the wizard that takes over notes of other programs.
+  importNotes(): void
   // Makes a page of a file that the user chooses; without a place, where he is.
   createFromFile(place?: { projectId: string; folderId: string | null }): void
   // Looks into an attached text file, beside what was pressed.
   findInFile(fileId: string, fileName: string, anchor: DOMRect): void
+  // Everything as a site to read offline. Null: the user cancelled.
+  exportSite(): Promise<{ destPath: string; warnings: string[] } | null>
 }
 
 const registered = new Map<AreaId, Area>()
@@ -106,6 +116,10 @@ export function areaOf(id: AreaId): Area | undefined {
 // In the order of registration.
 export function allAreas(): readonly Area[] {
   return [...registered.values()]
+}
+
+export function hasSettingsTab(tab: string): boolean {
+  return areaOf('settings')?.settingsTabs?.includes(tab) ?? false
 }
 
 export function commandOf<Name extends keyof Commands>(name: Name): Commands[Name] | undefined {
