@@ -1,5 +1,5 @@
-import { statfs } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { stat, statfs } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { isDiskFull } from '../errors'
 import type { Manifest, OpenBackup } from './manifest'
@@ -16,7 +16,8 @@ export interface PackedFile {
 
 // Copies the database as it stands at one moment, while the program goes on writing to it.
 // Answers the attachments that it knows.
-export function copyDatabase(from: string, to: string): Promise<string[]> {
+export async function copyDatabase(from: string, to: string): Promise<string[]> {
+  await leaveSpace(dirname(to), (await stat(from)).size)
   return soundOnly(run({ job: 'copy', from, to }))
 }
 
@@ -26,16 +27,24 @@ export function checkDatabase(path: string): Promise<string[]> {
 }
 
 // Writes a new archive and reads it again. Half of one stays after a failure.
-export function packArchive(
+export async function packArchive(
   target: string,
   files: readonly PackedFile[],
   manifest: Omit<Manifest, 'files'>,
 ): Promise<void> {
+  const sizes = files.map(async ({ path, isPacked }) => {
+    const { size } = await stat(path)
+    return isPacked ? size : size / USUAL_SHRINKING
+  })
+  await leaveSpace(
+    dirname(target),
+    (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0),
+  )
   return run({ job: 'pack', target, files, manifest })
 }
 
-// Writes entries of an archive into `folder`, without their folders. Rejects when one is not what it was when it was
-// packed.
+// Writes entries of an archive into `folder`, without their folders. Rejects when one is not
+// what it was when it was packed.
 export async function unpackFiles(
   { archive, manifest, path }: OpenBackup,
   folder: string,
@@ -73,11 +82,24 @@ function run<Answer>(workerData: object): Promise<Answer> {
   })
 }
 
+const MEGABYTE = 1024 * 1024
+// For the program itself, which goes on saving what is typed.
+const RESERVE_BYTES = 64 * MEGABYTE
+const USUAL_SHRINKING = 2
+
 async function requireSpace(folder: string, bytes: number): Promise<void> {
-  const { bavail, bsize } = await statfs(folder)
-  // The program itself goes on writing.
-  const needed = bytes + 64 * 1024 * 1024
-  if (bavail * bsize < needed) {
-    throw new Refusal('backupRestore.noSpace', { size: Math.ceil(needed / 1024 / 1024) })
-  }
+  if (await hasSpace(folder, bytes)) return
+  const size = Math.ceil((bytes + RESERVE_BYTES) / MEGABYTE)
+  throw new Refusal('backupRestore.noSpace', { size })
+}
+
+async function leaveSpace(folder: string, bytes: number): Promise<void> {
+  if (await hasSpace(folder, bytes)) return
+  throw Object.assign(new Error('The disk would be full'), { code: 'ENOSPC' })
+}
+
+async function hasSpace(folder: string, bytes: number): Promise<boolean> {
+  const { bavail, blocks, bsize } = await statfs(folder)
+  // Some disks in the network don't say how large they are.
+  return blocks === 0 || bavail * bsize >= bytes + RESERVE_BYTES
 }

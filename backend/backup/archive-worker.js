@@ -115,4 +115,9 @@ async function readAgain(path, hashes) {
 }
 
 const { job, ...order } = workerData
-parentPort.postMessage(await jobs[job](order))
+try {
+  parentPort.postMessage(await jobs[job](order))
+} catch (error) {
+  // Those of the database would arrive as plain objects.
+  throw Object.assign(new Error(error.message), { code: error.code })
+}

@@ -91,6 +91,24 @@ describe('an image', () => {
     expect(app.invoke('projects:list')).toEqual([])
   })
 
+  it('replaces nothing without a way back, also twice in the same moment', async () => {
+    page('Дневник')
+    const { filePath } = await app.invoke('backup:run-now')
+    const choice = await pick(filePath)
+    page('Только здесь')
+    await Promise.all([
+      app.invoke('backup:restore-image', choice),
+      app.invoke('backup:restore-image', choice),
+    ])
+    const former = () =>
+      images()
+        .filter(name => name.includes('before-restore'))
+        .sort()
+    await vi.waitFor(() => expect(former()).toHaveLength(2), 10_000)
+    await app.invoke('backup:restore-image', await pick(join(app.home.backups, former()[0] ?? '')))
+    expect(titles()).toEqual(['Дневник', 'Только здесь'])
+  })
+
   it('is refused when its database would do more than hold data', async () => {
     page('Моя')
     app.store.run(
@@ -130,7 +148,9 @@ describe('the schedule', () => {
       start()
       app.invoke('settings:save', { backup: { enabled: true, intervalHours: 24, keepCount: 2 } })
       mkdirSync(app.home.backups)
-      writeFileSync(join(app.home.backups, 'zelkora-backup-моя копия.zip'), '')
+      // Another device uses the same folder.
+      const foreign = 'zelkora-backup-2020-01-01-000000-abcdef.zip'
+      writeFileSync(join(app.home.backups, foreign), '')
       for (const hours of [1, 24, 24, 24]) {
         app.clock.pass(hours * 60 * 60_000)
         const lastBackupAt = app.clock.now.toISOString()

@@ -13,6 +13,7 @@ import {
 import { type MessageKey, t } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
+import { randomId } from '../ids'
 import { replaceFile } from '../settings/replace-file'
 import { BackupError, writeImage } from './image'
 
@@ -22,16 +23,11 @@ const HOUR_MS = 60 * MINUTE_MS
 const FIRST_MS = 2 * MINUTE_MS
 const RETRY_MS = HOUR_MS
 
-// What the program names its own images: it counts and deletes no others. Those of the second
-// kind hold what stood before a restore. Each kind is thinned out by itself, so that the way
-// back lasts as long as the backups do.
+// How the images are named. Those of the second kind hold what stood before a restore. Each kind
+// is thinned out by itself, so that the way back lasts as long as the backups do.
 const KINDS = { backup: 'zelkora-backup', formerStore: 'zelkora-before-restore' } as const
 type Kind = keyof typeof KINDS
-const OWN_NAME = new RegExp(
-  `^(${Object.values(KINDS).join('|')})-\\d{4}-\\d\\d-\\d\\d-\\d{6}\\.zip$`,
-)
 
-const HALF_WRITTEN = new RegExp(`${OWN_NAME.source.slice(0, -1)}\\.part$`)
 const FORMER = /^former-[\d-]+\.db$/
 
 const REASON_TEXTS: Record<BackupFailureReason, MessageKey> = {
@@ -44,6 +40,12 @@ const REASON_TEXTS: Record<BackupFailureReason, MessageKey> = {
 }
 
 const StateSchema = z.object({
+  // Stands in the names of this program's own images: it counts and deletes no others, although
+  // several may use the same folder.
+  mark: z
+    .string()
+    .regex(/^\w{6}$/)
+    .default(() => randomId(6)),
   lastBackupAt: z.string().nullable(),
   lastFailure: z
     .object({
@@ -70,11 +72,14 @@ export class Backups {
   private wasRefused = false
   private isClosed = false
   private formerFailedAt = Number.NEGATIVE_INFINITY
+  // Kept here too: on a full disk it can't be written, and a try each minute would keep it full.
+  private state: State
 
   constructor(private readonly context: Basis) {
     const { home, now } = context
     this.workshop = join(home.backups, 'unfinished')
     this.startedAt = now().getTime()
+    this.state = readState(home.backupState)
     try {
       // What a run left that ended in the middle.
       rmSync(this.workshop, { recursive: true, force: true })
@@ -87,7 +92,8 @@ export class Backups {
   }
 
   async status(): Promise<BackupStatus> {
-    return { ...this.readState(), usage: await this.usage() }
+    const { lastBackupAt, lastFailure } = this.state
+    return { lastBackupAt, lastFailure, usage: await this.usage() }
   }
 
   // Where new images go.
@@ -102,14 +108,14 @@ export class Backups {
         // What can't be saved now stays in its page; the rest is worth a backup all the same.
         await exitFlush.saveOpenPages()
         const path = await this.make('backup', { live: home.database })
-        this.writeState({ lastBackupAt: now().toISOString(), lastFailure: null })
+        this.remember({ lastBackupAt: now().toISOString(), lastFailure: null })
         await this.thinOut('backup', path)
         return path
       } catch (error) {
         log.error('backup', error)
         const reason = error instanceof BackupError ? error.reason : 'unknown'
         const lastFailure: BackupFailure = { at: now().toISOString(), reason }
-        this.writeState({ ...this.readState(), lastFailure })
+        this.remember({ lastFailure })
         throw new UserError(t(settings.onDevice().uiLocale, REASON_TEXTS[reason]), {
           cause: error,
         })
@@ -142,7 +148,7 @@ export class Backups {
   // For the database that a restore is about to replace.
   formerStorePath(): string {
     const { home, now } = this.context
-    return join(home.backups, `former-${format(now(), 'yyyy-MM-dd-HHmmss')}.db`)
+    return freePath(now(), time => join(home.backups, `former-${time}.db`))
   }
 
   // Makes images of the databases that restores replaced. A failed one is tried again later.
@@ -174,7 +180,7 @@ export class Backups {
     if (time - this.formerFailedAt >= RETRY_MS) this.keepFormerStores()
     const { enabled, intervalHours } = settings.onDevice().backup
     if (!enabled) return
-    const { lastBackupAt, lastFailure } = this.readState()
+    const { lastBackupAt, lastFailure } = this.state
     // A clock that was set back must not stop the backups for years.
     const isPast = (at: string | null | undefined, ms: number) =>
       !at || Math.abs(time - Date.parse(at)) >= ms
@@ -187,13 +193,18 @@ export class Backups {
   private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
     const { home, host, now } = this.context
     const { folder } = this
+    // The next run has to know the mark.
+    if (!existsSync(home.backupState)) this.remember({})
     await mkdir(folder, { recursive: true, mode: 0o700 }).catch(error => {
       throw new BackupError('dest-unwritable', error)
     })
     for (const name of await readdir(folder)) {
-      if (HALF_WRITTEN.test(name)) await rm(join(folder, name), { force: true })
+      if (name.endsWith('.part') && this.isOwn(name.slice(0, -'.part'.length))) {
+        await rm(join(folder, name), { force: true })
+      }
     }
-    const target = freePath(folder, KINDS[kind], now())
+    const { mark } = this.state
+    const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}.zip`))
     await writeImage({
       database,
       attachments: home.attachments,
@@ -210,7 +221,7 @@ export class Backups {
     const { folder } = this
     try {
       const names = (await readdir(folder)).filter(
-        name => OWN_NAME.test(name) && name.startsWith(KINDS[kind]),
+        name => this.isOwn(name) && name.startsWith(KINDS[kind]),
       )
       // Their names are in the order of time.
       const others = names.filter(name => join(folder, name) !== newest).sort()
@@ -227,7 +238,7 @@ export class Backups {
   private async usage(): Promise<BackupUsage | null> {
     const { folder } = this
     try {
-      const names = (await readdir(folder)).filter(name => OWN_NAME.test(name))
+      const names = (await readdir(folder)).filter(name => this.isOwn(name))
       const sizes = await Promise.all(
         names.map(async name => (await stat(join(folder, name))).size),
       )
@@ -261,22 +272,33 @@ export class Backups {
     }
   }
 
-  private readState(): State {
-    try {
-      return StateSchema.parse(JSON.parse(readFileSync(this.context.home.backupState, 'utf8')))
-    } catch {
-      return { lastBackupAt: null, lastFailure: null }
-    }
+  private isOwn(name: string): boolean {
+    const [, kind, mark] = /^(.*)-\d{4}-\d\d-\d\d-\d{6}-(\w+)\.zip$/.exec(name) ?? []
+    return mark === this.state.mark && Object.values(KINDS).some(own => own === kind)
   }
 
-  private writeState(state: State): void {
-    replaceFile(this.context.home.backupState, `${JSON.stringify(state, null, 2)}\n`)
+  private remember(change: Partial<State>): void {
+    const { home, log } = this.context
+    this.state = { ...this.state, ...change }
+    try {
+      replaceFile(home.backupState, `${JSON.stringify(this.state, null, 2)}\n`)
+    } catch (error) {
+      log.error('backup', error)
+    }
   }
 }
 
-function freePath(folder: string, prefix: string, now: Date): string {
+function readState(path: string): State {
+  try {
+    return StateSchema.parse(JSON.parse(readFileSync(path, 'utf8')))
+  } catch {
+    return StateSchema.parse({ lastBackupAt: null, lastFailure: null })
+  }
+}
+
+function freePath(now: Date, pathAt: (time: string) => string): string {
   for (let time = now; ; time = new Date(time.getTime() + 1000)) {
-    const path = join(folder, `${prefix}-${format(time, 'yyyy-MM-dd-HHmmss')}.zip`)
+    const path = pathAt(format(time, 'yyyy-MM-dd-HHmmss'))
     if (!existsSync(path)) return path
   }
 }

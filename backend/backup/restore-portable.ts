@@ -163,6 +163,8 @@ async function writeIntoStore<T>(
     } finally {
       next.close()
     }
+    // What was typed meanwhile is a change too.
+    await backups.mayReplaceStore()
     await search.close()
     if (changesOf(store) !== before) continue
     enterDatabase(context, path)

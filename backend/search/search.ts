@@ -30,9 +30,12 @@ export class Search {
 
   // Before the store's file is closed or replaced. The next search begins anew.
   async close(): Promise<void> {
-    const { reader } = this
-    this.reader = null
-    await reader?.worker.terminate()
+    // A search can begin while another one is being ended.
+    while (this.reader) {
+      const { worker } = this.reader
+      this.reader = null
+      await worker.terminate()
+    }
   }
 
   private send(path: string, request: SearchRequest): Promise<unknown> {
