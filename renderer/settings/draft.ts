@@ -44,6 +44,13 @@ export async function readSettings(): Promise<void> {
   })
 }
 
+// Priorities belong to the store: those of the former one must not get into the one that has
+// taken its place.
+export function leaveOldStore(): Promise<void> {
+  useDraft.setState(({ changed: { priorities, ...changed } }) => ({ changed }))
+  return readSettings()
+}
+
 export type SettingsChange = Partial<DraftFields> | ((now: AppSettings) => Partial<DraftFields>)
 
 export function changeSettings(change: SettingsChange): void {

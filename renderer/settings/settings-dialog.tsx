@@ -1,10 +1,20 @@
 import { Check, SlidersHorizontal } from 'lucide-react'
 import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { useAppStore } from '../shell'
-import { cn, ICON_MD, ICON_SM, ModalShell, scrollToAnchorTarget, useT, useToastStore } from '../ui'
+import {
+  cn,
+  ICON_MD,
+  ICON_SM,
+  ModalShell,
+  on,
+  scrollToAnchorTarget,
+  useT,
+  useToastStore,
+} from '../ui'
 import {
   changeSettings,
   draftOf,
+  leaveOldStore,
   nameEmptyPriorities,
   readSettings,
   type SettingsSaveStatus,
@@ -46,6 +56,7 @@ export function SettingsDialog() {
       useToastStore.getState().push(t('settings.loadFailed'), 'error')
       useAppStore.getState().setSettingsOpen(false)
     })
+    return on('data:restored', () => void leaveOldStore().catch(() => {}))
   }, [])
 
   // False: it stays open, and the user is told why.

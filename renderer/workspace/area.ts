@@ -2,10 +2,11 @@ import { FileText } from 'lucide-react'
 import { useItemsStore, usePageActionsStore } from '../items'
 import { refreshSoon, registerArea, useAppStore } from '../shell'
 import { followFocus, on } from '../ui'
+import { forgetClosedTabs } from './closed-tabs'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
 import { writeHeldKeys } from './keyboard/awaited-page'
-import { captureLocation } from './nav-history'
+import { captureLocation, useNavHistoryStore } from './nav-history'
 import { followNavigation } from './open/open-from-outside'
 import { syncOpenTabsSoon } from './open-tabs-sync'
 import { pageCommands } from './page-commands'
@@ -63,5 +64,9 @@ function leaveOldData(): void {
   setCurrentProjectId(null)
   closeItem()
   useEditorStore.getState().closeAllTabs()
+  forgetClosedTabs()
+  // It names pages by their titles.
+  useNavHistoryStore.setState({ entries: [], index: -1 })
+  captureLocation()
   refreshSoon()
 }
