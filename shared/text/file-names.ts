@@ -5,6 +5,8 @@ export function sanitizeFileName(name: string, unnamed: string): string {
     .replace(/\s+/g, ' ')
     .replace(/[\\/:*?"<>|\x00-\x1f]/g, '-')
     .replace(/^[. ]+|[. ]+$/g, '')
+    // Windows takes these for devices, with any ending.
+    .replace(/^(?:con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i, '$&_')
   return safe || unnamed
 }
 
