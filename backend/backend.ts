@@ -15,6 +15,7 @@ import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
+import { Imports } from './import/imports'
 import { resolveItemRef } from './items/refs'
 import { Summaries } from './items/summaries'
 import { purgeExpired } from './items/trash'
@@ -151,6 +152,7 @@ export function createBackend(options: BackendOptions): Backend {
       clearInterval(purge)
       context.reminders.close()
       context.extractions.endAll()
+      if (context.imports.isRunning) await context.imports.close()
       events.close()
       fileTexts.close()
       // The last connection tidies the file.
@@ -197,6 +199,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     reminders: new Reminders({ ...basis, navigation }),
     search: new Search(basis),
     extractions: new Extractions(),
+    imports: new Imports(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
   }
 }

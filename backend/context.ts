@@ -10,6 +10,7 @@ import type { MenuTokens } from './editor/menu-tokens'
 import type { Extractions } from './extract/extractions'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
+import type { Imports } from './import/imports'
 import type { FormerPlace } from './items/moves'
 import type { Summaries } from './items/summaries'
 import type { Navigation } from './navigate/navigation'
@@ -60,6 +61,7 @@ export interface Context {
   search: Search
   // Searches inside attached files.
   extractions: Extractions
+  imports: Imports
   // Files that the system asked the program to open.
   openQueue: OpenQueue
   log: Log

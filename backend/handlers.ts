@@ -14,6 +14,7 @@ import { extractHandlers } from './extract/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
+import { importHandlers } from './import/handlers'
 import { itemFolderHandlers } from './item-folders/handlers'
 import { itemConversionHandlers } from './items/conversions'
 import { itemHandlers } from './items/handlers'
@@ -51,6 +52,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,
+  ...importHandlers,
   ...itemConversionHandlers,
   ...itemFolderHandlers,
   ...itemHandlers,

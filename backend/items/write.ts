@@ -23,6 +23,10 @@ export type NewItem = Omit<ItemChange, 'body'> & {
   priority: string
   body: string
   source_item_id?: string | undefined
+  // Of what was written elsewhere before.
+  id?: string
+  created_at?: string | undefined
+  updated_at?: string | undefined
 }
 
 // Where an item stands among others is no change of the item itself: a board hides what was done
@@ -96,7 +100,7 @@ export function insertItem(context: Context, item: NewItem): ItemRow {
   const { store } = context
   return store.write(() => {
     requireProject(store, item.project_id)
-    const id = `${item.type === 'diagram' ? 'd' : item.type === 'task' ? 't' : 'n'}_${randomId(16)}`
+    const id = item.id ?? newItemId(item.type)
     const now = context.now().toISOString()
     const folderId = existingFolder(store, item.project_id, item.sidebar_folder_id ?? null)
     const onBoard = item.on_board ?? item.type === 'task'
@@ -114,8 +118,8 @@ export function insertItem(context: Context, item: NewItem): ItemRow {
       sidebar_folder_id: folderId,
       sidebar_rank: item.sidebar_rank ?? lastSidebarRank(store, item.project_id, folderId),
       source_item_id: source_item_id ?? null,
-      created_at: now,
-      updated_at: now,
+      created_at: item.created_at ?? now,
+      updated_at: item.updated_at ?? now,
       deleted_at: null,
       deletion_id: null,
     }
@@ -138,6 +142,10 @@ export function insertItem(context: Context, item: NewItem): ItemRow {
     keepVersion(context, stored, null)
     return requireItem(store, id)
   })
+}
+
+export function newItemId(type: Item['type']): string {
+  return `${type === 'diagram' ? 'd' : type === 'task' ? 't' : 'n'}_${randomId(16)}`
 }
 
 // Compared inside the database: it is quicker than reading megabytes out of it.

@@ -13,6 +13,7 @@ import { type ExtractEvents, extractChannels } from './extract'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
+import { type ImportEvents, importChannels } from './import'
 import { itemConversionChannels } from './item-conversions'
 import { itemFolderChannels } from './item-folders'
 import { type ItemEvents, itemChannels } from './items'
@@ -54,6 +55,7 @@ export const channels = {
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,
+  ...importChannels,
   ...itemChannels,
   ...itemConversionChannels,
   ...itemFolderChannels,
@@ -89,6 +91,7 @@ export type Events = AppEvents &
   EditorEvents &
   ExtractEvents &
   FileEvents &
+  ImportEvents &
   SpellcheckEvents &
   ItemEvents &
   NavigateEvents &

@@ -4,6 +4,7 @@ import { fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { escapeAttribute, escapeText } from '../html-text'
 import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
+import { FILE_CHIP_CLASS } from '../schema/atom-nodes'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
 import { DATA_ZELKORA_ITEM_ID, ZELKORA_ITEM_LINK_CLASS } from '../schema/marks'
 import {
@@ -11,6 +12,7 @@ import {
   documentPath,
   isImageFileName,
   isSafeBodyLinkHref,
+  relativePath,
   wikilinkAlias,
   wikilinkTarget,
 } from './link-targets'
@@ -23,6 +25,8 @@ export interface MarkdownRenderContext {
   resolveWikilink?(target: string): ItemTarget | null
   resolvePageEmbed?(target: string): { pageId: string } | null
   resolveImage?(src: string): ImageTarget | null
+  // Any other file that a relative link or an embed names.
+  resolveFile?(path: string): ItemTarget | FileTarget | null
   // Addresses of items stay links: the text comes from this store, not from outside.
   keepsItemLinks?: boolean
   // "[name]: address" is text too where no link of that name is.
@@ -39,6 +43,12 @@ export interface ItemTarget {
 export interface ImageTarget {
   url: string
   attachmentId: string
+}
+
+export interface FileTarget {
+  fileId: string
+  filename: string
+  mime: string
 }
 
 export interface MarkdownRenderResult {
@@ -332,6 +342,8 @@ class MarkdownReader {
       }
       return this.itemLink(found, text)
     }
+    const file = this.file(relativePath(href), text)
+    if (file !== null) return file
     const isItemLink = this.context.keepsItemLinks && canonicalZelkoraUri(href) !== null
     if (!isItemLink && !isSafeBodyLinkHref(href)) {
       this.warnOnce('Ссылки на локальные файлы и служебные схемы перенесены текстом')
@@ -349,6 +361,20 @@ class MarkdownReader {
     )
   }
 
+  // Null: there is none. The words of a link stay before a file that has another name.
+  private file(path: string | null, text: string): string | null {
+    const found = path === null ? null : (this.context.resolveFile?.(path) ?? null)
+    if (!found) return null
+    if ('itemId' in found) return this.itemLink(found, text)
+    this.hasInnerBlocks = true
+    const { fileId, filename, mime } = found
+    const name = escapeText(filename)
+    return (
+      `${text === name ? '' : text}<div class="${FILE_CHIP_CLASS}" data-file-id="${escapeAttribute(fileId)}"` +
+      ` data-filename="${escapeAttribute(filename)}" data-mime="${escapeAttribute(mime)}"></div>`
+    )
+  }
+
   private image({ href, text }: Tokens.Image): string {
     const alt = decodeHTMLStrict(text)
     const src = decodePercent(decodeHTMLStrict(href))
@@ -362,6 +388,8 @@ class MarkdownReader {
   private figure(src: string, alt: string, fallback: string): string {
     const found = this.context.resolveImage?.(src)
     if (!found) {
+      const file = this.file(src, escapeText(alt))
+      if (file !== null) return file
       this.warnings.push(`Картинка не найдена: ${src}`)
       return escapeText(fallback)
     }
@@ -401,6 +429,8 @@ class MarkdownReader {
       const found = this.context.resolveWikilink?.(target)
       if (found) return this.itemLink(found, escapeText(label || target))
     }
+    const file = this.file(target, escapeText(label || target))
+    if (file !== null) return file
     this.unresolvedLinks.add(target)
     return escapeText(whole)
   }
@@ -448,7 +478,7 @@ function isTaskItem(item: Tokens.ListItem | undefined): boolean {
 }
 
 const INNER_BLOCK =
-  /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>)/s
+  /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s
 
 export function codeHtml({ lang, text }: Tokens.Code): string {
   // The line break that ends the last line is not always left out.
