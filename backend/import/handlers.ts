@@ -3,9 +3,9 @@ import type { Context, HandlersOf } from '../context'
 
 export const importHandlers: HandlersOf<typeof importChannels> = {
   'import:pick-folder': (_, context) => chosen(context, context.host.dialogs.openFolder()),
-  'import:pick-enex': (_, context) => chosen(context, context.host.dialogs.openFile(['enex'])),
-  'import:pick-notion': (_, context) => chosen(context, context.host.dialogs.openFile(['zip'])),
-  'import:pick-eml': (_, context) => chosen(context, context.host.dialogs.openFile(['eml'])),
+  'import:pick-enex': (_, context) => chosen(context, context.host.dialogs.openFile(['.enex'])),
+  'import:pick-notion': (_, context) => chosen(context, context.host.dialogs.openFile(['.zip'])),
+  'import:pick-eml': (_, context) => chosen(context, context.host.dialogs.openFile(['.eml'])),
   'import:scan': ({ token }, context) => context.imports.scan(context, token),
   'import:run': ({ projectName, runToken }, context) =>
     context.imports.run(context, runToken, projectName),

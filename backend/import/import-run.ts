@@ -1,6 +1,7 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { keyAfter } from '../../shared/board/order-keys'
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { ImportProgress, ImportReport } from '../../shared/channels/import'
-import { uriOfItem } from '../../shared/items/uri'
 import { pickNextLabelColor } from '../../shared/projects/label-colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label } from '../../shared/records'
@@ -9,18 +10,20 @@ import { enterBlob } from '../attachments/collect'
 import type { Context } from '../context'
 import { insertFile } from '../files/records'
 import { createItemFolder } from '../item-folders/handlers'
+import { lastSidebarRank } from '../items/places'
 import { readBody } from '../items/rows'
-import { slugOfTitle } from '../items/slugs'
 import { changeItem, insertItem, newItemId } from '../items/write'
 import { boardsOf } from '../kanban/boards'
-import { hasProject, requireProject } from '../projects/store'
+import { hasProject, requireProject, touchProject } from '../projects/store'
 import { type KnownSource, knownEntries, rememberEntry } from './memory'
 import { readSource } from './reading'
 import { writeInSlices } from './slices'
-import type { Contents, FoundEntry, LinkTarget, ReadEntry, ReadItem, Source } from './source'
+import type { Contents, FoundEntry, ReadEntry, ReadItem, Source } from './source'
 
 const PROGRESS_MS = 250
 const MAX_WARNINGS = 500
+const PLANNED_AT_ONCE = 500
+const LARGE_FOLDER = 1000
 
 // Brings what is missing of one source into a project.
 export class ImportRun {
@@ -30,12 +33,16 @@ export class ImportRun {
   private readonly folders: ReadonlyMap<string, Contents['folders'][number]>
   private readonly folderIds = new Map<string, string>()
   private readonly labels = new Map<string, Label>()
-  private readonly targets = new Map<string, LinkTarget>()
-  // Pages that came before, by the ids of those that take their place.
-  private readonly replaced = new Map<string, LinkTarget>()
+  private readonly itemIds = new Map<string, string>()
+  // Pages that came before and were deleted, with those that take their place.
+  private readonly replaced = new Map<string, string>()
+  private readonly ranks = new Map<string, string>()
   private readonly wanted = new Set<string>()
+  // The items that links lead to, and those that are there.
   private readonly linked: string[] = []
+  private readonly present = new Set<string>()
   private readonly done = new Set<string>()
+  private writing = Promise.resolve()
   private toldAt = 0
   private withFiles: string | null = null
 
@@ -67,18 +74,15 @@ export class ImportRun {
   }
 
   async run(): Promise<ImportReport> {
-    const { context, report, source } = this
+    const { context, report } = this
     await this.plan()
     await context.blobs.makeFolder()
-    const job = { wanted: this.wanted, targets: this.targets }
-    for await (const { entries = [] } of readSource(context, { source, job }, this.stop.signal)) {
-      if (this.isCancelled) break
-      await this.write(entries)
-      if (this.isCancelled) break
-    }
+    await this.readAll()
     if (!this.isCancelled) await this.relink()
     report.cancelled = this.isCancelled && this.done.size < this.wanted.size
-    this.countLinks()
+    report.links = this.linked.filter(id => this.present.has(id)).length
+    // A lasting write: with it all that came before outlives a power cut.
+    context.store.write(() => touchProject(context, this.projectId))
     if (!report.cancelled) this.tell('', true)
     context.emit('items:changed', { projectId: this.projectId })
     // The search reads the new files from now on.
@@ -93,27 +97,63 @@ export class ImportRun {
     const { store } = this.context
     const before = known ? knownEntries(store, known) : new Map()
     const planned: { path: string; itemId: string }[] = []
-    for (const { kind, name, path } of this.entries.values()) {
+    const lastRanks = new Map<string | null, string>()
+    for (const { folder, kind, path } of this.entries.values()) {
       if (kind === 'skip') continue
       const earlier = before.get(path)
       if (!earlier?.isThere) this.wanted.add(path)
       if (kind === 'asset') continue
-      const type = kind === 'diagram' ? 'diagram' : 'note'
       const isKept = earlier?.isThere || earlier?.isPlanned
-      const itemId = isKept ? earlier.itemId : newItemId(type)
-      const slug = slugOfTitle(name.replace(/\.(?:md|markdown|excalidraw)$/i, ''))
-      const href = uriOfItem({ project_id: this.projectId, type, slug })
-      const target = { itemId, href }
-      this.targets.set(path, target)
+      const itemId = isKept ? earlier.itemId : newItemId(kind === 'diagram' ? 'diagram' : 'note')
+      this.itemIds.set(path, itemId)
+      if (earlier?.isThere) this.present.add(itemId)
+      else {
+        const rank = keyAfter(lastRanks.get(folder) ?? this.lastRankIn(folder))
+        lastRanks.set(folder, rank)
+        this.ranks.set(path, rank)
+      }
       if (isKept) continue
       planned.push({ path, itemId })
-      if (earlier) this.replaced.set(earlier.itemId, target)
+      if (earlier) this.replaced.set(earlier.itemId, itemId)
+      if (planned.length % PLANNED_AT_ONCE === 0) await nextTurn()
     }
     if (!known) return
     await writeInSlices(store, planned, {
       write: ({ itemId, path }) => rememberEntry(store, known.id, path, itemId, false),
       isStopped: () => this.isCancelled,
     })
+  }
+
+  // Converting takes longer than writing, so two share the pages of a large folder. The files that
+  // no page has taken along come at the end.
+  private async readAll(): Promise<void> {
+    const { source, wanted } = this
+    if (source.kind !== 'folder') return this.read([...wanted])
+    const isAsset = (path: string) => this.entries.get(path)?.kind === 'asset'
+    const pages = [...wanted].filter(path => !isAsset(path))
+    const half = pages.length > LARGE_FOLDER ? Math.ceil(pages.length / 2) : pages.length
+    const parts = [pages.slice(0, half), pages.slice(half)]
+    const readings = parts.map(part =>
+      this.read(part).catch(error => {
+        this.stop.abort()
+        throw error
+      }),
+    )
+    await Promise.allSettled(readings)
+    await Promise.all(readings)
+    await this.read([...wanted].filter(path => isAsset(path) && !this.done.has(path)))
+  }
+
+  private async read(paths: readonly string[]): Promise<void> {
+    const { context, itemIds, projectId, source } = this
+    if (paths.length === 0 || this.isCancelled) return
+    const job = { projectId, itemIds, wanted: new Set(paths) }
+    for await (const { entries = [] } of readSource(context, { source, job }, this.stop.signal)) {
+      if (this.isCancelled) return
+      // One after the other: the user's saves wait for one of them at most.
+      this.writing = this.writing.then(() => this.write(entries))
+      await this.writing
+    }
   }
 
   private async write(entries: readonly ReadEntry[]): Promise<void> {
@@ -137,7 +177,14 @@ export class ImportRun {
     await writeInSlices(store, entries, {
       isStopped: () => this.isCancelled,
       write: entry => {
-        if (!('skipped' in entry)) this.writeItem(entry, status, priority)
+        if ('skipped' in entry) return
+        try {
+          this.writeItem(entry, status, priority)
+        } catch (error) {
+          // What was made with it is taken back.
+          this.folderIds.clear()
+          throw error
+        }
       },
       written: done => {
         for (const entry of done) {
@@ -158,12 +205,13 @@ export class ImportRun {
   private writeItem(item: ReadItem, status: string, priority: string): void {
     const { context, known, projectId } = this
     const { store } = context
-    const itemId = this.targets.get(item.path)?.itemId ?? newItemId(item.type)
+    const itemId = this.itemIds.get(item.path) ?? newItemId(item.type)
     const folder = this.entries.get(item.path)?.folder ?? null
     insertItem(context, {
       ...{ id: itemId, type: item.type, title: item.title, body: item.body },
       ...{ project_id: projectId, sidebar_folder_id: this.folderId(folder), status, priority },
       body_format: item.isText ? 'text' : 'html',
+      sidebar_rank: this.ranks.get(item.path),
       labels: item.tags.map(tag => this.labelOf(tag)),
       created_at: item.createdAt ?? item.updatedAt,
       updated_at: item.updatedAt ?? item.createdAt,
@@ -185,6 +233,7 @@ export class ImportRun {
     const fresh = assets.filter(asset => this.wanted.has(asset) && !this.done.has(asset))
     report.attachments += assets.length > 0 ? fresh.length : files.length
     this.linked.push(...links)
+    this.present.add(this.itemIds.get(path) ?? '')
     this.addWarnings(warnings)
     for (const done of [path, ...fresh]) this.done.add(done)
   }
@@ -202,16 +251,35 @@ export class ImportRun {
     if (!folder) return null
     const { store } = this.context
     const known = this.folderIds.get(folder.path)
-    const isThere = known && store.get('SELECT 1 FROM item_folders WHERE id = ?', known)
-    if (isThere) return known
+    if (known) return known
     const parentId = this.folderId(folder.parent)
-    const found = store.get<{ id: string }>(
-      'SELECT id FROM item_folders WHERE project_id = ? AND parent_id IS ? AND name = ?',
-      ...[this.projectId, parentId, folder.name],
-    )
-    const { id } = found ?? createItemFolder(store, this.projectId, folder.name, parentId)
+    const id =
+      this.findFolder(parentId, folder.name) ??
+      createItemFolder(store, this.projectId, folder.name, parentId).id
     this.folderIds.set(folder.path, id)
     return id
+  }
+
+  private findFolder(parentId: string | null, name: string): string | null {
+    const found = this.context.store.get<{ id: string }>(
+      'SELECT id FROM item_folders WHERE project_id = ? AND parent_id IS ? AND name = ?',
+      ...[this.projectId, parentId, name],
+    )
+    return found?.id ?? null
+  }
+
+  // The key of a folder's last page; null: the folder is new.
+  private lastRankIn(path: string | null): string | null {
+    const names: string[] = []
+    for (let at = path; at !== null; at = this.folders.get(at)?.parent ?? null) {
+      names.unshift(this.folders.get(at)?.name ?? '')
+    }
+    let id: string | null = null
+    for (const name of names) {
+      id = this.findFolder(id, name)
+      if (id === null) return null
+    }
+    return lastSidebarRank(this.context.store, this.projectId, id)
   }
 
   private labelOf(name: string): Label {
@@ -234,14 +302,14 @@ export class ImportRun {
   private async relink(): Promise<void> {
     const { context, replaced } = this
     const { store } = context
-    const links = [...replaced].flatMap(([oldId, target]) =>
+    const links = [...replaced].flatMap(([oldId, newId]) =>
       store
         .all<{ id: string }>(
           `SELECT source_id AS id FROM item_links JOIN items ON items.id = source_id
            WHERE target = ? AND item_links.project_id = '' AND deleted_at IS NULL`,
           oldId,
         )
-        .map(({ id }) => ({ id, oldId, newId: target.itemId })),
+        .map(({ id }) => ({ id, oldId, newId })),
     )
     await writeInSlices(store, links, {
       write: ({ id, newId, oldId }) => {
@@ -251,16 +319,6 @@ export class ImportRun {
       failed: (_, error) => context.log.error('import', error),
       isStopped: () => this.isCancelled,
     })
-  }
-
-  private countLinks(): void {
-    const { store } = this.context
-    const isThere = new Map<string, boolean>()
-    for (const id of this.linked) {
-      const there = isThere.get(id) ?? store.get('SELECT 1 FROM items WHERE id = ?', id) !== undefined
-      isThere.set(id, there)
-      if (there) this.report.links += 1
-    }
   }
 
   private tell(file: string, isLast = false): void {

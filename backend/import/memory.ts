@@ -34,7 +34,10 @@ export function rememberSource(store: Store, path: string, projectId: string): K
   return source
 }
 
-export function knownEntries(store: Store, { id, projectId }: KnownSource): Map<string, KnownEntry> {
+export function knownEntries(
+  store: Store,
+  { id, projectId }: KnownSource,
+): Map<string, KnownEntry> {
   const rows = store.all<{ path: string; itemId: string; isThere: number; isWritten: number }>(
     `SELECT path, item_id AS itemId, is_written AS isWritten, items.id IS NOT NULL AS isThere
      FROM import_entries LEFT JOIN items

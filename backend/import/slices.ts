@@ -2,8 +2,9 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { isDiskFull } from '../errors'
 import type { Store } from '../store/store'
 
-// A save of the user waits for one slice at most.
-const SLICE_MS = 15
+// A save of the user waits for one slice at most. Short ones cost more time as a whole.
+const SLICE_MS = 25
+const SLICE_BESIDE_USER_MS = 5
 
 // Writes many things, as many in a transaction as fit into a moment. Between two of them other
 // requests have their turn. What can't be written is handed to `failed`, and the rest goes on.
@@ -27,9 +28,9 @@ export async function writeInSlices<T>(
   let alone = 0
   while (at < things.length && !isStopped()) {
     let end = at
-    const endsAt = performance.now() + SLICE_MS
+    const endsAt = performance.now() + (store.isBusy ? SLICE_BESIDE_USER_MS : SLICE_MS)
     try {
-      store.write(() => {
+      store.writeBehind(() => {
         do write(things[end++] as T)
         while (end < things.length && alone === 0 && performance.now() < endsAt)
       })

@@ -36,17 +36,12 @@ export interface Contents {
   entries: FoundEntry[]
 }
 
-// Where links to an entry lead.
-export interface LinkTarget {
-  itemId: string
-  href: string
-}
-
 export interface ReadJob {
-  // The entries that are missing in the store.
+  projectId: string
+  // The entries to read.
   wanted: ReadonlySet<string>
-  // All that become items, also those that are there already.
-  targets: ReadonlyMap<string, LinkTarget>
+  // The items that entries become, also of those that are there already.
+  itemIds: ReadonlyMap<string, string>
 }
 
 export interface ReadFile {

@@ -16,7 +16,7 @@ export interface ImportAnswer {
   entries?: ReadEntry[]
 }
 
-const BATCH_ENTRIES = 50
+const BATCH_ENTRIES = 100
 const BATCH_CHARS = 512 * 1024
 
 export async function* answerWork({

@@ -65,7 +65,9 @@ export const importChannels = {
   'import:pick-eml': pick(),
   'import:scan': request(z.object({ token })).answers<ImportScan>(),
   // The name counts for a first import only.
-  'import:run': request(z.object({ runToken: token, projectName: z.string() })).answers<ImportReport>(),
+  'import:run': request(
+    z.object({ runToken: token, projectName: z.string() }),
+  ).answers<ImportReport>(),
   'import:cancel': request().answers<void>(),
   'import:preview-eml': request(z.object({ token })).answers<{
     subject: string

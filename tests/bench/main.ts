@@ -3,6 +3,7 @@ import { calendarRows } from './calendar-rows'
 import { diagramRows } from './diagram-rows'
 import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
+import { importRows } from './import-rows'
 import type { Row } from './measure'
 import { searchRows } from './search-rows'
 import { sidebarRows } from './sidebar-rows'
@@ -19,6 +20,7 @@ const rows: Row[] = [
   ...diagramRows,
   ...calendarRows,
   ...searchRows,
+  ...importRows,
 ]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())

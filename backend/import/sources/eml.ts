@@ -23,18 +23,26 @@ export class EmlReader implements SourceReader {
   async list(): Promise<Contents> {
     const title = await this.title()
     const name = basename(this.source.path)
-    return { name: title, folders: [], entries: [{ path: name, folder: null, name: title, kind: 'page' }] }
+    return {
+      name: title,
+      folders: [],
+      entries: [{ path: name, folder: null, name: title, kind: 'page' }],
+    }
   }
 
   async preview(): Promise<{ subject: string; from: string; attachments: number }> {
     const { attachments, from, subject = '' } = await this.parse()
-    return { subject: subject.trim(), from: from ? nameOf(from) : '', attachments: attachments.length }
+    return {
+      subject: subject.trim(),
+      from: from ? nameOf(from) : '',
+      attachments: attachments.length,
+    }
   }
 
-  async *read({ targets }: ReadJob): AsyncGenerator<ReadEntry> {
+  async *read({ itemIds }: ReadJob): AsyncGenerator<ReadEntry> {
     const { locale, path } = this.source
     const mail = await this.parse()
-    const [itemId = ''] = [...targets.values()].map(target => target.itemId)
+    const [itemId = ''] = itemIds.values()
     const contents = new ContentStore(this.source.incoming)
     const files: ReadFile[] = []
     const shown = new Map<Attachment, StoredContent>()
@@ -45,7 +53,8 @@ export class EmlReader implements SourceReader {
     }
 
     const { parse, toPage } = await htmlTools()
-    const html = mail.html && mail.html.length <= MAX_TEXT_CHARS ? mail.html : textHtml(mail.text ?? '')
+    const html =
+      mail.html && mail.html.length <= MAX_TEXT_CHARS ? mail.html : textHtml(mail.text ?? '')
     const body = parse(html)
     stripOutside(body, new Set(['src', 'alt']))
     for (const image of body.querySelectorAll('img')) {

@@ -3,8 +3,17 @@ import { basename } from 'node:path'
 import { attachmentFilenameFor, attachmentUrl } from '../../../shared/attachments/names'
 import { t } from '../../../shared/translate'
 import { fileChipHtml } from '../../files/chip-html'
+import { linkTarget } from '../link-targets'
 import { ImportRefusal } from '../refusal'
-import type { Contents, FoundEntry, ReadEntry, ReadFile, ReadJob, Source, SourceReader } from '../source'
+import type {
+  Contents,
+  FoundEntry,
+  ReadEntry,
+  ReadFile,
+  ReadJob,
+  Source,
+  SourceReader,
+} from '../source'
 import { ContentStore, fileOf } from '../store-content'
 import { type EnexFile, type EnexNote, EnexParser } from './enex-parser'
 import { ENML_ATTRIBUTES, enmlMarkup, readEnml } from './enml'
@@ -29,7 +38,7 @@ export class EnexReader implements SourceReader {
     const contents = new ContentStore(this.source.incoming)
     // Links name notes by ids that exports leave out; their texts are titles.
     const titles = new Map<string, string>()
-    for (const path of job.targets.keys()) titles.set(path.toLowerCase(), path)
+    for (const path of job.itemIds.keys()) titles.set(path.toLowerCase(), path)
     const isWanted = (path: string) => job.wanted.has(path)
     for await (const { name, note, path } of this.notes(contents, isWanted)) {
       if (!note.isWanted) continue
@@ -83,7 +92,7 @@ export class EnexReader implements SourceReader {
     titles: ReadonlyMap<string, string>,
   ) {
     const { locale } = this.source
-    const itemId = job.targets.get(path)?.itemId ?? ''
+    const itemId = job.itemIds.get(path) ?? ''
     const byHash = new Map(note.files.map(file => [file.content?.md5 ?? '', file]))
     const files = new Map<EnexFile, ReadFile>()
     const shown = new Set<EnexFile>()
@@ -115,7 +124,8 @@ export class EnexReader implements SourceReader {
         return parse(chipOf(file)).firstElementChild
       },
       link(text) {
-        const target = job.targets.get(titles.get(text.toLowerCase()) ?? '')
+        const path = titles.get(text.toLowerCase()) ?? ''
+        const target = linkTarget(job, { path, name: text, kind: 'page' })
         if (!target) {
           warn('import.linkLost', text)
           return null

@@ -1,5 +1,4 @@
-import { codeHtml } from '../../../shared/editor'
-import type { LinkTarget } from '../source'
+import { codeHtml, type ItemTarget } from '../../../shared/editor'
 import type { EnexTask } from './enex-parser'
 
 // What Evernote's notes say in elements and styles of their own, in the forms that pages know.
@@ -7,7 +6,7 @@ import type { EnexTask } from './enex-parser'
 export interface EnmlParts {
   // A picture or a file by the MD5 of its content; null: it didn't come.
   media(root: HTMLElement, hash: string): Element | null
-  link(text: string): LinkTarget | null
+  link(text: string): ItemTarget | null
   tasks: readonly EnexTask[]
   encrypted(hint: string): string
 }
@@ -19,7 +18,10 @@ export function enmlMarkup(content: string): string {
   const start = content.indexOf('<en-note')
   return content
     .slice(Math.max(start, 0))
-    .replace(/<(?!(?:br|hr|img|col|input)\b)([a-z][\w-]*)((?:\s+[\w:-]+\s*=\s*(?:"[^"]*"|'[^']*'))*)\s*\/>/gi, '<$1$2></$1>')
+    .replace(
+      /<(?!(?:br|hr|img|col|input)\b)([a-z][\w-]*)((?:\s+[\w:-]+\s*=\s*(?:"[^"]*"|'[^']*'))*)\s*\/>/gi,
+      '<$1$2></$1>',
+    )
 }
 
 export function readEnml(root: HTMLElement, parts: EnmlParts): void {
@@ -48,7 +50,9 @@ export function readEnml(root: HTMLElement, parts: EnmlParts): void {
     const id = /--en-id:\s*([\w-]+)/.exec(group.getAttribute('style') ?? '')?.[1]
     const tasks = parts.tasks.filter(task => task.group === id)
     tasks.sort((a, b) => (a.place < b.place ? -1 : 1))
-    const items = tasks.map(task => checkItem(root, task.isDone, [ownerDocument.createTextNode(task.title)]))
+    const items = tasks.map(task =>
+      checkItem(root, task.isDone, [ownerDocument.createTextNode(task.title)]),
+    )
     group.replaceWith(checklist(root, items))
   }
   for (const list of root.querySelectorAll('ul[style*="--en-todo"]')) {
@@ -68,7 +72,11 @@ const LINE_END = /^(?:BR|DIV|P|UL|OL|TABLE|HR|FIGURE|EN-TODO|H[1-6]|BLOCKQUOTE)$
 function readBoxes(root: HTMLElement): void {
   for (const box of [...root.querySelectorAll('en-todo')]) {
     const line: ChildNode[] = []
-    for (let next = box.nextSibling; next && !LINE_END.test(next.nodeName); next = next.nextSibling) {
+    for (
+      let next = box.nextSibling;
+      next && !LINE_END.test(next.nodeName);
+      next = next.nextSibling
+    ) {
       line.push(next)
     }
     const end = line.at(-1)?.nextSibling ?? box.nextSibling
@@ -91,8 +99,10 @@ function readBoxes(root: HTMLElement): void {
 }
 
 function hasOnly(parent: Element, child: Element): boolean {
-  return [...parent.childNodes].every(node => node === child || !node.textContent?.trim())
-    && parent.children.length === 1
+  return (
+    [...parent.childNodes].every(node => node === child || !node.textContent?.trim()) &&
+    parent.children.length === 1
+  )
 }
 
 function previousBlock(element: Element): Element | null {

@@ -1,7 +1,6 @@
-import { constants, lstatSync, openSync, readdirSync } from 'node:fs'
-import { createReadStream } from 'node:fs'
+import { closeSync, constants, lstatSync, openSync, readdirSync, readSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { type Locale } from '../../../shared/settings/record'
+import type { Locale } from '../../../shared/settings/record'
 import { t } from '../../../shared/translate'
 import { ImportRefusal } from '../refusal'
 
@@ -11,7 +10,9 @@ export interface TreeFile {
   // With "/" between its names.
   path: string
   size: number
-  read(): AsyncIterable<Uint8Array> | Promise<AsyncIterable<Uint8Array>>
+  // Where the source tells it for each file.
+  changedAt?: string
+  read(): Iterable<Uint8Array> | Promise<AsyncIterable<Uint8Array>>
 }
 
 export interface FileTree {
@@ -51,9 +52,10 @@ export function folderTree(root: string, locale: Locale): FileTree {
       else if (!entry.isFile()) skip(t(locale, 'import.unreadable'))
       else {
         const fullPath = join(root, path)
-        const size = lstatSync(fullPath, { throwIfNoEntry: false })?.size
-        if (size === undefined) continue
-        files.push({ path, size, read: () => readFile(fullPath) })
+        const file = lstatSync(fullPath, { throwIfNoEntry: false })
+        if (!file) continue
+        const changedAt = file.mtime.toISOString()
+        files.push({ path, size: file.size, changedAt, read: () => readFile(fullPath, file.size) })
       }
       if (files.length + skipped.length + waiting.length > MAX_ENTRIES) {
         throw new ImportRefusal('import.tooManyFiles')
@@ -71,8 +73,22 @@ function readFolder(path: string) {
   }
 }
 
-// Something else can have taken its place since it was found.
-function readFile(path: string): AsyncIterable<Uint8Array> {
-  const fd = openSync(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0))
-  return createReadStream(path, { fd, highWaterMark: 1024 * 1024 })
+// Without waiting: for thousands of small files that takes longer than the reading. Something else
+// can have taken the file's place since it was found.
+function* readFile(path: string, size: number): Generator<Uint8Array> {
+  const file = openSync(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0))
+  try {
+    for (;;) {
+      // One byte more tells that this was all.
+      const bytes = Buffer.allocUnsafe(Math.min(size + 1, READ_BYTES))
+      const length = readSync(file, bytes)
+      if (length === 0) return
+      yield bytes.subarray(0, length)
+      if (length < bytes.length) return
+    }
+  } finally {
+    closeSync(file)
+  }
 }
+
+const READ_BYTES = 1024 * 1024

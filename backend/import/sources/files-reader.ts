@@ -1,4 +1,3 @@
-import { buffer } from 'node:stream/consumers'
 import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../../shared/code/languages'
 import { LARGE_FILE_COPY_CEILING_BYTES, MAX_EDIT_TEXT_BYTES } from '../../../shared/limits'
 import {
@@ -8,8 +7,8 @@ import {
 } from '../../../shared/pages/diagram-body'
 import { decodeTextFileStrict } from '../../../shared/text/strict-utf8'
 import { t } from '../../../shared/translate'
-import { fileChipHtml } from '../../files/chip-html'
 import { isDiskFull } from '../../errors'
+import { fileChipHtml } from '../../files/chip-html'
 import type {
   Contents,
   FoundEntry,
@@ -62,7 +61,7 @@ export class FilesReader implements SourceReader {
     const { entries } = await this.list()
     const files = new Map(this.tree?.files.map(file => [file.path, file]))
     const contents = new ContentStore(this.source.incoming)
-    const local = new LocalFiles(entries, job.targets)
+    const local = new LocalFiles(entries, job)
     const stored = new Map<string, StoredContent | null>()
     const wanted = entries.filter(entry => job.wanted.has(entry.path))
     const taken = new Set<string>()
@@ -101,7 +100,10 @@ export class FilesReader implements SourceReader {
       }
       const file = fileOf(entry.name, content)
       const body = fileChipHtml({ ...file, kind: 'copy' })
-      const item = { ...emptyItem(entry), title: entry.name, body, files: [file] }
+      const item = {
+        ...emptyItem(entry, files.get(entry.path)),
+        ...{ title: entry.name, body, files: [file] },
+      }
       yield { ...item, assets: [entry.path], parts: contents.takeParts() }
     }
   }
@@ -146,13 +148,13 @@ export class FilesReader implements SourceReader {
     const skip = (reason: string) => ({ path: entry.path, skipped: reason })
     let bytes: Uint8Array
     try {
-      bytes = await buffer(await file.read())
+      bytes = await bytesOf(file)
     } catch {
       return skip(t(locale, 'import.unreadable'))
     }
     const text = decodeTextFileStrict(bytes)
     if (!text.ok) return skip(t(locale, 'import.notUtf8'))
-    const item = emptyItem(entry)
+    const item = emptyItem(entry, file)
     if (entry.kind === 'text') return { ...item, title: entry.name, body: text.text, isText: true }
     const title = withoutExtension(entry.name)
     if (entry.kind === 'diagram') {
@@ -161,15 +163,26 @@ export class FilesReader implements SourceReader {
       return { ...item, type: 'diagram', title, body }
     }
     const page = this.naming.prepare?.(text.text, title) ?? readMarkdownFile(text.text, title)
-    return { ...item, ...(await local.convert(entry, page, store, locale)) }
+    const converted = await local.convert(entry, page, store, locale)
+    return { ...item, ...converted, updatedAt: converted.updatedAt ?? item.updatedAt }
   }
 }
 
-function emptyItem({ path }: FoundEntry): Omit<ReadItem, 'title' | 'body'> {
+function emptyItem(
+  { path }: FoundEntry,
+  file: TreeFile | undefined,
+): Omit<ReadItem, 'title' | 'body'> {
   return {
+    updatedAt: file?.changedAt,
     ...{ path, type: 'note', isText: false, tags: [], files: [], parts: new Map() },
     ...{ assets: [], links: [], warnings: [] },
   }
+}
+
+async function bytesOf(file: TreeFile): Promise<Uint8Array> {
+  const parts: Uint8Array[] = []
+  for await (const part of await file.read()) parts.push(part)
+  return parts.length === 1 && parts[0] ? parts[0] : Buffer.concat(parts)
 }
 
 function isMarkdown(name: string): boolean {

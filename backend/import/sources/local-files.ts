@@ -4,12 +4,14 @@ import {
   canonicalizeNoteDocForPersist,
   type FileTarget,
   type ImageTarget,
+  type ItemTarget,
   type MarkdownRenderContext,
   readMarkdown,
 } from '../../../shared/editor'
 import type { Locale } from '../../../shared/settings/record'
 import { t } from '../../../shared/translate'
-import type { FoundEntry, LinkTarget, ReadFile, ReadItem } from '../source'
+import { linkTarget } from '../link-targets'
+import type { FoundEntry, ReadFile, ReadItem, ReadJob } from '../source'
 import { fileOf, type StoredContent } from '../store-content'
 import type { MarkdownPage } from './markdown-file'
 
@@ -28,7 +30,7 @@ export class LocalFiles {
 
   constructor(
     entries: readonly FoundEntry[],
-    private readonly targets: ReadonlyMap<string, LinkTarget>,
+    private readonly job: ReadJob,
   ) {
     for (const entry of entries) {
       if (entry.kind === 'skip') continue
@@ -51,7 +53,7 @@ export class LocalFiles {
     store: (path: string) => Promise<StoredContent | null>,
     locale: Locale,
   ): Promise<Converted> {
-    const itemId = this.targets.get(entry.path)?.itemId ?? ''
+    const itemId = this.job.itemIds.get(entry.path) ?? ''
     const contents = new Map<string, StoredContent | null>()
     for (;;) {
       const files = new Map<string, ReadFile>()
@@ -67,9 +69,9 @@ export class LocalFiles {
         assets.add(found.path)
         return { ...found, content }
       }
-      const itemOf = (path: string): LinkTarget | null => {
+      const itemOf = (path: string): ItemTarget | null => {
         const found = this.find(entry, path)
-        return (found && this.targets.get(found.path)) ?? null
+        return found && linkTarget(this.job, found)
       }
       const context: MarkdownRenderContext = {
         keepsUnusedAddresses: true,
@@ -86,7 +88,7 @@ export class LocalFiles {
           const url = attachmentUrl(itemId, attachmentFilenameFor(hash, pictureMime))
           return { url, attachmentId: hash }
         },
-        resolveFile(path): LinkTarget | FileTarget | null {
+        resolveFile(path): ItemTarget | FileTarget | null {
           const found = contentOf(path)
           if (!found) {
             const item = itemOf(path)

@@ -42,7 +42,9 @@ export function readMarkdownFile(text: string, name: string): MarkdownPage {
   })
   const rest = text.slice(head.length)
   const isEmpty = contents === null || contents.items.length === 0
-  page.text = isEmpty ? rest.replace(/^\s*\n/, '') : `---\n${document.toString().trimEnd()}\n---\n${rest}`
+  page.text = isEmpty
+    ? rest.replace(/^\s*\n/, '')
+    : `---\n${document.toString().trimEnd()}\n---\n${rest}`
   return page
 }
 

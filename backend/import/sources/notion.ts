@@ -6,7 +6,7 @@ import { type MarkdownPage, tagsOf, timeOf } from './markdown-file'
 // Pages of a "Markdown & CSV" export: `Name <id>.md`, with their sub-pages in a folder of the same
 // name.
 
-const ID = / [0-9a-f]{32}(?=\.[^.]*$|$)/i
+const ID = / [0-9a-f]{32}(?=(?:_all)?\.[^.]*$|$)/i
 
 export function notionNaming(locale: Locale): Naming {
   return {
@@ -26,7 +26,11 @@ const PROPERTIES = /^\s*((?:[^\s:#>*`|-][^:\r\n]{0,80}: .*(?:\r?\n|$))+)(?:\r?\n
 
 export function readNotionPage(text: string, name: string): MarkdownPage {
   const [head = '', title = ''] = HEADING.exec(text) ?? []
-  const page: MarkdownPage = { title: title.trim() || name, text: text.slice(head.length), tags: [] }
+  const page: MarkdownPage = {
+    title: title.trim() || name,
+    text: text.slice(head.length),
+    tags: [],
+  }
   const [block = '', lines = ''] = head ? (PROPERTIES.exec(page.text) ?? []) : []
   const kept: string[] = []
   for (const line of lines.split(/\r?\n/).filter(Boolean)) {

@@ -51,7 +51,8 @@ function withoutPaper(style: string): string {
     .join(';')
 }
 
-const BLACK = /^(?:black|windowtext|#0{3}|#0{6}|#[0-3].[0-3].[0-3].|rgba?\((?:\s*[0-5]?\d\s*,?){3}.*)$/
+const BLACK =
+  /^(?:black|windowtext|#0{3}|#0{6}|#[0-3].[0-3].[0-3].|rgba?\((?:\s*[0-5]?\d\s*,?){3}.*)$/
 const WHITE = /^(?:white|window|transparent|#f{3}|#f{6}|rgba?\((?:\s*255\s*,?){3}.*)$/
 
 // E-mails use tables to place their parts.

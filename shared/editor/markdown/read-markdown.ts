@@ -3,8 +3,8 @@ import { Marked, type Token, type Tokens } from 'marked'
 import { fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { escapeAttribute, escapeText } from '../html-text'
-import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
 import { FILE_CHIP_CLASS } from '../schema/atom-nodes'
+import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
 import { DATA_ZELKORA_ITEM_ID, ZELKORA_ITEM_LINK_CLASS } from '../schema/marks'
 import {
@@ -186,6 +186,8 @@ class MarkdownReader {
       case 'html': {
         const text = token.raw.trim()
         if (text === '') return ''
+        const image = this.htmlImage(text)
+        if (image !== null) return image
         this.warnOnce('HTML-фрагменты сохранены как текст')
         return `<p>${escapeText(text)}</p>`
       }
@@ -216,7 +218,8 @@ class MarkdownReader {
   private line(tag: string, inline: string, attributes = ''): string {
     const line = (text: string) => `<${tag}${attributes}>${text}</${tag}>`
     if (!this.hasInnerBlocks) return line(inline)
-    return inline
+    const files = inline.match(FILE_CHIPS) ?? []
+    return withoutFiles(inline, files)
       .split(INNER_BLOCK)
       .map((part, index) => {
         if (index % 2 === 1) return part
@@ -225,6 +228,7 @@ class MarkdownReader {
         while (text.endsWith('<br>')) text = text.slice(0, -4).trimEnd()
         return /^(?:<[^>]*>)*$/.test(text) ? text : line(text)
       })
+      .concat(files)
       .join('')
   }
 
@@ -315,9 +319,12 @@ class MarkdownReader {
         return this.link(token as Tokens.Link)
       case 'image':
         return this.image(token as Tokens.Image)
-      case 'html':
+      case 'html': {
+        const image = this.htmlImage(token.raw)
+        if (image !== null) return image
         if (token.raw.trim() !== '') this.warnOnce('HTML-фрагменты сохранены как текст')
         return escapeText(token.raw)
+      }
       case 'checkbox':
         return ''
       default:
@@ -361,21 +368,20 @@ class MarkdownReader {
     )
   }
 
-  // Null: there is none. The words of a link stay before a file that has another name.
+  // The words of the link stay; `line` puts the file behind them. Null: there is none.
   private file(path: string | null, text: string): string | null {
     const found = path === null ? null : (this.context.resolveFile?.(path) ?? null)
     if (!found) return null
     if ('itemId' in found) return this.itemLink(found, text)
     this.hasInnerBlocks = true
     const { fileId, filename, mime } = found
-    const name = escapeText(filename)
     return (
-      `${text === name ? '' : text}<div class="${FILE_CHIP_CLASS}" data-file-id="${escapeAttribute(fileId)}"` +
+      `${text || escapeText(filename)}<div class="${FILE_CHIP_CLASS}" data-file-id="${escapeAttribute(fileId)}"` +
       ` data-filename="${escapeAttribute(filename)}" data-mime="${escapeAttribute(mime)}"></div>`
     )
   }
 
-  private image({ href, text }: Tokens.Image): string {
+  private image({ href, text }: Pick<Tokens.Image, 'href' | 'text'>): string {
     const alt = decodeHTMLStrict(text)
     const src = decodePercent(decodeHTMLStrict(href))
     if (/^(?:https?|data|file):/i.test(src)) {
@@ -383,6 +389,15 @@ class MarkdownReader {
       return `<a href="${escapeAttribute(src)}">${escapeText(alt || src)}</a>`
     }
     return this.figure(src, alt, alt || src)
+  }
+
+  // Some programs write a picture so once its size was changed.
+  private htmlImage(markup: string): string | null {
+    if (!this.context.resolveImage || !/^<img\s[^>]*>$/i.test(markup)) return null
+    const attribute = (name: string) =>
+      decodeHTMLStrict(new RegExp(`\\s${name}=["']([^"']*)["']`, 'i').exec(markup)?.[1] ?? '')
+    const href = attribute('src')
+    return href ? this.image({ href, text: attribute('alt') }) : null
   }
 
   private figure(src: string, alt: string, fallback: string): string {
@@ -475,6 +490,17 @@ function written<Part>(
 // An empty one is a task too; the parser wants some text.
 function isTaskItem(item: Tokens.ListItem | undefined): boolean {
   return item !== undefined && (item.task || /^\[[ x]\]\s*$/i.test(item.text))
+}
+
+const FILE_CHIPS = /<div class="note-file-chip"[^>]*><\/div>/g
+
+// A line that only names its files is none.
+function withoutFiles(line: string, files: readonly string[]): string {
+  if (files.length === 0) return line
+  const text = line.replace(FILE_CHIPS, '')
+  const names = files.map(file => /data-filename="([^"]*)"/.exec(file)?.[1] ?? '')
+  const left = names.reduce((rest, name) => rest.replace(name, ''), text)
+  return left.replace(/<[^>]*>/g, '').trim() === '' ? '' : text
 }
 
 const INNER_BLOCK =
