@@ -86,6 +86,8 @@ export interface Reading {
 }
 
 export interface Commands {
+  // Opens the wizard that takes over notes of other programs.
+  importNotes(): void
   // Makes a page of a file that the user chooses; without a place, where he is.
   createFromFile(place?: { projectId: string; folderId: string | null }): void
   // Looks into an attached text file, beside what was pressed.
