@@ -5,11 +5,13 @@ import { BlobFiles } from './attachments/blob-files'
 import { collectBlobs } from './attachments/collect'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
+import { Backups } from './backup/backups'
 import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
 import { Extractions } from './extract/extractions'
+import { ReportSender } from './feedback/report-sender'
 import { collectFiles } from './files/collect'
 import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
@@ -31,10 +33,11 @@ import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
-import { Spelling } from './spellcheck/spelling'
+import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
+import { packVersions } from './versions/pack'
 
 // The one door to the store for everything outside: pages by their connection,
 // the host for what happens to its window.
@@ -56,6 +59,7 @@ export interface Backend {
   // Gives the window the stored zoom.
   showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
+  spellingForBrowser(): BrowserSpelling
   close(): Promise<void>
 }
 
@@ -82,24 +86,26 @@ export function createBackend(options: BackendOptions): Backend {
   ensureFirstProject(context)
   purgeExpired(context)
   let isClosed = false
+  const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
   events.listen(name => {
-    if (name === ('files:changed' satisfies EventName)) fileTexts.wake()
+    if (bringsFiles.has(name)) fileTexts.wake()
   })
-  const collect = () => {
+  const cleanUp = () => {
     // What the last run left, and what came to an open page with moved text.
     fileTexts.wake()
     void collectFiles(context)
       .then(() => collectBlobs(context))
+      .then(() => packVersions(store))
       .catch(error => {
         // The store can close under it, which harms nothing.
-        if (!isClosed) log.error('attachments', error)
+        if (!isClosed) log.error('cleaning up', error)
       })
   }
   // Not while the first pages open.
-  const firstCollect = setTimeout(collect, MINUTE_MS).unref()
+  const firstCleanUp = setTimeout(cleanUp, MINUTE_MS).unref()
   const purge = setInterval(() => {
     purgeExpired(context)
-    collect()
+    cleanUp()
   }, HOUR_MS).unref()
 
   function rejection(channel: string, error: unknown): Error {
@@ -145,12 +151,14 @@ export function createBackend(options: BackendOptions): Backend {
     openFiles: paths => context.openQueue.add(paths),
     setZoom: factor => setZoom(context, factor),
     showZoom: () => showZoom(context),
+    spellingForBrowser: () => context.spelling.forBrowser(),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
       isClosed = true
-      clearTimeout(firstCollect)
+      clearTimeout(firstCleanUp)
       clearInterval(purge)
       context.reminders.close()
+      context.backups.close()
       context.extractions.endAll()
       if (context.imports.isRunning) await context.imports.close()
       events.close()
@@ -177,6 +185,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   )
   const unlockedItems = new Set<string>()
   const summaries = new Summaries({ store, unlockedItems })
+  const exitFlush = new ExitFlush(basis)
   return {
     ...basis,
     unlockedItems,
@@ -189,11 +198,13 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     blobs: new BlobFiles(home.attachments),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
-    exitFlush: new ExitFlush(basis),
+    exitFlush,
+    backups: new Backups({ ...basis, exitFlush }),
     navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),
     updates: new Updates(emit),
+    reportSender: new ReportSender(host.reports?.service),
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),
     reminders: new Reminders({ ...basis, navigation }),

@@ -6,8 +6,10 @@ import type { ExitFlush } from './app/exit-flush'
 import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
 import type { PasteGrants } from './attachments/paste-grants'
+import type { Backups } from './backup/backups'
 import type { MenuTokens } from './editor/menu-tokens'
 import type { Extractions } from './extract/extractions'
+import type { ReportSender } from './feedback/report-sender'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
 import type { Imports } from './import/imports'
@@ -51,10 +53,12 @@ export interface Context {
   lastPicture: { itemId: string | null }
   trustedPictureHosts: ReadonlySet<string>
   exitFlush: ExitFlush
+  backups: Backups
   navigation: Navigation
   sessionTabs: SessionTabs
   telemetry: Telemetry
   updates: Updates
+  reportSender: ReportSender
   editorMenus: MenuTokens
   spelling: Spelling
   reminders: Reminders

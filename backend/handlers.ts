@@ -2,6 +2,7 @@ import type { channels } from '../shared/channels/index'
 import { appHandlers } from './app/handlers'
 import { assistantHandlers } from './assistant/handlers'
 import { attachmentHandlers } from './attachments/handlers'
+import { backupHandlers } from './backup/handlers'
 import { calendarHandlers } from './calendar/handlers'
 import { chatHandlers } from './chat/handlers'
 import type { HandlersOf } from './context'
@@ -11,6 +12,7 @@ import { editorHandlers } from './editor/handlers'
 import { editorHistoryHandlers } from './editor-history/handlers'
 import { exportHandlers } from './export/handlers'
 import { extractHandlers } from './extract/handlers'
+import { feedbackHandlers } from './feedback/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
@@ -41,6 +43,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...appHandlers,
   ...assistantHandlers,
   ...attachmentHandlers,
+  ...backupHandlers,
   ...calendarHandlers,
   ...chatHandlers,
   ...demoHandlers,
@@ -49,6 +52,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...editorHistoryHandlers,
   ...exportHandlers,
   ...extractHandlers,
+  ...feedbackHandlers,
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,

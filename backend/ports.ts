@@ -10,6 +10,14 @@ export interface HostPorts {
   // Absent: the program can't show notices, and its window counts as seen.
   notices?: NoticePort
   build: BuildInfo
+  // Where the makers of this build take reports about problems. Null: nowhere.
+  reports: ReportAddress | null
+}
+
+export interface ReportAddress {
+  email: string
+  // Takes them by POST. Absent: they come by mail only.
+  service?: string | undefined
 }
 
 // The main window. Without one (a plain browser shows the pages) every method
@@ -60,4 +68,8 @@ export interface DesktopPort {
   openUrl(url: string): Promise<boolean>
   openPath(path: string): Promise<boolean>
   showInFolder(path: string): Promise<boolean>
+  mailProgram(): Promise<MailProgram>
 }
+
+// "absent" only when the system surely has none.
+export type MailProgram = 'absent' | 'present' | 'unknown'

@@ -7,11 +7,11 @@ import { Recurring } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
 import { type Backend, type BackendOptions, createBackend } from './backend'
 import { type Home, openHome } from './home'
-import type { DesktopPort, DialogPort, HostPorts, WindowPort } from './ports'
+import type { DesktopPort, DialogPort, HostPorts, ReportAddress, WindowPort } from './ports'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
-// A whole backend on a store in memory, for tests. Only the clock and the program
+// A whole backend on a store in memory, or in its folder where the file itself matters, for tests. Only the clock and the program
 // around it are made up.
 export interface TestBackend {
   invoke<Name extends ChannelName>(
@@ -34,15 +34,19 @@ export function startTestBackend({
   window,
   dialogs,
   desktop,
+  reports,
+  onDisk = false,
   ...options
 }: Pick<BackendOptions, 'trustedPictureHosts'> & {
+  onDisk?: boolean
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
+  reports?: ReportAddress
 } = {}): TestBackend {
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
-  const store = openStore(':memory:')
+  const store = openStore(onDisk ? home.database : ':memory:')
   const clock = {
     now: new Date('2026-03-05T10:00:00.000Z'),
     pass(ms: number) {
@@ -58,6 +62,7 @@ export function startTestBackend({
       window: { ...idleHost.window, ...window },
       dialogs: { ...idleHost.dialogs, ...dialogs },
       desktop: { ...idleHost.desktop, ...desktop },
+      reports: reports ?? null,
     },
     now: () => clock.now,
     log: {
@@ -104,6 +109,7 @@ const idleHost: HostPorts = {
     openUrl: async () => true,
     openPath: async () => true,
     showInFolder: async () => true,
+    mailProgram: async () => 'unknown',
   },
   clipboard: { addPicture() {} },
   dialogs: {
@@ -123,4 +129,5 @@ const idleHost: HostPorts = {
     arch: 'x64',
     autoUpdateSupported: false,
   },
+  reports: null,
 }

@@ -81,6 +81,9 @@ const windowChannels = [
   'files:pickImport',
   'files:relink',
   'files:export',
+  'import:pick-enex',
+  'import:pick-notion',
+  'import:pick-eml',
 ]
 
 const bridgeOnlyChannels = new Set(['files:grant-read-path', 'attachments:grant-paste-urls'])

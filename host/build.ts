@@ -1,9 +1,24 @@
 import { readFileSync } from 'node:fs'
 import { release } from 'node:os'
+import type { ReportAddress } from '../backend/ports'
 import type { BuildInfo } from '../shared/app/build-info'
 
+// What the makers of a build write into its package.json.
+interface PackageFile {
+  version: string
+  reports?: ReportAddress
+}
+
+function read(packageFile: string): PackageFile {
+  return JSON.parse(readFileSync(packageFile, 'utf8'))
+}
+
+export function readReportAddress(packageFile: string): ReportAddress | null {
+  return read(packageFile).reports ?? null
+}
+
 export function readBuild(packageFile: string, browserVersion: () => string): BuildInfo {
-  const { version } = JSON.parse(readFileSync(packageFile, 'utf8')) as { version: string }
+  const { version } = read(packageFile)
   return {
     appVersion: version,
     packaged: process.env.ZELKORA_DEV !== '1',

@@ -8,7 +8,7 @@ import type { DialogPort, WindowPort } from '../backend/ports'
 import { openStore } from '../backend/store/open'
 import type { Store } from '../backend/store/store'
 import { type Arguments, readArguments, USAGE } from './arguments'
-import { readBuild } from './build'
+import { readBuild, readReportAddress } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
@@ -25,8 +25,12 @@ const windowLook = { headless: testWindow === 'headless', debuggingPort: testWin
 // Tests have no dialogs: all files are chosen in this folder.
 const testFiles = process.env.ZELKORA_TEST_FILES
 
+// Tests have a server of their own for reports.
+const testReports = process.env.ZELKORA_TEST_REPORTS
+
 // Beside this file when it is built.
 const built = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+const packageFile = built('../../package.json')
 
 await main()
 
@@ -97,7 +101,10 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
       },
       dialogs: testFiles ? dialogsFor(testFiles) : dialogsOf(() => window),
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
-      build: readBuild(built('../../package.json'), () => server?.browserVersion() ?? ''),
+      build: readBuild(packageFile, () => server?.browserVersion() ?? ''),
+      reports: testReports
+        ? { email: 'reports@example.org', service: testReports }
+        : readReportAddress(packageFile),
     },
     trustedPictureHosts: process.env.ZELKORA_TEST_PICTURE_HOSTS?.split(','),
   })
@@ -167,6 +174,7 @@ async function openMainWindow(
       port: server.port,
       address: server.windowAddress,
       cookie: server.cookie,
+      spelling: backend.spellingForBrowser(),
       onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
       onZoom: factor => backend.setZoom(factor),
       onMaximized: isMaximized => backend.windowMaximized(isMaximized),

@@ -53,6 +53,7 @@ export async function showTrouble(
       port: server.port,
       address: server.windowAddress,
       cookie: server.cookie,
+      spelling: { languages: [], ownWords: [] },
       onPrivileged: async () => null,
       onZoom() {},
       onMaximized() {},

@@ -8,6 +8,7 @@ import { root } from './setup.mjs'
 
 // Where the programs and pages begin.
 const ENTRIES = [
+  'backend/backup/archive-worker.js',
   'backend/files/office-reader.js',
   'backend/export/workbook-worker.js',
   'backend/extract/scan-worker.js',
@@ -24,20 +25,18 @@ const ENTRIES = [
   'renderer/document/markdown-worker.ts',
   'renderer/kit/main.tsx',
   'renderer/text-editor/structure/yaml-worker.ts',
+  'renderer/versions/compare-worker.ts',
 ]
 
 // Built before what will use it: files, folders, and single names of a file. A line goes when its
 // area comes.
 const WAITING = {
   'dates and links': ['renderer/items/trash.ts TRASH_TTL_MS', 'shared/schedule/due-state.ts'],
-  'in and out': ['renderer/workspace/images/raster-limits.ts'],
-  versions: ['renderer/versions/'],
   settings: [
     'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',
-    'renderer/ui/texts/theme.tsx THEME_OPTIONS',
-    'shared/app/changelog',
-    'shared/channels/spellcheck.ts spellcheckLanguageLabel',
+    'renderer/settings/widgets.tsx ENV_TONE',
+    'renderer/settings/widgets.tsx EnvStatusPlate',
     'shared/settings/record.ts',
   ],
   assistant: ['renderer/assistant/', 'shared/assistant/schemas.ts'],

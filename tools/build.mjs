@@ -46,6 +46,7 @@ const program = {
       'saxes',
       'ws',
       'yauzl',
+      'yazl',
     ],
   },
   build: {
@@ -62,6 +63,7 @@ const program = {
         'find-browser': join(root, 'host/window/find-browser.ts'),
         'document-worker': join(root, 'backend/items/document-worker.ts'),
         'import-worker': join(root, 'backend/import/import-worker.ts'),
+        'archive-worker': join(root, 'backend/backup/archive-worker.js'),
         'search-worker': join(root, 'backend/search/search-worker.ts'),
         'spelling-worker': join(root, 'backend/spellcheck/spelling-worker.js'),
         'office-reader': join(root, 'backend/files/office-reader.js'),

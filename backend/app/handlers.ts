@@ -4,7 +4,14 @@ import { shownFolder } from '../home'
 import { readDiagnostics } from './diagnostics'
 
 export const appHandlers: HandlersOf<typeof appChannels> = {
-  'app:about': (_, { home, host }) => ({ ...host.build, dataFolder: shownFolder(home.root) }),
+  'app:about': (_, { home, host }) => ({
+    ...host.build,
+    dataFolder: shownFolder(home.root),
+    reports: host.reports && {
+      email: host.reports.email,
+      canSend: host.reports.service !== undefined,
+    },
+  }),
   'app:diagnostics': (_, context) => readDiagnostics(context),
   'app:flush-complete': ({ id, ok }, { exitFlush }, sender) =>
     exitFlush.complete(id, ok, sender.id),

@@ -1,14 +1,11 @@
 import type { historyChannels } from '../../shared/channels/history'
 import type { HandlersOf } from '../context'
 import { requireItem } from '../items/rows'
-import { listVersions } from '../versions/read'
+import { listHistory } from '../versions/read'
 
 export const historyHandlers: HandlersOf<typeof historyChannels> = {
   'history:load': ({ itemId }, context) => {
     const item = requireItem(context.store, itemId)
-    return {
-      versions: listVersions(context, item, { bodies: true }),
-      activeVersionId: item.active_version_id,
-    }
+    return { versions: listHistory(context, item), activeVersionId: item.active_version_id }
   },
 }

@@ -12,6 +12,7 @@ import { insertFile } from '../files/records'
 import { createItemFolder } from '../item-folders/handlers'
 import { lastSidebarRank } from '../items/places'
 import { readBody } from '../items/rows'
+import { slugOfTitle } from '../items/slugs'
 import { changeItem, insertItem, newItemId } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { hasProject, requireProject, touchProject } from '../projects/store'
@@ -207,15 +208,23 @@ export class ImportRun {
     const { store } = context
     const itemId = this.itemIds.get(item.path) ?? newItemId(item.type)
     const folder = this.entries.get(item.path)?.folder ?? null
-    insertItem(context, {
-      ...{ id: itemId, type: item.type, title: item.title, body: item.body },
-      ...{ project_id: projectId, sidebar_folder_id: this.folderId(folder), status, priority },
-      body_format: item.isText ? 'text' : 'html',
-      sidebar_rank: this.ranks.get(item.path),
-      labels: item.tags.map(tag => this.labelOf(tag)),
-      created_at: item.createdAt ?? item.updatedAt,
-      updated_at: item.updatedAt ?? item.createdAt,
-    })
+    const now = context.now().toISOString()
+    const { createdAt, updatedAt } = item
+    insertItem(
+      context,
+      {
+        ...{ type: item.type, title: item.title, body: item.body },
+        ...{ project_id: projectId, sidebar_folder_id: this.folderId(folder), status, priority },
+        body_format: item.isText ? 'text' : 'html',
+        sidebar_rank: this.ranks.get(item.path),
+        labels: item.tags.map(tag => this.labelOf(tag)),
+      },
+      {
+        ...{ id: itemId, slug: slugOfTitle(item.title) },
+        created_at: createdAt ?? updatedAt ?? now,
+        updated_at: updatedAt ?? createdAt ?? now,
+      },
+    )
     for (const file of item.files) insertFile(store, itemId, { ...file, kind: 'copy' })
     if (item.files.length > 0) this.withFiles = itemId
     if (!known) return

@@ -47,7 +47,8 @@ describe('a document as text', () => {
     expect(item).toMatchObject({ body: text, body_format: 'text' })
     expect(anchorVersionId !== null).toBe(isLossy)
     const [, former] = app.invoke('history:load', { itemId: id }).versions
-    expect(former).toMatchObject({ body: html, kind: 'restore_point' })
+    expect(former?.kind).toBe('restore_point')
+    expect(app.invoke('versions:get', { id: former?.id ?? '' }).body).toBe(html)
     expect(former?.convert_anchor ?? false).toBe(isLossy)
   })
 })

@@ -23,10 +23,6 @@ export type NewItem = Omit<ItemChange, 'body'> & {
   priority: string
   body: string
   source_item_id?: string | undefined
-  // Of what was written elsewhere before.
-  id?: string
-  created_at?: string | undefined
-  updated_at?: string | undefined
 }
 
 // Where an item stands among others is no change of the item itself: a board hides what was done
@@ -96,11 +92,16 @@ export function changeItem(
   })
 }
 
-export function insertItem(context: Context, item: NewItem): ItemRow {
+// What an item brings along that was one before.
+export type FormerItem = Pick<ItemRow, 'id' | 'slug' | 'created_at' | 'updated_at'>
+
+export function insertItem(context: Context, item: NewItem, former?: FormerItem): ItemRow {
   const { store } = context
   return store.write(() => {
     if (!hasProject(store, item.project_id)) requireProject(store, item.project_id)
-    const id = item.id ?? newItemId(item.type)
+    const id = former?.id ?? newItemId(item.type)
+    const wanted = former?.slug ?? slugOfTitle(item.title)
+    const { isOwn, slug } = freeSlug(store, item.project_id, wanted, id)
     const now = context.now().toISOString()
     const folderId = existingFolder(store, item.project_id, item.sidebar_folder_id ?? null)
     const onBoard = item.on_board ?? item.type === 'task'
@@ -111,23 +112,24 @@ export function insertItem(context: Context, item: NewItem): ItemRow {
       all_day: 1,
       ...toColumns(fields),
       id,
-      slug: freeSlug(store, item.project_id, slugOfTitle(item.title), id).slug,
       type,
       active_version_id: newVersionId(),
       on_board: onBoard ? 1 : 0,
       sidebar_folder_id: folderId,
       sidebar_rank: item.sidebar_rank ?? lastSidebarRank(store, item.project_id, folderId),
       source_item_id: source_item_id ?? null,
-      created_at: item.created_at ?? now,
-      updated_at: item.updated_at ?? now,
+      created_at: now,
+      updated_at: now,
       deleted_at: null,
       deletion_id: null,
+      ...former,
+      slug,
     }
     if (onBoard) row.board_rank ??= lastBoardRank(store, row.project_id, row.status)
     insertText ??= insertTextOf(row)
     store.run(insertText, row)
     store.run('INSERT INTO item_bodies (item_id, body) VALUES (?, ?)', id, body)
-    keepSlug(store, row.project_id, row.slug, id)
+    if (!isOwn) keepSlug(store, row.project_id, slug, id)
     const stored = requireItem(store, id)
     storeLinks(store, stored, body)
     storeBodyRefs(store, id, body)

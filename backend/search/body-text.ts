@@ -1,5 +1,6 @@
 import { decodeHtmlEntities } from '../../shared/items/links'
 import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
+import { endOfTag, INLINE_TAGS, nameOfTag } from '../../shared/text/html-tags'
 
 // What a reader sees of a body.
 export function bodyText(type: string, bodyFormat: string, body: string): string {
@@ -15,13 +16,6 @@ export function foldLetters(text: string): string {
   return /[ёЁ]/.test(whole) ? whole.replaceAll('ё', 'е').replaceAll('Ё', 'Е') : whole
 }
 
-// Tags that can stand inside a word.
-const INLINE = new Set(
-  'a abbr b big code del em font i ins kbd mark s small span strike strong sub sup u'.split(' '),
-)
-
-// One pass without patterns over the whole: bodies are megabytes long, and a tag
-// that never ends must not cost more than its length.
 export function textOfHtml(html: string): string {
   const parts: string[] = []
   let at = 0
@@ -34,29 +28,12 @@ export function textOfHtml(html: string): string {
       at = open
       break
     }
-    const name = /^<\/?([a-z][a-z0-9]*)/i.exec(html.slice(open, open + 12))?.[1]?.toLowerCase()
-    if ((!name || !INLINE.has(name)) && parts.at(-1) !== '\n') parts.push('\n')
+    const name = nameOfTag(html, open)
+    if ((!name || !INLINE_TAGS.has(name)) && parts.at(-1) !== '\n') parts.push('\n')
     at = end
   }
   parts.push(html.slice(at))
   return decodeHtmlEntities(parts.join('')).trim()
-}
-
-// Behind the tag that begins at `open`; a ">" inside quotes doesn't end it.
-function endOfTag(html: string, open: number): number {
-  if (html.startsWith('<!--', open)) {
-    const close = html.indexOf('-->', open + 4)
-    return close < 0 ? -1 : close + 3
-  }
-  let quote = ''
-  for (let at = open + 1; at < html.length; at++) {
-    const letter = html[at] as string
-    if (quote) {
-      if (letter === quote) quote = ''
-    } else if (letter === '>') return at + 1
-    else if (letter === '"' || letter === "'") quote = letter
-  }
-  return -1
 }
 
 function diagramText(body: string): string {

@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import {
   type DictionaryStatus,
@@ -5,6 +7,7 @@ import {
   resolveEditorSpellcheckSettings,
 } from '../../shared/channels/spellcheck'
 import type { Context } from '../context'
+import type { Home } from '../home'
 import { likeliestFirst } from './likeliest'
 import { OwnWords, plainWord } from './own-words'
 
@@ -14,10 +17,17 @@ export interface SpellingReport {
   suggestions: string[]
 }
 
+export interface BrowserSpelling {
+  languages: readonly string[]
+  ownWords: readonly string[]
+}
+
 // Languages whose dictionary comes with the program.
 const available: ReadonlySet<string> = new Set(['ru', 'en-US'])
 // The page drops a menu that comes later than a second after the press.
 const WAIT_MS = 600
+// After that long a dictionary that the browser has begun to load would be there.
+const LOADING_S = 60
 const correct: SpellingReport = { isCorrect: true, suggestions: [] }
 
 // The browser underlines by itself and tells nobody which words. So a word is looked up
@@ -33,13 +43,26 @@ export class Spelling {
   }
 
   status(): DictionaryStatus {
+    const loaded = browserDictionaries(this.context.home)
+    const missing = process.uptime() < LOADING_S ? 'downloading' : 'failed'
     return {
-      managedByOs: false,
+      managedByOs: process.platform !== 'linux',
       osDictionary: false,
       languages: this.settings().languages.map(code => ({
         code,
-        state: available.has(code) ? 'ready' : 'failed',
+        state: loaded.some(file => file.startsWith(`${code.slice(0, 2)}-`)) ? 'ready' : missing,
       })),
+    }
+  }
+
+  // What the browser is to underline by.
+  forBrowser(): BrowserSpelling {
+    const { languages } = this.settings()
+    try {
+      return { languages, ownWords: this.ownWords.list() }
+    } catch (error) {
+      this.context.log.error('spellcheck', error)
+      return { languages, ownWords: [] }
     }
   }
 
@@ -99,6 +122,16 @@ export class Spelling {
       for (const settle of [...this.waiting.values()]) settle(correct)
     })
     return worker
+  }
+}
+
+// The browser loads the dictionaries that it underlines with by itself, one file a language.
+// Elsewhere than on Linux the system brings them.
+function browserDictionaries(home: Home): string[] {
+  try {
+    return readdirSync(join(home.profile, 'Dictionaries'))
+  } catch {
+    return []
   }
 }
 

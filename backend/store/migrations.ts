@@ -326,6 +326,43 @@ export const migrations: readonly string[] = [
   END;
   `,
   `
+  -- The texts of older versions. Each is soon told by what it has over the one before it: years
+  -- of changes to a page then take hardly more room than the page. The active version has none,
+  -- its text is the item's.
+  CREATE TABLE version_texts (
+    version_id TEXT PRIMARY KEY REFERENCES item_versions (id) ON DELETE CASCADE,
+    base_id TEXT REFERENCES version_texts (version_id),  -- none: the text is told whole
+    depth INTEGER NOT NULL DEFAULT 0,  -- how many others it takes to read it
+    text_key TEXT,                   -- once packed: the same for equal texts alone
+    preview TEXT,                    -- once packed: JSON, what lists show of it
+    content                          -- the text itself, or a BLOB once it is packed
+  );
+  CREATE INDEX version_texts_by_base ON version_texts (base_id) WHERE base_id IS NOT NULL;
+  CREATE INDEX version_texts_to_pack ON version_texts (version_id) WHERE text_key IS NULL;
+  INSERT INTO version_texts (version_id, content)
+    SELECT id, body FROM item_versions WHERE body IS NOT NULL;
+  DROP TRIGGER blob_refs_of_version;
+  DROP TRIGGER file_refs_of_version;
+  ALTER TABLE item_versions DROP COLUMN body;
+
+  -- A version gets its text as a copy of the item's body, and loses it when it becomes the
+  -- active one. What the text names goes with it.
+  CREATE TRIGGER refs_of_version AFTER INSERT ON version_texts BEGIN
+    INSERT INTO blob_refs (hash, item_id, version_id)
+      SELECT hash, item_id, NEW.version_id FROM blob_refs
+      WHERE version_id IS NULL
+        AND item_id = (SELECT item_id FROM item_versions WHERE id = NEW.version_id);
+    INSERT INTO file_refs (file_id, item_id, version_id)
+      SELECT file_id, item_id, NEW.version_id FROM file_refs
+      WHERE version_id IS NULL
+        AND item_id = (SELECT item_id FROM item_versions WHERE id = NEW.version_id);
+  END;
+  CREATE TRIGGER refs_of_active_version AFTER DELETE ON version_texts BEGIN
+    DELETE FROM blob_refs WHERE version_id = OLD.version_id;
+    DELETE FROM file_refs WHERE version_id = OLD.version_id;
+  END;
+  `,
+  `
   -- What came from other programs, so that a later import of the same source brings only what is
   -- missing. Known on this device only.
   CREATE TABLE import_sources (

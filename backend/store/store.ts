@@ -8,7 +8,7 @@ export class Store {
   private readonly statements = new Map<string, Sql>()
   private lastWriteAt = Number.NEGATIVE_INFINITY
 
-  constructor(private readonly db: Database.Database) {}
+  constructor(private db: Database.Database) {}
 
   // null: it lies in memory.
   get path(): string | null {
@@ -68,6 +68,14 @@ export class Store {
     } finally {
       if (isLight) this.db.pragma('synchronous = FULL')
     }
+  }
+
+  // Closes the database for a change of its file. What `change` answers is used from then on.
+  exchange(change: () => Database.Database): void {
+    if (this.db.inTransaction) throw new Error('A write is under way')
+    this.statements.clear()
+    this.db.close()
+    this.db = change()
   }
 
   close(): void {

@@ -39,12 +39,12 @@ export function restoreAsCopy(context: Context, id: string): Item {
   if (item.locked) {
     throw new UserError('Страница заблокирована — снимите замок, чтобы восстановить копию')
   }
-  const { body, ...content } = contentOf(version)
+  const content = contentOf(version)
   const copy = insertItem(context, {
     ...content,
     type: item.type,
     title: copyTitle(context, version.title),
-    body: body ?? '',
+    body: version.body,
     project_id: item.project_id,
     status: content.status ?? item.status,
     priority: content.priority ?? item.priority,
@@ -56,14 +56,14 @@ export function restoreAsCopy(context: Context, id: string): Item {
 }
 
 // What of a version goes back into an item. Project, place and recurrence stay.
-function contentOf(version: VersionRow): ItemChange {
+function contentOf(version: VersionRow & { body: string }): ItemChange {
   const { tags, project_id, language, lang_pinned, ...properties } = JSON.parse(
     version.snapshot,
   ) as ItemVersionSnapshot
   return {
     ...properties,
     title: version.title,
-    body: version.body ?? '',
+    body: version.body,
     status: version.status ?? undefined,
     labels: labelsOf(properties.labels, tags),
     body_format: properties.body_format ?? 'html',

@@ -1,21 +1,21 @@
 import type { versionChannels } from '../../shared/channels/versions'
-import { resolveHeadVersion } from '../../shared/items/version-order'
 import type { HandlersOf } from '../context'
 import { isGated, requireItem } from '../items/rows'
 import { requireName } from '../projects/store'
 import { activateVersion, restoreAsCopy } from './checkout'
-import { addVersion } from './keep'
+import { addVersion, newestVersion } from './keep'
 import { listVersions, requireVersion, toVersion } from './read'
+import { dropText } from './texts'
 
 export const versionHandlers: HandlersOf<typeof versionChannels> = {
   'versions:list': ({ itemId }, context) =>
-    listVersions(context, requireItem(context.store, itemId), { bodies: false }),
+    listVersions(context, requireItem(context.store, itemId)),
 
   'versions:get': ({ id }, context) => {
-    const row = requireVersion(context.store, id)
+    const { body, ...row } = requireVersion(context.store, id)
     const item = requireItem(context.store, row.item_id)
     const gated = isGated(context, item)
-    return toVersion(gated ? { ...row, body: null } : row, item, gated)
+    return { ...toVersion(row, item, gated), body: gated ? null : body }
   },
 
   // Named also without a label: the short list else hides what the user saved.
@@ -29,13 +29,12 @@ export const versionHandlers: HandlersOf<typeof versionChannels> = {
   'versions:activate': ({ id }, context) => activateVersion(context, id),
 
   'versions:checkout-state': ({ itemId }, { store }) => {
-    const item = requireItem(store, itemId)
-    const versions = store.all<{ id: string; created_at: string; label: string | null }>(
-      'SELECT id, created_at, label FROM item_versions WHERE item_id = ?',
-      itemId,
+    const { active_version_id } = requireItem(store, itemId)
+    const head = newestVersion(store, itemId)
+    const active = store.get<{ id: string; created_at: string; label: string | null }>(
+      'SELECT id, created_at, label FROM item_versions WHERE id = ?',
+      active_version_id,
     )
-    const head = resolveHeadVersion(versions)
-    const active = versions.find(version => version.id === item.active_version_id)
     if (!head || !active || head.id === active.id) return null
     return {
       activeCreatedAt: active.created_at,
@@ -61,6 +60,7 @@ export const versionHandlers: HandlersOf<typeof versionChannels> = {
     requireVersion(store, id)
     store.write(() => {
       store.run('UPDATE items SET active_version_id = NULL WHERE active_version_id = ?', id)
+      dropText(store, id)
       store.run('DELETE FROM item_versions WHERE id = ?', id)
     })
   },

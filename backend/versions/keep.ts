@@ -4,11 +4,12 @@ import { randomId } from '../ids'
 import { fieldsWith, fromColumns } from '../items/fields'
 import type { ItemRow } from '../items/rows'
 import type { Store } from '../store/store'
+import { dropText } from './texts'
 
 // Changes within this time go into one version.
 const MERGE_MS = 10 * 60 * 1000
 
-export interface VersionRow extends Omit<ItemVersion, 'snapshot' | 'convert_anchor'> {
+export interface VersionRow extends Omit<ItemVersion, 'body' | 'snapshot' | 'convert_anchor'> {
   snapshot: string
   convert_anchor: number
 }
@@ -22,7 +23,7 @@ export interface VersionRow extends Omit<ItemVersion, 'snapshot' | 'convert_anch
 export function openVersion(context: Pick<Context, 'store' | 'now'>, item: ItemRow): string | null {
   const { store, now } = context
   const active = item.active_version_id
-    ? store.get<Omit<VersionRow, 'body'>>(
+    ? store.get<VersionRow>(
         `SELECT id, created_at, captured_at, kind, convert_anchor FROM item_versions WHERE id = ?`,
         item.active_version_id,
       )
@@ -67,15 +68,16 @@ export function leaveVersion(store: Store, item: Pick<ItemRow, 'id' | 'active_ve
   if (item.active_version_id === null) return
   // Inside the database: a body of megabytes takes no turn through this program.
   store.run(
-    'UPDATE item_versions SET body = (SELECT body FROM item_bodies WHERE item_id = ?) WHERE id = ?',
-    item.id,
+    `INSERT INTO version_texts (version_id, content)
+     SELECT ?, body FROM item_bodies WHERE item_id = ?`,
     item.active_version_id,
+    item.id,
   )
 }
 
 // The item holds what the version held.
 export function enterVersion(store: Store, itemId: string, versionId: string): void {
-  store.run('UPDATE item_versions SET body = NULL WHERE id = ?', versionId)
+  dropText(store, versionId)
   store.run('UPDATE items SET active_version_id = ? WHERE id = ?', versionId, itemId)
 }
 
@@ -150,15 +152,18 @@ function mayMerge(
   return age >= 0 && age < MERGE_MS
 }
 
-// Times in another form than our own never count as the newest.
 function newestTime(store: Store, itemId: string): string | null {
-  const newest = store.get<{ created_at: string }>(
-    `SELECT created_at FROM item_versions
+  return newestVersion(store, itemId)?.created_at ?? null
+}
+
+// Times in another form than our own never count as the newest.
+export function newestVersion(store: Store, itemId: string) {
+  return store.get<{ id: string; created_at: string }>(
+    `SELECT id, created_at FROM item_versions
      WHERE item_id = ? AND created_at GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]-[0-9][0-9]T[0-9][0-9]:[0-9][0-9]:[0-9][0-9].[0-9][0-9][0-9]Z'
      ORDER BY created_at DESC LIMIT 1`,
     itemId,
   )
-  return newest?.created_at ?? null
 }
 
 function timeAfter(newest: string | null, now: Date): string {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { Item } from '../../shared/records'
 import { startTestBackend, type TestBackend } from '../testing'
+import { packVersions } from './pack'
 
 let app: TestBackend
 let page: Item
@@ -19,7 +20,8 @@ afterEach(() => app.close())
 const MINUTE = 60_000
 const write = (text: string) => app.invoke('items:update', { id: page.id, body: `<p>${text}</p>` })
 const history = () => app.invoke('history:load', { itemId: page.id })
-const bodies = () => history().versions.map(version => version.body)
+const bodyOf = ({ id }: { id: string }) => app.invoke('versions:get', { id }).body
+const bodies = () => history().versions.map(bodyOf)
 
 it('gathers the changes of ten minutes in one version and keeps the older ones', () => {
   write('Два')
@@ -72,7 +74,38 @@ it('makes no two versions of one time, also when the clock goes back', () => {
 it('shows nothing of a page with a lock', () => {
   app.store.run('UPDATE items SET locked = 1 WHERE id = ?', page.id)
   const [version] = history().versions
-  expect(version).not.toHaveProperty('body')
+  expect(version).toMatchObject({ text_key: null, preview: null })
+  expect(bodyOf(version!)).toBeNull()
   expect(version?.snapshot).not.toHaveProperty('checklist')
   expect(() => app.invoke('versions:activate', { id: version?.id ?? '' })).toThrow('заблокирована')
+})
+
+it('keeps the texts of a year small, and each of them as it was', async () => {
+  const texts = ['<p>Один</p>']
+  const paragraphs = Array.from({ length: 300 }, (_, line) => `<p>Абзац ${line} 👍 о том о сём</p>`)
+  for (let day = 0; day < 100; day++) {
+    app.clock.pass(24 * 60 * MINUTE)
+    paragraphs.splice((day * 37) % 300, day % 3, `<p>Запись ${day} 👎</p>`, `<p>День ${day}</p>`)
+    texts.unshift(paragraphs.join(''))
+    app.invoke('items:update', { id: page.id, body: texts[0] })
+  }
+  await packVersions(app.store)
+  expect(bodies()).toEqual(texts)
+  const size = app.store.get<{ kept: number }>(
+    'SELECT sum(length(content)) AS kept FROM version_texts',
+  )
+  expect(size?.kept).toBeLessThan(texts.join('').length / 50)
+
+  // Others are told by those that go or that become the active one.
+  const versions = history().versions
+  for (const place of [70, 50, 30]) {
+    app.invoke('versions:delete', { id: versions[place]?.id ?? '' })
+    texts.splice(place, 1)
+  }
+  app.invoke('versions:activate', { id: versions[40]?.id ?? '' })
+  expect(bodies()).toEqual(texts)
+  await packVersions(app.store)
+  expect(bodies()).toEqual(texts)
+  app.invoke('versions:activate', { id: versions[0]?.id ?? '' })
+  expect(bodies()).toEqual(texts)
 })

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { DesktopPort } from '../../backend/ports'
+import { findMailProgram } from './mail-program'
 
 // Whether the program took the arguments. They reach it as they are.
 export type Run = (program: string, args: string[]) => Promise<boolean>
@@ -15,6 +16,7 @@ export function createDesktop(
       openUrl: url => run('open', [url]),
       openPath: path => run('open', [path]),
       showInFolder: path => run('open', ['-R', path]),
+      mailProgram: async () => 'unknown',
     }
   }
   if (platform === 'win32') {
@@ -23,6 +25,7 @@ export function createDesktop(
       openUrl: url => run('rundll32.exe', ['url.dll,FileProtocolHandler', url]),
       openPath: path => run('explorer.exe', [`"${path}"`]),
       showInFolder: path => run('explorer.exe', [`/select,"${path}"`]),
+      mailProgram: async () => 'unknown',
     }
   }
   return {
@@ -30,6 +33,7 @@ export function createDesktop(
     openPath: path => run('xdg-open', [path]),
     showInFolder: async path =>
       (await run('dbus-send', showItemMessage(path))) || run('xdg-open', [dirname(path)]),
+    mailProgram: findMailProgram,
   }
 }
 

@@ -10,14 +10,17 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(profile, { recursive: true }))
 
-it('switches the offers off and leaves all other preferences', () => {
-  expect(prepareProfile(profile)).toBe(true)
+it('switches the offers off, sets the languages and leaves all other preferences', () => {
+  expect(prepareProfile(profile, { languages: ['ru', 'en-US'], ownWords: [] })).toBe(true)
   const file = join(profile, 'Default/Preferences')
   writeFileSync(file, '{"translate":{"enabled":true,"recent":["de"]},"zoom":2}')
-  expect(prepareProfile(profile)).toBe(false)
+  expect(prepareProfile(profile, { languages: ['de'], ownWords: ['Zelkora', 'дедлайн'] })).toBe(
+    false,
+  )
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
     translate: { enabled: false, recent: ['de'] },
     credentials_enable_service: false,
+    spellcheck: { dictionaries: ['de'] },
     zoom: 2,
   })
 })
@@ -27,6 +30,6 @@ it.skipIf(process.platform === 'win32').each([
   ['leaves the lock of this machine to the browser', `${hostname()}-1234`, true],
 ])('%s', (_name, owner, isKept) => {
   symlinkSync(owner, join(profile, 'SingletonLock'))
-  prepareProfile(profile)
+  prepareProfile(profile, { languages: [], ownWords: [] })
   expect(readdirSync(profile).includes('SingletonLock')).toBe(isKept)
 })

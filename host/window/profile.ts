@@ -1,10 +1,11 @@
 import { chmodSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
+import type { BrowserSpelling } from '../../backend/spellcheck/spelling'
 
 // Makes the browser's profile fit for the window. It is kept: the pages' local storage,
 // the place of the window and its zoom live there. True when it is new.
-export function prepareProfile(profile: string): boolean {
+export function prepareProfile(profile: string, { languages, ownWords }: BrowserSpelling): boolean {
   const folder = join(profile, 'Default')
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   chmodSync(profile, 0o700)
@@ -12,8 +13,11 @@ export function prepareProfile(profile: string): boolean {
 
   const file = join(folder, 'Preferences')
   const before = readPreferences(file)
-  const after = JSON.stringify(merged(before, preferences))
+  const after = JSON.stringify(
+    merged(before, { ...preferences, spellcheck: { dictionaries: languages } }),
+  )
   if (after !== JSON.stringify(before)) writeFileSync(file, after, { mode: 0o600 })
+  writeFileSync(join(folder, 'Custom Dictionary.txt'), [...ownWords, ''].join('\n'))
   return Object.keys(before).length === 0
 }
 

@@ -64,6 +64,7 @@ async function open(): Promise<void> {
     port: (server.address() as AddressInfo).port,
     address: 'http://zelkora.localhost/',
     cookie: { name: 'key', value: 'secret' },
+    spelling: { languages: [], ownWords: [] },
     headless: true,
     debuggingPort: true,
     onPrivileged: async (...call) => {

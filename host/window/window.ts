@@ -1,4 +1,5 @@
 import type { WindowPort } from '../../backend/ports'
+import type { BrowserSpelling } from '../../backend/spellcheck/spelling'
 import { forgetLastBackground, keepBackground, showLastBackground } from './background'
 import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { startBrowser } from './browser'
@@ -29,6 +30,8 @@ export interface WindowOptions {
   // The page, under a host name that only this window leads to `port`.
   address: string
   cookie: { name: string; value: string }
+  // The browser reads them only when it starts.
+  spelling: BrowserSpelling
   headless: boolean
   // For tests: <profile>/DevToolsActivePort then says where the browser listens. Any
   // program of the machine could read the pages there.
@@ -46,7 +49,7 @@ export interface WindowOptions {
 // A window of the browser that shows nothing but our page.
 export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   const { address, cookie } = options
-  const isFirstStart = prepareProfile(options.profile)
+  const isFirstStart = prepareProfile(options.profile, options.spelling)
   const { browser, exited, stop } = await startBrowser(
     options.browser,
     browserArguments(options, isFirstStart),

@@ -1,21 +1,21 @@
-import { allAreas, showLocked, useBuildInfoStore } from '../shell'
+import { allAreas, showLocked, useUpdateStore } from '../shell'
 import { invoke, on, useToastStore } from '../ui'
 
 // What the backend tells the window by itself: what concerns it as a whole here, all else in
 // the areas. Each listener only starts its work: events are handled in the order in which they
 // were sent.
 export function listenToBackend(): () => void {
-  const { setUpdateStatus } = useBuildInfoStore.getState()
+  const { setStatus } = useUpdateStore.getState()
   const stops = [
     on('app:toast', ({ message, level }) => useToastStore.getState().push(message, level)),
-    on('app:update-status', setUpdateStatus),
+    on('app:update-status', setStatus),
     on('storage:locked', showLocked),
     ...allAreas().flatMap(area => area.listen?.() ?? []),
   ]
   // By this request the backend knows that the page listens: what was asked for from
   // outside before that waits for it.
   invoke('app:update-state').then(
-    status => status && setUpdateStatus(status),
+    status => status && setStatus(status),
     error => console.error('app:update-state failed:', error),
   )
   return () => {

@@ -1,4 +1,4 @@
-import type { BuildInfo } from '../../shared/app/build-info'
+import { type BuildInfo, formatBuildDiagnostics } from '../../shared/app/build-info'
 import type { MessageKey } from '../../shared/messages'
 
 // What the user can hand on after a fault. It names neither the error's message nor its
@@ -57,19 +57,5 @@ export function buildErrorReport({ errorName, scope, at, build }: ErrorReport): 
     build ? formatBuildDiagnostics(build) : 'Сборка: недоступна',
     '--',
     'Текст ошибки в отчёт не включён: добавьте его вручную, если нужно.',
-  ].join('\n')
-}
-
-function formatBuildDiagnostics(build: BuildInfo): string {
-  const components = [
-    `Zelkora Host ${build.shellVersion}`,
-    `Chromium ${build.engineVersion}`,
-    `Node.js ${build.runtimeVersion}`,
-    `V8 ${build.scriptEngineVersion}`,
-  ]
-  return [
-    `Zelkora ${build.appVersion}${build.packaged ? '' : ' (dev)'}`,
-    components.join(' · '),
-    `Платформа: ${build.platform} ${build.osVersion} (${build.arch})`,
   ].join('\n')
 }

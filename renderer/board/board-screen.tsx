@@ -1,6 +1,6 @@
 import { Columns3, List, SquareKanban } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { areaOf, useAppStore } from '../shell'
+import { hasSettingsTab, useAppStore } from '../shell'
 import { Button, ICON_MD, SegmentedControl, useT } from '../ui'
 import { BoardEmptyState } from './board-empty-state'
 import { BoardFilterPopover } from './board-filter-popover'
@@ -109,7 +109,7 @@ function DemoDataNotice() {
   const t = useT()
   const { currentProjectId, projectById } = useBoard()
   const isDemo = projectById.get(currentProjectId ?? '')?.origin === 'demo'
-  if (!isDemo || !areaOf('settings')) return null
+  if (!isDemo || !hasSettingsTab('data')) return null
   return (
     <p className="ml-auto flex items-center gap-1.5 text-subtle">
       {t('project.demoBadge')}

@@ -19,13 +19,10 @@ registerArea({
 })
 
 function readAbout(): void {
-  const { appVersion, setAppVersion, setDataFolder } = useBuildInfoStore.getState()
-  if (appVersion !== null) return
+  if (useBuildInfoStore.getState().appVersion !== null) return
   invoke('app:about').then(
-    about => {
-      setAppVersion(about.appVersion)
-      setDataFolder(about.dataFolder)
-    },
+    ({ appVersion, dataFolder, reports }) =>
+      useBuildInfoStore.setState({ appVersion, dataFolder, reports }),
     error => console.error('app:about failed:', error),
   )
 }

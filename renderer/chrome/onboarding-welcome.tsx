@@ -35,6 +35,7 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
   const t = useT()
   const isReentry = useAppStore(state => state.onboardingReentry)
   const folder = useBuildInfoStore(state => state.dataFolder)
+  const email = useBuildInfoStore(state => state.reports?.email)
   const [isSeeding, setIsSeeding] = useState(false)
   const primary = useRef<HTMLButtonElement>(null)
   const closeOnly = demoPresent || isReentry || !areaOf('workspace')
@@ -94,7 +95,7 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
         >
           <strong className="font-strong text-fg">{t('onboarding.betaLabel')}</strong>
           {'. '}
-          {t('onboarding.betaBody')}
+          {email ? t('onboarding.betaBodyMail', { email }) : t('onboarding.betaBody')}
         </p>
         <div className="mt-5 flex gap-2 empty:hidden">
           {areaOf('transfer') && (

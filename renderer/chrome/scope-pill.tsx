@@ -10,7 +10,7 @@ import {
   useActiveSpace,
   useProjectsStore,
 } from '../projects'
-import { areaOf, useAppStore, useScopeStore } from '../shell'
+import { hasSettingsTab, useAppStore, useScopeStore } from '../shell'
 import {
   Button,
   cn,
@@ -125,7 +125,7 @@ function ScopeMenu({ scope, close, isFocused }: ScopeMenuProps) {
             </Tip>
           ))}
           <MenuSeparator />
-          {areaOf('settings') && (
+          {hasSettingsTab('spaces') && (
             <>
               <MenuRow
                 onClick={() => {

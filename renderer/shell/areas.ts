@@ -21,6 +21,8 @@ export interface Area {
   topbarButton?: ComponentType
   // Its button beside the menu of an open page.
   pageButton?: ComponentType<{ itemId: string }>
+  // What it has to say about an open page, above the editor.
+  pageBanner?: ComponentType<{ itemId: string }>
   // Dialogs and other parts without a place in the layout, always mounted. They load early: what
   // is heavy in them comes by `lazy`.
   overlays?: readonly ComponentType[]
@@ -28,6 +30,8 @@ export interface Area {
   keyGroup?: HotkeyGroup['id']
   // The keys of the whole window. The first that matches acts, in the order of registration.
   hotkeys?: readonly Hotkey[]
+  // The tabs that the settings have: what leads to another one stays hidden.
+  settingsTabs?: readonly string[]
   // What the user can have done by its name or its key.
   palette?: readonly PaletteEntry[]
   // The same for what comes and goes while the window is open, as the assistant's modes do.
@@ -108,6 +112,10 @@ export function areaOf(id: AreaId): Area | undefined {
 // In the order of registration.
 export function allAreas(): readonly Area[] {
   return [...registered.values()]
+}
+
+export function hasSettingsTab(tab: string): boolean {
+  return areaOf('settings')?.settingsTabs?.includes(tab) ?? false
 }
 
 export function commandOf<Name extends keyof Commands>(name: Name): Commands[Name] | undefined {

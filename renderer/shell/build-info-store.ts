@@ -1,24 +1,14 @@
 import { create } from 'zustand'
-import type { UpdateStatus } from '../../shared/channels/app'
+import type { AppAbout } from '../../shared/channels/app'
 
-interface BuildInfoStore {
+interface BuildInfoStore extends Pick<AppAbout, 'dataFolder' | 'reports'> {
   // Null: not known yet.
   appVersion: string | null
-  // Where everything is kept. The usual place until it is known.
-  dataFolder: string
-  // The last that the backend told. Null: nothing yet.
-  updateStatus: UpdateStatus | null
-  setAppVersion(appVersion: string): void
-  setDataFolder(dataFolder: string): void
-  setUpdateStatus(status: UpdateStatus): void
 }
 
-// The running version, and a newer one on its way.
-export const useBuildInfoStore = create<BuildInfoStore>(set => ({
+// What the window tells of the running program. The usual folder until it is known.
+export const useBuildInfoStore = create<BuildInfoStore>(() => ({
   appVersion: null,
   dataFolder: '~/Zelkora',
-  updateStatus: null,
-  setAppVersion: appVersion => set({ appVersion }),
-  setDataFolder: dataFolder => set({ dataFolder }),
-  setUpdateStatus: updateStatus => set({ updateStatus }),
+  reports: null,
 }))

@@ -1,6 +1,13 @@
 export { useAppStore } from './app-store/app-store'
 export type { MainView } from './app-store/slices/window'
-export { allAreas, areaOf, commandOf, type RailEntry, registerArea } from './areas'
+export {
+  allAreas,
+  areaOf,
+  commandOf,
+  hasSettingsTab,
+  type RailEntry,
+  registerArea,
+} from './areas'
 export { useBuildInfoStore } from './build-info-store'
 export {
   type Invoke,
@@ -58,6 +65,7 @@ export { loadSidebarUiState, type SidebarUiState, saveSidebarUiState } from './s
 export { claimStartupLanding, isStartupLandingClaimed } from './startup-landing'
 export { installRendererTelemetry, recordRendererEvent } from './telemetry'
 export { markUiReady } from './ui-ready'
+export { useUpdateStore } from './update-store'
 export {
   type AwaitedPage,
   type CreatedItemOptions,

@@ -2,7 +2,7 @@ import { Check, ChevronDown, GalleryVerticalEnd, Pencil, Plus, Trash2 } from 'lu
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/projects/spaces'
 import { DeleteSpaceDialog, useSpaces } from '../projects'
-import { areaOf, useAppStore } from '../shell'
+import { hasSettingsTab, useAppStore } from '../shell'
 import {
   Button,
   CutText,
@@ -133,7 +133,7 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
               {t('spaces.new')}
             </button>
           )}
-          {areaOf('settings') && (
+          {hasSettingsTab('spaces') && (
             <button
               type="button"
               role="menuitem"

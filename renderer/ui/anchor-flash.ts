@@ -12,8 +12,10 @@ export function scrollToAnchorTarget(
   top: number,
   target: HTMLElement,
 ): void {
-  const aim = Math.max(top, 0)
-  if (prefersReducedMotion()) {
+  const aim = Math.min(Math.max(top, 0), scroller.scrollHeight - scroller.clientHeight)
+  // A jump to where one already is is no scroll: its end would never come.
+  const isThere = Math.abs(aim - scroller.scrollTop) < 1
+  if (isThere || prefersReducedMotion()) {
     scroller.scrollTop = aim
     flashAnchorTarget(target)
     return
@@ -25,7 +27,6 @@ export function scrollToAnchorTarget(
 const RING = `0 0 0 2px var(--color-accent),
   0 0 12px 2px color-mix(in srgb, var(--color-accent) 45%, transparent)`
 
-// A jump to where one already is is no scroll: its end never comes.
 const SCROLLEND_FALLBACK_MS = 700
 
 function onFirst(target: HTMLElement, event: string, fallbackMs: number, run: () => void) {

@@ -96,10 +96,18 @@ export {
   LocaleProvider,
   readCachedLocale,
   subscribeLocale,
+  useLocale,
   useLocaleTag,
 } from './texts/locale'
 export { localizeIpcError } from './texts/localize-error'
-export { applyBootTheme, type ResolvedTheme, ThemeProvider, useTheme } from './texts/theme'
+export {
+  applyBootTheme,
+  applyCodeFont,
+  type ResolvedTheme,
+  THEME_OPTIONS,
+  ThemeProvider,
+  useTheme,
+} from './texts/theme'
 export { translateCached, useT } from './texts/translate'
 export { Tip, TooltipProvider } from './tip'
 export { useToastAreaRef, useToastInsetRef } from './toasts/layout-store'

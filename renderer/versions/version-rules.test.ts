@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest'
-import type { ItemVersion } from '../../shared/records'
+import type { HistoryVersion } from '../../shared/channels/history'
 import { filterVisibleVersions, versionRowTitle } from './version-rules'
 
-const version = (id: string, kind: ItemVersion['kind'] = 'auto', created_at?: string) =>
+const version = (id: string, kind: HistoryVersion['kind'] = 'auto', created_at?: string) =>
   ({
     id,
     kind,
     created_at: created_at ?? `2026-03-0${id}T10:00:00.000Z`,
     label: kind === 'named' ? 'Имя' : null,
-  }) as ItemVersion
+  }) as HistoryVersion
 
 const versions = [version('1'), version('2', 'named'), version('3'), version('4'), version('5')]
 

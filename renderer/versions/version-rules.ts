@@ -1,5 +1,5 @@
+import type { HistoryVersion } from '../../shared/channels/history'
 import { resolveHeadVersion, sortByNewest } from '../../shared/items/version-order'
-import type { ItemVersion } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
 import type { Translate } from '../../shared/translate'
 
@@ -8,16 +8,16 @@ import type { Translate } from '../../shared/translate'
 
 export interface CheckoutState {
   // The newest text of the item.
-  headVersion: ItemVersion | null
+  headVersion: HistoryVersion | null
   // The version whose text the item shows now.
-  activeVersion: ItemVersion | null
+  activeVersion: HistoryVersion | null
   isViewingOlderVersion: boolean
   // Where the way back leads.
-  returnTarget: ItemVersion | null
+  returnTarget: HistoryVersion | null
 }
 
 export function resolveCheckoutState(input: {
-  versions: readonly ItemVersion[]
+  versions: readonly HistoryVersion[]
   activeVersionId: string | null
 }): CheckoutState {
   const headVersion = resolveHeadVersion(input.versions)
@@ -35,9 +35,9 @@ export function resolveCheckoutState(input: {
 // Newest first. Most saves are nothing to come back to: without the user's wish only the
 // named versions are listed, the newest one and the one that is shown.
 export function filterVisibleVersions(
-  versions: readonly ItemVersion[],
+  versions: readonly HistoryVersion[],
   options: { activeVersionId: string | null; showAllAutosaves: boolean },
-): ItemVersion[] {
+): HistoryVersion[] {
   const sorted = sortByNewest(versions)
   if (options.showAllAutosaves) return sorted
   const { activeVersion } = resolveCheckoutState({ versions, ...options })
@@ -47,20 +47,29 @@ export function filterVisibleVersions(
 }
 
 export function versionRowTitle(
-  { id, kind, label }: ItemVersion,
+  version: HistoryVersion,
   { headVersionId }: { headVersionId: string | null },
   t: Translate,
 ): string {
-  if (kind === 'auto' && id === headVersionId) return t('versionCheckout.latestEdits')
-  return (kind === 'named' && label) || t('versionCheckout.autosave')
+  const isLatest = version.kind === 'auto' && version.id === headVersionId
+  return isLatest ? t('versionCheckout.latestEdits') : versionDisplayTitle(version, t)
 }
 
 // In local time; what isn't a time stays as it is.
 export function formatVersionWhen(time: string, locale: Locale): string {
   const date = new Date(time)
-  if (Number.isNaN(date.getTime())) return time
+  return Number.isNaN(date.getTime()) ? time : FORMATS[locale].format(date)
+}
+
+// Lists are long, and making one takes longer than using it.
+const FORMATS: Record<Locale, Intl.DateTimeFormat> = {
+  ru: whenFormat('ru-RU'),
   // The day comes first, as in the dates of the page itself.
-  return date.toLocaleString(locale === 'en' ? 'en-GB' : 'ru-RU', {
+  en: whenFormat('en-GB'),
+}
+
+function whenFormat(tag: string): Intl.DateTimeFormat {
+  return new Intl.DateTimeFormat(tag, {
     day: '2-digit',
     month: 'short',
     hour: '2-digit',
@@ -69,21 +78,6 @@ export function formatVersionWhen(time: string, locale: Locale): string {
   })
 }
 
-export function versionCheckoutLabel(
-  { kind, label }: ItemVersion,
-  { role }: { role: 'active' | 'head' | 'named' },
-  t: Translate,
-): string {
-  if (role === 'active') return t('versionCheckout.current')
-  if (role === 'head' && kind === 'auto') return t('versionCheckout.latestEdits')
-  return label || t('versionCheckout.autosave')
-}
-
-export function versionDisplayTitle(
-  version: ItemVersion,
-  t: Translate,
-  { role }: { role?: 'active' | 'head' | 'named' } = {},
-): string {
-  if (role) return versionCheckoutLabel(version, { role }, t)
+export function versionDisplayTitle(version: HistoryVersion, t: Translate): string {
   return (version.kind === 'named' && version.label) || t('versionCheckout.autosave')
 }

@@ -15,11 +15,10 @@ import { bumpVersionEpoch } from './version-checkout'
 export interface VersionCreateDialogProps {
   itemId: string
   onClose(): void
-  onCreated?(): void
 }
 
 // Keeps the present state of the item as a version, with a name or without.
-export function VersionCreateDialog({ itemId, onClose, onCreated }: VersionCreateDialogProps) {
+export function VersionCreateDialog({ itemId, onClose }: VersionCreateDialogProps) {
   const t = useT()
   const [name, setName] = useState('')
   const [isSaving, setSaving] = useState(false)
@@ -41,7 +40,6 @@ export function VersionCreateDialog({ itemId, onClose, onCreated }: VersionCreat
     }
     toast(t(label ? 'history.versionSaved' : 'history.checkpointCreated'), 'info')
     bumpVersionEpoch()
-    onCreated?.()
     onClose()
   }
 

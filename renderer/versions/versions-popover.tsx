@@ -1,50 +1,46 @@
 import { History, Tag } from 'lucide-react'
-import { useEffect, useId, useRef, useState } from 'react'
-import type { HistoryBundle } from '../../shared/channels/history'
+import { useId, useRef, useState } from 'react'
+import type { HistoryVersion } from '../../shared/channels/history'
 import { resolveHeadVersion } from '../../shared/items/version-order'
-import type { ItemVersion } from '../../shared/records'
+import { usePageActionsStore } from '../items'
 import {
   Button,
   Checkbox,
   cn,
   ICON_MD,
-  invoke,
-  localizeIpcError,
   MENU_ITEM_CLASS,
   MenuSeparator,
   Popover,
   useLocaleTag,
   useT,
 } from '../ui'
+import { useHistory } from './use-history'
 import { filterVisibleVersions, formatVersionWhen, versionRowTitle } from './version-rules'
 import { VersionCreateDialog } from './version-save-dialog'
 
-export interface VersionsPopoverProps {
-  itemId: string
-  // Shows the whole history, compared with the version. Without it the list only informs.
-  onOpenHistory?: (compareVersionId?: string) => void
-}
-
 // The versions of the page that matter at a glance.
-export function VersionsPopover({ itemId, onOpenHistory }: VersionsPopoverProps) {
+export function VersionsPopover({ itemId }: { itemId: string }) {
   const [showAll, setShowAll] = useState(false)
   return (
     // Another page: whatever is open closes, only the wish to see all stays.
-    <VersionsOfItem key={itemId} {...{ itemId, onOpenHistory, showAll, setShowAll }} />
+    <VersionsOfItem key={itemId} {...{ itemId, showAll, setShowAll }} />
   )
 }
 
-interface VersionsOfItemProps extends VersionsPopoverProps {
+interface VersionsOfItemProps {
+  itemId: string
   showAll: boolean
   setShowAll(showAll: boolean): void
 }
 
-function VersionsOfItem({ itemId, onOpenHistory, showAll, setShowAll }: VersionsOfItemProps) {
+function VersionsOfItem({ itemId, showAll, setShowAll }: VersionsOfItemProps) {
   const t = useT()
   const [isOpen, setOpen] = useState(false)
   const [isCreating, setCreating] = useState(false)
   const showAllId = useId()
   const trigger = useRef<HTMLButtonElement>(null)
+
+  const { openHistory } = usePageActionsStore.getState()
 
   function leave(next: () => void) {
     setOpen(false)
@@ -86,21 +82,17 @@ function VersionsOfItem({ itemId, onOpenHistory, showAll, setShowAll }: Versions
             <VersionList
               itemId={itemId}
               showAll={showAll}
-              onPick={onOpenHistory && (id => leave(() => onOpenHistory(id)))}
+              onPick={id => leave(() => openHistory(itemId, id))}
             />
           </div>
-          {onOpenHistory && (
-            <>
-              <MenuSeparator />
-              <button
-                type="button"
-                className={MENU_ITEM_CLASS}
-                onClick={() => leave(() => onOpenHistory())}
-              >
-                {t('history.allVersions')}
-              </button>
-            </>
-          )}
+          <MenuSeparator />
+          <button
+            type="button"
+            className={MENU_ITEM_CLASS}
+            onClick={() => leave(() => openHistory(itemId))}
+          >
+            {t('history.allVersions')}
+          </button>
         </div>
       </Popover>
       {isCreating && (
@@ -116,35 +108,14 @@ function VersionsOfItem({ itemId, onOpenHistory, showAll, setShowAll }: Versions
   )
 }
 
-type Load =
-  | { kind: 'loading' }
-  | { kind: 'failed'; message: string }
-  | { kind: 'loaded'; history: HistoryBundle }
+// The history has the others.
+const ROWS = 50
 
 // Lives as long as the popover is open: each opening reads the versions anew.
-function VersionList(props: {
-  itemId: string
-  showAll: boolean
-  onPick: ((versionId: string) => void) | undefined
-}) {
+function VersionList(props: { itemId: string; showAll: boolean; onPick(versionId: string): void }) {
   const { itemId, showAll, onPick } = props
   const t = useT()
-  const [load, setLoad] = useState<Load>({ kind: 'loading' })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another language reads nothing again
-  useEffect(() => {
-    let isCurrent = true
-    invoke('history:load', { itemId }).then(
-      history => isCurrent && setLoad({ kind: 'loaded', history }),
-      error => {
-        const message = localizeIpcError(error, t('history.loadFailed'))
-        if (isCurrent) setLoad({ kind: 'failed', message })
-      },
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [itemId])
-
+  const load = useHistory(itemId)
   if (load.kind === 'loading') return <Note>{t('history.loading')}</Note>
   if (load.kind === 'failed') return <Note>{load.message}</Note>
   const { activeVersionId, versions } = load.history
@@ -153,28 +124,34 @@ function VersionList(props: {
     return <Note>{t(showAll ? 'history.emptyAll' : 'history.emptyNamed')}</Note>
   }
   const headVersionId = resolveHeadVersion(versions)?.id ?? null
-  return visible.map(version => (
-    <VersionRow
-      key={version.id}
-      version={version}
-      title={versionRowTitle(version, { headVersionId }, t)}
-      isActive={version.id === activeVersionId}
-      onPick={onPick}
-    />
-  ))
+  return visible
+    .slice(0, ROWS)
+    .map(version => (
+      <VersionRow
+        key={version.id}
+        version={version}
+        title={versionRowTitle(version, { headVersionId }, t)}
+        isActive={version.id === activeVersionId}
+        onPick={onPick}
+      />
+    ))
 }
 
 function VersionRow(props: {
-  version: ItemVersion
+  version: HistoryVersion
   title: string
   isActive: boolean
-  onPick: ((versionId: string) => void) | undefined
+  onPick(versionId: string): void
 }) {
   const { version, title, isActive, onPick } = props
   const t = useT()
   const locale = useLocaleTag()
-  const content = (
-    <>
+  return (
+    <button
+      type="button"
+      className="flex w-full items-center gap-2 rounded-sm px-2 py-1 text-left text-chrome-xs hover:bg-hover focus-visible:-outline-offset-2"
+      onClick={() => onPick(version.id)}
+    >
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-1.5">
           {version.kind === 'named' && <Tag aria-hidden size={12} className="text-subtle" />}
@@ -189,18 +166,7 @@ function VersionRow(props: {
           {formatVersionWhen(version.created_at, locale)} · {t('history.thisDevice')}
         </span>
       </span>
-      {onPick && <span className="shrink-0 text-subtle">{t('history.compare')}</span>}
-    </>
-  )
-  const look = 'flex w-full items-center gap-2 rounded-sm px-2 py-1 text-left text-chrome-xs'
-  if (!onPick) return <div className={look}>{content}</div>
-  return (
-    <button
-      type="button"
-      className={cn(look, 'hover:bg-hover focus-visible:-outline-offset-2')}
-      onClick={() => onPick(version.id)}
-    >
-      {content}
+      <span className="shrink-0 text-subtle">{t('history.compare')}</span>
     </button>
   )
 }

@@ -1,5 +1,6 @@
 export { codeItemLanguage, isLargeCodeBody } from './code-language'
 export { spaceBoundary, useEditorStore } from './editor-store'
+export { replaceSaved } from './format/convert-page'
 export { replacePage } from './format/replace-page'
 export {
   type CodeHistoryState,
@@ -37,7 +38,6 @@ export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes
 export { flushAllPanes } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'
-export { patchSidebarTitle } from './save/tab-titles'
 export { resolveSpaceTabAction } from './space-tabs'
 export { hasVisibleTabs, tabOf } from './state'
 export {

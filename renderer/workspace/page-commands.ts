@@ -8,7 +8,7 @@ import {
 } from '../items'
 import { findProject } from '../projects'
 import {
-  areaOf,
+  hasSettingsTab,
   matchesWorkspaceFullscreenHotkey,
   type PaletteContext,
   type PaletteEntry,
@@ -73,7 +73,7 @@ export const pageCommands: readonly PaletteEntry[] = [
     group: 'page',
     title: t => t(activeKind() === 'Task' ? 'palette.lockTask' : 'palette.lockPage'),
     // It takes a password, which is chosen there.
-    isApplicable: context => isPage(context) && areaOf('settings') !== undefined,
+    isApplicable: context => isPage(context) && hasSettingsTab('protection'),
     run: onTab(id => lockPage(id)),
   },
   {

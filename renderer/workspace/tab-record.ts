@@ -89,9 +89,12 @@ export function placeholderTab({ id, title, type, bodyFormat }: EditorPlaceholde
 
 // What the user made of the tab outlives its content.
 export function rebuiltTab(tab: WorkspaceTab, item: Item, bodyOverride?: string): WorkspaceTab {
-  const { pinned, freshDraft } = tab
+  const { pinned, freshDraft, diagramBodyEpoch } = tab
+  const fresh = tabFromItem(item, bodyOverride)
+  const isOtherScene = item.type === 'diagram' && fresh.body !== tab.body
   return {
-    ...tabFromItem(item, bodyOverride),
+    ...fresh,
+    diagramBodyEpoch: isOtherScene ? diagramBodyEpoch + 1 : diagramBodyEpoch,
     ...(pinned && { pinned }),
     ...(freshDraft && { freshDraft }),
   }

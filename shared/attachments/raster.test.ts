@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { rasterDimensions, sniffRasterFormat } from './raster'
+import { rasterDimensions, rasterWithinLimits, sniffRasterFormat } from './raster'
 
 // Text stands for its own bytes, numbers for one byte each.
 function bytes(...parts: (string | number)[]): Uint8Array {
@@ -61,4 +61,9 @@ it.each([
 ])('%s', (_name, file, format, size) => {
   expect(sniffRasterFormat(file)).toBe(format)
   expect(rasterDimensions(file)).toEqual(size && { width: size[0], height: size[1] })
+})
+
+it('takes no picture that would fill the memory', () => {
+  expect(rasterWithinLimits({ width: 8000, height: 8000 })).toBe(true)
+  expect(rasterWithinLimits({ width: 16_384, height: 4096 })).toBe(false)
 })

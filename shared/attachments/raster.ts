@@ -1,6 +1,8 @@
 // Tells pictures by their first bytes and reads their size there, without decoding them.
 // Names and headers of files and answers are never trusted for it.
 
+import { MAX_RASTER_AREA_PX, MAX_RASTER_SIDE_PX } from '../limits'
+
 export type RasterFormat = 'png' | 'jpeg' | 'gif' | 'webp' | 'avif'
 
 export interface PixelSize {
@@ -33,6 +35,15 @@ export function rasterDimensions(bytes: Uint8Array): PixelSize | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   const size = format && readers[format](bytes, view)
   return size && size.width > 0 && size.height > 0 ? size : null
+}
+
+// A small file can name a size that would fill the memory once it is decoded.
+export function rasterWithinLimits({ width, height }: PixelSize): boolean {
+  return (
+    width <= MAX_RASTER_SIDE_PX &&
+    height <= MAX_RASTER_SIDE_PX &&
+    width * height <= MAX_RASTER_AREA_PX
+  )
 }
 
 type Reader = (bytes: Uint8Array, view: DataView) => PixelSize | null

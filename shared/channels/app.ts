@@ -24,9 +24,11 @@ export type UpdateStatus =
   | { phase: 'ready'; version: string; installOnQuit: boolean }
   | { phase: 'error'; message: string }
 
-// Where everything is kept, for people to read.
 export interface AppAbout extends BuildInfo {
+  // Where everything is kept, for people to read.
   dataFolder: string
+  // Where a report about a problem can go. Null: this build names no address, and sends none.
+  reports: { email: string; canSend: boolean } | null
 }
 
 export const appChannels = {
@@ -42,7 +44,8 @@ export const appChannels = {
 }
 
 export interface AppEvents {
-  'app:flush-saves': { id: string }
+  // `goesOn`: the page stays, and its user may be typing.
+  'app:flush-saves': { id: string; goesOn?: boolean }
   // A message of the backend's own, for what no pending request can report.
   'app:toast': { message: string; level: 'info' | 'warn' | 'error' }
   'app:update-status': UpdateStatus

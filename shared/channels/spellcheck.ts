@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { AppSettings } from '../settings/record'
 import { request } from './channel'
 
-const SPELLCHECK_LANGUAGES = [
+export const SPELLCHECK_LANGUAGES = [
   { code: 'ru', label: 'Русский' },
   { code: 'en-US', label: 'English' },
   { code: 'it', label: 'Italiano' },

@@ -1,9 +1,16 @@
+import { compareUnits } from '../text/compare-units'
+
 // The order of an item's versions, which pages and backend must see alike: the
 // newest one with a canonical time is the head.
 
 const CANONICAL_VERSION_TIME_FORM = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}\.\d{3}Z$/
 
+// Most times are told by their look alone. That is quicker, and there can be thousands.
+const ANY_MONTH_HAS_IT =
+  /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d\.\d{3}Z$/
+
 function isCanonicalVersionTime(time: string): boolean {
+  if (ANY_MONTH_HAS_IT.test(time)) return true
   if (!CANONICAL_VERSION_TIME_FORM.test(time)) return false
   const date = new Date(time)
   // 30 February reads as a day in March.
@@ -30,11 +37,12 @@ export function sortByNewest<Entry extends { created_at: string }>(
 ): Entry[] {
   return entries
     .map(entry => ({ entry, isCanonical: isCanonicalVersionTime(entry.created_at) }))
-    .sort(
-      (a, b) =>
-        Number(b.isCanonical) - Number(a.isCanonical) ||
-        compareBinary(b.entry.created_at, a.entry.created_at),
-    )
+    .sort((a, b) => {
+      const [time, other] = [a.entry.created_at, b.entry.created_at]
+      // Of plain digits, in which any comparison agrees. This one is the quickest.
+      if (a.isCanonical && b.isCanonical) return compareUnits(other, time)
+      return Number(b.isCanonical) - Number(a.isCanonical) || compareBinary(other, time)
+    })
     .map(({ entry }) => entry)
 }
 

@@ -6,6 +6,7 @@ import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { startProgram } from '../program'
 import { ProgramWindow, remove } from '../window'
 import { fillStore } from './fill'
+import { longestTask } from './frames'
 import { compare, type Figure, type Row } from './measure'
 
 declare const window: {
@@ -229,29 +230,6 @@ async function workOfTyping(page: Page, keys = KEYS): Promise<() => Promise<numb
 async function busyMs(session: CDPSession): Promise<number> {
   const { metrics } = await session.send('Performance.getMetrics')
   return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000
-}
-
-// Of the processor alone, as above.
-async function longestTask(page: Page, action: () => Promise<void>): Promise<number> {
-  const browser = page.context().browser()!
-  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
-  await action()
-  await page.waitForTimeout(500)
-  const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as {
-    traceEvents: {
-      name: string
-      pid: number
-      tid: number
-      tdur?: number
-      args: { name?: string }
-    }[]
-  }
-  const pages = traceEvents.filter(({ args }) => args.name === 'CrRendererMain')
-  const tasks = traceEvents.filter(
-    ({ name, pid, tid }) =>
-      name === 'RunTask' && pages.some(each => each.pid === pid && each.tid === tid),
-  )
-  return Math.max(...tasks.map(({ tdur = 0 }) => tdur / 1000))
 }
 
 function onEditor(

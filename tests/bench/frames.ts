@@ -17,6 +17,7 @@ export function frameRow(
   fill: (home: string) => Promise<void>,
   open: (page: Page) => Promise<void>,
   prepare: Prepare,
+  watch = longestFrame,
 ): Row {
   return {
     name: `${name}, longest frame`,
@@ -35,7 +36,7 @@ export function frameRow(
           async () => {
             const act = await prepare(page)
             await page.waitForTimeout(300)
-            return longestFrame(page, act)
+            return watch(page, act)
           },
           () => JERK_MS,
           7,
@@ -67,4 +68,28 @@ async function longestFrame(page: Page, act: () => Promise<void>): Promise<numbe
     watch.isOver = true
     return watch.longestMs
   })
+}
+
+// How long the page is busy at a time, counted by the processor alone: others may be using the
+// machine.
+export async function longestTask(page: Page, action: () => Promise<void>): Promise<number> {
+  const browser = page.context().browser()!
+  await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
+  await action()
+  await page.waitForTimeout(500)
+  const { traceEvents } = JSON.parse((await browser.stopTracing()).toString()) as {
+    traceEvents: {
+      name: string
+      pid: number
+      tid: number
+      tdur?: number
+      args: { name?: string }
+    }[]
+  }
+  const pages = traceEvents.filter(({ args }) => args.name === 'CrRendererMain')
+  const tasks = traceEvents.filter(
+    ({ name, pid, tid }) =>
+      name === 'RunTask' && pages.some(each => each.pid === pid && each.tid === tid),
+  )
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur / 1000))
 }

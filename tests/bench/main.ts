@@ -8,6 +8,7 @@ import type { Row } from './measure'
 import { searchRows } from './search-rows'
 import { sidebarRows } from './sidebar-rows'
 import { storeRows } from './store-rows'
+import { versionRows } from './version-rows'
 import { workspaceRows } from './workspace-rows'
 
 const rows: Row[] = [
@@ -19,6 +20,7 @@ const rows: Row[] = [
   ...boardRows,
   ...diagramRows,
   ...calendarRows,
+  ...versionRows,
   ...searchRows,
   ...importRows,
 ]

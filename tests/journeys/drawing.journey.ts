@@ -57,6 +57,29 @@ test('a stroke goes along when one leaves at once, and looking around saves noth
   expect(await updatedAt(page, id)).toBe(before)
 })
 
+test('an older drawing comes back to the canvas, and the newer one stays', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  await drawBox(page, 0, 0)
+  await page.getByRole('button', { name: 'Версии' }).click()
+  await page.getByRole('button', { name: 'Сохранить версию…' }).click()
+  await page.getByRole('button', { name: 'Сохранить', exact: true }).click()
+  const [first] = await storedIds(page, id)
+  await drawBox(page, 0, 1)
+  await page.getByRole('button', { name: 'Версии' }).click()
+  await page.getByRole('button', { name: 'Все версии…' }).click()
+  await page.getByRole('button', { name: 'Перейти к этой версии' }).click()
+  await expect.poll(() => storedIds(page, id)).toEqual([first])
+  await page.getByRole('button', { name: 'Вернуться к последним правкам' }).click()
+  await expect.poll(() => storedIds(page, id)).toHaveLength(2)
+  await page.keyboard.press('Escape')
+  // What is drawn now goes on from the scene that the canvas has.
+  await readyCanvas(page)
+  await drawBox(page, 1, 0)
+  await expect.poll(() => storedIds(page, id)).toHaveLength(3)
+})
+
 test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   const { page, files } = app
   const id = await newDiagram(page)

@@ -130,7 +130,8 @@ function expectWhole(path: string): void {
     const emptied = db
       .prepare(
         `SELECT id FROM item_versions
-         WHERE body IS NULL AND id NOT IN (SELECT active_version_id FROM items)`,
+         WHERE id NOT IN (SELECT version_id FROM version_texts)
+           AND id NOT IN (SELECT active_version_id FROM items)`,
       )
       .all()
     expect(emptied).toEqual([])

@@ -3,7 +3,7 @@ import { keepUnchanged } from '../keep-unchanged'
 import { type AppState, useAppStore } from './app-store'
 import type { SettingsMirror, SettingsSeed } from './slice'
 import { mirrorBoardSettings } from './slices/board'
-import { mirrorEditorSettings } from './slices/editor'
+import { mirrorEditorSettings, seedSpellcheck } from './slices/editor'
 import { seedSpace } from './slices/projects'
 import { mirrorSidebarSettings } from './slices/sidebar'
 import { seedOnboarding } from './slices/window'
@@ -13,7 +13,7 @@ const MIRRORS: readonly SettingsMirror[] = [
   mirrorEditorSettings,
   mirrorSidebarSettings,
 ]
-const SEEDS: readonly SettingsSeed[] = [seedSpace, seedOnboarding]
+const SEEDS: readonly SettingsSeed[] = [seedSpace, seedOnboarding, seedSpellcheck]
 
 // Brings the app store up to the settings, in one step. Who reads a setting that says the same
 // as before isn't drawn again.

@@ -41,6 +41,7 @@ export const HOTKEY_GROUPS: readonly HotkeyGroup[] = [
       { keys: ['Esc'], actionKey: 'hotkeys.global.escLadder' },
       { keys: ['Mod+Shift+Space'], actionKey: 'hotkeys.global.quickCapture' },
       { keys: ['Mod+P'], actionKey: 'hotkeys.global.printPage' },
+      { keys: ['Mod+,'], actionKey: 'viewRail.settings' },
       { keys: ['F1'], actionKey: 'hotkeys.global.cheatsheet' },
     ],
   },

@@ -1,6 +1,6 @@
 import { boardLocation, duplicateItem, itemById, useItemsStore } from '../../items'
 import type { SidebarEntry } from '../../projects'
-import { areaOf } from '../../shell'
+import { areaOf, hasSettingsTab } from '../../shell'
 import { invoke, translateCached as t } from '../../ui'
 import {
   lockPage,
@@ -41,7 +41,7 @@ export function isActionOffered(id: SidebarContextActionId): boolean {
       return areaOf('board') !== undefined
     // It takes a password, which is chosen there.
     case 'lock-item':
-      return areaOf('settings') !== undefined
+      return hasSettingsTab('protection')
     default:
       return true
   }

@@ -9,6 +9,7 @@ import {
   ICON_MD,
   Input,
   LIST_RENDER_CAP,
+  pageBridge,
   SectionLabel,
   ShowMoreRow,
   Tip,
@@ -30,6 +31,10 @@ const others: [ImportSource, LucideIcon][] = [
   ['notion', Archive],
   ['eml', Mail],
 ]
+// A plain browser can't name a file of the disk.
+const offered = others.filter(
+  ([source]) => !pageBridge()?.desktopOnlyChannels.has(`import:pick-${source}`),
+)
 
 export function PickStep({
   isBusy,
@@ -54,11 +59,13 @@ export function PickStep({
         <FolderIcon aria-hidden size={ICON_MD} className={isBusy ? 'animate-spin' : undefined} />
         {t(SOURCE_TEXTS.folder.pick)}
       </Button>
-      <SectionLabel density="panel" className="mt-6">
-        {t('import.otherSources')}
-      </SectionLabel>
+      {offered.length > 0 && (
+        <SectionLabel density="panel" className="mt-6">
+          {t('import.otherSources')}
+        </SectionLabel>
+      )}
       <div className="mt-2 flex flex-wrap justify-center gap-x-3 gap-y-4">
-        {others.map(([source, Icon]) => (
+        {offered.map(([source, Icon]) => (
           <OtherSource
             key={source}
             icon={Icon}

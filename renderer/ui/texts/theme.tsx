@@ -18,8 +18,8 @@ export type ResolvedTheme = z.infer<typeof ResolvedThemeSchema>
 
 export const THEME_OPTIONS: readonly { id: ThemeId; labelKey: MessageKey }[] = [
   { id: 'system', labelKey: 'theme.system' },
-  { id: 'light', labelKey: 'theme.light' },
   { id: 'dark', labelKey: 'theme.dark' },
+  { id: 'light', labelKey: 'theme.light' },
 ]
 
 export interface ThemeContextValue {
@@ -119,7 +119,7 @@ export function applyBootTheme(): void {
 }
 
 // Without a family the style sheet's own code font holds.
-function applyCodeFont(family: string | null | undefined): void {
+export function applyCodeFont(family: string | null | undefined): void {
   const font = family?.trim()
   const { style } = document.documentElement
   if (font) style.setProperty(CODE_FONT_VARIABLE, font)

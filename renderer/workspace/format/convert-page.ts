@@ -109,12 +109,13 @@ async function acceptsLosses(html: string): Promise<boolean> {
   return answer === true
 }
 
-// Null: the page can't be saved, and the user knows.
-async function replaceSaved<Answer>(
+// Asks for another text of the page once all that stands in it is stored. Null: it can't be, and
+// the user knows.
+export async function replaceSaved<Answer>(
   itemId: string,
   unsaved: MessageKey,
   request: () => Promise<Answer>,
-  itemOf: (answer: Answer) => Item,
+  itemOf: (answer: Answer) => Item | null,
 ): Promise<Answer | null> {
   dismiss(returnToast)
   const length = tabOf(useEditorStore.getState(), itemId)?.body.length ?? 0

@@ -2,10 +2,11 @@ import { PAGE_CONVERT_BUSY_CHARS } from '../../../shared/limits'
 import type { Item } from '../../../shared/records'
 import { useItemsStore } from '../../items'
 import { useConvertBusyStore } from '../../shell'
+import { isAnyModalOpen } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { awaitPage } from '../keyboard/awaited-page'
 import { focusActivePage } from '../save/pane-registry'
-import { changeTabTitle } from '../save/tab-titles'
+import { changeTabTitle, patchSidebarTitle } from '../save/tab-titles'
 import { enqueueTabWrite, noteWrite } from '../save/write-queue'
 import { tabOf } from '../state'
 
@@ -35,7 +36,7 @@ export async function replacePage(
     page?.end()
     // The menu that had the keyboard went with the old editor.
     requestAnimationFrame(() => {
-      if (document.activeElement === document.body) focusActivePage()
+      if (document.activeElement === document.body && !isAnyModalOpen()) focusActivePage()
     })
   }
 }
@@ -54,6 +55,7 @@ function showItem(item: Item): void {
   const before = tabOf(useEditorStore.getState(), item.id)
   useItemsStore.getState().updateLocal(item)
   useEditorStore.getState().reloadTabFromItem(item)
+  patchSidebarTitle(item.id, item.title)
   // The field of the title is open all the time.
   if (before && before.title !== before.savedTitle) changeTabTitle(item.id, before.title)
 }

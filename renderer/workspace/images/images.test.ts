@@ -9,7 +9,6 @@ import {
   unmarkTokenLive,
   vetRemoteImageUrl,
 } from './pasted-images'
-import { rasterWithinLimits } from './raster-limits'
 
 const GIF = `data:image/gif;base64,${btoa('GIF89a\x02\x00\x01\x00\x00\x00')}`
 const TEXT = `data:image/png;base64,${btoa('not a picture at all')}`
@@ -89,10 +88,8 @@ describe('pictures in pasted HTML', () => {
   ])('takes %s: %s', (address, isTaken) => expect(vetRemoteImageUrl(address).ok).toBe(isTaken))
 })
 
-it('has limits for the text of a picture and for its size', () => {
+it('has a limit for the text of a picture', () => {
   const start = 'data:image/png;base64,'
   expect(isDataImageTooLarge(start + 'A'.repeat(34_952_540))).toBe(false)
   expect(isDataImageTooLarge(start + 'A'.repeat(34_952_541))).toBe(true)
-  expect(rasterWithinLimits({ width: 8000, height: 8000 })).toBe(true)
-  expect(rasterWithinLimits({ width: 16_384, height: 4096 })).toBe(false)
 })

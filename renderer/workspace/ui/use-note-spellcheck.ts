@@ -1,23 +1,11 @@
-import { useEffect, useState } from 'react'
-import { invoke, pageBridge } from '../../ui'
+import { useAppStore } from '../../shell'
+import { invoke } from '../../ui'
 
 // Whether the editors check the spelling. One setting for all of them.
 export function useNoteSpellcheck() {
-  const [enabled, setEnabled] = useState(true)
-  useEffect(() => {
-    if (!pageBridge()) return
-    let isCurrent = true
-    invoke('settings:get').then(
-      ({ editor }) => isCurrent && setEnabled(editor.spellcheckEnabled),
-      error => console.error('The spelling setting could not be read:', error),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [])
-
+  const enabled = useAppStore(state => state.spellcheckEnabled)
   function toggle() {
-    setEnabled(!enabled)
+    useAppStore.getState().setSpellcheckEnabled(!enabled)
     void save(!enabled)
   }
   return { enabled, toggle }

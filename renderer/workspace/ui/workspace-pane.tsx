@@ -2,7 +2,7 @@ import { type MouseEvent, useCallback, useRef, useState } from 'react'
 import { createStore } from 'zustand'
 import { PropertiesRail } from '../../item-panel'
 import { itemById, useItemsStore } from '../../items'
-import { useAppStore } from '../../shell'
+import { allAreas, useAppStore } from '../../shell'
 import { cn } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'
@@ -83,6 +83,10 @@ export function WorkspacePane(props: WorkspacePaneProps) {
       {split && <PaneHeader {...props} split={split} tab={tab} item={shownItem} />}
       {tab && (
         <>
+          {shownItem &&
+            allAreas().map(
+              ({ id, pageBanner: Banner }) => Banner && <Banner key={id} itemId={shownItem.id} />,
+            )}
           {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys go to the editor itself */}
           <div
             ref={columnRef}

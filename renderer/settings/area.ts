@@ -1,0 +1,40 @@
+import { Settings } from 'lucide-react'
+import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
+import { on } from '../ui'
+import { NewsOverlay } from './help/news-overlay'
+import { SettingsOverlay } from './settings-overlay'
+import { TAB_VIEWS } from './tabs'
+
+const openSettings = () => useAppStore.getState().openSettings()
+
+registerArea({
+  id: 'settings',
+  overlays: [SettingsOverlay, NewsOverlay],
+  settingsTabs: Object.keys(TAB_VIEWS),
+  rail: {
+    label: 'viewRail.settings',
+    tip: 'viewRail.settings',
+    icon: Settings,
+    open: openSettings,
+  },
+  palette: [
+    {
+      id: 'open-settings',
+      group: 'settings',
+      title: 'palette.openSettings',
+      hotkey: { action: 'viewRail.settings', matches: matchesSettingsHotkey },
+      run: openSettings,
+    },
+    {
+      id: 'report-problem',
+      group: 'settings',
+      title: 'palette.reportProblem',
+      run: () => useAppStore.getState().openFeedbackForm(),
+    },
+  ],
+  listen: () => on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
+})
+
+function matchesSettingsHotkey(press: KeyPress): boolean {
+  return hasMod(press) && !press.shiftKey && !press.altKey && press.code === 'Comma'
+}

@@ -1,0 +1,129 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { startTestBackend, type TestBackend } from '../../backend/testing'
+import type { AppSettings } from '../../shared/settings/record'
+import { flushPendingSettingsWrites, useAppStore } from '../shell'
+import { connectPage } from '../shell/testing'
+import {
+  changeSettings,
+  draftOf,
+  nameEmptyPriorities,
+  readSettings,
+  saveNow,
+  useDraft,
+} from './draft'
+
+let backend: TestBackend
+let page: ReturnType<typeof connectPage>
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  backend = startTestBackend()
+  page = connectPage((channel, payload) => backend.request(channel, payload))
+  useDraft.setState({ stored: null, changed: {}, status: null })
+  await readSettings()
+})
+afterEach(() => {
+  backend.close()
+  vi.useRealTimers()
+})
+
+const shown = () => draftOf(useDraft.getState()) as AppSettings
+const status = () => useDraft.getState().status
+const saves = () => page.sent.filter(each => each.channel === 'settings:save')
+const pause = () => vi.advanceTimersByTimeAsync(500)
+
+it('stores the changed settings alone, and nothing when none was changed', async () => {
+  await saveNow()
+  expect(saves()).toEqual([])
+
+  // Meanwhile another part of the program writes.
+  backend.invoke('settings:save', { tray: { enabled: false, closeToTray: false } })
+  changeSettings({ navControlsVisible: false })
+  changeSettings(({ recent }) => ({ recent: { ...recent, visible: true } }))
+  changeSettings(({ recent }) => ({ recent: { ...recent, limit: 7 } }))
+  expect(useAppStore.getState()).toMatchObject({
+    navControlsVisible: false,
+    recentSettings: { visible: true, limit: 7 },
+  })
+  await pause()
+  expect(saves()).toHaveLength(1)
+  expect(backend.invoke('settings:get')).toMatchObject({
+    navControlsVisible: false,
+    recent: { visible: true, limit: 7 },
+    tray: { enabled: false },
+  })
+  expect(status()).toBe('saved')
+})
+
+it('keeps a change over an answer that comes after it', async () => {
+  const reading = readSettings()
+  changeSettings({ navControlsVisible: false })
+  await reading
+  expect(shown().navControlsVisible).toBe(false)
+  await pause()
+  expect(backend.invoke('settings:get').navControlsVisible).toBe(false)
+})
+
+it('stores what was changed while a save was on its way', async () => {
+  changeSettings({ navControlsVisible: false, kanbanDoneHideDays: 30 })
+  const saving = saveNow()
+  changeSettings({ navControlsVisible: true })
+  await saving
+  expect(shown().navControlsVisible).toBe(true)
+  await pause()
+  expect(backend.invoke('settings:get')).toMatchObject({
+    navControlsVisible: true,
+    kanbanDoneHideDays: 30,
+  })
+})
+
+it('tells of a failed save and tries again at the exit', async () => {
+  changeSettings({ navControlsVisible: false })
+  page.failing.add('settings:save')
+  await pause()
+  expect(status()).toBe('error')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect(await flushPendingSettingsWrites()).toBe(false)
+  page.failing.clear()
+  expect(await flushPendingSettingsWrites()).toBe(true)
+  expect(backend.invoke('settings:get').navControlsVisible).toBe(false)
+})
+
+it('holds back what is incomplete, without holding up the exit', async () => {
+  const { calendar, priorities } = shown()
+  changeSettings({ calendar: { ...calendar, workDayStart: '18:00', workDayEnd: '09:00' } })
+  await pause()
+  expect(status()).toBe('invalid')
+  expect(await flushPendingSettingsWrites()).toBe(true)
+  expect(saves()).toEqual([])
+
+  changeSettings({ calendar: { ...calendar, workDayStart: '06:00' } })
+  const [first, ...others] = priorities?.levels ?? []
+  if (!first) throw new Error('There are no priorities')
+  changeSettings({ priorities: { levels: [{ ...first, label: ' ' }, ...others] } })
+  await pause()
+  expect(status()).toBe('invalid')
+  expect(useAppStore.getState().priorities.levels[0]?.label).toBe('Низкий')
+  nameEmptyPriorities()
+  await saveNow()
+  expect(backend.invoke('settings:get')).toMatchObject({
+    calendar: { workDayStart: '06:00' },
+    priorities: { levels: [{ label: 'Приоритет 1' }, {}, {}] },
+  })
+})
+
+it('leaves alone what other channels write', async () => {
+  const { llm, backup } = shown()
+  changeSettings({
+    llm: { ...llm, model: 'small', endpoint: 'http://old', proxyEndpoint: 'http://old' },
+    backup: { ...backup, keepCount: 3, dir: '/old' },
+    capture: { hotkey: 'F9', targetProjectId: 'old' },
+  })
+  await pause()
+  expect(saves()[0]?.payload).toEqual({
+    llm: { ...llm, model: 'small' },
+    backup: { enabled: true, intervalHours: 24, keepCount: 3 },
+    capture: { hotkey: 'F9' },
+  })
+})

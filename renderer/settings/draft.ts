@@ -1,0 +1,109 @@
+import { create } from 'zustand'
+import {
+  resolveKanbanDoneDisplay,
+  resolveKanbanDoneHideDays,
+} from '../../shared/board/done-display'
+import {
+  hasEmptyPriorityLabels,
+  normalizePrioritySettings,
+  sanitizePrioritySettingsForSave,
+} from '../../shared/board/priorities'
+import type { AppSettings } from '../../shared/settings/record'
+import { createDebouncedSettingsWriter, registerPendingSettingsFlush } from '../shell'
+import { invoke } from '../ui'
+import { showInWindow } from './show-in-window'
+import { type DraftFields, isCalendarRangeValid, patchOf } from './stored-fields'
+
+// The settings as the dialog shows them: what is stored, with what the user changed and isn't
+// stored yet laid over it. Only the latter is ever written, so a value that others have written
+// meanwhile stands, and no answer that comes late undoes a change.
+
+export type SettingsSaveStatus = 'saved' | 'invalid' | 'error'
+
+interface DraftState {
+  stored: AppSettings | null
+  changed: Partial<DraftFields>
+  status: SettingsSaveStatus | null
+}
+
+export const useDraft = create<DraftState>(() => ({ stored: null, changed: {}, status: null }))
+
+export function draftOf({ stored, changed }: DraftState): AppSettings | null {
+  return stored && { ...stored, ...changed }
+}
+
+export async function readSettings(): Promise<void> {
+  const settings = await invoke('settings:get')
+  useDraft.setState({
+    stored: {
+      ...settings,
+      priorities: normalizePrioritySettings(settings.priorities),
+      kanbanDoneDisplay: resolveKanbanDoneDisplay(settings.kanbanDoneDisplay),
+      kanbanDoneHideDays: resolveKanbanDoneHideDays(settings.kanbanDoneHideDays),
+    },
+  })
+}
+
+export type SettingsChange = Partial<DraftFields> | ((now: AppSettings) => Partial<DraftFields>)
+
+export function changeSettings(change: SettingsChange): void {
+  const now = draftOf(useDraft.getState())
+  if (!now) return
+  const patch = typeof change === 'function' ? change(now) : change
+  useDraft.setState(({ changed }) => ({ changed: { ...changed, ...patch } }))
+  showInWindow(patch)
+  writer.arm(saveChanges)
+}
+
+const SAVE_DELAY_MS = 500
+const writer = createDebouncedSettingsWriter(SAVE_DELAY_MS)
+
+// Leaving the program waits for it. What isn't valid holds nothing up.
+registerPendingSettingsFlush('settings-modal-draft', saveNow)
+
+// With what is changed by then, once the saves before it are through.
+export function saveNow(): Promise<void> {
+  writer.cancel()
+  return writer.write(saveChanges)
+}
+
+async function saveChanges(): Promise<void> {
+  const { changed } = useDraft.getState()
+  if (Object.keys(changed).length === 0) return
+  if (!isValid(changed)) {
+    useDraft.setState({ status: 'invalid' })
+    return
+  }
+  try {
+    await invoke('settings:save', patchOf(changed))
+  } catch (error) {
+    useDraft.setState({ status: 'error' })
+    throw error
+  }
+  // What was changed again since then waits for the next save.
+  useDraft.setState(state => ({
+    stored: state.stored && { ...state.stored, ...changed },
+    changed: withoutSame(state.changed, changed),
+    status: 'saved',
+  }))
+  // A refresh in between may have brought the old values back.
+  showInWindow({ ...changed, ...useDraft.getState().changed })
+}
+
+function isValid({ calendar, priorities }: Partial<DraftFields>): boolean {
+  return (!calendar || isCalendarRangeValid(calendar)) && !hasEmptyPriorityLabels(priorities)
+}
+
+// Levels without a name get one when nobody is there any more to give it.
+export function nameEmptyPriorities(): void {
+  const { priorities } = useDraft.getState().changed
+  if (!hasEmptyPriorityLabels(priorities)) return
+  changeSettings({ priorities: sanitizePrioritySettingsForSave(priorities) })
+}
+
+function withoutSame<Fields extends object>(fields: Fields, sent: Fields): Fields {
+  const left = Object.entries(fields).filter(
+    ([field, value]) => value !== sent[field as keyof Fields],
+  )
+  return Object.fromEntries(left) as Fields
+}

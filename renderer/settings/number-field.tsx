@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { cn, Input } from '../ui'
+
+interface NumberFieldProps {
+  ariaLabel: string
+  value: number
+  min: number
+  max: number
+  // What counts while the field is empty; absent: the last number.
+  emptyValue?: number
+  className?: string
+  onChange(value: number): void
+}
+
+// A whole number within bounds. What is typed stands until the field is left, so that a number
+// can be emptied and written anew; what counts meanwhile is the nearest that is allowed.
+export function NumberField({
+  ariaLabel,
+  value,
+  min,
+  max,
+  emptyValue,
+  className,
+  onChange,
+}: NumberFieldProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  return (
+    <Input
+      type="number"
+      variant="subtle"
+      inputSize="xs"
+      aria-label={ariaLabel}
+      min={min}
+      max={max}
+      className={cn('tabular-nums', className)}
+      value={typed ?? value}
+      onChange={event => {
+        setTyped(event.target.value)
+        const number = event.target.valueAsNumber
+        if (Number.isFinite(number)) onChange(Math.min(max, Math.max(min, Math.round(number))))
+        else if (emptyValue !== undefined) onChange(emptyValue)
+      }}
+      onBlur={() => setTyped(null)}
+    />
+  )
+}

@@ -1,0 +1,14 @@
+import { lazy, Suspense, useDeferredValue } from 'react'
+import { useAppStore } from '../shell'
+
+const SettingsDialog = lazy(async () => ({
+  default: (await import('./settings-dialog')).SettingsDialog,
+}))
+
+export function SettingsOverlay() {
+  const isOpen = useAppStore(state => state.settingsOpen)
+  // React holds back by 300 ms what has once shown as loading. A deferred value waits without
+  // showing that.
+  const mayShow = useDeferredValue(isOpen)
+  return <Suspense>{isOpen && mayShow && <SettingsDialog />}</Suspense>
+}

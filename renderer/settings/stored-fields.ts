@@ -1,0 +1,50 @@
+import type { SettingsPatch } from '../../shared/channels/settings'
+import type { AppSettings, CalendarSettings } from '../../shared/settings/record'
+
+// What the dialog's tabs may change and leave to the dialog to store. The other settings are
+// written by those that they belong to.
+const DRAFT_FIELDS = [
+  'llm',
+  'theme',
+  'uiLocale',
+  'editor',
+  'navControlsVisible',
+  'sidebar',
+  'recent',
+  'kanbanHideCompletedChecklist',
+  'kanbanDoneDisplay',
+  'kanbanDoneHideDays',
+  'priorities',
+  'calendar',
+  'notifications',
+  'capture',
+  'tray',
+  'backup',
+  'files',
+] as const satisfies readonly (keyof AppSettings & keyof SettingsPatch)[]
+
+export type DraftFields = Pick<AppSettings, (typeof DRAFT_FIELDS)[number]>
+
+export function patchOf({ llm, capture, backup, ...fields }: Partial<DraftFields>): SettingsPatch {
+  const patch: SettingsPatch = fields
+  // Addresses, target project and folder are written through channels of their own, which check
+  // them: what the dialog holds of them may be old.
+  if (llm) {
+    const { endpoint: _, proxyEndpoint: __, ...own } = llm
+    patch.llm = own
+  }
+  if (capture) patch.capture = { hotkey: capture.hotkey }
+  if (backup) {
+    const { dir: _, ...own } = backup
+    patch.backup = own
+  }
+  return patch
+}
+
+// Times as they are stored, "HH:mm", compare like texts.
+export function isCalendarRangeValid({
+  workDayStart,
+  workDayEnd,
+}: Pick<CalendarSettings, 'workDayStart' | 'workDayEnd'>): boolean {
+  return workDayStart < workDayEnd && workDayEnd <= '23:59'
+}

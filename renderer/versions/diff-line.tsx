@@ -1,0 +1,61 @@
+import type { TextDiffLine, TextDiffSegment } from '../../shared/text/text-diff'
+import { cn } from '../ui'
+
+const PREFIXES = { equal: '  ', insert: '+ ', delete: '- ' }
+const TONES = {
+  equal: 'text-muted',
+  insert: 'text-success',
+  delete: 'text-danger',
+}
+const MARKS = {
+  equal: '',
+  insert: 'rounded-sm bg-success-tint text-success',
+  delete: 'rounded-sm bg-danger-tint text-danger',
+}
+
+// A line of a comparison that stands in one column.
+export function DiffLine({ line }: { line: TextDiffLine }) {
+  const { kind, text, segments } = line
+  return (
+    <div
+      className={cn(
+        'whitespace-pre-wrap pl-[2ch] -indent-[2ch] wrap-anywhere',
+        segments ? 'text-muted' : TONES[kind],
+        !segments && kind === 'delete' && 'line-through',
+      )}
+    >
+      {/* The sign isn't gone: only the words are. */}
+      <span className="inline-block indent-0 no-underline">{PREFIXES[kind]}</span>
+      {segments ? <Words segments={segments} isStruck /> : text || ' '}
+    </div>
+  )
+}
+
+// The same line in a column of its side.
+export function DiffCell({ line }: { line: TextDiffLine | undefined }) {
+  return (
+    <div
+      className={cn(
+        'min-w-0 whitespace-pre-wrap px-2 wrap-anywhere',
+        line && (line.segments ? 'text-muted' : TONES[line.kind]),
+        line?.kind === 'insert' && 'bg-success-tint',
+        line?.kind === 'delete' && 'bg-danger-tint',
+      )}
+    >
+      {line?.segments ? <Words segments={line.segments} /> : line?.text || '\u00a0'}
+    </div>
+  )
+}
+
+function Words(props: { segments: readonly TextDiffSegment[]; isStruck?: boolean }) {
+  return props.segments.map(({ kind, text }, place) => (
+    <span
+      // biome-ignore lint/suspicious/noArrayIndexKey: a comparison never changes
+      key={place}
+      data-diff={kind}
+      className={cn(MARKS[kind], props.isStruck && kind === 'delete' && 'line-through')}
+    >
+      {text}
+    </span>
+  ))
+}

@@ -1,0 +1,39 @@
+import { lazy, Suspense, useEffect, useState } from 'react'
+import { itemById, useItemsStore, usePageActionsStore } from '../items'
+import { useEditorStore, useItemLockStore } from '../workspace'
+import type { DiffLayout } from './version-diff'
+
+const HistoryDrawer = lazy(() => import('./history-drawer'))
+
+// Shows the versions of a page that stands in a pane, for as long as they are asked for.
+export function HistoryDrawerHost() {
+  const itemId = usePageActionsStore(state => state.historyItemId)
+  const compareVersionId = usePageActionsStore(state => state.historyCompareVersionId)
+  const item = useItemsStore(state => itemById(state.items, itemId))
+  const isInPane = useEditorStore(
+    state => state.activeTabId === itemId || state.otherPaneActiveTabId === itemId,
+  )
+  const isHidden = useItemLockStore(state => item?.locked && !state.unlockedIds.has(item.id))
+  // Stays as chosen over all openings.
+  const [layout, setLayout] = useState<DiffLayout>('inline')
+  const { closeHistory } = usePageActionsStore.getState()
+
+  const canShow = item && isInPane && !isHidden
+  useEffect(() => {
+    if (itemId && !canShow) usePageActionsStore.getState().closeHistory()
+  }, [itemId, canShow])
+  return (
+    canShow && (
+      <Suspense fallback={null}>
+        <HistoryDrawer
+          key={item.id}
+          item={item}
+          compareVersionId={compareVersionId}
+          layout={layout}
+          onLayoutChange={setLayout}
+          onClose={closeHistory}
+        />
+      </Suspense>
+    )
+  )
+}

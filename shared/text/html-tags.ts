@@ -1,0 +1,28 @@
+// Reading stored HTML as text, in one pass and without patterns over the whole: bodies are
+// megabytes long, and a tag that never ends must not cost more than its length.
+
+// Tags that can stand inside a word.
+export const INLINE_TAGS: ReadonlySet<string> = new Set(
+  'a abbr b big code del em font i ins kbd mark s small span strike strong sub sup u'.split(' '),
+)
+
+// Behind the tag that begins at `open`; a ">" inside quotes doesn't end it. -1: it has no end.
+export function endOfTag(html: string, open: number): number {
+  if (html.startsWith('<!--', open)) {
+    const close = html.indexOf('-->', open + 4)
+    return close < 0 ? -1 : close + 3
+  }
+  let quote = ''
+  for (let at = open + 1; at < html.length; at++) {
+    const letter = html[at] as string
+    if (quote) {
+      if (letter === quote) quote = ''
+    } else if (letter === '>') return at + 1
+    else if (letter === '"' || letter === "'") quote = letter
+  }
+  return -1
+}
+
+export function nameOfTag(html: string, open: number): string | undefined {
+  return /^<\/?([a-z][a-z0-9]*)/i.exec(html.slice(open, open + 12))?.[1]?.toLowerCase()
+}

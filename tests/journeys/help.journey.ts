@@ -1,0 +1,83 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { json } from 'node:stream/consumers'
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+// The makers' service, which is out of order at first.
+let status = 503
+const taken: { report: string; shot?: string }[] = []
+const service = createServer(async (request, response) => {
+  taken.push((await json(request)) as (typeof taken)[number])
+  response.writeHead(status).end()
+})
+
+test.beforeAll(async () => {
+  service.listen(0, '127.0.0.1')
+  await once(service, 'listening')
+  process.env.ZELKORA_TEST_REPORTS = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+})
+test.afterAll(() => {
+  delete process.env.ZELKORA_TEST_REPORTS
+  service.close()
+})
+
+test('who updated reads the news, looks around in the help and reports a problem', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  await app.page.evaluate(() =>
+    window.api.invoke('settings:save', { changelogSeenVersion: '0.0.1' }),
+  )
+  await app.restart()
+  const { page } = app
+
+  await expect(page.getByRole('dialog', { name: /Zelkora обновлён до/ })).toBeVisible()
+  await page.getByRole('button', { name: 'Журнал изменений' }).click()
+  await expect(page.getByRole('button', { name: /^v0\.1\.0/ })).toBeVisible()
+  await page.getByRole('button', { name: 'Скопировать сведения' }).click()
+  await expect(page.getByRole('button', { name: 'Скопировано' })).toBeVisible()
+
+  const views = page.getByRole('group', { name: 'Разделы справки' })
+  await views.getByRole('button', { name: 'Справка' }).click()
+  await page.getByRole('button', { name: 'Открыть шпаргалку' }).click()
+  await expect(page.getByText('Глобальные')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Показать знакомство' }).click()
+  await leaveWelcome(page)
+
+  // By its name one comes right to the place where to write.
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('>сообщить о проблеме')
+  await page.keyboard.press('Enter')
+  const field = page.getByRole('textbox', { name: 'Сообщить о проблеме' })
+  await expect(field).toBeFocused()
+  await page.keyboard.type('Не открылась схема')
+  await attachPicture(page)
+  await expect(page.getByAltText('Изображение, приложенное к отчёту')).toBeVisible()
+  const shown = await page.locator('figure pre').textContent()
+  await page.getByRole('button', { name: 'Отправить' }).click()
+  await expect(page.getByText('отчёт мог и не дойти')).toBeInViewport()
+
+  // Closed and opened again, all of it is still there.
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.keyboard.press('Control+Comma')
+  await page.getByRole('button', { name: 'Сообщить о проблеме' }).click()
+  await expect(field).toHaveValue('Не открылась схема')
+  status = 200
+  await page.getByRole('button', { name: 'Отправить' }).click()
+  await expect(page.getByText('Отчёт отправлен')).toBeInViewport()
+  await expect(field).toHaveValue('')
+  expect(taken).toEqual([taken[0], taken[0]])
+  expect(taken[0]).toEqual({ report: shown, shot: expect.stringMatching(/^UklGR/) })
+})
+
+async function attachPicture(page: Page): Promise<void> {
+  const picture = await page.screenshot()
+  const file = { name: 'window.png', mimeType: 'image/png', buffer: picture }
+  await page.getByRole('dialog').locator('input[type=file]').setInputFiles(file)
+}

@@ -1,0 +1,85 @@
+import { mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+test('what is chosen holds at once, everywhere, and after a restart', async ({ app }) => {
+  let { page } = app
+  await leaveWelcome(page)
+  const before = await settingsOf(page)
+
+  // Looking changes nothing.
+  await page.getByRole('button', { name: 'Настройки', exact: true }).click()
+  await page.getByRole('button', { name: 'Редактор', exact: true }).click()
+  await expect(page.getByRole('heading', { name: 'Редактор' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect(await settingsOf(page)).toEqual(before)
+
+  // The key opens the tab that was shown last.
+  await page.keyboard.press('Control+Comma')
+  await expect(page.getByRole('heading', { name: 'Редактор' })).toBeVisible()
+  await page.getByRole('switch', { name: 'Проверка орфографии' }).click()
+  await expect(page.locator('.ProseMirror')).toHaveAttribute('spellcheck', 'false')
+  const width = await widthOf(page)
+  await page.getByRole('switch', { name: 'Во всю ширину по умолчанию' }).click()
+  await expect.poll(() => widthOf(page)).toBeGreaterThan(width)
+
+  await page.getByRole('button', { name: 'Оформление', exact: true }).click()
+  await page.getByRole('switch', { name: 'Кнопки «Назад/Вперёд»' }).click()
+  await page.getByRole('switch', { name: 'Показывать «Недавнее»' }).click()
+  await expect(page.getByText('Недавнее', { exact: true })).toBeVisible()
+  await page.getByRole('button', { name: 'Крупнее' }).click()
+  await expect(page.getByText('110 %').first()).toBeVisible()
+  await page.getByRole('button', { name: 'Тёмная' }).click()
+  await expect(page.locator('html')).toHaveAttribute('data-theme', 'dark')
+  await page.getByRole('button', { name: 'English' }).click()
+  await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible()
+
+  // The last changes are as old as a blink when the program ends.
+  await app.restart()
+  page = app.page
+  await expect(page.getByRole('button', { name: 'Settings', exact: true })).toBeVisible()
+  await expect(page.locator('html')).toHaveAttribute('data-theme', 'dark')
+  await expect(page.getByText('Recent', { exact: true })).toBeVisible()
+  await expect(page.getByTestId('ui-zoom-pill')).toHaveText('110%')
+  await expect(page.locator('.ProseMirror')).toHaveAttribute('spellcheck', 'false')
+  await expect(page.getByRole('button', { name: 'Back' })).toBeHidden()
+})
+
+test('the search leads to a control, and a change that cannot be stored is not passed over', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.setViewportSize({ width: 900, height: 420 })
+  await page.keyboard.press('Control+Comma')
+  await page.getByRole('combobox', { name: 'Поиск настроек' }).fill('ЁЛОЧКИ')
+  await page.keyboard.press('Enter')
+  const typography = page.getByRole('switch', { name: 'Типографика при наборе' })
+  await expect(typography).toBeInViewport()
+
+  // No file can take the place of a folder.
+  const file = join(app.home, 'settings.json')
+  rmSync(file, { force: true })
+  mkdirSync(join(file, 'in the way'), { recursive: true })
+  await typography.click()
+  await expect(page.getByText('Ошибка сохранения')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(typography).toBeVisible()
+
+  rmSync(file, { recursive: true })
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  expect((await settingsOf(page)).editor.typographyEnabled).toBe(true)
+})
+
+function settingsOf(page: Page) {
+  return page.evaluate(() => window.api.invoke('settings:get'))
+}
+
+async function widthOf(page: Page): Promise<number> {
+  return (await page.locator('.ProseMirror').boundingBox())?.width ?? 0
+}

@@ -1,0 +1,85 @@
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+const code = (page: Page) => page.locator('.cm-content')
+const rich = (page: Page) => page.locator('.ProseMirror')
+const drawer = (page: Page) => page.getByRole('dialog', { name: 'Версии' })
+
+async function saveVersion(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Сохранить версию…' }).click()
+  await page.getByPlaceholder('Название (необязательно)').fill(name)
+  await page.getByRole('button', { name: 'Сохранить', exact: true }).click()
+}
+
+test('a named version is compared with a former one, word by word', async ({ app: { page } }) => {
+  await leaveWelcome(page)
+  await expect(rich(page)).toBeFocused()
+  await page.keyboard.type('Машина придёт в среду\nКлючи у Марины')
+  await page.getByRole('button', { name: 'Версии' }).click()
+  await saveVersion(page, 'начало')
+  await rich(page)
+    .getByText('среду')
+    .dblclick({ position: { x: 150, y: 8 } })
+  await page.keyboard.type('четверг')
+
+  await page.getByRole('button', { name: 'Версии' }).click()
+  await page.getByRole('button', { name: 'Все версии…' }).click()
+  await saveVersion(page, 'черновик')
+  await expect(page.getByText('Версия сохранена').last()).toBeVisible()
+  const card = drawer(page).getByRole('article').filter({ hasText: 'черновик' })
+  await expect(card).toContainText('Текущая')
+  await card.getByRole('button', { name: /^Сравнить/ }).click()
+  await page.getByRole('button', { name: 'Сравнить с версией' }).click()
+  await page.getByRole('option', { name: /^начало/ }).click()
+  await expect(page.getByText('Текст: +1 / −1 строк')).toBeVisible()
+  await expect(page.locator('[data-diff="delete"]')).toHaveText('среду')
+  await expect(page.locator('[data-diff="insert"]')).toHaveText('четверг')
+})
+
+test('what is typed while an older version comes back is kept, in both panes', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(rich(page)).toBeFocused()
+  await page.keyboard.press('Control+Alt+KeyN')
+  await expect(code(page)).toBeFocused()
+  await page.keyboard.press('Control+Backslash')
+  await expect(page.locator('[data-workspace-pane]')).toHaveCount(2)
+  const versions = page
+    .locator('[data-workspace-pane]', { has: code(page) })
+    .getByRole('button', { name: 'Версии' })
+  await code(page).click()
+  await page.keyboard.type('первая')
+  await versions.click()
+  await saveVersion(page, 'первая')
+
+  await rich(page).click()
+  await page.keyboard.type('слева')
+  await code(page).click()
+  await page.keyboard.type(' и последнее слово')
+  await versions.click()
+  await page.getByRole('button', { name: 'Все версии…' }).click()
+  const card = drawer(page).getByRole('article').filter({ hasText: 'Переименовать…' })
+  await card.getByRole('button', { name: 'Перейти к этой версии' }).click()
+  await expect(code(page)).toHaveText('первая')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Вернуться к текущей' }).click()
+  await expect(code(page)).toHaveText('первая и последнее слово')
+
+  // Whoever writes on in the older version has the newest text by that.
+  await versions.click()
+  await page.getByRole('button', { name: 'Все версии…' }).click()
+  await card.getByRole('button', { name: 'Перейти к этой версии' }).click()
+  await expect(code(page)).toHaveText('первая')
+  await page.keyboard.press('Escape')
+  await code(page).click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(', иначе')
+  await page.getByRole('button', { name: 'Вернуться к текущей' }).click()
+  await expect(page.getByTestId('version-checkout-banner')).toBeHidden()
+  await expect(code(page)).toHaveText('первая, иначе')
+
+  await app.kill()
+  await app.start()
+  await expect(code(app.page)).toHaveText('первая, иначе')
+  await expect(rich(app.page)).toContainText('слева')
+})
