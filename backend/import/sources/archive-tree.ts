@@ -71,12 +71,10 @@ async function readArchive(
   let bytes = 0
   const take = (entry: Entry) => {
     const name = nameOf(entry)
-    if (name.endsWith('/') || isLitter(name)) return
+    if (name.endsWith('/')) return
     const fault = faultOf(entry, name)
-    if (fault) {
-      skipped.push({ path: name, reason: t(locale, fault) })
-      return
-    }
+    if (fault) skipped.push({ path: name, reason: t(locale, fault) })
+    if (fault || isLitter(name)) return
     bytes += entry.uncompressedSize
     budget.bytes -= entry.uncompressedSize
     if (bytes > allowedBytes || budget.bytes < 0) throw new ImportRefusal('import.archiveTooLarge')

@@ -189,12 +189,12 @@ function isMarkdown(name: string): boolean {
   return /\.(?:md|markdown)$/i.test(name)
 }
 
-export function folderOf(path: string): string | null {
+function folderOf(path: string): string | null {
   const end = path.lastIndexOf('/')
   return end < 0 ? null : path.slice(0, end)
 }
 
-export function baseOf(path: string): string {
+function baseOf(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1)
 }
 

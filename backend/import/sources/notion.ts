@@ -24,7 +24,7 @@ const HEADING = /^\ufeff?\s*# (.*)(?:\r?\n|$)/
 // The properties of a table's row follow its title, a line each.
 const PROPERTIES = /^\s*((?:[^\s:#>*`|-][^:\r\n]{0,80}: .*(?:\r?\n|$))+)(?:\r?\n|$)/
 
-export function readNotionPage(text: string, name: string): MarkdownPage {
+function readNotionPage(text: string, name: string): MarkdownPage {
   const [head = '', title = ''] = HEADING.exec(text) ?? []
   const page: MarkdownPage = {
     title: title.trim() || name,

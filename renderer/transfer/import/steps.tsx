@@ -150,7 +150,7 @@ export function PreviewStep({
           {t('import.resumeHint', { name: resumeProjectName })}
         </p>
       )}
-      <div className="mt-3 max-h-64 overflow-y-auto rounded-lg border border-border p-1">
+      <div className="mt-3 max-h-64 overflow-y-auto rounded-lg border border-surface-border p-1">
         {tree.length > 0 ? (
           <ScanTree nodes={tree} depth={0} />
         ) : (
@@ -219,7 +219,7 @@ function Lines({ lines }: { lines: readonly { text: string; tip: string }[] }) {
   const capped = useListRenderCap(lines, LIST_RENDER_CAP, '')
   if (lines.length === 0) return null
   return (
-    <ul className="mt-3 max-h-32 overflow-y-auto rounded-lg border border-border px-3 py-2 text-chrome-sm text-muted">
+    <ul className="mt-3 max-h-32 overflow-y-auto rounded-lg border border-surface-border px-3 py-2 text-chrome-sm text-muted">
       {capped.visible.map(({ text, tip }) => (
         <Tip key={text} content={tip}>
           <li className="truncate">{text}</li>
