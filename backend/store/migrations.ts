@@ -363,6 +363,13 @@ export const migrations: readonly string[] = [
   END;
   `,
   `
+  -- An attached file makes a project of the demo workspace the user's own, as any other change.
+  CREATE TRIGGER demo_kept_by_new_file AFTER INSERT ON files BEGIN
+    UPDATE project_origin SET origin = 'demo-kept'
+    WHERE project_id = (SELECT project_id FROM items WHERE id = NEW.item_id);
+  END;
+  `,
+  `
   -- What came from other programs, so that a later import of the same source brings only what is
   -- missing. Known on this device only.
   CREATE TABLE import_sources (

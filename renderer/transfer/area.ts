@@ -5,6 +5,7 @@ import { filesArrived } from './attach-file'
 import { CodeFileDrop } from './drops/code-file-drop'
 import { ImportWizard } from './import/import-wizard'
 import { LargeFileChoiceDialog } from './large-file-dialog'
+import { useLargeFileChoiceStore } from './large-files'
 import { openFileImport } from './open-file-import'
 import { OsOpenQueue } from './os-open-queue'
 
@@ -15,6 +16,10 @@ registerArea({
   id: 'transfer',
   beforeExit: filesArrived,
   overlays: [CodeFileDrop, ImportWizard, LargeFileChoiceDialog, OsOpenQueue],
+  closeOverlays() {
+    useAppStore.getState().setImportWizardOpen(false)
+    useLargeFileChoiceStore.getState().choose('cancel')
+  },
   palette: [
     {
       id: 'import-md-folder',
