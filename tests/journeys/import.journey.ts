@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { expect, test } from './app'
+import { expect, leaveWelcome, test } from './app'
+import { dropFiles } from './drop-files'
 
 test('a folder of notes becomes a project, and a second time brings only what is new', async ({
   app,
@@ -32,9 +33,29 @@ test('a folder of notes becomes a project, and a second time brings only what is
   await page.keyboard.type('>импорт папк')
   await page.keyboard.press('Enter')
   await wizard.getByRole('button', { name: 'Выбрать папку…' }).click()
-  await expect(wizard.getByText('1 страниц · 0 текстовых · 0 схем · 0 вложений · 2 уже')).toBeVisible()
+  await expect(
+    wizard.getByText('1 страниц · 0 текстовых · 0 схем · 0 вложений · 2 уже'),
+  ).toBeVisible()
   await wizard.getByRole('button', { name: 'Продолжить импорт' }).click()
   await expect(wizard.getByText('Импорт завершён.')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(row('Новое')).toBeVisible()
+})
+
+test('an e-mail dropped on a page comes into its project', async ({ app }) => {
+  const { files, page } = app
+  const mail = 'From: Анна <anna@example.org>\nSubject: Смета\n\nВо вложении'
+  writeFileSync(`${files}/письмо.eml`, mail)
+  await leaveWelcome(page)
+  const text = page.locator('.ProseMirror')
+  await expect(text).toBeFocused()
+  const { x = 0, y = 0 } = (await text.boundingBox()) ?? {}
+  await dropFiles(page, [`${files}/письмо.eml`], { x: x + 100, y: y + 20 })
+  await expect(page.getByText('Импортировать «Смета» от Анна <anna@example.org>?')).toBeVisible()
+  await page.getByRole('button', { name: 'Импортировать', exact: true }).click()
+  await expect(page.getByText(/Новый проект/).last()).toBeVisible()
+  const row = (name: string) => page.getByRole('treeitem', { name, exact: true })
+  await row('Новый проект').press('ArrowRight')
+  await row('Смета').click()
+  await expect(text).toContainText('Во вложении')
 })
