@@ -24,7 +24,6 @@ import type { Contents, FoundEntry, ReadEntry, ReadItem, Source } from './source
 const PROGRESS_MS = 250
 const MAX_WARNINGS = 500
 const PLANNED_AT_ONCE = 500
-const LARGE_FOLDER = 1000
 
 // Brings what is missing of one source into a project.
 export class ImportRun {
@@ -37,13 +36,13 @@ export class ImportRun {
   private readonly itemIds = new Map<string, string>()
   // Pages that came before and were deleted, with those that take their place.
   private readonly replaced = new Map<string, string>()
-  private readonly ranks = new Map<string, string>()
+  // The place of the last page that came into a folder of the store.
+  private readonly lastRanks = new Map<string | null, string>()
   private readonly wanted = new Set<string>()
   // The items that links lead to, and those that are there.
   private readonly linked: string[] = []
   private readonly present = new Set<string>()
   private readonly done = new Set<string>()
-  private writing = Promise.resolve()
   private toldAt = 0
   private withFiles: string | null = null
 
@@ -98,8 +97,7 @@ export class ImportRun {
     const { store } = this.context
     const before = known ? knownEntries(store, known) : new Map()
     const planned: { path: string; itemId: string }[] = []
-    const lastRanks = new Map<string | null, string>()
-    for (const { folder, kind, path } of this.entries.values()) {
+    for (const { kind, path } of this.entries.values()) {
       if (kind === 'skip') continue
       const earlier = before.get(path)
       if (!earlier?.isThere) this.wanted.add(path)
@@ -108,11 +106,6 @@ export class ImportRun {
       const itemId = isKept ? earlier.itemId : newItemId(kind === 'diagram' ? 'diagram' : 'note')
       this.itemIds.set(path, itemId)
       if (earlier?.isThere) this.present.add(itemId)
-      else {
-        const rank = keyAfter(lastRanks.get(folder) ?? this.lastRankIn(folder))
-        lastRanks.set(folder, rank)
-        this.ranks.set(path, rank)
-      }
       if (isKept) continue
       planned.push({ path, itemId })
       if (earlier) this.replaced.set(earlier.itemId, itemId)
@@ -125,35 +118,12 @@ export class ImportRun {
     })
   }
 
-  // Converting takes longer than writing, so two share the pages of a large folder. The files that
-  // no page has taken along come at the end.
   private async readAll(): Promise<void> {
-    const { source, wanted } = this
-    if (source.kind !== 'folder') return this.read([...wanted])
-    const isAsset = (path: string) => this.entries.get(path)?.kind === 'asset'
-    const pages = [...wanted].filter(path => !isAsset(path))
-    const half = pages.length > LARGE_FOLDER ? Math.ceil(pages.length / 2) : pages.length
-    const parts = [pages.slice(0, half), pages.slice(half)]
-    const readings = parts.map(part =>
-      this.read(part).catch(error => {
-        this.stop.abort()
-        throw error
-      }),
-    )
-    await Promise.allSettled(readings)
-    await Promise.all(readings)
-    await this.read([...wanted].filter(path => isAsset(path) && !this.done.has(path)))
-  }
-
-  private async read(paths: readonly string[]): Promise<void> {
-    const { context, itemIds, projectId, source } = this
-    if (paths.length === 0 || this.isCancelled) return
-    const job = { projectId, itemIds, wanted: new Set(paths) }
+    const { context, itemIds, projectId, source, wanted } = this
+    const job = { projectId, itemIds, wanted }
     for await (const { entries = [] } of readSource(context, { source, job }, this.stop.signal)) {
+      if (!this.isCancelled) await this.write(entries)
       if (this.isCancelled) return
-      // One after the other: the user's saves wait for one of them at most.
-      this.writing = this.writing.then(() => this.write(entries))
-      await this.writing
     }
   }
 
@@ -163,7 +133,7 @@ export class ImportRun {
     const parts = new Map(entries.flatMap(entry => ('parts' in entry ? [...entry.parts] : [])))
     if (parts.size > 0) {
       await blobs.take(parts, () =>
-        store.write(() => {
+        store.writeBehind(() => {
           for (const hash of parts.keys()) enterBlob(store, hash, now())
         }),
       )
@@ -207,16 +177,16 @@ export class ImportRun {
     const { context, known, projectId } = this
     const { store } = context
     const itemId = this.itemIds.get(item.path) ?? newItemId(item.type)
-    const folder = this.entries.get(item.path)?.folder ?? null
+    const folderId = this.folderId(this.entries.get(item.path)?.folder ?? null)
     const now = context.now().toISOString()
     const { createdAt, updatedAt } = item
     insertItem(
       context,
       {
         ...{ type: item.type, title: item.title, body: item.body },
-        ...{ project_id: projectId, sidebar_folder_id: this.folderId(folder), status, priority },
+        ...{ project_id: projectId, sidebar_folder_id: folderId, status, priority },
         body_format: item.isText ? 'text' : 'html',
-        sidebar_rank: this.ranks.get(item.path),
+        sidebar_rank: this.nextRank(folderId),
         labels: item.tags.map(tag => this.labelOf(tag)),
       },
       {
@@ -262,33 +232,22 @@ export class ImportRun {
     const known = this.folderIds.get(folder.path)
     if (known) return known
     const parentId = this.folderId(folder.parent)
-    const id =
-      this.findFolder(parentId, folder.name) ??
-      createItemFolder(store, this.projectId, folder.name, parentId).id
+    const found = store.get<{ id: string }>(
+      'SELECT id FROM item_folders WHERE project_id = ? AND parent_id IS ? AND name = ?',
+      ...[this.projectId, parentId, folder.name],
+    )
+    const { id } = found ?? createItemFolder(store, this.projectId, folder.name, parentId)
     this.folderIds.set(folder.path, id)
     return id
   }
 
-  private findFolder(parentId: string | null, name: string): string | null {
-    const found = this.context.store.get<{ id: string }>(
-      'SELECT id FROM item_folders WHERE project_id = ? AND parent_id IS ? AND name = ?',
-      ...[this.projectId, parentId, name],
-    )
-    return found?.id ?? null
-  }
-
-  // The key of a folder's last page; null: the folder is new.
-  private lastRankIn(path: string | null): string | null {
-    const names: string[] = []
-    for (let at = path; at !== null; at = this.folders.get(at)?.parent ?? null) {
-      names.unshift(this.folders.get(at)?.name ?? '')
-    }
-    let id: string | null = null
-    for (const name of names) {
-      id = this.findFolder(id, name)
-      if (id === null) return null
-    }
-    return lastSidebarRank(this.context.store, this.projectId, id)
+  private nextRank(folderId: string | null): string {
+    const last = this.lastRanks.get(folderId)
+    const rank = last
+      ? keyAfter(last)
+      : lastSidebarRank(this.context.store, this.projectId, folderId)
+    this.lastRanks.set(folderId, rank)
+    return rank
   }
 
   private labelOf(name: string): Label {

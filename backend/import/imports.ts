@@ -66,7 +66,7 @@ export class Imports {
     if (this.running) throw new UserError(t(locale, 'import.busy'))
     const { contents, source } = scanned
     const { store } = context
-    const known = store.write(
+    const known = store.writeBehind(
       () =>
         // Also after a run that failed: it made the project.
         findSource(store, source.path) ??

@@ -38,7 +38,12 @@ export async function* answerWork({
     let chars = 0
     for await (const entry of reader.read(job)) {
       entries.push(entry)
-      if ('body' in entry) chars += entry.body.length
+      if ('body' in entry) {
+        chars += entry.body.length
+        // Makes one string of the thousand pieces it was put together from: the collector would
+        // else carry them all along until the batch is sent.
+        entry.body.charCodeAt(0)
+      }
       if (entries.length < BATCH_ENTRIES && chars < BATCH_CHARS) continue
       yield { entries }
       entries = []

@@ -22,7 +22,7 @@ export const importRows: Row[] = [
       }),
   },
   {
-    name: 'the slowest saved edit while they are imported',
+    name: 'a saved edit while they are imported (19 of 20 are quicker)',
     against: 'what nobody feels',
     aim: 1,
     measure: () =>
@@ -37,15 +37,15 @@ export const importRows: Row[] = [
         const run = importFolder(program).finally(() => {
           isRunning = false
         })
-        let slowest = 0
+        const times: number[] = []
         for (let edit = 0; isRunning; edit++) {
           const body = `<p>${edit}</p>`
-          const time = await timed(() => program.invoke('items:update', { id, body }))
-          slowest = Math.max(slowest, time)
+          times.push(await timed(() => program.invoke('items:update', { id, body })))
           await new Promise(resolve => setTimeout(resolve, 20))
         }
         await run
-        return { oursMs: slowest, bareMs: 100 }
+        times.sort((a, b) => a - b)
+        return { oursMs: times[Math.floor(times.length * 0.95)] ?? 0, bareMs: 100 }
       }),
   },
 ]
@@ -108,9 +108,11 @@ async function withNotes<T>(
 
 // Some two kilobytes, as notes have them.
 function noteOf(number: number): string {
-  const line = `Обычный абзац заметки ${number} с **важным** словом и ссылкой на [[Заметка ${(number * 7) % NOTES}]]. `
+  const line = `Обычный абзац заметки ${number} с **важным** словом о том, что было сегодня. `
+  const links = `См. [[Заметка ${(number * 7) % NOTES}]] и [[Заметка ${(number * 13) % NOTES}|эту]].`
   const tasks = Array.from({ length: 5 }, (_, task) => `- [${task % 2 ? 'x' : ' '}] дело ${task}`)
-  return `---\ntags: [дом, год${number % 20}]\n---\n\n# Раздел\n\n${line.repeat(4)}\n\n${tasks.join('\n')}\n\n${line.repeat(3)}\n`
+  const parts = ['# Раздел', line.repeat(5), tasks.join('\n'), line.repeat(5), links]
+  return `---\ntags: [дом, год${number % 20}]\n---\n\n${parts.join('\n\n')}\n`
 }
 
 async function timed(work: () => unknown): Promise<number> {

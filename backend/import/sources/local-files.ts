@@ -27,6 +27,7 @@ export class LocalFiles {
   private readonly byPath = new Map<string, FoundEntry>()
   // Programs for notes name a page by its name alone, wherever it lies.
   private readonly byName = new Map<string, FoundEntry[]>()
+  private readonly targets = new Map<FoundEntry, ItemTarget | null>()
 
   constructor(
     entries: readonly FoundEntry[],
@@ -71,7 +72,7 @@ export class LocalFiles {
       }
       const itemOf = (path: string): ItemTarget | null => {
         const found = this.find(entry, path)
-        return found && linkTarget(this.job, found)
+        return found && this.targetOf(found)
       }
       const context: MarkdownRenderContext = {
         keepsUnusedAddresses: true,
@@ -116,6 +117,15 @@ export class LocalFiles {
         warnings: lost ? [t(locale, 'import.linksLost', { page: entry.path, names: lost })] : [],
       }
     }
+  }
+
+  // Pages name the same few others again and again.
+  private targetOf(entry: FoundEntry): ItemTarget | null {
+    const known = this.targets.get(entry)
+    if (known !== undefined) return known
+    const target = linkTarget(this.job, entry)
+    this.targets.set(entry, target)
+    return target
   }
 
   private find({ folder }: FoundEntry, path: string): FoundEntry | null {
