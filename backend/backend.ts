@@ -5,6 +5,7 @@ import { BlobFiles } from './attachments/blob-files'
 import { collectBlobs } from './attachments/collect'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
+import { Backups } from './backup/backups'
 import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
@@ -84,8 +85,9 @@ export function createBackend(options: BackendOptions): Backend {
   ensureFirstProject(context)
   purgeExpired(context)
   let isClosed = false
+  const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
   events.listen(name => {
-    if (name === ('files:changed' satisfies EventName)) fileTexts.wake()
+    if (bringsFiles.has(name)) fileTexts.wake()
   })
   const cleanUp = () => {
     // What the last run left, and what came to an open page with moved text.
@@ -155,6 +157,7 @@ export function createBackend(options: BackendOptions): Backend {
       clearTimeout(firstCleanUp)
       clearInterval(purge)
       context.reminders.close()
+      context.backups.close()
       context.extractions.endAll()
       events.close()
       fileTexts.close()
@@ -180,6 +183,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   )
   const unlockedItems = new Set<string>()
   const summaries = new Summaries({ store, unlockedItems })
+  const exitFlush = new ExitFlush(basis)
   return {
     ...basis,
     unlockedItems,
@@ -192,7 +196,8 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     blobs: new BlobFiles(home.attachments),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
-    exitFlush: new ExitFlush(basis),
+    exitFlush,
+    backups: new Backups({ ...basis, exitFlush }),
     navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),

@@ -6,6 +6,7 @@ import type { ExitFlush } from './app/exit-flush'
 import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
 import type { PasteGrants } from './attachments/paste-grants'
+import type { Backups } from './backup/backups'
 import type { MenuTokens } from './editor/menu-tokens'
 import type { Extractions } from './extract/extractions'
 import type { ReportSender } from './feedback/report-sender'
@@ -51,6 +52,7 @@ export interface Context {
   lastPicture: { itemId: string | null }
   trustedPictureHosts: ReadonlySet<string>
   exitFlush: ExitFlush
+  backups: Backups
   navigation: Navigation
   sessionTabs: SessionTabs
   telemetry: Telemetry

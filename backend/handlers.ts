@@ -2,6 +2,7 @@ import type { channels } from '../shared/channels/index'
 import { appHandlers } from './app/handlers'
 import { assistantHandlers } from './assistant/handlers'
 import { attachmentHandlers } from './attachments/handlers'
+import { backupHandlers } from './backup/handlers'
 import { calendarHandlers } from './calendar/handlers'
 import { chatHandlers } from './chat/handlers'
 import type { HandlersOf } from './context'
@@ -41,6 +42,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...appHandlers,
   ...assistantHandlers,
   ...attachmentHandlers,
+  ...backupHandlers,
   ...calendarHandlers,
   ...chatHandlers,
   ...demoHandlers,

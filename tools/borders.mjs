@@ -8,6 +8,7 @@ import { root } from './setup.mjs'
 
 // Where the programs and pages begin.
 const ENTRIES = [
+  'backend/backup/archive-worker.js',
   'backend/files/office-reader.js',
   'backend/export/workbook-worker.js',
   'backend/extract/scan-worker.js',
@@ -33,7 +34,6 @@ const WAITING = {
   settings: [
     'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',
-    'renderer/settings/widgets.tsx DangerZone',
     'renderer/settings/widgets.tsx ENV_TONE',
     'renderer/settings/widgets.tsx EnvStatusPlate',
     'shared/settings/record.ts',

@@ -7,7 +7,7 @@ export type Sql = Database.Statement<unknown[]>
 export class Store {
   private readonly statements = new Map<string, Sql>()
 
-  constructor(private readonly db: Database.Database) {}
+  constructor(private db: Database.Database) {}
 
   // null: it lies in memory.
   get path(): string | null {
@@ -47,6 +47,14 @@ export class Store {
   write<T>(change: () => T): T {
     if (this.db.inTransaction) return change()
     return this.db.transaction(change).immediate()
+  }
+
+  // Closes the database for a change of its file. What `change` answers is used from then on.
+  exchange(change: () => Database.Database): void {
+    if (this.db.inTransaction) throw new Error('A write is under way')
+    this.statements.clear()
+    this.db.close()
+    this.db = change()
   }
 
   close(): void {

@@ -40,7 +40,7 @@ function withdrawShownHistory(): () => void {
     on('chat:masking-changed', readAgain),
     on('storage:locked', withdraw),
     onComing('data:cleared', withdraw),
-    onComing('data:restored', readAgain),
+    on('data:restored', readAgain),
   ]
   return () => {
     for (const stop of stops) stop()

@@ -1,4 +1,5 @@
-import { onComing, registerArea, useAppStore } from '../shell'
+import { registerArea, useAppStore } from '../shell'
+import { on } from '../ui'
 import { createCommands } from './create/create-commands'
 import { takeMirrorRemovalNotice } from './files/mirror-removal-notice'
 import { ItemFolderQuestion } from './item-folder-question'
@@ -15,7 +16,7 @@ registerArea({
   whenOpen: () => void takeMirrorRemovalNotice(),
   listen() {
     const stops = [
-      onComing('data:restored', () => void takeMirrorRemovalNotice()),
+      on('data:restored', () => void takeMirrorRemovalNotice()),
       followStoredChanges(),
       followRecentSettings(),
       // Its answer replaces the list of the project that was current before.

@@ -30,7 +30,7 @@ export function followSearch(): () => void {
     }),
     on('storage:locked', clearHistory),
     onComing('data:cleared', clearHistory),
-    onComing('data:restored', clearHistory),
+    on('data:restored', clearHistory),
   ]
   return () => {
     for (const stop of stops) stop()

@@ -6,13 +6,23 @@ interface NumberFieldProps {
   value: number
   min: number
   max: number
+  // What counts while the field is empty; absent: the last number.
+  emptyValue?: number
   className?: string
   onChange(value: number): void
 }
 
 // A whole number within bounds. What is typed stands until the field is left, so that a number
 // can be emptied and written anew; what counts meanwhile is the nearest that is allowed.
-export function NumberField({ ariaLabel, value, min, max, className, onChange }: NumberFieldProps) {
+export function NumberField({
+  ariaLabel,
+  value,
+  min,
+  max,
+  emptyValue,
+  className,
+  onChange,
+}: NumberFieldProps) {
   const [typed, setTyped] = useState<string | null>(null)
   return (
     <Input
@@ -28,6 +38,7 @@ export function NumberField({ ariaLabel, value, min, max, className, onChange }:
         setTyped(event.target.value)
         const number = event.target.valueAsNumber
         if (Number.isFinite(number)) onChange(Math.min(max, Math.max(min, Math.round(number))))
+        else if (emptyValue !== undefined) onChange(emptyValue)
       }}
       onBlur={() => setTyped(null)}
     />

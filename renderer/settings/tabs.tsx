@@ -21,4 +21,5 @@ export const TAB_VIEWS: Partial<Record<SettingsTab, ComponentType<TabProps>>> = 
   })),
   editor: lazy(async () => ({ default: (await import('./editor/editor-tab')).EditorTab })),
   help: lazy(async () => ({ default: (await import('./help/help-tab')).HelpTab })),
+  data: lazy(async () => ({ default: (await import('./data/data-tab')).DataTab })),
 }

@@ -28,7 +28,6 @@ export function request<Name extends keyof ComingChannels>(
 // The same for their events; callers then use `on` alone.
 interface ComingEvents {
   'data:cleared': undefined
-  'data:restored': undefined
 }
 
 export function onComing<Name extends keyof ComingEvents>(

@@ -48,7 +48,7 @@ registerArea({
       }),
       on('storage:locked', useItemLockStore.getState().resetAll),
       onComing('data:cleared', leaveOldData),
-      onComing('data:restored', leaveOldData),
+      on('data:restored', leaveOldData),
     ]
     return () => {
       for (const stop of stops) stop()

@@ -1,6 +1,7 @@
 import { type AppEvents, appChannels } from './app'
 import { assistantChannels } from './assistant'
 import { attachmentChannels } from './attachments'
+import { backupChannels, type DataEvents } from './backup'
 import { calendarChannels } from './calendar'
 import type { Channels } from './channel'
 import { type ChatEvents, chatChannels } from './chat'
@@ -8,7 +9,7 @@ import { demoChannels } from './demo'
 import { diagramChannels } from './diagram'
 import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
-import { exportChannels } from './export'
+import { type ExportEvents, exportChannels } from './export'
 import { type ExtractEvents, extractChannels } from './extract'
 import { feedbackChannels } from './feedback'
 import { type FileEvents, fileChannels } from './files'
@@ -44,6 +45,7 @@ export const channels = {
   ...appChannels,
   ...assistantChannels,
   ...attachmentChannels,
+  ...backupChannels,
   ...calendarChannels,
   ...chatChannels,
   ...demoChannels,
@@ -84,11 +86,13 @@ export type ChannelName = keyof AppChannels
 // What the backend pushes, with its one payload value.
 export type Events = AppEvents &
   ChatEvents &
+  DataEvents &
   NotificationEvents &
   OsOpenEvents &
   StorageEvents &
   SyncEvents &
   EditorEvents &
+  ExportEvents &
   ExtractEvents &
   FileEvents &
   SpellcheckEvents &

@@ -48,7 +48,7 @@ export function followStoredChanges(): () => void {
     on('files:changed', ({ itemId }) => emitItemFilesChanged(itemId)),
     on('storage:locked', dropReveal),
     onComing('data:cleared', dropReveal),
-    onComing('data:restored', dropReveal),
+    on('data:restored', dropReveal),
     on('chat:masking-changed', dropReveal),
     cancelDeferredItemsRefresh,
   ]
