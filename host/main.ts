@@ -12,6 +12,7 @@ import { readBuild, readReportAddress } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
+import { askQuestion } from './desktop/question'
 import { type LocalServer, startServer } from './server/server'
 import { claimInstance, type Instance, type Wish } from './single-instance'
 import { describeTrouble, showTrouble } from './trouble'
@@ -210,6 +211,7 @@ function dialogsOf(window: () => AppWindow | null): DialogPort {
     saveFile: async name => (await window()?.dialogs.saveFile(name)) ?? null,
     openFile: async extensions => (await window()?.dialogs.openFile(extensions)) ?? null,
     openFolder: chooseFolder,
+    confirm: askQuestion,
   }
 }
 
@@ -222,5 +224,6 @@ function dialogsFor(folder: string): DialogPort {
       return name ? join(folder, name) : null
     },
     openFolder: async () => folder,
+    confirm: async () => true,
   }
 }

@@ -35,7 +35,6 @@ const WAITING = {
     'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',
     'renderer/settings/widgets.tsx ENV_TONE',
-    'renderer/settings/widgets.tsx EnvStatusPlate',
     'shared/settings/record.ts',
   ],
   assistant: ['renderer/assistant/', 'shared/assistant/schemas.ts'],

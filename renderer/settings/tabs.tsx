@@ -20,6 +20,9 @@ export const TAB_VIEWS: Partial<Record<SettingsTab, ComponentType<TabProps>>> = 
     default: (await import('./appearance/appearance-tab')).AppearanceTab,
   })),
   editor: lazy(async () => ({ default: (await import('./editor/editor-tab')).EditorTab })),
+  mcp: lazy(async () => ({
+    default: (await import('./access/external-access-tab')).ExternalAccessSettings,
+  })),
   help: lazy(async () => ({ default: (await import('./help/help-tab')).HelpTab })),
   data: lazy(async () => ({ default: (await import('./data/data-tab')).DataTab })),
 }
