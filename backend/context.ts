@@ -5,6 +5,7 @@ import type { JsonRows } from '../shared/wire/rows'
 import type { ExitFlush } from './app/exit-flush'
 import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
+import type { Cleaner } from './attachments/cleaner'
 import type { PasteGrants } from './attachments/paste-grants'
 import type { Backups } from './backup/backups'
 import type { MenuTokens } from './editor/menu-tokens'
@@ -51,6 +52,7 @@ export interface Context {
   readGrants: ReadGrants
   pasteGrants: PasteGrants
   blobs: BlobFiles
+  cleaner: Cleaner
   // The item that a picture was stored for last, null before the first one of this run.
   lastPicture: { itemId: string | null }
   trustedPictureHosts: ReadonlySet<string>

@@ -6,6 +6,7 @@ import { backupHandlers } from './backup/handlers'
 import { calendarHandlers } from './calendar/handlers'
 import { chatHandlers } from './chat/handlers'
 import type { HandlersOf } from './context'
+import { dataHandlers } from './data/handlers'
 import { demoHandlers } from './demo/handlers'
 import { diagramHandlers } from './diagram/handlers'
 import { editorHandlers } from './editor/handlers'
@@ -34,6 +35,7 @@ import { spaceHandlers } from './spaces/handlers'
 import { spellcheckHandlers } from './spellcheck/handlers'
 import { storageHandlers } from './storage/handlers'
 import { syncHandlers } from './sync/handlers'
+import { systemEntryHandlers } from './system-entries/handlers'
 import { telemetryHandlers } from './telemetry/handlers'
 import { templateHandlers } from './templates/handlers'
 import { versionHandlers } from './versions/handlers'
@@ -47,6 +49,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...backupHandlers,
   ...calendarHandlers,
   ...chatHandlers,
+  ...dataHandlers,
   ...demoHandlers,
   ...diagramHandlers,
   ...editorHandlers,
@@ -75,6 +78,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...spellcheckHandlers,
   ...storageHandlers,
   ...syncHandlers,
+  ...systemEntryHandlers,
   ...telemetryHandlers,
   ...templateHandlers,
   ...versionHandlers,

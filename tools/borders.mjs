@@ -30,9 +30,8 @@ const ENTRIES = [
 // Built before what will use it: files, folders, and single names of a file. A line goes when its
 // area comes.
 const WAITING = {
-  'dates and links': ['renderer/items/trash.ts TRASH_TTL_MS', 'shared/schedule/due-state.ts'],
+  'dates and links': ['shared/schedule/due-state.ts'],
   settings: [
-    'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',
     'renderer/settings/widgets.tsx ENV_TONE',
     'shared/settings/record.ts',

@@ -43,9 +43,6 @@ export async function restoreImage(
     await takeInBlobs(context, work, missing)
     if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
     await search.close()
-    const next = openStore(database)
-    keepAccess(store, next)
-    next.close()
     enterDatabase(context, database)
     return { encrypted: false, counts }
   } finally {
@@ -107,20 +104,30 @@ export async function takeInBlobs(
   syncFolder(home.attachments)
 }
 
-// The step itself, for which nobody else may read the database. What the program remembers
-// belongs to the old store.
+// The step itself, for which nobody else may read the database.
 export function enterDatabase(context: Context, path: string): void {
-  const { backups, emit, home, now, store } = context
-  replaceDatabase(store, home.database, path, backups.formerStorePath())
+  const { backups, emit, now, store } = context
+  exchangeStore(context, path, backups.formerStorePath())
   // The old store needs its attachments until it is a backup.
   store.run(
     'UPDATE blobs SET unnamed_since = ? WHERE unnamed_since IS NOT NULL',
     now().toISOString(),
   )
+  emit('data:restored', undefined)
+  emit('items:changed', {})
+}
+
+// What the program remembers belongs to the old store.
+export function exchangeStore(context: Context, path: string, former: string): void {
+  const next = openStore(path)
+  try {
+    keepAccess(context.store, next)
+  } finally {
+    next.close()
+  }
+  replaceDatabase(context.store, context.home.database, path, former)
   context.summaries.forget()
   context.unlockedItems.clear()
   context.formerPlaces.clear()
   ensureFirstProject(context)
-  emit('data:restored', undefined)
-  emit('items:changed', {})
 }

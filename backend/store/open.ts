@@ -28,6 +28,8 @@ function openDatabase(path: string): Database.Database {
   let db: Database.Database | undefined
   try {
     db = new Database(path)
+    // Can only be chosen while the file is empty.
+    if (isNew) db.pragma('auto_vacuum = INCREMENTAL')
     // An answered write survives a crash and a power cut.
     db.pragma('journal_mode = WAL')
     db.pragma('synchronous = FULL')

@@ -1,4 +1,4 @@
-import { matchesChatHotkey, onComing, registerArea, useAppStore } from '../shell'
+import { matchesChatHotkey, registerArea, useAppStore } from '../shell'
 import { invoke, on } from '../ui'
 import { AssistantButton } from './assistant-button'
 import { hydrateChatHistory } from './chat-hydration'
@@ -39,7 +39,7 @@ function withdrawShownHistory(): () => void {
   const stops = [
     on('chat:masking-changed', readAgain),
     on('storage:locked', withdraw),
-    onComing('data:cleared', withdraw),
+    on('data:cleared', withdraw),
     on('data:restored', readAgain),
   ]
   return () => {

@@ -69,8 +69,3 @@ export const backupChannels = {
   ).answers<PortableRestoreResult>(),
   'backup:restore-image': request(picked).answers<ImageRestoreResult>(),
 }
-
-export interface DataEvents {
-  // Another store stands in the place of the one that the pages know.
-  'data:restored': undefined
-}

@@ -1,10 +1,11 @@
 import { type AppEvents, appChannels } from './app'
 import { assistantChannels } from './assistant'
 import { attachmentChannels } from './attachments'
-import { backupChannels, type DataEvents } from './backup'
+import { backupChannels } from './backup'
 import { calendarChannels } from './calendar'
 import type { Channels } from './channel'
 import { type ChatEvents, chatChannels } from './chat'
+import { type DataEvents, dataChannels } from './data'
 import { demoChannels } from './demo'
 import { diagramChannels } from './diagram'
 import { type EditorEvents, editorChannels } from './editor'
@@ -34,6 +35,7 @@ import { spaceChannels } from './spaces'
 import { type SpellcheckEvents, spellcheckChannels } from './spellcheck'
 import { type StorageEvents, storageChannels } from './storage'
 import { type SyncEvents, syncChannels } from './sync'
+import { systemEntryChannels } from './system-entries'
 import { telemetryChannels } from './telemetry'
 import { templateChannels } from './templates'
 import type { UiEvents } from './ui'
@@ -50,6 +52,7 @@ export const channels = {
   ...backupChannels,
   ...calendarChannels,
   ...chatChannels,
+  ...dataChannels,
   ...demoChannels,
   ...diagramChannels,
   ...editorChannels,
@@ -78,6 +81,7 @@ export const channels = {
   ...spellcheckChannels,
   ...storageChannels,
   ...syncChannels,
+  ...systemEntryChannels,
   ...telemetryChannels,
   ...templateChannels,
   ...versionChannels,
