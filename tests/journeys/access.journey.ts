@@ -1,3 +1,4 @@
+import { freePort } from '../../backend/local-server/testing'
 import { expect, leaveWelcome, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
@@ -7,9 +8,11 @@ test('a connector creates pages in the project that it was granted, and nowhere 
 }) => {
   let { page } = app
   await leaveWelcome(page)
-  const { id: other } = await page.evaluate(() =>
-    window.api.invoke('projects:create', { name: 'Личное', color: '' }),
-  )
+  const port = await freePort()
+  const { id: other } = await page.evaluate(async port => {
+    await window.api.invoke('ingress:config-set', { port })
+    return window.api.invoke('projects:create', { name: 'Личное', color: '' })
+  }, port)
   await page.keyboard.press('Control+Comma')
   await page.getByRole('button', { name: 'Доступ извне', exact: true }).click()
   const card = page.getByRole('region', { name: 'Приём захватов' })
@@ -20,7 +23,6 @@ test('a connector creates pages in the project that it was granted, and nowhere 
   await card.getByRole('checkbox').first().check()
   await expect(card.getByText('Грантов нет')).toBeHidden()
 
-  const { port } = await page.evaluate(() => window.api.invoke('ingress:status'))
   const capture = (wish: object) =>
     fetch(`http://127.0.0.1:${port}/capture`, {
       method: 'POST',
