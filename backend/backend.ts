@@ -17,9 +17,12 @@ import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
 import { Imports } from './import/imports'
+import { CaptureChannel } from './ingress/capture-channel'
 import { resolveItemRef } from './items/refs'
 import { Summaries } from './items/summaries'
 import { purgeExpired } from './items/trash'
+import { OutsideDocuments } from './local-server/outside-documents'
+import { McpServer } from './mcp/mcp-server'
 import { Navigation } from './navigate/navigation'
 import { Reminders } from './notifications/reminders'
 import { OpenQueue } from './os-open/queue'
@@ -86,7 +89,11 @@ export function createBackend(options: BackendOptions): Backend {
   const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
   events.listen(name => {
     if (bringsFiles.has(name)) fileTexts.wake()
+    if (name === ('storage:locked' satisfies EventName)) void closeServers()
   })
+  const servers = [context.captureChannel, context.mcpServer]
+  const closeServers = () => Promise.all(servers.map(server => server.close()))
+  for (const server of servers) void server.open(context)
   const cleanUp = () => {
     // What the last run left, and what came to an open page with moved text.
     fileTexts.wake()
@@ -153,6 +160,7 @@ export function createBackend(options: BackendOptions): Backend {
       context.extractions.endAll()
       if (context.imports.isRunning) await context.imports.close()
       events.close()
+      await closeServers()
       fileTexts.close()
       // The last connection tidies the file.
       if (search.isReading) await search.close()
@@ -191,6 +199,8 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     cleaner: new Cleaner({ ...basis, blobs }),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
+    exportPlaces: new Map(),
+    printing: { isBusy: false },
     exitFlush,
     backups: new Backups({ ...basis, exitFlush }),
     navigation,
@@ -205,6 +215,9 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     extractions: new Extractions(),
     imports: new Imports(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
+    captureChannel: new CaptureChannel(log),
+    mcpServer: new McpServer(log),
+    outsideDocuments: new OutsideDocuments(),
   }
 }
 

@@ -17,13 +17,16 @@ import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
 import { type ImportEvents, importChannels } from './import'
+import { ingressChannels } from './ingress'
 import { itemConversionChannels } from './item-conversions'
 import { itemFolderChannels } from './item-folders'
 import { type ItemEvents, itemChannels } from './items'
 import { kanbanChannels } from './kanban'
+import { mcpChannels } from './mcp'
 import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
+import { type PrintEvents, printChannels } from './print'
 import { projectChannels } from './projects'
 import { searchChannels } from './search'
 import { sessionChannels } from './session'
@@ -63,12 +66,15 @@ export const channels = {
   ...folderChannels,
   ...historyChannels,
   ...importChannels,
+  ...ingressChannels,
   ...itemChannels,
   ...itemConversionChannels,
   ...itemFolderChannels,
   ...kanbanChannels,
+  ...mcpChannels,
   ...notificationChannels,
   ...osOpenChannels,
+  ...printChannels,
   ...projectChannels,
   ...searchChannels,
   ...sessionChannels,
@@ -105,6 +111,7 @@ export type Events = AppEvents &
   SpellcheckEvents &
   ItemEvents &
   NavigateEvents &
+  PrintEvents &
   SettingsEvents &
   UiEvents &
   WindowEvents
