@@ -53,9 +53,17 @@ export class EmlReader implements SourceReader {
     }
 
     const { parse, toPage } = await htmlTools()
-    const html =
-      mail.html && mail.html.length <= MAX_TEXT_CHARS ? mail.html : textHtml(mail.text ?? '')
-    const body = parse(html)
+    const texts = [mail.html, mail.text && textHtml(mail.text)].filter(text => text !== undefined)
+    const html = texts.find(text => text.length <= MAX_TEXT_CHARS)
+    const warnings: string[] = []
+    if (html === undefined && texts.length > 0) {
+      // Too long for a page: the whole e-mail goes along as a file.
+      const file = fileOf(basename(path), await contents.add([readFileSync(path)]))
+      files.push(file)
+      chips.push(fileChipHtml({ ...file, kind: 'copy' }))
+      warnings.push(t(locale, 'import.mailCut', { page: basename(path) }))
+    }
+    const body = parse(html ?? '')
     stripOutside(body, new Set(['src', 'alt']))
     for (const image of body.querySelectorAll('img')) {
       const name = /^cid:(.*)$/i.exec(image.getAttribute('src') ?? '')?.[1]
@@ -80,7 +88,7 @@ export class EmlReader implements SourceReader {
     yield {
       ...{ path: basename(path), type: 'note', title: await this.title(), isText: false, tags: [] },
       body: headOf(mail, locale) + toPage(body) + chips.join(''),
-      ...{ files, parts: contents.takeParts(), assets: [], links: [], warnings: [] },
+      ...{ files, parts: contents.takeParts(), assets: [], links: [], warnings },
     }
   }
 
@@ -136,7 +144,6 @@ function bytesOf({ content }: Attachment): Uint8Array {
 
 function textHtml(text: string): string {
   return text
-    .slice(0, MAX_TEXT_CHARS)
     .split(/\r?\n/)
     .map(line => `<p>${escapeText(line)}</p>`)
     .join('')
