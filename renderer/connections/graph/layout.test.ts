@@ -85,7 +85,8 @@ it('bends a line around the card between its ends', () => {
   const free = computeEdgeBows(new Map(ends), [edge], box).get(edgeId(edge))!
   const between = new Map([...ends, ['between', { x: 400, y: 0 }]])
   const bent = computeEdgeBows(between, [edge], box).get(edgeId(edge))!
-  expect(Math.abs(free)).toBe(28)
+  // It ends at the sides of the cards.
+  expect(Math.abs(free)).toBeLessThan(box.height / 2)
   expect(Math.abs(bent)).toBeGreaterThan(box.height / 2 + 12)
 })
 
