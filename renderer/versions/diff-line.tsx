@@ -21,7 +21,8 @@ export function DiffLine({ line }: { line: TextDiffLine }) {
       className={cn(
         'whitespace-pre-wrap pl-[2ch] -indent-[2ch] wrap-anywhere',
         segments ? 'text-muted' : TONES[kind],
-        !segments && kind === 'delete' && 'line-through',
+        // A struck blank would look like a dash.
+        !segments && kind === 'delete' && text && 'line-through',
       )}
     >
       {/* The sign isn't gone: only the words are. */}
