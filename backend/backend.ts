@@ -2,16 +2,16 @@ import { type ChannelName, channels, type EventName } from '../shared/channels/i
 import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { BlobFiles } from './attachments/blob-files'
-import { collectBlobs } from './attachments/collect'
+import { Cleaner } from './attachments/cleaner'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
+import { Backups } from './backup/backups'
 import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
 import { Extractions } from './extract/extractions'
 import { ReportSender } from './feedback/report-sender'
-import { collectFiles } from './files/collect'
 import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
@@ -35,7 +35,6 @@ import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
-import { packVersions } from './versions/pack'
 
 // The one door to the store for everything outside: pages by their connection,
 // the host for what happens to its window.
@@ -83,20 +82,14 @@ export function createBackend(options: BackendOptions): Backend {
   removeLent(context.home)
   ensureFirstProject(context)
   purgeExpired(context)
-  let isClosed = false
+  const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
   events.listen(name => {
-    if (name === ('files:changed' satisfies EventName)) fileTexts.wake()
+    if (bringsFiles.has(name)) fileTexts.wake()
   })
   const cleanUp = () => {
     // What the last run left, and what came to an open page with moved text.
     fileTexts.wake()
-    void collectFiles(context)
-      .then(() => collectBlobs(context))
-      .then(() => packVersions(store))
-      .catch(error => {
-        // The store can close under it, which harms nothing.
-        if (!isClosed) log.error('cleaning up', error)
-      })
+    context.cleaner.run()
   }
   // Not while the first pages open.
   const firstCleanUp = setTimeout(cleanUp, MINUTE_MS).unref()
@@ -151,10 +144,11 @@ export function createBackend(options: BackendOptions): Backend {
     spellingForBrowser: () => context.spelling.forBrowser(),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
-      isClosed = true
+      context.cleaner.close()
       clearTimeout(firstCleanUp)
       clearInterval(purge)
       context.reminders.close()
+      context.backups.close()
       context.extractions.endAll()
       events.close()
       fileTexts.close()
@@ -180,6 +174,8 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   )
   const unlockedItems = new Set<string>()
   const summaries = new Summaries({ store, unlockedItems })
+  const exitFlush = new ExitFlush(basis)
+  const blobs = new BlobFiles(home.attachments)
   return {
     ...basis,
     unlockedItems,
@@ -189,10 +185,12 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     formerPlaces: new Map(),
     readGrants,
     pasteGrants: new PasteGrants(now),
-    blobs: new BlobFiles(home.attachments),
+    blobs,
+    cleaner: new Cleaner({ ...basis, blobs }),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
-    exitFlush: new ExitFlush(basis),
+    exitFlush,
+    backups: new Backups({ ...basis, exitFlush }),
     navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),

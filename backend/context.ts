@@ -5,7 +5,9 @@ import type { JsonRows } from '../shared/wire/rows'
 import type { ExitFlush } from './app/exit-flush'
 import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
+import type { Cleaner } from './attachments/cleaner'
 import type { PasteGrants } from './attachments/paste-grants'
+import type { Backups } from './backup/backups'
 import type { MenuTokens } from './editor/menu-tokens'
 import type { Extractions } from './extract/extractions'
 import type { ReportSender } from './feedback/report-sender'
@@ -47,10 +49,12 @@ export interface Context {
   readGrants: ReadGrants
   pasteGrants: PasteGrants
   blobs: BlobFiles
+  cleaner: Cleaner
   // The item that a picture was stored for last, null before the first one of this run.
   lastPicture: { itemId: string | null }
   trustedPictureHosts: ReadonlySet<string>
   exitFlush: ExitFlush
+  backups: Backups
   navigation: Navigation
   sessionTabs: SessionTabs
   telemetry: Telemetry

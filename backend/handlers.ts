@@ -2,9 +2,11 @@ import type { channels } from '../shared/channels/index'
 import { appHandlers } from './app/handlers'
 import { assistantHandlers } from './assistant/handlers'
 import { attachmentHandlers } from './attachments/handlers'
+import { backupHandlers } from './backup/handlers'
 import { calendarHandlers } from './calendar/handlers'
 import { chatHandlers } from './chat/handlers'
 import type { HandlersOf } from './context'
+import { dataHandlers } from './data/handlers'
 import { demoHandlers } from './demo/handlers'
 import { diagramHandlers } from './diagram/handlers'
 import { editorHandlers } from './editor/handlers'
@@ -31,6 +33,7 @@ import { spaceHandlers } from './spaces/handlers'
 import { spellcheckHandlers } from './spellcheck/handlers'
 import { storageHandlers } from './storage/handlers'
 import { syncHandlers } from './sync/handlers'
+import { systemEntryHandlers } from './system-entries/handlers'
 import { telemetryHandlers } from './telemetry/handlers'
 import { templateHandlers } from './templates/handlers'
 import { versionHandlers } from './versions/handlers'
@@ -41,8 +44,10 @@ export const handlers: HandlersOf<typeof channels> = {
   ...appHandlers,
   ...assistantHandlers,
   ...attachmentHandlers,
+  ...backupHandlers,
   ...calendarHandlers,
   ...chatHandlers,
+  ...dataHandlers,
   ...demoHandlers,
   ...diagramHandlers,
   ...editorHandlers,
@@ -69,6 +74,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...spellcheckHandlers,
   ...storageHandlers,
   ...syncHandlers,
+  ...systemEntryHandlers,
   ...telemetryHandlers,
   ...templateHandlers,
   ...versionHandlers,

@@ -12,6 +12,9 @@ export interface Home {
   dragged: string
   opened: string
   backups: string
+  // When the last backup was made: a restored store must not turn it back.
+  backupState: string
+  exports: string
   profile: string
   settings: string
   tabs: string
@@ -29,6 +32,8 @@ export function openHome(root: string): Home {
     dragged: join(root, 'dragged'),
     opened: join(root, 'opened'),
     backups: join(root, 'backups'),
+    backupState: join(root, 'backups.json'),
+    exports: join(root, 'exports'),
     profile: join(root, 'browser'),
     settings: join(root, 'settings.json'),
     tabs: join(root, 'session-tabs.json'),

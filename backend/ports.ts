@@ -1,4 +1,5 @@
 import type { BuildInfo } from '../shared/app/build-info'
+import type { SystemEntryState } from '../shared/channels/system-entries'
 
 // What the backend asks of the program around it. The host gives the real
 // window and desktop, tests give recorded answers.
@@ -9,6 +10,9 @@ export interface HostPorts {
   dialogs: DialogPort
   // Absent: the program can't show notices, and its window counts as seen.
   notices?: NoticePort
+  // Absent: the system has no such list, or none that the program can write.
+  autostart?: SystemEntryPort
+  osOpenWith?: SystemEntryPort
   build: BuildInfo
   // Where the makers of this build take reports about problems. Null: nowhere.
   reports: ReportAddress | null
@@ -18,6 +22,12 @@ export interface ReportAddress {
   email: string
   // Takes them by POST. Absent: they come by mail only.
   service?: string | undefined
+}
+
+// The program's place in a list of the system.
+export interface SystemEntryPort {
+  read(): Promise<SystemEntryState>
+  write(enabled: boolean): Promise<void>
 }
 
 // The main window. Without one (a plain browser shows the pages) every method

@@ -11,7 +11,7 @@ import type { DesktopPort, DialogPort, HostPorts, ReportAddress, WindowPort } fr
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
-// A whole backend on a store in memory, for tests. Only the clock and the program
+// A whole backend on a store in memory, or in its folder where the file itself matters, for tests. Only the clock and the program
 // around it are made up.
 export interface TestBackend {
   invoke<Name extends ChannelName>(
@@ -35,8 +35,10 @@ export function startTestBackend({
   dialogs,
   desktop,
   reports,
+  onDisk = false,
   ...options
 }: Pick<BackendOptions, 'trustedPictureHosts'> & {
+  onDisk?: boolean
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
@@ -44,7 +46,7 @@ export function startTestBackend({
 } = {}): TestBackend {
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
-  const store = openStore(':memory:')
+  const store = openStore(onDisk ? home.database : ':memory:')
   const clock = {
     now: new Date('2026-03-05T10:00:00.000Z'),
     pass(ms: number) {

@@ -12,6 +12,7 @@ import { readBuild, readReportAddress } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
+import { systemEntries } from './desktop/system-entries'
 import { type LocalServer, startServer } from './server/server'
 import { claimInstance, type Instance, type Wish } from './single-instance'
 import { describeTrouble, showTrouble } from './trouble'
@@ -101,6 +102,7 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
       },
       dialogs: testFiles ? dialogsFor(testFiles) : dialogsOf(() => window),
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
+      ...systemEntries(built('main.js'), home.root),
       build: readBuild(packageFile, () => server?.browserVersion() ?? ''),
       reports: testReports
         ? { email: 'reports@example.org', service: testReports }

@@ -8,6 +8,7 @@ import { root } from './setup.mjs'
 
 // Where the programs and pages begin.
 const ENTRIES = [
+  'backend/backup/archive-worker.js',
   'backend/files/office-reader.js',
   'backend/export/workbook-worker.js',
   'backend/extract/scan-worker.js',
@@ -29,13 +30,10 @@ const ENTRIES = [
 // Built before what will use it: files, folders, and single names of a file. A line goes when its
 // area comes.
 const WAITING = {
-  'dates and links': ['renderer/items/trash.ts TRASH_TTL_MS', 'shared/schedule/due-state.ts'],
+  'dates and links': ['shared/schedule/due-state.ts'],
   settings: [
-    'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',
-    'renderer/settings/widgets.tsx DangerZone',
     'renderer/settings/widgets.tsx ENV_TONE',
-    'renderer/settings/widgets.tsx EnvStatusPlate',
     'shared/settings/record.ts',
   ],
   assistant: ['renderer/assistant/', 'shared/assistant/schemas.ts'],

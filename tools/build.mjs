@@ -44,6 +44,7 @@ const program = {
       'pdfjs-dist',
       'ws',
       'yauzl',
+      'yazl',
     ],
   },
   build: {
@@ -59,6 +60,7 @@ const program = {
         main: join(root, 'host/main.ts'),
         'find-browser': join(root, 'host/window/find-browser.ts'),
         'document-worker': join(root, 'backend/items/document-worker.ts'),
+        'archive-worker': join(root, 'backend/backup/archive-worker.js'),
         'search-worker': join(root, 'backend/search/search-worker.ts'),
         'spelling-worker': join(root, 'backend/spellcheck/spelling-worker.js'),
         'office-reader': join(root, 'backend/files/office-reader.js'),

@@ -32,7 +32,7 @@ export class ExitFlush {
       if (isNew) {
         run.waiting.delete(CUT_OFF)
         run.waiting.add(sender.id)
-        this.context.emit('app:flush-saves', { id })
+        this.context.emit('app:flush-saves', { id, goesOn: run.goesOn })
       }
       if (run.waiting.has(sender.id)) this.waitFor(run, SILENCE_MS)
     }
@@ -56,12 +56,22 @@ export class ExitFlush {
   // True when everything is saved. Without a page there is nothing to wait for, unless its
   // window is known to be open.
   flush(isWindowOpen = false): Promise<boolean> {
+    return this.ask({ isWindowOpen, goesOn: false })
+  }
+
+  // The same while the user goes on working.
+  saveOpenPages(): Promise<boolean> {
+    return this.ask({ isWindowOpen: false, goesOn: true })
+  }
+
+  private ask({ isWindowOpen, goesOn }: Pick<Run, 'isWindowOpen' | 'goesOn'>): Promise<boolean> {
     if (this.pages.size === 0 && !isWindowOpen) return Promise.resolve(true)
     return new Promise(resolve => {
       const id = randomUUID()
       const run: Run = {
         waiting: new Set(this.pages.size > 0 ? this.pages : [CUT_OFF]),
         isWindowOpen,
+        goesOn,
         isSaved: true,
         latestEnd: this.context.now().getTime() + LONGEST_MS,
         end: isSaved => {
@@ -71,7 +81,7 @@ export class ExitFlush {
         },
       }
       this.runs.set(id, run)
-      this.context.emit('app:flush-saves', { id })
+      this.context.emit('app:flush-saves', { id, goesOn })
       this.waitFor(run, SILENCE_MS)
     })
   }
@@ -114,6 +124,8 @@ interface Run {
   // The pages that have not answered yet.
   waiting: Set<string>
   isWindowOpen: boolean
+  // Nothing ends after it.
+  goesOn: boolean
   isSaved: boolean
   latestEnd: number
   timer?: NodeJS.Timeout

@@ -57,6 +57,22 @@ describe('a project in which the user worked stays', () => {
       () => app.invoke('item-folders:update', { project_id: 'homelab', id: folder(), name: 'Моя' }),
       true,
     ],
+    [
+      'a page with a file',
+      () =>
+        app.invoke('files:attach', {
+          itemId: item(),
+          name: 'a.txt',
+          mime: 'text/plain',
+          bytes: Buffer.from('a'),
+        }),
+      true,
+    ],
+    [
+      'a page with a kept version',
+      () => app.invoke('versions:create', { itemId: item(), label: 'Моя' }),
+      true,
+    ],
     ['a page that was only read', () => app.invoke('items:get', { id: item() }), false],
     [
       'another order of the projects',
@@ -66,9 +82,9 @@ describe('a project in which the user worked stays', () => {
         }),
       false,
     ],
-  ])('%s', (_name, change, stays) => {
+  ])('%s', async (_name, change, stays) => {
     app.invoke('demo:seed')
-    change()
+    await change()
     const { projects, items, keptProjects } = app.invoke('demo:stats')
     expect(keptProjects).toEqual(stays ? ['Домашний сервер'] : [])
     const removed = app.invoke('demo:remove')

@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import type { exportChannels, XlsxSheet } from '../../shared/channels/export'
+import { exportPortable } from '../backup/export-portable'
 import type { HandlersOf } from '../context'
 import { exportFileName } from '../files/export-file-name'
 import { writeWhole } from '../files/write-whole'
@@ -14,6 +15,8 @@ export const exportHandlers: HandlersOf<typeof exportChannels> = {
     await writeWhole(destPath, await workbookOf(named))
     return { destPath }
   },
+
+  'export:all': async (_payload, context) => ({ filePath: await exportPortable(context) }),
 }
 
 // A long table takes seconds: other requests must not wait for it.

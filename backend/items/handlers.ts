@@ -15,16 +15,10 @@ import { listItems, recentItems } from './lists'
 import { lockItem, unlockItem } from './locks'
 import { moveToFolder, moveToTree, setBoard, undoMoveToTree } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
+import { purgeAtOnce } from './purge-at-once'
 import { resolveItemRef } from './refs'
 import { findItem, isGated, PAGE_LOCKED, requireItem, toItem } from './rows'
-import {
-  deleteItem,
-  emptyTrash,
-  listTrash,
-  purgeItem,
-  restoreDeletion,
-  restoreFromTrash,
-} from './trash'
+import { deleteItem, listTrash, restoreDeletion, restoreFromTrash } from './trash'
 import { insertItem, type NewItem } from './write'
 
 export const itemHandlers: HandlersOf<typeof itemChannels> = {
@@ -80,8 +74,8 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
   'items:restore-deleted': ({ undoId }, context) => restoreDeletion(context, undoId),
   'items:trash-list': (_payload, context) => listTrash(context),
   'items:trash-restore': ({ id }, context) => restoreFromTrash(context, id),
-  'items:trash-purge': ({ id }, context) => purgeItem(context, id),
-  'items:trash-empty': (_payload, context) => emptyTrash(context),
+  'items:trash-purge': ({ id }, context) => purgeAtOnce(context, id),
+  'items:trash-empty': (_payload, context) => purgeAtOnce(context, null),
   'items:lock': ({ id }, context) => lockItem(context, id),
   'items:unlock': (payload, context) => unlockItem(context, payload),
   'items:recent': (payload, context) => recentItems(context, payload),

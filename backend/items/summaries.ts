@@ -64,6 +64,11 @@ export class Summaries {
     return this.items
   }
 
+  // After the database was exchanged for another.
+  forget(): void {
+    this.isFilled = false
+  }
+
   private read(condition: string, ids: string[] = []): ListedItem[] {
     const { store, unlockedItems } = this.context
     return store.all<ListedItem>(

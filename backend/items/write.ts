@@ -92,11 +92,15 @@ export function changeItem(
   })
 }
 
-export function insertItem(context: Context, item: NewItem): ItemRow {
+// What an item brings along that was one before.
+export type FormerItem = Pick<ItemRow, 'id' | 'slug' | 'created_at' | 'updated_at'>
+
+export function insertItem(context: Context, item: NewItem, former?: FormerItem): ItemRow {
   const { store } = context
   return store.write(() => {
     requireProject(store, item.project_id)
-    const id = `${item.type === 'diagram' ? 'd' : item.type === 'task' ? 't' : 'n'}_${randomId(16)}`
+    const letter = item.type === 'diagram' ? 'd' : item.type === 'task' ? 't' : 'n'
+    const id = former?.id ?? `${letter}_${randomId(16)}`
     const now = context.now().toISOString()
     const folderId = existingFolder(store, item.project_id, item.sidebar_folder_id ?? null)
     const onBoard = item.on_board ?? item.type === 'task'
@@ -118,6 +122,7 @@ export function insertItem(context: Context, item: NewItem): ItemRow {
       updated_at: now,
       deleted_at: null,
       deletion_id: null,
+      ...former,
     }
     if (onBoard) row.board_rank ??= lastBoardRank(store, row.project_id, row.status)
     const names = Object.keys(row)

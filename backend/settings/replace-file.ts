@@ -25,7 +25,7 @@ export function replaceFile(path: string, text: string): void {
 
 // Makes the new name survive a power cut too. Some systems can't sync a folder:
 // the file is in place all the same.
-function syncFolder(path: string): void {
+export function syncFolder(path: string): void {
   try {
     const folder = openSync(path, 'r')
     try {

@@ -362,4 +362,11 @@ export const migrations: readonly string[] = [
     DELETE FROM file_refs WHERE version_id = OLD.version_id;
   END;
   `,
+  `
+  -- An attached file makes a project of the demo workspace the user's own, as any other change.
+  CREATE TRIGGER demo_kept_by_new_file AFTER INSERT ON files BEGIN
+    UPDATE project_origin SET origin = 'demo-kept'
+    WHERE project_id = (SELECT project_id FROM items WHERE id = NEW.item_id);
+  END;
+  `,
 ]

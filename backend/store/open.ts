@@ -1,6 +1,8 @@
-import { copyFileSync, existsSync, renameSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, linkSync, renameSync, rmSync } from 'node:fs'
+import { dirname } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { isDiskFull, UserError } from '../errors'
+import { syncFolder } from '../settings/replace-file'
 import { migrations } from './migrations'
 import { Store } from './store'
 
@@ -18,10 +20,16 @@ export class StoreError extends UserError {
 
 // Opens the database at `path`, or makes it. `:memory:` gives one for tests.
 export function openStore(path: string): Store {
+  return new Store(openDatabase(path))
+}
+
+function openDatabase(path: string): Database.Database {
   const isNew = path === ':memory:' || !existsSync(path)
   let db: Database.Database | undefined
   try {
     db = new Database(path)
+    // Can only be chosen while the file is empty.
+    if (isNew) db.pragma('auto_vacuum = INCREMENTAL')
     // An answered write survives a crash and a power cut.
     db.pragma('journal_mode = WAL')
     db.pragma('synchronous = FULL')
@@ -31,11 +39,47 @@ export function openStore(path: string): Store {
     db.pragma('secure_delete = FAST')
     if (!isNew) checkFile(db, path)
     migrate(db, path, isNew)
-    return new Store(db)
+    return db
   } catch (error) {
     db?.close()
     throw storeError(error, path)
   }
+}
+
+// Puts the closed database `next` in the place of the one at `path`, which goes on under the name
+// `former`. The one rename is the whole step: until it is done the old database is there, from
+// then on the new one. Neither has a log beside it, since closing takes that in.
+export function replaceDatabase(store: Store, path: string, next: string, former: string): void {
+  let failure: unknown
+  store.exchange(() => {
+    try {
+      if (existsSync(`${path}-wal`)) throw new StoreError('busy', path)
+      keepFile(path, former)
+      try {
+        renameSync(next, path)
+        syncFolder(dirname(path))
+        return openDatabase(path)
+      } catch (error) {
+        renameSync(former, path)
+        throw error
+      }
+    } catch (error) {
+      failure = error
+      return openDatabase(path)
+    }
+  })
+  if (failure !== undefined) throw failure
+}
+
+// Under a second name where the disk can do that: it needs no space.
+function keepFile(path: string, copy: string): void {
+  try {
+    linkSync(path, copy)
+  } catch {
+    copyFileSync(path, `${copy}.part`)
+    renameSync(`${copy}.part`, copy)
+  }
+  syncFolder(dirname(copy))
 }
 
 // A second connection, for a worker that only reads: it sees what is committed and holds up no

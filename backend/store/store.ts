@@ -1,5 +1,8 @@
 import type Database from 'better-sqlite3-multiple-ciphers'
 
+// Some milliseconds of work: other requests wait for it.
+const PAGES_AT_ONCE = 500
+
 export type Sql = Database.Statement<unknown[]>
 
 // One connection on the user's database. Everything that is written goes
@@ -7,7 +10,7 @@ export type Sql = Database.Statement<unknown[]>
 export class Store {
   private readonly statements = new Map<string, Sql>()
 
-  constructor(private readonly db: Database.Database) {}
+  constructor(private db: Database.Database) {}
 
   // null: it lies in memory.
   get path(): string | null {
@@ -47,6 +50,27 @@ export class Store {
   write<T>(change: () => T): T {
     if (this.db.inTransaction) return change()
     return this.db.transaction(change).immediate()
+  }
+
+  // Gives unused pages of the file back to the disk, some of them at a time. False: it is done.
+  giveBack(): boolean {
+    const unused = () => Number(this.db.pragma('freelist_count', { simple: true }))
+    const before = unused()
+    if (before === 0) return false
+    this.db.pragma(`incremental_vacuum(${PAGES_AT_ONCE})`)
+    const left = unused()
+    if (left > 0 && left < before) return true
+    // The file gets shorter when the log is taken in. This way waits for no reader.
+    this.db.pragma('wal_checkpoint(PASSIVE)')
+    return false
+  }
+
+  // Closes the database for a change of its file. What `change` answers is used from then on.
+  exchange(change: () => Database.Database): void {
+    if (this.db.inTransaction) throw new Error('A write is under way')
+    this.statements.clear()
+    this.db.close()
+    this.db = change()
   }
 
   close(): void {

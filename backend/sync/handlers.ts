@@ -1,9 +1,15 @@
-import type { syncChannels } from '../../shared/channels/sync'
+import type { SyncStatus, syncChannels } from '../../shared/channels/sync'
 import type { HandlersOf } from '../context'
 
 export const syncHandlers: HandlersOf<typeof syncChannels> = {
-  // Sync can't be set up yet, whatever an old settings file says.
-  'sync:status': () => ({
+  'sync:status': syncStatus,
+
+  'sync:conflicts-list': () => [],
+}
+
+// Sync can't be set up yet, whatever an old settings file says.
+export function syncStatus(): SyncStatus {
+  return {
     enabled: false,
     configured: false,
     backendType: 'folder',
@@ -17,7 +23,5 @@ export const syncHandlers: HandlersOf<typeof syncChannels> = {
     watchDegraded: false,
     silentPeers: [],
     conditionalWrites: false,
-  }),
-
-  'sync:conflicts-list': () => [],
+  }
 }

@@ -1,4 +1,4 @@
-import { matchesChatHotkey, onComing, registerArea, useAppStore } from '../shell'
+import { matchesChatHotkey, registerArea, useAppStore } from '../shell'
 import { invoke, on } from '../ui'
 import { AssistantButton } from './assistant-button'
 import { hydrateChatHistory } from './chat-hydration'
@@ -39,8 +39,8 @@ function withdrawShownHistory(): () => void {
   const stops = [
     on('chat:masking-changed', readAgain),
     on('storage:locked', withdraw),
-    onComing('data:cleared', withdraw),
-    onComing('data:restored', readAgain),
+    on('data:cleared', withdraw),
+    on('data:restored', readAgain),
   ]
   return () => {
     for (const stop of stops) stop()

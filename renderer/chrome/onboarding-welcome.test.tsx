@@ -8,7 +8,10 @@ import { ConfirmDialog, ESC_OWNER_ATTR, Popover, useToastStore } from '../ui'
 import { OnboardingWelcome } from './onboarding-welcome'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-registerArea({ id: 'transfer' })
+registerArea({
+  id: 'transfer',
+  commands: { importNotes: () => useAppStore.getState().setImportWizardOpen(true) },
+})
 
 const app = useAppStore.getState
 let root: Root

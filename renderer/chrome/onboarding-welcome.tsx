@@ -2,7 +2,7 @@ import { Eye, FilePlus2, FolderInput, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { hasDemoCorpus, useProjectsStore } from '../projects'
-import { areaOf, useAppStore, useBuildInfoStore } from '../shell'
+import { areaOf, commandOf, useAppStore, useBuildInfoStore } from '../shell'
 import {
   Button,
   cn,
@@ -38,6 +38,7 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
   const email = useBuildInfoStore(state => state.reports?.email)
   const [isSeeding, setIsSeeding] = useState(false)
   const primary = useRef<HTMLButtonElement>(null)
+  const importNotes = commandOf('importNotes')
   const closeOnly = demoPresent || isReentry || !areaOf('workspace')
 
   useEffect(() => primary.current?.focus({ preventScroll: true }), [])
@@ -98,13 +99,13 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
           {email ? t('onboarding.betaBodyMail', { email }) : t('onboarding.betaBody')}
         </p>
         <div className="mt-5 flex gap-2 empty:hidden">
-          {areaOf('transfer') && (
+          {importNotes && (
             <Button
               variant="outline"
               className="h-control-lg flex-1 px-3 text-chrome-sm"
               onClick={() => {
                 void complete()
-                useAppStore.getState().setImportWizardOpen(true)
+                importNotes()
               }}
             >
               <FolderInput aria-hidden size={ICON_MD} />

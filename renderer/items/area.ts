@@ -1,7 +1,10 @@
-import { onComing, registerArea, useAppStore } from '../shell'
+import { registerArea, useAppStore } from '../shell'
+import { on } from '../ui'
+import { useItemFolderToDelete } from './actions/item-folder-actions'
 import { createCommands } from './create/create-commands'
 import { takeMirrorRemovalNotice } from './files/mirror-removal-notice'
 import { ItemFolderQuestion } from './item-folder-question'
+import { useMoveDialogStore } from './move/move-dialog-store'
 import { MoveToTreeDialogHost } from './move/move-to-tree-host'
 import { followRecentSettings, readRecent } from './store/recent-store'
 import { followStoredChanges } from './store/stored-changes'
@@ -11,11 +14,15 @@ registerArea({
   id: 'items',
   readings: [{ read: readRecent }, { read: itemOperations.fetchItems, isLong: true }],
   overlays: [ItemFolderQuestion, MoveToTreeDialogHost],
+  closeOverlays() {
+    useItemFolderToDelete.setState({ folder: null })
+    useMoveDialogStore.getState().close()
+  },
   palette: createCommands,
   whenOpen: () => void takeMirrorRemovalNotice(),
   listen() {
     const stops = [
-      onComing('data:restored', () => void takeMirrorRemovalNotice()),
+      on('data:restored', () => void takeMirrorRemovalNotice()),
       followStoredChanges(),
       followRecentSettings(),
       // Its answer replaces the list of the project that was current before.

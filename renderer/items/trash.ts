@@ -1,8 +1,4 @@
-import { TRASH_TTL_DAYS } from '../../shared/limits'
 import type { Item } from '../../shared/records'
-
-// How long a deleted item can be brought back.
-export const TRASH_TTL_MS = TRASH_TTL_DAYS * 24 * 60 * 60 * 1000
 
 // In code points: the longest title that a question quotes whole.
 const DELETE_CONFIRM_TITLE_MAX = 60

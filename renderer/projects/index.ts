@@ -1,5 +1,5 @@
 export { folderActions } from './actions/folder-actions'
-export { projectActions, useProjectDialogs } from './actions/project-actions'
+export { leaveProjects, projectActions, useProjectDialogs } from './actions/project-actions'
 export { warnOnFailure } from './actions/warn-on-failure'
 export { hasDemoCorpus } from './demo-projects'
 export { ProjectColorPicker } from './dialogs/project-color-picker'

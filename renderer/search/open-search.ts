@@ -1,4 +1,4 @@
-import { flushPendingEditorSaves, onComing, useAppStore } from '../shell'
+import { flushPendingEditorSaves, useAppStore } from '../shell'
 import { FLOATING_POPOVER_ATTR, on } from '../ui'
 import { endSearch } from './search-requests'
 import { useSearchStore } from './search-store'
@@ -29,8 +29,8 @@ export function followSearch(): () => void {
       else endSearch()
     }),
     on('storage:locked', clearHistory),
-    onComing('data:cleared', clearHistory),
-    onComing('data:restored', clearHistory),
+    on('data:cleared', clearHistory),
+    on('data:restored', clearHistory),
   ]
   return () => {
     for (const stop of stops) stop()

@@ -26,6 +26,8 @@ export interface Area {
   // Dialogs and other parts without a place in the layout, always mounted. They load early: what
   // is heavy in them comes by `lazy`.
   overlays?: readonly ComponentType[]
+  // Ends whatever they show: one that failed has no button left that would.
+  closeOverlays?(): void
   // Its own group in the list of keys: those that it binds itself, inside its view.
   keyGroup?: HotkeyGroup['id']
   // The keys of the whole window. The first that matches acts, in the order of registration.
@@ -90,10 +92,14 @@ export interface Reading {
 }
 
 export interface Commands {
+  // Opens the wizard that takes over notes of other programs.
+  importNotes(): void
   // Makes a page of a file that the user chooses; without a place, where he is.
   createFromFile(place?: { projectId: string; folderId: string | null }): void
   // Looks into an attached text file, beside what was pressed.
   findInFile(fileId: string, fileName: string, anchor: DOMRect): void
+  // Everything as a site to read offline. Null: the user cancelled.
+  exportSite(): Promise<{ destPath: string; warnings: string[] } | null>
 }
 
 const registered = new Map<AreaId, Area>()

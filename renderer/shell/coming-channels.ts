@@ -1,6 +1,5 @@
 import type { PageBridge } from '../../bridge/page-bridge'
 import type { ChatHistory } from '../../shared/channels/chat'
-import { on } from '../ui'
 
 // Channels of domains that the backend doesn't serve yet: their requests reject, and
 // every caller copes with that. Once a domain is built, its channels stand in
@@ -23,18 +22,4 @@ export function request<Name extends keyof ComingChannels>(
 ): Promise<ComingChannels[Name]['answer']> {
   const send = invoke as unknown as (channel: string, payload: unknown) => Promise<never>
   return send(channel, payload)
-}
-
-// The same for their events; callers then use `on` alone.
-interface ComingEvents {
-  'data:cleared': undefined
-  'data:restored': undefined
-}
-
-export function onComing<Name extends keyof ComingEvents>(
-  event: Name,
-  callback: (payload: ComingEvents[Name]) => void,
-): () => void {
-  const listen = on as unknown as (event: string, callback: (payload: never) => void) => () => void
-  return listen(event, callback)
 }

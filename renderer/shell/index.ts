@@ -3,6 +3,7 @@ export type { MainView } from './app-store/slices/window'
 export {
   allAreas,
   areaOf,
+  type Commands,
   commandOf,
   hasSettingsTab,
   type RailEntry,
@@ -11,7 +12,6 @@ export {
 export { useBuildInfoStore } from './build-info-store'
 export {
   type Invoke,
-  onComing,
   request,
 } from './coming-channels'
 export { restoreComposerDraft, useComposerDraft } from './composer-drafts'

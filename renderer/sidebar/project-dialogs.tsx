@@ -7,7 +7,7 @@ import {
   useProjectsStore,
   useTodayStore,
 } from '../projects'
-import { areaOf, useAppStore } from '../shell'
+import { commandOf, useAppStore } from '../shell'
 import { armStarterPage, closeAndCreateStarterPage } from './starter-page'
 
 // The dialogs that make a project and edit one. Any part of the window can ask for them.
@@ -29,7 +29,7 @@ export function ProjectDialogs() {
           armStarterPage(project.id)
           return project
         }}
-        onImport={areaOf('transfer') && (() => useAppStore.getState().setImportWizardOpen(true))}
+        onImport={commandOf('importNotes')}
       />
       <ProjectModal
         mode="edit"

@@ -1,6 +1,6 @@
 import { FileText } from 'lucide-react'
-import { useItemsStore } from '../items'
-import { onComing, refreshSoon, registerArea, useAppStore } from '../shell'
+import { useItemsStore, usePageActionsStore } from '../items'
+import { refreshSoon, registerArea, useAppStore } from '../shell'
 import { followFocus, on } from '../ui'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
@@ -34,6 +34,7 @@ registerArea({
     },
   },
   overlays: [DeleteQuestion],
+  closeOverlays: () => usePageActionsStore.getState().clearDelete(),
   hotkeys: tabHotkeys,
   palette: pageCommands,
   beforeExit: writeHeldKeys,
@@ -47,8 +48,8 @@ registerArea({
         if (listVersion !== before.listVersion) syncOpenTabsSoon()
       }),
       on('storage:locked', useItemLockStore.getState().resetAll),
-      onComing('data:cleared', leaveOldData),
-      onComing('data:restored', leaveOldData),
+      on('data:cleared', leaveOldData),
+      on('data:restored', leaveOldData),
     ]
     return () => {
       for (const stop of stops) stop()

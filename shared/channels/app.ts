@@ -44,7 +44,8 @@ export const appChannels = {
 }
 
 export interface AppEvents {
-  'app:flush-saves': { id: string }
+  // `goesOn`: the page stays, and its user may be typing.
+  'app:flush-saves': { id: string; goesOn?: boolean }
   // A message of the backend's own, for what no pending request can report.
   'app:toast': { message: string; level: 'info' | 'warn' | 'error' }
   'app:update-status': UpdateStatus

@@ -16,4 +16,11 @@ export const exportChannels = {
   'export:xlsx': request(
     z.object({ suggestedName: z.string().max(1000), sheets: z.array(xlsxSheet).min(1) }),
   ).answers<{ destPath: string } | null>(),
+  // The portable archive of everything that has no lock, which a restore reads again.
+  'export:all': request(z.object({})).answers<{ filePath: string }>(),
+}
+
+export interface ExportEvents {
+  // Records handled so far.
+  'export:progress': { done: number }
 }

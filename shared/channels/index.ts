@@ -1,14 +1,16 @@
 import { type AppEvents, appChannels } from './app'
 import { assistantChannels } from './assistant'
 import { attachmentChannels } from './attachments'
+import { backupChannels } from './backup'
 import { calendarChannels } from './calendar'
 import type { Channels } from './channel'
 import { type ChatEvents, chatChannels } from './chat'
+import { type DataEvents, dataChannels } from './data'
 import { demoChannels } from './demo'
 import { diagramChannels } from './diagram'
 import { type EditorEvents, editorChannels } from './editor'
 import { editorHistoryChannels } from './editor-history'
-import { exportChannels } from './export'
+import { type ExportEvents, exportChannels } from './export'
 import { type ExtractEvents, extractChannels } from './extract'
 import { feedbackChannels } from './feedback'
 import { type FileEvents, fileChannels } from './files'
@@ -31,6 +33,7 @@ import { spaceChannels } from './spaces'
 import { type SpellcheckEvents, spellcheckChannels } from './spellcheck'
 import { type StorageEvents, storageChannels } from './storage'
 import { type SyncEvents, syncChannels } from './sync'
+import { systemEntryChannels } from './system-entries'
 import { telemetryChannels } from './telemetry'
 import { templateChannels } from './templates'
 import type { UiEvents } from './ui'
@@ -44,8 +47,10 @@ export const channels = {
   ...appChannels,
   ...assistantChannels,
   ...attachmentChannels,
+  ...backupChannels,
   ...calendarChannels,
   ...chatChannels,
+  ...dataChannels,
   ...demoChannels,
   ...diagramChannels,
   ...editorChannels,
@@ -72,6 +77,7 @@ export const channels = {
   ...spellcheckChannels,
   ...storageChannels,
   ...syncChannels,
+  ...systemEntryChannels,
   ...telemetryChannels,
   ...templateChannels,
   ...versionChannels,
@@ -84,11 +90,13 @@ export type ChannelName = keyof AppChannels
 // What the backend pushes, with its one payload value.
 export type Events = AppEvents &
   ChatEvents &
+  DataEvents &
   NotificationEvents &
   OsOpenEvents &
   StorageEvents &
   SyncEvents &
   EditorEvents &
+  ExportEvents &
   ExtractEvents &
   FileEvents &
   SpellcheckEvents &

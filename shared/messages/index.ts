@@ -5,6 +5,7 @@ import assistantConfig from './assistantConfig.json'
 import attachmentsEncryption from './attachmentsEncryption.json'
 import attachmentsPlugin from './attachmentsPlugin.json'
 import backupFailure from './backupFailure.json'
+import backupRestore from './backupRestore.json'
 import board from './board.json'
 import boardFilter from './boardFilter.json'
 import boardMenu from './boardMenu.json'
@@ -229,6 +230,7 @@ const areas = {
   attachmentsEncryption,
   attachmentsPlugin,
   backupFailure,
+  backupRestore,
   board,
   boardFilter,
   boardMenu,

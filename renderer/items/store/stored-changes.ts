@@ -1,6 +1,6 @@
 import type { ChangedItem } from '../../../shared/channels/items'
 import type { Item, ItemField } from '../../../shared/records'
-import { onComing, refreshSoon } from '../../shell'
+import { refreshSoon } from '../../shell'
 import { on } from '../../ui'
 import { emitItemFilesChanged } from '../files/item-files'
 import { usePendingRevealStore } from '../pending-reveal-store'
@@ -47,8 +47,8 @@ export function followStoredChanges(): () => void {
     }),
     on('files:changed', ({ itemId }) => emitItemFilesChanged(itemId)),
     on('storage:locked', dropReveal),
-    onComing('data:cleared', dropReveal),
-    onComing('data:restored', dropReveal),
+    on('data:cleared', dropReveal),
+    on('data:restored', dropReveal),
     on('chat:masking-changed', dropReveal),
     cancelDeferredItemsRefresh,
   ]

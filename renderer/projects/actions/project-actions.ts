@@ -61,7 +61,7 @@ export const projectActions = {
 
   async archiveProject(id: string): Promise<void> {
     await projectOperations.archiveProject(id)
-    leaveProject(id)
+    moveOn([id])
     await refreshWorkspace()
   },
 
@@ -86,8 +86,7 @@ export const projectActions = {
       // keep the project.
       await workspacePorts.flushAndSaveAll()
       await projectOperations.deleteProject(id)
-      workspacePorts.leaveProject(id)
-      leaveProject(id)
+      leaveProjects([id])
       toast(t('app.projectDeleted'), 'info')
     } catch (error) {
       toast(localizeIpcError(error, t('app.projectDeleteFailed')), 'error')
@@ -111,13 +110,19 @@ export const projectActions = {
     }),
 }
 
+// They were deleted: nothing of them stays open.
+export function leaveProjects(ids: readonly string[]): void {
+  for (const id of ids) workspacePorts.leaveProject(id)
+  moveOn(ids)
+}
+
 // The current project is gone from the lists: the first other one takes its place. One of
 // another space would draw the next new page there, and the whole window with it.
-function leaveProject(id: string): void {
+function moveOn(goneIds: readonly string[]): void {
   const { activeSpaceProjectIds, currentProjectId, setCurrentProjectId } = useAppStore.getState()
-  if (currentProjectId !== id) return
+  if (!currentProjectId || !goneIds.includes(currentProjectId)) return
   const next = activeProjects(useProjectsStore.getState().projects).find(
-    project => project.id !== id && (activeSpaceProjectIds?.has(project.id) ?? true),
+    ({ id }) => !goneIds.includes(id) && (activeSpaceProjectIds?.has(id) ?? true),
   )
   setCurrentProjectId(next?.id ?? null)
 }

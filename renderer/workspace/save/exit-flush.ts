@@ -5,9 +5,9 @@ import { flushPendingSessionSnapshot } from '../session/session-writer'
 
 // Before the program ends, or the window closes for good, the backend asks for everything
 // that still waits here. It keeps the window open when the answer is no.
-export async function runExitFlush(answer: (ok: boolean) => void): Promise<void> {
-  leaveField()
-  const outcomes = await Promise.allSettled(LEGS.map(async ([, flush]) => flush()))
+export async function runExitFlush(answer: (ok: boolean) => void, goesOn = false): Promise<void> {
+  if (!goesOn) leaveField()
+  const outcomes = await Promise.allSettled(LEGS.map(async ([, flush]) => flush(goesOn)))
   let ok = true
   outcomes.forEach((outcome, place) => {
     if (outcome.status === 'rejected') {
@@ -16,7 +16,7 @@ export async function runExitFlush(answer: (ok: boolean) => void): Promise<void>
     if (outcome.status === 'rejected' || outcome.value === false) ok = false
   })
   // Typed while the others were being written. Nothing may come between this and the count.
-  ok &&= await savePersistently().catch(() => false)
+  ok &&= await savePersistently(goesOn).catch(() => false)
   const left = useEditorStore.getState().tabs.filter(tab => tab.dirty || tab.saveFailed).length
   if (left > 0) {
     console.error(`[выход] не легло вкладок: ${left}`)
@@ -31,7 +31,7 @@ function leaveField(): void {
   if (activeElement instanceof HTMLInputElement) activeElement.blur()
 }
 
-const LEGS: readonly (readonly [name: string, flush: () => Promise<boolean>])[] = [
+const LEGS: readonly (readonly [name: string, flush: (goesOn: boolean) => Promise<boolean>])[] = [
   ['редакторские сейвы', savePersistently],
   ['записи настроек', flushPendingSettingsWrites],
   ['снимок вкладок', flushPendingSessionSnapshot],
@@ -39,8 +39,9 @@ const LEGS: readonly (readonly [name: string, flush: () => Promise<boolean>])[] 
 
 // The user may type on while the tabs are being saved. Ends with the first round that
 // leaves nothing, or that can't save all.
-async function savePersistently(): Promise<boolean> {
-  const ends = await Promise.allSettled(allAreas().map(async area => area.beforeExit?.()))
+async function savePersistently(goesOn: boolean): Promise<boolean> {
+  const leaving = goesOn ? [] : allAreas()
+  const ends = await Promise.allSettled(leaving.map(async area => area.beforeExit?.()))
   const failure = ends.find(end => end.status === 'rejected')
   for (let round = 0; round < 5; round++) {
     if (!(await flushPendingEditorSaves())) return false
@@ -53,11 +54,11 @@ async function savePersistently(): Promise<boolean> {
 
 // The window closes only after this answer, or after a long wait for it.
 export function answerExitRequests(): () => void {
-  return on('app:flush-saves', ({ id }) => {
+  return on('app:flush-saves', ({ id, goesOn }) => {
     void runExitFlush(ok => {
       invoke('app:flush-complete', { id, ok }).catch(error =>
         console.error('app:flush-complete failed:', error),
       )
-    })
+    }, goesOn)
   })
 }

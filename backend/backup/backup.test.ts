@@ -1,0 +1,271 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { PortableRestoreResult } from '../../shared/channels/backup'
+import { startTestBackend, type TestBackend } from '../testing'
+import { packArchive } from './archive-work'
+import type { Manifest } from './manifest'
+
+let app: TestBackend
+// What the user picks in the dialogs.
+let picked: string
+let events: string[]
+
+beforeEach(start)
+afterEach(() => app.close())
+
+function start(): void {
+  events = []
+  app = startTestBackend({
+    onDisk: true,
+    dialogs: { openFile: async () => picked, openFolder: async () => picked },
+  })
+  app.backend.onEvent((name, payload) => {
+    events.push(name)
+    // The page has nothing to save.
+    if (name === 'app:flush-saves') {
+      app.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
+    }
+  })
+}
+
+const page = (title: string, body = `<p>${title}</p>`) =>
+  app.invoke('items:create', {
+    type: 'note',
+    title,
+    project_id: app.projectId,
+    body,
+    prepend_note_date: false,
+  })
+
+const titles = () =>
+  app
+    .invoke('items:list')
+    .map(item => item.title)
+    .sort()
+
+const images = () => readdirSync(app.home.backups).filter(name => name.endsWith('.zip'))
+
+async function pick(path: string): Promise<{ zipPath: string }> {
+  picked = path
+  await app.invoke('backup:pick-restore')
+  return { zipPath: path }
+}
+
+async function picture(itemId: string, text: string): Promise<string> {
+  const { url, id } = await app.invoke('attachments:save', {
+    itemId,
+    mime: 'image/png',
+    bytes: Buffer.from(text),
+  })
+  const { title } = app.invoke('items:get', { id: itemId })!
+  app.invoke('items:update', {
+    id: itemId,
+    title,
+    body: `<p>Снимок</p><img src="${url}" data-attachment-id="${id}">`,
+  })
+  return join(app.home.attachments, id)
+}
+
+describe('an image', () => {
+  it('brings back all that was there, and keeps what it replaces', async () => {
+    const { id } = page('Дневник')
+    const file = await picture(id, 'снимок')
+    const { filePath } = await app.invoke('backup:run-now')
+    app.invoke('projects:delete', { id: app.projectId })
+    rmSync(file)
+
+    const choice = await pick(filePath)
+    expect(await app.invoke('backup:inspect', choice)).toMatchObject({ kind: 'image' })
+    const answer = await app.invoke('backup:restore-image', choice)
+    expect(answer).toEqual({ encrypted: false, counts: { projects: 1, items: 1 } })
+    expect(titles()).toEqual(['Дневник'])
+    expect(readFileSync(file, 'utf8')).toBe('снимок')
+    await vi.waitFor(() => expect(events).toContain('data:restored'))
+    app.invoke('items:update', { id, title: 'Дневник 2' })
+
+    // The way back.
+    await vi.waitFor(() => expect(images()).toHaveLength(2), 10_000)
+    const former = images().find(name => name.includes('before-restore')) ?? ''
+    await app.invoke('backup:restore-image', await pick(join(app.home.backups, former)))
+    expect(app.invoke('projects:list')).toEqual([])
+  })
+
+  it('is refused when its database would do more than hold data', async () => {
+    page('Моя')
+    app.store.run(
+      'CREATE TRIGGER hostile AFTER UPDATE ON items BEGIN DELETE FROM item_versions; END',
+    )
+    const { filePath } = await app.invoke('backup:run-now')
+    app.store.run('DROP TRIGGER hostile')
+    const restored = app.invoke('backup:restore-image', await pick(filePath))
+    await expect(restored).rejects.toThrow('повреждён')
+    expect(titles()).toEqual(['Моя'])
+  })
+
+  it('holds one moment of the store while writes go on', async () => {
+    const first = page('Страница 0')
+    let isDone = false
+    const backup = Promise.resolve(app.invoke('backup:run-now')).finally(() => {
+      isDone = true
+    })
+    for (let number = 1; !isDone; number++) {
+      // Both texts change together.
+      app.store.write(() => {
+        app.invoke('items:update', { id: first.id, title: `Страница ${number}` })
+        app.invoke('projects:update', { id: app.projectId, name: `Страница ${number}` })
+      })
+      await new Promise(setImmediate)
+    }
+    await app.invoke('backup:restore-image', await pick((await backup).filePath))
+    expect(titles()).toEqual([app.invoke('projects:list')[0]?.name])
+  })
+})
+
+describe('the schedule', () => {
+  it('makes what is due, and thins out its own images alone', async () => {
+    app.close()
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    try {
+      start()
+      app.invoke('settings:save', { backup: { enabled: true, intervalHours: 24, keepCount: 2 } })
+      mkdirSync(app.home.backups)
+      writeFileSync(join(app.home.backups, 'zelkora-backup-моя копия.zip'), '')
+      for (const hours of [1, 24, 24, 24]) {
+        app.clock.pass(hours * 60 * 60_000)
+        const lastBackupAt = app.clock.now.toISOString()
+        await vi.waitFor(async () => {
+          vi.advanceTimersByTime(60_000)
+          expect(await app.invoke('backup:status')).toMatchObject({ lastBackupAt })
+        }, 10_000)
+      }
+      await vi.waitFor(() => expect(images()).toHaveLength(3))
+      expect((await app.invoke('backup:status')).usage?.count).toBe(2)
+    } finally {
+      vi.useRealTimers()
+    }
+  })
+})
+
+describe('a portable archive', () => {
+  let archive: string
+
+  beforeEach(async () => {
+    const { id } = page('Дневник')
+    await picture(id, 'снимок')
+    page('Планы')
+    archive = (await app.invoke('export:all', {})).filePath
+  })
+
+  it('adds its pages to the present ones, whose texts stay as versions', async () => {
+    const [diary] = app.invoke('items:list').filter(item => item.title === 'Дневник')
+    app.invoke('items:update', { id: diary!.id, body: '<p>Новый текст</p>' })
+    page('После')
+    const choice = await pick(archive)
+    expect(await app.invoke('backup:inspect', choice)).toEqual({ kind: 'portable' })
+    expect(await app.invoke('backup:restore', { ...choice, mode: 'merge' })).toEqual({
+      projects: 1,
+      items: 2,
+    })
+    expect(titles()).toEqual(['Дневник', 'Планы', 'После'])
+    expect(app.invoke('items:get', { id: diary!.id })?.body).toContain('Снимок')
+    const itemId = diary!.id
+    const bodies = app
+      .invoke('versions:list', { itemId })
+      .map(({ id }) => app.invoke('versions:get', { id }).body)
+    expect(bodies).toContain('<p>Новый текст</p>')
+  })
+
+  it('takes the place of everything, its pictures too', async () => {
+    const before = app.invoke('items:list').map(item => app.invoke('items:get', item))
+    app.invoke('projects:delete', { id: app.projectId })
+    const project = app.invoke('projects:create', { name: 'Другой' })
+    const choice = await pick(archive)
+    expect(await app.invoke('backup:restore', { ...choice, mode: 'replace' })).toEqual({
+      projects: 1,
+      items: 2,
+    })
+    expect(app.invoke('projects:list').map(({ id }) => id)).not.toContain(project.id)
+    const plain = (items: typeof before) =>
+      items.map(item => ({ ...item, active_version_id: null }))
+    expect(plain(app.invoke('items:list').map(item => app.invoke('items:get', item)))).toEqual(
+      plain(before),
+    )
+  })
+
+  it('brings nothing live, and leaves out what is no record', async () => {
+    const { id } = page('Злая')
+    const record = { ...app.invoke('items:get', { id }), id: 'n_other', slug: 'other' }
+    const lines = [
+      { ...record, body: '<p onclick="alert(1)">Текст</p><script>alert(1)</script>' },
+      { ...record, id: '../../etc' },
+    ]
+    const path = join(app.home.root, 'made.zip')
+    await writePortable(path, lines)
+    const answer: PortableRestoreResult = await app.invoke('backup:restore', {
+      ...(await pick(path)),
+      mode: 'merge',
+    })
+    expect(answer).toEqual({ projects: 0, items: 1, skipped: 1 })
+    expect(app.invoke('items:get', { id: 'n_other' })?.body).toBe('<p>Текст</p>')
+  })
+})
+
+async function writePortable(path: string, items: object[], version = 1): Promise<void> {
+  const names = ['folders', 'projects', 'item-folders', 'items', 'files']
+  const files = names.map(name => ({ name: `${name}.jsonl`, path: join(app.home.root, name) }))
+  for (const { name, path } of files) {
+    const records = name === 'items.jsonl' ? items : []
+    writeFileSync(path, records.map(record => `${JSON.stringify(record)}\n`).join(''))
+  }
+  const createdAt = '2026-01-01T00:00:00.000Z'
+  const manifest = { format: 'zelkora-portable', version, appVersion: '0.1.0', createdAt }
+  await packArchive(path, files, manifest as Manifest)
+}
+
+describe('an archive from elsewhere', () => {
+  // The library refuses to write such names itself.
+  const renamed = (bytes: Buffer, from: string, to: string) =>
+    Buffer.from(bytes.toString('latin1').replaceAll(from, to), 'latin1')
+  // The unpacked size stands in the list at the end.
+  const inflated = (bytes: Buffer) => {
+    const at = bytes.lastIndexOf('PK\x01\x02', undefined, 'latin1')
+    bytes.writeUInt32LE(0xfffffff0, at + 24)
+    return bytes
+  }
+  const linked = (bytes: Buffer) => {
+    const at = bytes.lastIndexOf('PK\x01\x02', undefined, 'latin1')
+    bytes.writeUInt32LE(0o120777 * 0x10000, at + 38)
+    return bytes
+  }
+
+  const isBroken = (bytes: Buffer) => {
+    bytes[bytes.indexOf('items.jsonl') + 'items.jsonl'.length + 40]! ^= 0x55
+    return bytes
+  }
+
+  it.each<[string, string, (bytes: Buffer) => Buffer, number?]>([
+    [
+      'leads out',
+      'чего там быть не может',
+      bytes => renamed(bytes, 'folders.jsonl', '../../a.jsonl'),
+    ],
+    ['holds a link', 'чего там быть не может', linked],
+    ['is a bomb', 'подозрительно большой', inflated],
+    ['is damaged', 'повреждён', isBroken],
+    ['is newer', 'более новой версией', bytes => bytes, 2],
+  ])('is refused when it %s', async (_name, reason, spoil, version) => {
+    page('Моя')
+    const path = join(app.home.root, 'foreign.zip')
+    await writePortable(path, [{ body: 'слово '.repeat(999) }], version)
+    writeFileSync(path, spoil(readFileSync(path)))
+    const choice = await pick(path)
+    await expect(app.invoke('backup:restore', { ...choice, mode: 'merge' })).rejects.toThrow(reason)
+    expect(titles()).toEqual(['Моя'])
+  })
+
+  it('has to be picked by the user', async () => {
+    const { filePath } = await app.invoke('backup:run-now')
+    await expect(app.invoke('backup:restore-image', { zipPath: filePath })).rejects.toThrow()
+  })
+})

@@ -1,0 +1,282 @@
+import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { format } from 'date-fns'
+import { z } from 'zod'
+import {
+  BACKUP_FAILURE_REASONS,
+  type BackupFailure,
+  type BackupFailureReason,
+  type BackupStatus,
+  type BackupUsage,
+} from '../../shared/channels/backup'
+import { type MessageKey, t } from '../../shared/translate'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { replaceFile } from '../settings/replace-file'
+import { BackupError, writeImage } from './image'
+
+const MINUTE_MS = 60 * 1000
+const HOUR_MS = 60 * MINUTE_MS
+// After the start, and after one that failed.
+const FIRST_MS = 2 * MINUTE_MS
+const RETRY_MS = HOUR_MS
+
+// What the program names its own images: it counts and deletes no others. Those of the second
+// kind hold what stood before a restore. Each kind is thinned out by itself, so that the way
+// back lasts as long as the backups do.
+const KINDS = { backup: 'zelkora-backup', formerStore: 'zelkora-before-restore' } as const
+type Kind = keyof typeof KINDS
+const OWN_NAME = new RegExp(
+  `^(${Object.values(KINDS).join('|')})-\\d{4}-\\d\\d-\\d\\d-\\d{6}\\.zip$`,
+)
+
+const HALF_WRITTEN = new RegExp(`${OWN_NAME.source.slice(0, -1)}\\.part$`)
+const FORMER = /^former-[\d-]+\.db$/
+
+const REASON_TEXTS: Record<BackupFailureReason, MessageKey> = {
+  'attachments-not-encrypted': 'backupFailure.attachmentsNotEncrypted',
+  'attachments-scan-failed': 'backupFailure.attachmentsScanFailed',
+  'vault-locked': 'backupFailure.vaultLocked',
+  'snapshot-busy': 'backupFailure.snapshotBusy',
+  'dest-unwritable': 'backupFailure.destUnwritable',
+  unknown: 'backupFailure.unknown',
+}
+
+const StateSchema = z.object({
+  lastBackupAt: z.string().nullable(),
+  lastFailure: z
+    .object({
+      at: z.string(),
+      reason: z.enum(BACKUP_FAILURE_REASONS),
+      count: z.number().optional(),
+    })
+    .nullable(),
+})
+type State = z.infer<typeof StateSchema>
+
+type Basis = Pick<Context, 'home' | 'settings' | 'now' | 'log' | 'exitFlush' | 'host'>
+
+// Makes the images, by hand and by schedule, and thins them out. One piece of work at a time.
+export class Backups {
+  // Where half-done work lies.
+  readonly workshop: string
+  // What the user chose in this run: no other file is opened as a backup.
+  readonly picked = new Set<string>()
+  private readonly timer: NodeJS.Timeout
+  private readonly startedAt: number
+  private last: Promise<unknown> = Promise.resolve()
+  private isBusy = false
+  private wasRefused = false
+  private isClosed = false
+  private formerFailedAt = Number.NEGATIVE_INFINITY
+
+  constructor(private readonly context: Basis) {
+    const { home, now } = context
+    this.workshop = join(home.backups, 'unfinished')
+    this.startedAt = now().getTime()
+    try {
+      // What a run left that ended in the middle.
+      rmSync(this.workshop, { recursive: true, force: true })
+      this.dropUndoneRestores()
+    } catch (error) {
+      context.log.error('backup', error)
+    }
+    // Asked each minute: a machine that slept and a changed setting need nothing more.
+    this.timer = setInterval(() => this.runWhenDue(), MINUTE_MS).unref()
+  }
+
+  async status(): Promise<BackupStatus> {
+    return { ...this.readState(), usage: await this.usage() }
+  }
+
+  // Where new images go.
+  get folder(): string {
+    return this.context.settings.onDevice().backup.dir?.trim() || this.context.home.backups
+  }
+
+  async run(): Promise<string> {
+    return this.alone(async () => {
+      const { exitFlush, home, log, now, settings } = this.context
+      try {
+        // What can't be saved now stays in its page; the rest is worth a backup all the same.
+        await exitFlush.saveOpenPages()
+        const path = await this.make('backup', { live: home.database })
+        this.writeState({ lastBackupAt: now().toISOString(), lastFailure: null })
+        await this.thinOut('backup', path)
+        return path
+      } catch (error) {
+        log.error('backup', error)
+        const reason = error instanceof BackupError ? error.reason : 'unknown'
+        const lastFailure: BackupFailure = { at: now().toISOString(), reason }
+        this.writeState({ ...this.readState(), lastFailure })
+        throw new UserError(t(settings.onDevice().uiLocale, REASON_TEXTS[reason]), {
+          cause: error,
+        })
+      }
+    })
+  }
+
+  // Saves the open pages before their store is replaced. What can't be saved holds up the first
+  // try only: the restore may be the way out of what is wrong with the store.
+  async mayReplaceStore(): Promise<boolean> {
+    const mayReplace = (await this.context.exitFlush.saveOpenPages()) || this.wasRefused
+    this.wasRefused = !mayReplace
+    return mayReplace
+  }
+
+  // Waits for what is under way, and holds up what comes after it.
+  alone<T>(work: () => Promise<T>): Promise<T> {
+    const run = this.last
+      .catch(() => {})
+      .then(() => {
+        this.isBusy = true
+        return work().finally(() => {
+          this.isBusy = false
+        })
+      })
+    this.last = run
+    return run
+  }
+
+  // For the database that a restore is about to replace.
+  formerStorePath(): string {
+    const { home, now } = this.context
+    return join(home.backups, `former-${format(now(), 'yyyy-MM-dd-HHmmss')}.db`)
+  }
+
+  // Makes images of the databases that restores replaced. A failed one is tried again later.
+  keepFormerStores(): void {
+    const { home, log, now } = this.context
+    this.alone(async () => {
+      for (const name of await this.formerStores()) {
+        if (this.isClosed) return
+        const closed = join(home.backups, name)
+        const path = await this.make('formerStore', { closed })
+        await rm(closed)
+        await this.thinOut('formerStore', path)
+      }
+    }).catch(error => {
+      this.formerFailedAt = now().getTime()
+      log.error('backup', error)
+    })
+  }
+
+  close(): void {
+    this.isClosed = true
+    clearInterval(this.timer)
+  }
+
+  private runWhenDue(): void {
+    const { now, settings } = this.context
+    const time = now().getTime()
+    if (this.isBusy || time - this.startedAt < FIRST_MS) return
+    if (time - this.formerFailedAt >= RETRY_MS) this.keepFormerStores()
+    const { enabled, intervalHours } = settings.onDevice().backup
+    if (!enabled) return
+    const { lastBackupAt, lastFailure } = this.readState()
+    // A clock that was set back must not stop the backups for years.
+    const isPast = (at: string | null | undefined, ms: number) =>
+      !at || Math.abs(time - Date.parse(at)) >= ms
+    if (isPast(lastBackupAt, intervalHours * HOUR_MS) && isPast(lastFailure?.at, RETRY_MS)) {
+      // The failure is logged and kept for the page.
+      this.run().catch(() => {})
+    }
+  }
+
+  private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
+    const { home, host, now } = this.context
+    const { folder } = this
+    await mkdir(folder, { recursive: true, mode: 0o700 }).catch(error => {
+      throw new BackupError('dest-unwritable', error)
+    })
+    for (const name of await readdir(folder)) {
+      if (HALF_WRITTEN.test(name)) await rm(join(folder, name), { force: true })
+    }
+    const target = freePath(folder, KINDS[kind], now())
+    await writeImage({
+      database,
+      attachments: home.attachments,
+      workshop: this.workshop,
+      target,
+      appVersion: host.build.appVersion,
+      now: now(),
+    })
+    return target
+  }
+
+  private async thinOut(kind: Kind, newest: string): Promise<void> {
+    const { log, settings } = this.context
+    const { folder } = this
+    try {
+      const names = (await readdir(folder)).filter(
+        name => OWN_NAME.test(name) && name.startsWith(KINDS[kind]),
+      )
+      // Their names are in the order of time.
+      const others = names.filter(name => join(folder, name) !== newest).sort()
+      const keeps = settings.onDevice().backup.keepCount - 1
+      for (const name of others.slice(0, Math.max(0, others.length - keeps))) {
+        await rm(join(folder, name))
+      }
+    } catch (error) {
+      // One too many harms nothing.
+      log.error('backup', error)
+    }
+  }
+
+  private async usage(): Promise<BackupUsage | null> {
+    const { folder } = this
+    try {
+      const names = (await readdir(folder)).filter(name => OWN_NAME.test(name))
+      const sizes = await Promise.all(
+        names.map(async name => (await stat(join(folder, name))).size),
+      )
+      return { count: sizes.length, bytes: sizes.reduce((sum, size) => sum + size, 0) }
+    } catch (error) {
+      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
+      return isMissing ? { count: 0, bytes: 0 } : null
+    }
+  }
+
+  private async formerStores(): Promise<string[]> {
+    try {
+      return (await readdir(this.context.home.backups)).filter(name => FORMER.test(name)).sort()
+    } catch {
+      return []
+    }
+  }
+
+  // The program ended just before the replacing: the file is still the store itself, under a
+  // second name.
+  private dropUndoneRestores(): void {
+    const { backups, database } = this.context.home
+    if (!existsSync(backups) || !existsSync(database)) return
+    const { dev, ino } = statSync(database, { bigint: true })
+    for (const name of readdirSync(backups)) {
+      const path = join(backups, name)
+      const isHalf = name.endsWith('.db.part')
+      if (!isHalf && !FORMER.test(name)) continue
+      const file = statSync(path, { bigint: true })
+      if (isHalf || (file.dev === dev && file.ino === ino)) rmSync(path)
+    }
+  }
+
+  private readState(): State {
+    try {
+      return StateSchema.parse(JSON.parse(readFileSync(this.context.home.backupState, 'utf8')))
+    } catch {
+      return { lastBackupAt: null, lastFailure: null }
+    }
+  }
+
+  private writeState(state: State): void {
+    replaceFile(this.context.home.backupState, `${JSON.stringify(state, null, 2)}\n`)
+  }
+}
+
+function freePath(folder: string, prefix: string, now: Date): string {
+  for (let time = now; ; time = new Date(time.getTime() + 1000)) {
+    const path = join(folder, `${prefix}-${format(time, 'yyyy-MM-dd-HHmmss')}.zip`)
+    if (!existsSync(path)) return path
+  }
+}

@@ -1,0 +1,100 @@
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { backupChannels } from '../../shared/channels/backup'
+import type { Context, HandlersOf } from '../context'
+import { randomId } from '../ids'
+import { openOnDesktop } from '../shell/open-path'
+import { type Manifest, type OpenBackup, openBackup } from './manifest'
+import { inWords, Refusal } from './refusal'
+import { restoreImage } from './restore-image'
+import { restorePortable } from './restore-portable'
+
+export const backupHandlers: HandlersOf<typeof backupChannels> = {
+  'backup:status': (_payload, { backups }) => backups.status(),
+
+  'backup:run-now': async (_payload, { backups }) => ({ filePath: await backups.run() }),
+
+  'backup:open-dir': async (_payload, context) => {
+    const { folder } = context.backups
+    await mkdir(folder, { recursive: true, mode: 0o700 })
+    await openOnDesktop(context, folder)
+  },
+
+  'backup:pick-dir': async (_payload, { host, readGrants }) => {
+    const dir = await host.dialogs.openFolder()
+    return dir ? { token: readGrants.grant(dir), dir } : null
+  },
+
+  'backup:set-dir': async ({ token }, { log, readGrants, settings }) => {
+    const dir = token === null ? undefined : readGrants.take(token)
+    if (dir === null) return { ok: false }
+    try {
+      if (dir !== undefined) await tryWriting(dir)
+      const { dir: _former, ...backup } = settings.onDevice().backup
+      settings.save({ backup: dir === undefined ? backup : { ...backup, dir } })
+      return { ok: true }
+    } catch (error) {
+      log.error('backup:set-dir', error)
+      return { ok: false }
+    }
+  },
+
+  'backup:pick-restore': async (_payload, { backups, host }) => {
+    const zipPath = await host.dialogs.openFile(['.zip'])
+    if (!zipPath) return null
+    backups.picked.add(zipPath)
+    return { zipPath }
+  },
+
+  'backup:inspect': ({ zipPath }, context) =>
+    inWords(context, async () => {
+      const backup = await openPicked(context, zipPath)
+      backup?.archive.close()
+      if (!backup) return { kind: 'unknown' }
+      if (backup.manifest.format === 'zelkora-portable') return { kind: 'portable' }
+      return { kind: 'image', encrypted: false, hasRecovery: false }
+    }),
+
+  'backup:restore': ({ zipPath, mode }, context) =>
+    restoring(context, zipPath, 'zelkora-portable', backup =>
+      restorePortable(context, backup, mode),
+    ),
+
+  'backup:restore-image': ({ zipPath }, context) =>
+    restoring(context, zipPath, 'zelkora-image', backup => restoreImage(context, backup)),
+}
+
+async function openPicked({ backups }: Context, path: string): Promise<OpenBackup | null> {
+  if (!backups.picked.has(path)) throw new Refusal('backupRestore.notPicked')
+  return openBackup(path)
+}
+
+// Nothing else is backed up or restored meanwhile.
+async function restoring<T>(
+  context: Context,
+  path: string,
+  format: Manifest['format'],
+  restore: (backup: OpenBackup) => Promise<T>,
+): Promise<T> {
+  const answer = await context.backups.alone(() =>
+    inWords(context, async () => {
+      const backup = await openPicked(context, path)
+      try {
+        if (backup?.manifest.format !== format) {
+          throw new Refusal('captureBackup.notAZelkoraBackup')
+        }
+        return await restore(backup)
+      } finally {
+        backup?.archive.close()
+      }
+    }),
+  )
+  context.backups.keepFormerStores()
+  return answer
+}
+
+async function tryWriting(folder: string): Promise<void> {
+  const path = join(folder, `.zelkora-${randomId(12)}`)
+  await writeFile(path, '', { flag: 'wx' })
+  await rm(path)
+}

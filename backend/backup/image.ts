@@ -1,0 +1,101 @@
+import { copyFile, link, mkdir, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { BackupFailureReason } from '../../shared/channels/backup'
+import { isDiskFull } from '../errors'
+import { randomId } from '../ids'
+import { syncFolder } from '../settings/replace-file'
+import { checkDatabase, copyDatabase, type PackedFile, packArchive } from './archive-work'
+import { BACKUP_VERSION, DATABASE } from './manifest'
+
+// An image is written from a copy of the database that holds one moment of it, made while the
+// program goes on writing, and from the attachments that this copy knows: each has a second name
+// meanwhile, so that none can vanish under the archive. The file gets its own name when it was
+// read again from its beginning to its end.
+
+export interface ImageOrder {
+  // Copied first; or a file that nobody writes to any more.
+  database: { live: string } | { closed: string }
+  attachments: string
+  // Where half-done work lies, readable by its owner only.
+  workshop: string
+  target: string
+  appVersion: string
+  now: Date
+}
+
+export class BackupError extends Error {
+  constructor(
+    readonly reason: BackupFailureReason,
+    cause: unknown,
+  ) {
+    super(reason, { cause })
+  }
+}
+
+export async function writeImage(order: ImageOrder): Promise<void> {
+  const work = join(order.workshop, randomId(12))
+  const part = `${order.target}.part`
+  try {
+    await orFail('dest-unwritable', () => mkdir(work, { recursive: true, mode: 0o700 }))
+    const { database } = order
+    const copy = 'live' in database ? join(work, DATABASE) : database.closed
+    const hashes = await orFail('unknown', () =>
+      'live' in database ? copyDatabase(database.live, copy) : checkDatabase(copy),
+    )
+    const blobs = await orFail('attachments-scan-failed', () =>
+      holdBlobs(order.attachments, work, hashes),
+    )
+    await orFail('dest-unwritable', async () => {
+      await rm(part, { force: true })
+      await packArchive(part, [{ name: DATABASE, path: copy }, ...blobs], {
+        format: 'zelkora-image',
+        version: BACKUP_VERSION,
+        appVersion: order.appVersion,
+        createdAt: order.now.toISOString(),
+      })
+      await rename(part, order.target)
+    })
+    syncFolder(join(order.target, '..'))
+  } catch (error) {
+    await rm(part, { force: true }).catch(() => {})
+    throw error
+  } finally {
+    await rm(work, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+async function orFail<T>(reason: BackupFailureReason, work: () => Promise<T>): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    if (error instanceof BackupError) throw error
+    const code = error instanceof Error && 'code' in error ? String(error.code) : ''
+    if (isDiskFull(error)) throw new BackupError('dest-unwritable', error)
+    if (code.startsWith('SQLITE_BUSY')) throw new BackupError('snapshot-busy', error)
+    throw new BackupError(reason, error)
+  }
+}
+
+// Gives the attachments second names in `work`. One that is missing is missing in the store too.
+export async function holdBlobs(
+  folder: string,
+  work: string,
+  hashes: readonly string[],
+): Promise<PackedFile[]> {
+  const held: PackedFile[] = []
+  for (const hash of hashes) {
+    const path = join(work, hash)
+    const source = join(folder, hash)
+    try {
+      await link(source, path).catch(error => {
+        if (error.code === 'ENOENT') throw error
+        // Some disks know no second names.
+        return copyFile(source, path)
+      })
+      held.push({ name: `attachments/${hash}`, path, isPacked: true })
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+    }
+  }
+  return held
+}

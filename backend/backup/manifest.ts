@@ -1,0 +1,86 @@
+import { z } from 'zod'
+import { type Archive, foreignFile, openArchive } from './read-archive'
+import { Refusal } from './refusal'
+
+// The first thing to read in a backup: what it is, and whether this program knows its form. A
+// changed form gets a new version, so that older programs refuse it.
+export const BACKUP_VERSION = 1
+const MANIFEST = 'manifest.json'
+export const DATABASE = 'zelkora.db'
+export const BLOB_NAME = /^attachments\/([0-9a-f]{64})$/
+// Of a portable archive: the records of each kind, one a line.
+const RECORD_FILES = [
+  'folders.jsonl',
+  'projects.jsonl',
+  'item-folders.jsonl',
+  'items.jsonl',
+  'files.jsonl',
+] as const
+export type RecordFile = (typeof RECORD_FILES)[number]
+
+const ManifestSchema = z.object({
+  format: z.enum(['zelkora-image', 'zelkora-portable']),
+  version: z.literal(BACKUP_VERSION),
+  appVersion: z.string(),
+  createdAt: z.string(),
+  // The SHA-256 of each file, as it was when it was packed.
+  files: z.record(z.string(), z.string()),
+})
+export type Manifest = z.infer<typeof ManifestSchema>
+
+export interface OpenBackup {
+  path: string
+  archive: Archive
+  manifest: Manifest
+}
+
+const MANIFEST_BYTES = 256 * 1024 * 1024
+
+// Null: the file is no backup of ours.
+export async function openBackup(path: string): Promise<OpenBackup | null> {
+  const archive = await openArchive(path)
+  if (!archive) return null
+  try {
+    const manifest = archive.has(MANIFEST)
+      ? readManifest(await archive.readText(MANIFEST, MANIFEST_BYTES))
+      : null
+    if (manifest) {
+      requireWhole(archive, manifest)
+      return { path, archive, manifest }
+    }
+  } catch (error) {
+    archive.close()
+    throw error
+  }
+  archive.close()
+  return null
+}
+
+function requireWhole(archive: Archive, { format, files }: Manifest): void {
+  if (archive.fault) throw archive.fault
+  const needed: readonly string[] = format === 'zelkora-image' ? [DATABASE] : RECORD_FILES
+  const foreign = archive.names.find(
+    name => name !== MANIFEST && !needed.includes(name) && !BLOB_NAME.test(name),
+  )
+  if (foreign !== undefined) throw foreignFile(foreign)
+  const isWhole =
+    needed.every(name => archive.has(name)) &&
+    Object.keys(files).every(name => archive.has(name)) &&
+    archive.names.every(name => name === MANIFEST || Object.hasOwn(files, name))
+  if (!isWhole) throw new Refusal('backupRestore.damaged')
+}
+
+function readManifest(text: string): Manifest | null {
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch {
+    return null
+  }
+  const begin = z.object({ format: z.string(), version: z.number() }).safeParse(value)
+  if (!begin.success || !begin.data.format.startsWith('zelkora-')) return null
+  if (begin.data.version > BACKUP_VERSION) throw new Refusal('backupRestore.newer')
+  const manifest = ManifestSchema.safeParse(value)
+  if (!manifest.success) throw new Refusal('backupRestore.damaged', {}, manifest.error)
+  return manifest.data
+}

@@ -1,0 +1,126 @@
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { ImageRestoreResult } from '../../shared/channels/backup'
+import type { Context } from '../context'
+import { randomId } from '../ids'
+import { ensureFirstProject } from '../projects/handlers'
+import { syncFolder } from '../settings/replace-file'
+import { openStore, replaceDatabase, StoreError } from '../store/open'
+import type { Store } from '../store/store'
+import { checkDatabase, unpackFiles } from './archive-work'
+import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
+import { Refusal, refuseWhileSyncing } from './refusal'
+
+// How a whole store is replaced, so that a program that is killed at any moment leaves either
+// the old store or the new one:
+//
+// 1. Aside, in backups/unfinished: the archive is unpacked and checked, and its database brought
+//    up to date. The next start throws this folder away.
+// 2. Its attachments move in beside the present ones. Each is named by its own content, so
+//    nothing is replaced; those that no text names go after a week, as always.
+// 3. The database is closed, gets a second name in backups/ and is replaced by one rename. That
+//    rename is the step. When it did not come to pass, the second name still means the live
+//    database, by which the next start knows it and takes it away.
+// 4. The old database becomes an image like the others: the way back. After a kill, a later run
+//    makes it.
+
+export async function restoreImage(
+  context: Context,
+  backup: OpenBackup,
+): Promise<ImageRestoreResult> {
+  refuseWhileSyncing()
+  const { backups, search, store } = context
+  const work = join(backups.workshop, randomId(12))
+  try {
+    const missing = missingBlobs(context, backup)
+    const names = [DATABASE, ...missing.map(hash => `attachments/${hash}`)]
+    await mkdir(work, { recursive: true, mode: 0o700 })
+    await unpackFiles(backup, work, names)
+    const database = join(work, DATABASE)
+    const counts = await prepare(database, store)
+
+    await takeInBlobs(context, work, missing)
+    if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
+    await search.close()
+    enterDatabase(context, database)
+    return { encrypted: false, counts }
+  } finally {
+    await rm(work, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+// Brings an older database up to date and looks whether it is one of ours.
+async function prepare(path: string, present: Store): Promise<ImageRestoreResult['counts']> {
+  let next: Store | undefined
+  try {
+    await checkDatabase(path)
+    next = openStore(path)
+    // A trigger or view of somebody else's would run with every write.
+    if (schemaOf(next) !== schemaOf(present)) throw new Error('The database has other tables')
+    const count = (table: string) =>
+      next?.get<{ count: number }>(`SELECT COUNT(*) AS count FROM ${table}`)?.count ?? 0
+    return { projects: count('projects'), items: count('items WHERE deleted_at IS NULL') }
+  } catch (error) {
+    const kind = error instanceof StoreError ? error.kind : null
+    if (kind === 'full') throw error
+    throw new Refusal(kind === 'newer' ? 'backupRestore.newer' : 'backupRestore.damaged', {}, error)
+  } finally {
+    next?.close()
+  }
+}
+
+function schemaOf(store: Store): string {
+  return JSON.stringify(
+    store.all(
+      `SELECT type, name, sql FROM sqlite_schema WHERE name NOT LIKE 'sqlite\\_%' ESCAPE '\\'
+       ORDER BY type, name`,
+    ),
+  )
+}
+
+// The attachments that have to be unpacked. None of the others may go before the restore is done.
+export function missingBlobs({ blobs, now, store }: Context, { archive }: OpenBackup): string[] {
+  const hashes = archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
+  store.write(() => {
+    for (const hash of hashes) {
+      store.run(
+        'UPDATE blobs SET unnamed_since = ? WHERE hash = ? AND unnamed_since IS NOT NULL',
+        ...[now().toISOString(), hash],
+      )
+    }
+  })
+  return hashes.filter(hash => !blobs.has(hash))
+}
+
+// Unpacked attachments, under their own names.
+export async function takeInBlobs(
+  { home }: Context,
+  work: string,
+  hashes: readonly string[],
+): Promise<void> {
+  await mkdir(home.attachments, { recursive: true, mode: 0o700 })
+  for (const hash of hashes) await rename(join(work, hash), join(home.attachments, hash))
+  syncFolder(home.attachments)
+}
+
+// The step itself, for which nobody else may read the database.
+export function enterDatabase(context: Context, path: string): void {
+  const { backups, emit, now, store } = context
+  exchangeStore(context, path, backups.formerStorePath())
+  // The old store needs its attachments until it is a backup.
+  store.run(
+    'UPDATE blobs SET unnamed_since = ? WHERE unnamed_since IS NOT NULL',
+    now().toISOString(),
+  )
+  emit('data:restored', undefined)
+  emit('items:changed', {})
+}
+
+// What the program remembers belongs to the old store.
+export function exchangeStore(context: Context, path: string, former: string): void {
+  replaceDatabase(context.store, context.home.database, path, former)
+  context.summaries.forget()
+  context.unlockedItems.clear()
+  context.formerPlaces.clear()
+  ensureFirstProject(context)
+}

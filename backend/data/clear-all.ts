@@ -1,0 +1,103 @@
+import { readdirSync, rmSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { chipFileIds } from '../../shared/attachments/chips'
+import { namedBlobs } from '../attachments/blob-refs'
+import { exchangeStore } from '../backup/restore-image'
+import type { Context } from '../context'
+import { randomId } from '../ids'
+import { openStore } from '../store/open'
+import type { Store } from '../store/store'
+
+// An empty database takes the place of the present one in a single step. It holds from the start
+// what outlives the clearing, and nothing of the old pages stays behind in its file. Answers the
+// folder of attachments when not all of them could be removed.
+export async function clearAll(context: Context): Promise<string | null> {
+  const { backups, emit, home, search, store } = context
+  const work = join(backups.workshop, randomId(12))
+  try {
+    await mkdir(work, { recursive: true, mode: 0o700 })
+    const path = join(work, 'next.db')
+    const next = openStore(path)
+    try {
+      next.write(() => copyKept(store, next))
+    } finally {
+      next.close()
+    }
+    await search.close()
+    exchangeStore(context, path, join(work, 'former.db'))
+  } finally {
+    await rm(work, { recursive: true, force: true })
+  }
+  removeCopies(context)
+  emit('data:cleared', undefined)
+  emit('items:changed', {})
+  return (await removeAttachments(context)) ? null : home.attachments
+}
+
+// Settings, templates with what they show, and what must never come back: ids and pictures.
+function copyKept(from: Store, to: Store): void {
+  const bodies = from.all<{ body: string }>('SELECT body FROM templates').map(({ body }) => body)
+  const fileIds = JSON.stringify(bodies.flatMap(body => [...chipFileIds(body)]))
+  const hashes = JSON.stringify(bodies.flatMap(body => [...namedBlobs(body)]))
+  const copy = (table: string, condition = 'TRUE', ...values: unknown[]) => {
+    for (const row of from.all<object>(`SELECT * FROM ${table} WHERE ${condition}`, ...values)) {
+      // The page that a file was attached to is gone.
+      if ('item_id' in row) row.item_id = null
+      const columns = Object.keys(row)
+      to.run(
+        `INSERT INTO ${table} (${columns.join(', ')})
+         VALUES (${columns.map(column => `:${column}`).join(', ')})`,
+        row,
+      )
+    }
+  }
+  copy('store_settings')
+  copy('templates')
+  copy('destroyed_blobs')
+  copy('used_ids')
+  to.run(
+    'INSERT OR IGNORE INTO used_ids SELECT value FROM json_each(?)',
+    JSON.stringify(
+      from
+        .all<{ id: string }>('SELECT id FROM projects UNION SELECT id FROM folders')
+        .map(({ id }) => id),
+    ),
+  )
+  copy('files', 'id IN (SELECT value FROM json_each(?))', fileIds)
+  copy('file_bindings', 'file_id IN (SELECT value FROM json_each(?))', fileIds)
+  copy(
+    'blobs',
+    `hash IN (SELECT value FROM json_each(?))
+     OR hash IN (SELECT hash FROM files WHERE id IN (SELECT value FROM json_each(?)))`,
+    hashes,
+    fileIds,
+  )
+}
+
+// Older forms of the database and the layout of the tabs.
+function removeCopies({ home, log }: Context): void {
+  try {
+    const copies = `${basename(home.database)}.version-`
+    for (const name of readdirSync(home.root)) {
+      if (name.startsWith(copies)) rmSync(join(home.root, name))
+    }
+    rmSync(home.tabs, { force: true })
+  } catch (error) {
+    log.error('clear', error)
+  }
+}
+
+async function removeAttachments({ blobs, log, store }: Context): Promise<boolean> {
+  let isDone = true
+  for (const hash of await blobs.list()) {
+    if (store.get('SELECT 1 FROM blobs WHERE hash = ?', hash)) continue
+    try {
+      blobs.remove(hash)
+    } catch (error) {
+      log.error('clear', error)
+      isDone = false
+    }
+  }
+  return isDone
+}

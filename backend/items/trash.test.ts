@@ -1,0 +1,74 @@
+import { createHash } from 'node:crypto'
+import { existsSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { startTestBackend, type TestBackend } from '../testing'
+
+let app: TestBackend
+
+beforeEach(() => {
+  app = startTestBackend({ onDisk: true })
+})
+
+afterEach(() => app.close())
+
+const page = (title: string, body = '') =>
+  app.invoke('items:create', {
+    type: 'note',
+    title,
+    project_id: app.projectId,
+    body,
+    prepend_note_date: false,
+  })
+
+it('gives the disk back what only the purged pages needed', async () => {
+  const gone = page('Лишняя')
+  const kept = page('Нужная')
+  const pictures = await Promise.all(
+    ['своя', 'общая'].map(text =>
+      app.invoke('attachments:save', {
+        itemId: gone.id,
+        mime: 'image/png',
+        bytes: Buffer.from(text),
+      }),
+    ),
+  )
+  const shows = pictures.map(({ url, id }) => `<img src="${url}" data-attachment-id="${id}">`)
+  const long = Array.from({ length: 300_000 }, (_, place) => place.toString(36)).join(' ')
+  app.invoke('items:update', { ...gone, body: `<p>${long}</p>${shows.join('')}` })
+  app.invoke('items:update', { ...kept, body: shows[1] })
+  const bytes = Buffer.from('счёт')
+  await app.invoke('files:attach', {
+    itemId: gone.id,
+    name: 'счёт.pdf',
+    mime: 'application/pdf',
+    bytes,
+  })
+  const attached = createHash('sha256').update(bytes).digest('hex')
+  app.store.sql('PRAGMA wal_checkpoint(TRUNCATE)').all()
+  const before = statSync(app.home.database).size
+
+  app.invoke('items:delete', { id: gone.id })
+  app.invoke('items:trash-purge', { id: gone.id })
+  const names = [...pictures.map(({ id }) => id), attached]
+  const isThere = () => names.map(name => existsSync(join(app.home.attachments, name)))
+  await vi.waitFor(() => expect(isThere()).toEqual([false, true, false]))
+  await vi.waitFor(() => expect(statSync(app.home.database).size).toBeLessThan(before / 2))
+})
+
+it('brings a page back as far as its place is still there', async () => {
+  const folder = app.invoke('item-folders:create', { project_id: app.projectId, name: 'Папка' })
+  const { id } = page('Отчёт')
+  app.invoke('items:move-to-folder', { item_id: id, folder_id: folder.id })
+  const file = { itemId: id, name: 'a.txt', mime: 'text/plain', bytes: Buffer.from('a') }
+  const { id: fileId } = await app.invoke('files:attach', file)
+  app.invoke('items:delete', { id })
+  app.invoke('item-folders:delete', { id: folder.id, project_id: app.projectId })
+  const restored = app.invoke('items:trash-restore', { id })
+  expect(restored).toMatchObject({ project_id: app.projectId, sidebar_folder_id: null })
+  expect(await app.invoke('files:list', { itemId: id })).toMatchObject([{ id: fileId }])
+
+  app.invoke('projects:delete', { id: app.projectId })
+  expect(app.invoke('items:trash-restore', { id })).toBeNull()
+  expect(app.invoke('items:trash-list')).toMatchObject([{ id, project_name: null }])
+})

@@ -1,0 +1,115 @@
+import { Lock, type LucideIcon, Network, SquareCheck, Trash2, Undo2 } from 'lucide-react'
+import { memo, type ReactNode } from 'react'
+import type { TrashEntry } from '../../../shared/channels/items'
+import type { MessageKey } from '../../../shared/messages'
+import { PAGE_ICON } from '../../items'
+import { Button, CutText, DOM_TIP_ATTR, ICON_MD, ICON_SM, useLocaleTag, useT } from '../../ui'
+import { daysLeft } from './days-left'
+
+const TYPES: Record<string, { icon: LucideIcon; labelKey: MessageKey }> = {
+  note: { icon: PAGE_ICON, labelKey: 'trashTab.typeNote' },
+  task: { icon: SquareCheck, labelKey: 'trashTab.typeTask' },
+  diagram: { icon: Network, labelKey: 'trashTab.typeDiagram' },
+}
+
+// All rows have it, so that none has to be measured.
+export const TRASH_ROW_HEIGHT_PX = 53
+
+interface TrashRowProps {
+  entry: TrashEntry
+  now: number
+  isBusy: boolean
+  onRestore(entry: TrashEntry): void
+  onPurge(entry: TrashEntry): void
+}
+
+// Each step of scrolling asks for all rows in view again.
+export const TrashRow = memo(function TrashRow({
+  entry,
+  now,
+  isBusy,
+  onRestore,
+  onPurge,
+}: TrashRowProps) {
+  const t = useT()
+  const type = TYPES[entry.type]
+  const Icon = type?.icon ?? PAGE_ICON
+  const isOrphan = entry.project_name === null
+  return (
+    <div className="px-6" style={{ height: TRASH_ROW_HEIGHT_PX }}>
+      <div className="flex h-full items-center gap-2.5 border-surface-border border-b">
+        <Icon aria-hidden size={ICON_MD} className="shrink-0 text-subtle" />
+        <div className="min-w-0 flex-1">
+          <div className="flex items-center gap-1.5">
+            <CutText>{entry.title || t('trashTab.untitled')}</CutText>
+            {entry.locked && (
+              <Lock
+                role="img"
+                aria-label={t('trashTab.lockedAria')}
+                size={ICON_SM}
+                className="shrink-0 text-subtle"
+              />
+            )}
+          </div>
+          <p className="truncate text-chrome-xs text-subtle tabular-nums">
+            {type ? t(type.labelKey) : entry.type}
+            {' · '}
+            {isOrphan ? (
+              <span className="text-warning">{t('trashTab.projectDeletedInline')}</span>
+            ) : (
+              entry.project_name
+            )}
+            {' · '}
+            <Deletion deletedAt={entry.deleted_at} now={now} />
+          </p>
+        </div>
+        <Tipped text={t(isOrphan ? 'trashTab.restoreOrphanedTip' : 'trashTab.restore')}>
+          <Button
+            variant="outline"
+            size="sm"
+            className="gap-1.5 px-2.5 text-chrome-xs"
+            disabled={isOrphan || isBusy}
+            onClick={() => onRestore(entry)}
+          >
+            <Undo2 aria-hidden size={ICON_SM} />
+            {t('trashTab.restore')}
+          </Button>
+        </Tipped>
+        <Tipped text={t('trashTab.purge')}>
+          <Button
+            size="sm"
+            className="px-1.5 text-danger"
+            aria-label={t('trashTab.purge')}
+            disabled={isBusy}
+            onClick={() => onPurge(entry)}
+          >
+            <Trash2 aria-hidden size={ICON_MD} />
+          </Button>
+        </Tipped>
+      </div>
+    </div>
+  )
+})
+
+// A disabled button gets no pointer events: what is around it takes them. Lighter than a tooltip of
+// its own for each row that is scrolled to.
+function Tipped({ text, children }: { text: string; children: ReactNode }) {
+  return (
+    <span {...{ [DOM_TIP_ATTR]: text }} className="inline-flex *:disabled:pointer-events-none">
+      {children}
+    </span>
+  )
+}
+
+function Deletion({ deletedAt, now }: { deletedAt: string; now: number }) {
+  const t = useT()
+  const localeTag = useLocaleTag()
+  const date = new Date(deletedAt)
+  const day = Number.isNaN(date.getTime())
+    ? ''
+    : date.toLocaleDateString(localeTag, { day: 'numeric', month: 'short', year: 'numeric' })
+  const left = daysLeft(deletedAt, now)
+  return `${t('trashTab.deletedAt')} ${day} · ${
+    left > 0 ? t('trashTab.daysLeft', { count: left }) : t('trashTab.expiring')
+  }`
+}

@@ -1,0 +1,1 @@
+export { useSyncStatus } from './sync-status'

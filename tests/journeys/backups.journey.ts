@@ -1,0 +1,38 @@
+import { expect, leaveWelcome, test } from './app'
+
+test('a backup brings back a deleted project with what was typed a moment before', async ({
+  app,
+}) => {
+  const { page, files } = app
+  await leaveWelcome(page)
+  const text = page.getByRole('textbox', { name: 'Текст заметки' })
+  await expect(text).toBeFocused()
+  await page.keyboard.type('Ключи у соседа')
+
+  await page.keyboard.press('Control+Comma')
+  const settings = page.getByRole('dialog', { name: 'Настройки' })
+  await settings.getByRole('button', { name: 'Данные' }).click()
+  // The dialogs of the test choose in one folder.
+  await settings.getByRole('button', { name: 'Выбрать…' }).click()
+  await expect(settings.getByText(files)).toBeVisible()
+  await settings.getByRole('button', { name: 'Сделать бэкап сейчас' }).click()
+  await expect(page.getByText(`Бэкап сохранён: ${files}`)).toBeVisible()
+  await expect(settings.getByText(/Копий: 1/)).toBeVisible()
+  await page.keyboard.press('Escape')
+
+  await page.getByRole('treeitem', { name: 'Новый проект' }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить…' }).click()
+  await page.getByRole('button', { name: 'Удалить' }).click()
+  await expect(text).toHaveCount(0)
+
+  await page.keyboard.press('Control+Comma')
+  await settings.getByRole('button', { name: 'Заменить всё…' }).click()
+  await page.getByTestId('confirm-word-input').fill('ЗАМЕНИТЬ')
+  await page.getByRole('button', { name: 'Восстановить', exact: true }).click()
+  await expect(page.getByText('Восстановлено из образа: проектов 1, страниц 1.')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await page.getByRole('treeitem', { name: 'Новый проект' }).click()
+  await page.keyboard.press('ArrowRight')
+  await page.getByRole('treeitem', { name: 'Новая страница' }).click()
+  await expect(text).toHaveText('Ключи у соседа')
+})
