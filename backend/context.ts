@@ -9,12 +9,16 @@ import type { Cleaner } from './attachments/cleaner'
 import type { PasteGrants } from './attachments/paste-grants'
 import type { Backups } from './backup/backups'
 import type { MenuTokens } from './editor/menu-tokens'
+import type { ExportPlace } from './export/places'
 import type { Extractions } from './extract/extractions'
 import type { ReportSender } from './feedback/report-sender'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
+import type { CaptureChannel } from './ingress/capture-channel'
 import type { FormerPlace } from './items/moves'
 import type { Summaries } from './items/summaries'
+import type { OutsideDocuments } from './local-server/outside-documents'
+import type { McpServer } from './mcp/mcp-server'
 import type { Navigation } from './navigate/navigation'
 import type { Reminders } from './notifications/reminders'
 import type { OpenQueue } from './os-open/queue'
@@ -53,6 +57,10 @@ export interface Context {
   // The item that a picture was stored for last, null before the first one of this run.
   lastPicture: { itemId: string | null }
   trustedPictureHosts: ReadonlySet<string>
+  // Where the user wants an export, by the token that is good for one write there.
+  exportPlaces: Map<string, ExportPlace>
+  // One at a time: the dialog covers the window.
+  printing: { isBusy: boolean }
   exitFlush: ExitFlush
   backups: Backups
   navigation: Navigation
@@ -68,6 +76,10 @@ export interface Context {
   extractions: Extractions
   // Files that the system asked the program to open.
   openQueue: OpenQueue
+  // By which other programs on this machine write and read.
+  captureChannel: CaptureChannel
+  mcpServer: McpServer
+  outsideDocuments: OutsideDocuments
   log: Log
 }
 

@@ -17,12 +17,15 @@ import { feedbackHandlers } from './feedback/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
+import { ingressHandlers } from './ingress/handlers'
 import { itemFolderHandlers } from './item-folders/handlers'
 import { itemConversionHandlers } from './items/conversions'
 import { itemHandlers } from './items/handlers'
 import { kanbanHandlers } from './kanban/handlers'
+import { mcpHandlers } from './mcp/handlers'
 import { notificationHandlers } from './notifications/handlers'
 import { osOpenHandlers } from './os-open/handlers'
+import { printHandlers } from './print/handlers'
 import { projectHandlers } from './projects/handlers'
 import { searchHandlers } from './search/handlers'
 import { sessionHandlers } from './session/handlers'
@@ -60,10 +63,13 @@ export const handlers: HandlersOf<typeof channels> = {
   ...historyHandlers,
   ...itemConversionHandlers,
   ...itemFolderHandlers,
+  ...ingressHandlers,
   ...itemHandlers,
   ...kanbanHandlers,
+  ...mcpHandlers,
   ...notificationHandlers,
   ...osOpenHandlers,
+  ...printHandlers,
   ...projectHandlers,
   ...searchHandlers,
   ...sessionHandlers,

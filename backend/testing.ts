@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
@@ -7,7 +7,14 @@ import { Recurring } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
 import { type Backend, type BackendOptions, createBackend } from './backend'
 import { type Home, openHome } from './home'
-import type { DesktopPort, DialogPort, HostPorts, ReportAddress, WindowPort } from './ports'
+import type {
+  DesktopPort,
+  DialogPort,
+  HostPorts,
+  PaperPort,
+  ReportAddress,
+  WindowPort,
+} from './ports'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -34,18 +41,24 @@ export function startTestBackend({
   window,
   dialogs,
   desktop,
+  paper,
   reports,
   onDisk = false,
+  settings,
   ...options
 }: Pick<BackendOptions, 'trustedPictureHosts'> & {
   onDisk?: boolean
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
+  paper?: Partial<PaperPort>
   reports?: ReportAddress
+  // As they lie in the file.
+  settings?: object
 } = {}): TestBackend {
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
+  if (settings) writeFileSync(home.settings, JSON.stringify(settings))
   const store = openStore(onDisk ? home.database : ':memory:')
   const clock = {
     now: new Date('2026-03-05T10:00:00.000Z'),
@@ -62,6 +75,7 @@ export function startTestBackend({
       window: { ...idleHost.window, ...window },
       dialogs: { ...idleHost.dialogs, ...dialogs },
       desktop: { ...idleHost.desktop, ...desktop },
+      paper: { ...idleHost.paper, ...paper },
       reports: reports ?? null,
     },
     now: () => clock.now,
@@ -116,7 +130,9 @@ const idleHost: HostPorts = {
     saveFile: async () => null,
     openFile: async () => null,
     openFolder: async () => null,
+    confirm: async () => false,
   },
+  paper: { draw: async () => new Uint8Array(), print: async () => {} },
   build: {
     appVersion: '0.1.0',
     packaged: false,

@@ -12,7 +12,9 @@ import { readBuild, readReportAddress } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
+import { askQuestion } from './desktop/question'
 import { systemEntries } from './desktop/system-entries'
+import { createPaper } from './paper/paper'
 import { type LocalServer, startServer } from './server/server'
 import { claimInstance, type Instance, type Wish } from './single-instance'
 import { describeTrouble, showTrouble } from './trouble'
@@ -102,6 +104,12 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
       },
       dialogs: testFiles ? dialogsFor(testFiles) : dialogsOf(() => window),
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
+      paper: createPaper({
+        pages: built('../pages'),
+        profile: `${home.profile}-paper`,
+        server: () => server,
+        window: () => window,
+      }),
       ...systemEntries(built('main.js'), home.root),
       build: readBuild(packageFile, () => server?.browserVersion() ?? ''),
       reports: testReports
@@ -212,6 +220,7 @@ function dialogsOf(window: () => AppWindow | null): DialogPort {
     saveFile: async name => (await window()?.dialogs.saveFile(name)) ?? null,
     openFile: async extensions => (await window()?.dialogs.openFile(extensions)) ?? null,
     openFolder: chooseFolder,
+    confirm: askQuestion,
   }
 }
 
@@ -224,5 +233,6 @@ function dialogsFor(folder: string): DialogPort {
       return name ? join(folder, name) : null
     },
     openFolder: async () => folder,
+    confirm: async () => true,
   }
 }

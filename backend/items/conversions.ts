@@ -8,7 +8,7 @@ import { UserError } from '../errors'
 import { closeVersion } from '../versions/keep'
 import { changeOne } from './changes'
 import { type DocumentText, documentToText } from './document-to-text'
-import type { DocumentWork } from './document-worker'
+import type { DocumentWork } from './document-work'
 import { isBlankPageBody } from './drafts'
 import { type ItemRow, isGated, PAGE_LOCKED, readBody, readItem, requireItem } from './rows'
 import type { TextBody } from './text-to-document'
@@ -95,7 +95,7 @@ function asItStands(body: string): DocumentText {
 // Longer texts would keep other requests waiting.
 const MAX_CHARS_HERE = 50_000
 
-async function documentOf(page: ItemRow, text: string): Promise<string> {
+export async function documentOf(page: ItemRow, text: string): Promise<string> {
   const language = page.language ?? detectCodeLanguage(page.title, text) ?? 'plain'
   const body: TextBody = { text, language, isPinned: page.lang_pinned === 1 }
   if (text.length > MAX_CHARS_HERE) return inWorker<string>({ to: 'html', body })

@@ -369,4 +369,37 @@ export const migrations: readonly string[] = [
     WHERE project_id = (SELECT project_id FROM items WHERE id = NEW.item_id);
   END;
   `,
+  `
+  -- What programs outside may do through the local servers. Known on this device only.
+
+  -- The token of the capture channel: one row or none.
+  CREATE TABLE capture_credential (
+    epoch TEXT PRIMARY KEY,          -- a new one with each token
+    token_hash TEXT NOT NULL
+  ) WITHOUT ROWID;
+  CREATE TABLE capture_grants (
+    epoch TEXT NOT NULL REFERENCES capture_credential (epoch) ON DELETE CASCADE,
+    project_id TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+    PRIMARY KEY (epoch, project_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX capture_grants_by_project ON capture_grants (project_id);
+  -- Requests that came with a key: sent again, they make nothing new.
+  CREATE TABLE capture_keys (
+    epoch TEXT NOT NULL REFERENCES capture_credential (epoch) ON DELETE CASCADE,
+    key TEXT NOT NULL,
+    request_hash TEXT NOT NULL,
+    item_id TEXT NOT NULL,
+    made_at TEXT NOT NULL,
+    PRIMARY KEY (epoch, key)
+  ) WITHOUT ROWID;
+
+  -- Who did what.
+  CREATE TABLE access_log (
+    id INTEGER PRIMARY KEY,
+    server TEXT NOT NULL,            -- capture, mcp
+    ts TEXT NOT NULL,
+    entry TEXT NOT NULL              -- JSON
+  );
+  CREATE INDEX access_log_by_server ON access_log (server, id);
+  `,
 ]
