@@ -75,7 +75,7 @@ export function changeItem(
       after.updated_at = context.now().toISOString()
     }
     const keeps = options.keepVersion !== false && [...changed].some(field => versioned.has(field))
-    const openId = keeps ? openVersion(context, before) : null
+    const openId = keeps ? openVersion(context, before, body) : null
     updateRow(store, before, after)
     if (changed.has('body')) {
       store.run('UPDATE item_bodies SET body = ? WHERE item_id = ?', body, id)
