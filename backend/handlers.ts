@@ -23,6 +23,7 @@ import { itemHandlers } from './items/handlers'
 import { kanbanHandlers } from './kanban/handlers'
 import { notificationHandlers } from './notifications/handlers'
 import { osOpenHandlers } from './os-open/handlers'
+import { printHandlers } from './print/handlers'
 import { projectHandlers } from './projects/handlers'
 import { searchHandlers } from './search/handlers'
 import { sessionHandlers } from './session/handlers'
@@ -64,6 +65,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...kanbanHandlers,
   ...notificationHandlers,
   ...osOpenHandlers,
+  ...printHandlers,
   ...projectHandlers,
   ...searchHandlers,
   ...sessionHandlers,

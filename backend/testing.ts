@@ -7,7 +7,14 @@ import { Recurring } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
 import { type Backend, type BackendOptions, createBackend } from './backend'
 import { type Home, openHome } from './home'
-import type { DesktopPort, DialogPort, HostPorts, ReportAddress, WindowPort } from './ports'
+import type {
+  DesktopPort,
+  DialogPort,
+  HostPorts,
+  PaperPort,
+  ReportAddress,
+  WindowPort,
+} from './ports'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -34,6 +41,7 @@ export function startTestBackend({
   window,
   dialogs,
   desktop,
+  paper,
   reports,
   onDisk = false,
   ...options
@@ -42,6 +50,7 @@ export function startTestBackend({
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
+  paper?: Partial<PaperPort>
   reports?: ReportAddress
 } = {}): TestBackend {
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
@@ -62,6 +71,7 @@ export function startTestBackend({
       window: { ...idleHost.window, ...window },
       dialogs: { ...idleHost.dialogs, ...dialogs },
       desktop: { ...idleHost.desktop, ...desktop },
+      paper: { ...idleHost.paper, ...paper },
       reports: reports ?? null,
     },
     now: () => clock.now,
@@ -117,6 +127,7 @@ const idleHost: HostPorts = {
     openFile: async () => null,
     openFolder: async () => null,
   },
+  paper: { draw: async () => new Uint8Array(), print: async () => {} },
   build: {
     appVersion: '0.1.0',
     packaged: false,

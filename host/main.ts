@@ -13,6 +13,7 @@ import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
 import { systemEntries } from './desktop/system-entries'
+import { createPaper } from './paper/paper'
 import { type LocalServer, startServer } from './server/server'
 import { claimInstance, type Instance, type Wish } from './single-instance'
 import { describeTrouble, showTrouble } from './trouble'
@@ -102,6 +103,12 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
       },
       dialogs: testFiles ? dialogsFor(testFiles) : dialogsOf(() => window),
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
+      paper: createPaper({
+        pages: built('../pages'),
+        profile: `${home.profile}-paper`,
+        server: () => server,
+        window: () => window,
+      }),
       ...systemEntries(built('main.js'), home.root),
       build: readBuild(packageFile, () => server?.browserVersion() ?? ''),
       reports: testReports

@@ -95,7 +95,7 @@ function asItStands(body: string): DocumentText {
 // Longer texts would keep other requests waiting.
 const MAX_CHARS_HERE = 50_000
 
-async function documentOf(page: ItemRow, text: string): Promise<string> {
+export async function documentOf(page: ItemRow, text: string): Promise<string> {
   const language = page.language ?? detectCodeLanguage(page.title, text) ?? 'plain'
   const body: TextBody = { text, language, isPinned: page.lang_pinned === 1 }
   if (text.length > MAX_CHARS_HERE) return inWorker<string>({ to: 'html', body })

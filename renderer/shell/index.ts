@@ -27,6 +27,7 @@ export {
 } from './hotkeys/hotkey-groups'
 export {
   hasMod,
+  isPrintHotkey,
   type KeyPress,
   matchesChatHotkey,
   matchesCloseTabHotkey,

@@ -23,6 +23,7 @@ import { kanbanChannels } from './kanban'
 import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
+import { type PrintEvents, printChannels } from './print'
 import { projectChannels } from './projects'
 import { searchChannels } from './search'
 import { sessionChannels } from './session'
@@ -67,6 +68,7 @@ export const channels = {
   ...kanbanChannels,
   ...notificationChannels,
   ...osOpenChannels,
+  ...printChannels,
   ...projectChannels,
   ...searchChannels,
   ...sessionChannels,
@@ -102,6 +104,7 @@ export type Events = AppEvents &
   SpellcheckEvents &
   ItemEvents &
   NavigateEvents &
+  PrintEvents &
   SettingsEvents &
   UiEvents &
   WindowEvents
