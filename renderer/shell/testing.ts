@@ -23,8 +23,6 @@ export function connectPage(answer: (channel: string, payload: unknown) => unkno
     },
     deliver() {},
   }
-  // Without layout nothing could be seen, or take the focus.
-  Element.prototype.checkVisibility = () => true
   const noFiles = { has: () => false, grant: async () => null }
   window.api = createPageBridge(connection, 'linux', noFiles, true)
   return page

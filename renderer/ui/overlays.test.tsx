@@ -12,8 +12,8 @@ import { Select } from './select'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 Element.prototype.scrollIntoView = () => {}
-// Without layout nothing could be seen, or take the focus.
-Element.prototype.checkVisibility = () => true
+// Without layout no element has a box, and none could take the focus.
+Element.prototype.getClientRects = () => [new DOMRect()] as unknown as DOMRectList
 
 let root: Root
 beforeEach(() => {

@@ -19,6 +19,7 @@ import { TitlebarTabStrip } from './titlebar-tab-strip'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 Element.prototype.scrollIntoView = () => {}
+Element.prototype.getClientRects = () => [new DOMRect()] as unknown as DOMRectList
 
 const TAB_WIDTH = 100
 // The browser's layout: tabs side by side in a strip of this width.
