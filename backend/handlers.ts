@@ -21,6 +21,7 @@ import { itemFolderHandlers } from './item-folders/handlers'
 import { itemConversionHandlers } from './items/conversions'
 import { itemHandlers } from './items/handlers'
 import { kanbanHandlers } from './kanban/handlers'
+import { llmHandlers } from './llm/handlers'
 import { notificationHandlers } from './notifications/handlers'
 import { osOpenHandlers } from './os-open/handlers'
 import { projectHandlers } from './projects/handlers'
@@ -62,6 +63,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...itemFolderHandlers,
   ...itemHandlers,
   ...kanbanHandlers,
+  ...llmHandlers,
   ...notificationHandlers,
   ...osOpenHandlers,
   ...projectHandlers,

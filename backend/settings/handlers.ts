@@ -55,6 +55,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
   }),
 
   'settings:save-llm-prompt': ({ content }, { home }) => saveLlmPrompt(home, content),
+  'settings:test-llm': () => ({ ok: false, error: 'Ассистент ещё не готов' }),
 }
 
 // Three blocks are merged field by field, everything else is replaced.

@@ -1,5 +1,5 @@
 import type { ChatHistory } from '../../shared/channels/chat'
-import { type Invoke, request } from '../shell'
+import type { Invoke } from '../shell'
 import { useChatStore } from './chat-store'
 
 // Early versions kept the conversations in the page.
@@ -27,7 +27,7 @@ export async function hydrateChatHistory(invoke: Invoke): Promise<void> {
     let history = await invoke('chat:history-load')
     const legacy = history.empty ? readLegacyLocalStorage() : null
     if (legacy) {
-      await request(invoke, 'chat:history-import', legacy)
+      await invoke('chat:history-import', legacy)
       history = await invoke('chat:history-load')
     }
     // Only now: after a failed import the old copy is the only one.

@@ -20,6 +20,7 @@ import { itemConversionChannels } from './item-conversions'
 import { itemFolderChannels } from './item-folders'
 import { type ItemEvents, itemChannels } from './items'
 import { kanbanChannels } from './kanban'
+import { type LlmEvents, llmChannels } from './llm'
 import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
@@ -65,6 +66,7 @@ export const channels = {
   ...itemConversionChannels,
   ...itemFolderChannels,
   ...kanbanChannels,
+  ...llmChannels,
   ...notificationChannels,
   ...osOpenChannels,
   ...projectChannels,
@@ -101,6 +103,7 @@ export type Events = AppEvents &
   FileEvents &
   SpellcheckEvents &
   ItemEvents &
+  LlmEvents &
   NavigateEvents &
   SettingsEvents &
   UiEvents &
