@@ -96,6 +96,8 @@ export interface Commands {
   createFromFile(place?: { projectId: string; folderId: string | null }): void
   // Looks into an attached text file, beside what was pressed.
   findInFile(fileId: string, fileName: string, anchor: DOMRect): void
+  // Opens the quick search with these words.
+  search(query: string): void
   // Everything as a site to read offline. Null: the user cancelled.
   exportSite(): Promise<{ destPath: string; warnings: string[] } | null>
 }
