@@ -2,7 +2,7 @@ import { ArrowUp, RefreshCw, Square, X } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react'
 import { hasBehavioralMode, localizeChatMode } from '../../../shared/assistant/modes'
 import { hasMod, useAppStore } from '../../shell'
-import { Button, ICON_MD, ICON_SM, Tip, useAutosize, useT } from '../../ui'
+import { Button, ICON_MD, ICON_SM, isAnyModalOpen, Tip, useAutosize, useT } from '../../ui'
 import { lastQuestion } from '../chat-edits'
 import { useChatStore } from '../chat-store'
 import { regenerateAnswer, stopAnswer } from '../chat-turn'
@@ -29,6 +29,7 @@ export function Composer({ captureTarget, chatKey, isAnswering }: ComposerProps)
   const { canSend, caret, isBlocked, list, outgoing, text } = composer
   useAutosize(field, text)
   useHandedDraft(field, composer.append)
+  useFocusWhileOpen(field)
 
   const modes = useModeStore(state => state.modes)
   const activeMode = useMode(chatKey)
@@ -165,6 +166,18 @@ function TopRow({ chatKey, isAnswering }: Pick<ComposerProps, 'chatKey' | 'isAns
       )}
     </div>
   )
+}
+
+// Whoever opens the panel wants to write, and goes on where he was when he closes it.
+function useFocusWhileOpen(field: RefObject<HTMLTextAreaElement | null>): void {
+  useEffect(() => {
+    const before = document.activeElement
+    if (!isAnyModalOpen()) field.current?.focus()
+    return () => {
+      const isLost = document.activeElement === document.body
+      if (isLost && before instanceof HTMLElement && before.isConnected) before.focus()
+    }
+  }, [field])
 }
 
 // Another area has written a question. It joins what stands here, and sending it is left to the

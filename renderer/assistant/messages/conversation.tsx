@@ -7,7 +7,7 @@ import { AppliedBatchLine } from '../actions/applied-batch'
 import { Proposals } from '../actions/proposals'
 import { useChatStore } from '../chat-store'
 import { useTurnStore } from '../turn-store'
-import { Answer, MessageBubble } from './message-bubble'
+import { MessageBubble, type ShownMessage } from './message-bubble'
 import { StepLog } from './step-log'
 import { useAutoScroll } from './use-auto-scroll'
 
@@ -20,17 +20,18 @@ export function Conversation({ chatKey }: { chatKey: string }) {
   const scroll = useAutoScroll(area, messages.length)
   // The answer in the making stands where it will stand when it is done: its text isn't drawn
   // again then.
-  const rows: readonly (ChatMessage | string)[] = live?.text ? [...messages, live.text] : messages
+  const rows: readonly ShownMessage[] = live?.text
+    ? [...messages, { role: 'assistant', content: live.text }]
+    : messages
   return (
     <div className="relative min-h-0 flex-1">
       <div ref={area} role="log" className="chat-log">
         <div>
           {messages.length === 0 && !live && <Intro />}
-          {rows.map((row, place) => {
-            const role = typeof row === 'string' ? 'assistant' : row.role
+          {rows.map((message, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: they come and go at the end alone
-            return <Row key={`${place} ${role}`} chatKey={chatKey} row={row} />
-          })}
+            <Row key={`${place} ${message.role}`} chatKey={chatKey} message={message} />
+          ))}
           {live && !live.text && <Thinking status={live.status} />}
         </div>
       </div>
@@ -41,13 +42,12 @@ export function Conversation({ chatKey }: { chatKey: string }) {
   )
 }
 
-// A message with all that belongs to it, or the text that has arrived of one.
-const Row = memo(({ chatKey, row }: { chatKey: string; row: ChatMessage | string }) => {
-  const message = typeof row === 'string' ? null : row
-  const { agentSteps, pendingActions, timestamp } = message ?? {}
+// A message with all that belongs to it.
+const Row = memo(({ chatKey, message }: { chatKey: string; message: ShownMessage }) => {
+  const { agentSteps, pendingActions, timestamp } = message
   return (
     <div className="chat-row">
-      {message ? <MessageBubble message={message} /> : <Answer text={row as string} />}
+      <MessageBubble message={message} />
       {agentSteps && agentSteps.length > 0 && <StepLog steps={agentSteps} />}
       {timestamp && pendingActions && pendingActions.length > 0 && (
         <Proposals chatKey={chatKey} timestamp={timestamp} actions={pendingActions} />

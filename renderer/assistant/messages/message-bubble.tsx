@@ -7,7 +7,10 @@ import { AnswerText } from './answer-text'
 import { openById, openPressed } from './open-reference'
 import { withReferences } from './references'
 
-export function MessageBubble({ message }: { message: ChatMessage }) {
+// An answer in the making has no more than its text.
+export type ShownMessage = Pick<ChatMessage, 'role' | 'content'> & Partial<ChatMessage>
+
+export function MessageBubble({ message }: { message: ShownMessage }) {
   const { actionRefusal, content, masked, maskedReason, role, sources = [] } = message
   if (masked) return <MaskedNotice reason={maskedReason} />
   if (role === 'user') return <p className="chat-said">{withReferences(content, false)}</p>
@@ -20,7 +23,7 @@ export function MessageBubble({ message }: { message: ChatMessage }) {
   )
 }
 
-export function Answer({ text }: { text: string }) {
+function Answer({ text }: { text: string }) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the links inside it are what is pressed
     <div className="chat-answer" onClick={press} onAuxClick={press} onKeyDown={pressByKey}>
