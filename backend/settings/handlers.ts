@@ -21,16 +21,17 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
   },
 
   'settings:save': (patch, context) => {
-    const { settings, store, emit } = context
+    const { settings, store, emit, reminders } = context
     const { kanbanBySpace, kanbanColumnsByProject, ...rest } = patch
     const changes = changesOnDevice(rest, context)
-    const llmBefore = JSON.stringify(settings.onDevice().llm)
+    const before = settings.onDevice()
+    const llmBefore = JSON.stringify(before.llm)
 
     if (kanbanBySpace || kanbanColumnsByProject) {
       const moved = store.write(() => {
-        const before = readLayout(context)
-        settings.save(mergeColumns(before, { kanbanBySpace, kanbanColumnsByProject }))
-        const projects = moveLostCards(context, before, readLayout(context), 'space')
+        const layout = readLayout(context)
+        settings.save(mergeColumns(layout, { kanbanBySpace, kanbanColumnsByProject }))
+        const projects = moveLostCards(context, layout, readLayout(context), 'space')
         // Last, since the file can't be rolled back.
         settings.save(changes)
         return projects
@@ -41,6 +42,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
     }
 
     if (patch.uiZoom !== undefined) showZoom(context)
+    if (patch.notifications) reminders.followSettings(before.notifications)
     if (patch.editor) {
       emit('spellcheck:dictionary-status-changed', context.spelling.status())
     }

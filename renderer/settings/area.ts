@@ -2,6 +2,7 @@ import { Settings } from 'lucide-react'
 import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
 import { NewsOverlay } from './help/news-overlay'
+import { writeLastSettingsTab } from './opened-tab'
 import { SettingsOverlay } from './settings-overlay'
 import { TAB_VIEWS } from './tabs'
 
@@ -10,6 +11,11 @@ const openSettings = () => useAppStore.getState().openSettings()
 registerArea({
   id: 'settings',
   overlays: [SettingsOverlay, NewsOverlay],
+  closeOverlays() {
+    useAppStore.getState().setSettingsOpen(false)
+    // The next opening doesn't begin with the tab that failed.
+    writeLastSettingsTab('appearance')
+  },
   settingsTabs: Object.keys(TAB_VIEWS),
   rail: {
     label: 'viewRail.settings',

@@ -104,6 +104,12 @@ it('holds back what is incomplete, without holding up the exit', async () => {
   changeSettings({ priorities: { levels: [{ ...first, label: ' ' }, ...others] } })
   await pause()
   expect(status()).toBe('invalid')
+  // What is complete doesn't wait for it.
+  expect(backend.invoke('settings:get').calendar.workDayStart).toBe('06:00')
+  changeSettings({ calendar: { ...calendar, workDayStart: '' } })
+  await pause()
+  expect(useAppStore.getState().calendarSettings.workDayStart).toBe('06:00')
+  changeSettings({ calendar: { ...calendar, workDayStart: '06:00' } })
   expect(useAppStore.getState().priorities.levels[0]?.label).toBe('Низкий')
   nameEmptyPriorities()
   await saveNow()

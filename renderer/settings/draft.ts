@@ -70,28 +70,30 @@ export function saveNow(): Promise<void> {
 async function saveChanges(): Promise<void> {
   const { changed } = useDraft.getState()
   if (Object.keys(changed).length === 0) return
-  if (!isValid(changed)) {
-    useDraft.setState({ status: 'invalid' })
-    return
-  }
+  const incomplete = incompletePart(changed)
+  const complete = withoutSame(changed, incomplete)
   try {
-    await invoke('settings:save', patchOf(changed))
+    if (Object.keys(complete).length > 0) await invoke('settings:save', patchOf(complete))
   } catch (error) {
     useDraft.setState({ status: 'error' })
     throw error
   }
   // What was changed again since then waits for the next save.
   useDraft.setState(state => ({
-    stored: state.stored && { ...state.stored, ...changed },
-    changed: withoutSame(state.changed, changed),
-    status: 'saved',
+    stored: state.stored && { ...state.stored, ...complete },
+    changed: withoutSame(state.changed, complete),
+    status: Object.keys(incomplete).length > 0 ? 'invalid' : 'saved',
   }))
   // A refresh in between may have brought the old values back.
-  showInWindow({ ...changed, ...useDraft.getState().changed })
+  showInWindow({ ...complete, ...useDraft.getState().changed })
 }
 
-function isValid({ calendar, priorities }: Partial<DraftFields>): boolean {
-  return (!calendar || isCalendarRangeValid(calendar)) && !hasEmptyPriorityLabels(priorities)
+// Waits until the user has finished it. The rest is stored without it: he may leave the program.
+function incompletePart({ calendar, priorities }: Partial<DraftFields>): Partial<DraftFields> {
+  return {
+    ...(calendar && !isCalendarRangeValid(calendar) && { calendar }),
+    ...(hasEmptyPriorityLabels(priorities) && { priorities }),
+  }
 }
 
 // Levels without a name get one when nobody is there any more to give it.
@@ -101,9 +103,9 @@ export function nameEmptyPriorities(): void {
   changeSettings({ priorities: sanitizePrioritySettingsForSave(priorities) })
 }
 
-function withoutSame<Fields extends object>(fields: Fields, sent: Fields): Fields {
+function withoutSame<Fields extends object>(fields: Fields, others: Fields): Fields {
   const left = Object.entries(fields).filter(
-    ([field, value]) => value !== sent[field as keyof Fields],
+    ([field, value]) => value !== others[field as keyof Fields],
   )
   return Object.fromEntries(left) as Fields
 }

@@ -41,10 +41,10 @@ export function patchOf({ llm, capture, backup, ...fields }: Partial<DraftFields
   return patch
 }
 
-// Times as they are stored, "HH:mm", compare like texts.
+// Times as they are stored, "HH:mm", compare like texts. An emptied field is "".
 export function isCalendarRangeValid({
   workDayStart,
   workDayEnd,
 }: Pick<CalendarSettings, 'workDayStart' | 'workDayEnd'>): boolean {
-  return workDayStart < workDayEnd && workDayEnd <= '23:59'
+  return '00:00' <= workDayStart && workDayStart < workDayEnd && workDayEnd <= '23:59'
 }
