@@ -16,9 +16,12 @@ import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
+import { CaptureChannel } from './ingress/capture-channel'
 import { resolveItemRef } from './items/refs'
 import { Summaries } from './items/summaries'
 import { purgeExpired } from './items/trash'
+import { OutsideDocuments } from './local-server/outside-documents'
+import { McpServer } from './mcp/mcp-server'
 import { Navigation } from './navigate/navigation'
 import { Reminders } from './notifications/reminders'
 import { OpenQueue } from './os-open/queue'
@@ -85,7 +88,11 @@ export function createBackend(options: BackendOptions): Backend {
   const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
   events.listen(name => {
     if (bringsFiles.has(name)) fileTexts.wake()
+    if (name === ('storage:locked' satisfies EventName)) void closeServers()
   })
+  const servers = [context.captureChannel, context.mcpServer]
+  const closeServers = () => Promise.all(servers.map(server => server.close()))
+  for (const server of servers) void server.open(context)
   const cleanUp = () => {
     // What the last run left, and what came to an open page with moved text.
     fileTexts.wake()
@@ -151,6 +158,7 @@ export function createBackend(options: BackendOptions): Backend {
       context.backups.close()
       context.extractions.endAll()
       events.close()
+      await closeServers()
       fileTexts.close()
       // The last connection tidies the file.
       if (search.isReading) await search.close()
@@ -202,6 +210,9 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     search: new Search(basis),
     extractions: new Extractions(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
+    captureChannel: new CaptureChannel(log),
+    mcpServer: new McpServer(log),
+    outsideDocuments: new OutsideDocuments(),
   }
 }
 

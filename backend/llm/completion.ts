@@ -70,7 +70,9 @@ export async function complete(service: Service, request: CompletionRequest): Pr
 
 // Small servers refuse fields that they don't know.
 function isAboutExtras({ status, text }: Refusal): boolean {
-  return [400, 404, 422, 500, 501].includes(status) && /\btools?\b|function|stream_options/i.test(text)
+  return (
+    [400, 404, 422, 500, 501].includes(status) && /\btools?\b|function|stream_options/i.test(text)
+  )
 }
 
 async function readRefusal(answer: IncomingMessage): Promise<Refusal> {
@@ -123,7 +125,10 @@ const PieceSchema = z.object({
             name: z.string().nullish().catch(null),
             // Some give the value itself.
             arguments: z
-              .union([z.string(), z.record(z.string(), z.unknown()).transform(v => JSON.stringify(v))])
+              .union([
+                z.string(),
+                z.record(z.string(), z.unknown()).transform(v => JSON.stringify(v)),
+              ])
               .nullish()
               .catch(null),
           })
@@ -183,7 +188,8 @@ async function readAnswer(
     const parsed = MessageSchema.safeParse(value)
     if (!parsed.success) throw new StreamFault('')
     const { choices, usage } = parsed.data
-    if (usage) completion.usage = { prompt: usage.prompt_tokens, completion: usage.completion_tokens }
+    if (usage)
+      completion.usage = { prompt: usage.prompt_tokens, completion: usage.completion_tokens }
     const choice = choices?.[0]
     if (!choice) return
     const piece = choice.delta ?? choice.message

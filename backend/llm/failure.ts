@@ -59,7 +59,8 @@ export function refusalFailure(
   if (status >= 300 && status < 400) {
     return new LlmFailure(`${host} направляет на другой адрес — укажите в настройках его`)
   }
-  if (status >= 500) return new LlmFailure(`${host} сейчас не работает (${status}) — повторите позже`)
+  if (status >= 500)
+    return new LlmFailure(`${host} сейчас не работает (${status}) — повторите позже`)
   const reason = shownReason(text, key)
   return new LlmFailure(`${host} отклонил запрос (${status})${reason && `: ${reason}`}`)
 }

@@ -15,7 +15,13 @@ export interface Call {
 }
 
 // Sends one request. It never follows to another address: what is sent is for this one alone.
-export function send({ address, headers, body, patienceMs, signal }: Call): Promise<IncomingMessage> {
+export function send({
+  address,
+  headers,
+  body,
+  patienceMs,
+  signal,
+}: Call): Promise<IncomingMessage> {
   return new Promise((resolve, reject) => {
     const length = body === undefined ? {} : { 'Content-Length': Buffer.byteLength(body) }
     const options = {
@@ -52,7 +58,10 @@ export function silence({ host }: URL, patienceMs: number): LlmFailure {
 const TEXT_MAX_CHARS = 4_000_000
 
 // A whole answer. A longer one is cut.
-export async function readText(answer: IncomingMessage, maxChars = TEXT_MAX_CHARS): Promise<string> {
+export async function readText(
+  answer: IncomingMessage,
+  maxChars = TEXT_MAX_CHARS,
+): Promise<string> {
   let text = ''
   answer.setEncoding('utf8')
   for await (const part of answer) {

@@ -29,7 +29,10 @@ export async function headersOf(
   service: Service,
   signal: AbortSignal,
 ): Promise<Record<string, string>> {
-  const headers = { 'Content-Type': 'application/json', Accept: 'application/json, text/event-stream' }
+  const headers = {
+    'Content-Type': 'application/json',
+    Accept: 'application/json, text/event-stream',
+  }
   const { key, target } = service
   if (!key) return headers
   if (isAt(target, 'gigachat')) {

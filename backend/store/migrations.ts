@@ -363,6 +363,39 @@ export const migrations: readonly string[] = [
   END;
   `,
   `
+  -- What programs outside may do through the local servers. Known on this device only.
+
+  -- The token of the capture channel: one row or none.
+  CREATE TABLE capture_credential (
+    epoch TEXT PRIMARY KEY,          -- a new one with each token
+    token_hash TEXT NOT NULL
+  ) WITHOUT ROWID;
+  CREATE TABLE capture_grants (
+    epoch TEXT NOT NULL REFERENCES capture_credential (epoch) ON DELETE CASCADE,
+    project_id TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+    PRIMARY KEY (epoch, project_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX capture_grants_by_project ON capture_grants (project_id);
+  -- Requests that came with a key: sent again, they make nothing new.
+  CREATE TABLE capture_keys (
+    epoch TEXT NOT NULL REFERENCES capture_credential (epoch) ON DELETE CASCADE,
+    key TEXT NOT NULL,
+    request_hash TEXT NOT NULL,
+    item_id TEXT NOT NULL,
+    made_at TEXT NOT NULL,
+    PRIMARY KEY (epoch, key)
+  ) WITHOUT ROWID;
+
+  -- Who did what.
+  CREATE TABLE access_log (
+    id INTEGER PRIMARY KEY,
+    server TEXT NOT NULL,            -- capture, mcp
+    ts TEXT NOT NULL,
+    entry TEXT NOT NULL              -- JSON
+  );
+  CREATE INDEX access_log_by_server ON access_log (server, id);
+  `,
+  `
   -- An attached file makes a project of the demo workspace the user's own, as any other change.
   CREATE TRIGGER demo_kept_by_new_file AFTER INSERT ON files BEGIN
     UPDATE project_origin SET origin = 'demo-kept'

@@ -26,6 +26,9 @@ export const TAB_VIEWS: Partial<Record<SettingsTab, ComponentType<TabProps>>> = 
   capture: lazy(async () => ({
     default: (await import('./startup/startup-tab')).StartupTab,
   })),
+  mcp: lazy(async () => ({
+    default: (await import('./access/external-access-tab')).ExternalAccessSettings,
+  })),
   help: lazy(async () => ({ default: (await import('./help/help-tab')).HelpTab })),
   data: lazy(async () => ({ default: (await import('./data/data-tab')).DataTab })),
   trash: lazy(async () => ({ default: (await import('./trash/trash-tab')).TrashTab })),
