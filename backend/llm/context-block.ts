@@ -73,17 +73,19 @@ function namedItems({ store }: Context, { reach }: Scope, question: string): Ite
   })
 }
 
-// More titles than this fit nowhere.
-const NEWEST_MAX = 2000
+const ROWS_AT_ONCE = 100
 
-function newestItems({ store }: Context, projectIds: readonly string[]): ItemRow[] {
-  return store.all<ItemRow>(
-    `SELECT * FROM items INDEXED BY items_by_change
-     WHERE deleted_at IS NULL AND +project_id IN (SELECT value FROM json_each(?))
-     ORDER BY updated_at DESC, id LIMIT ?`,
-    JSON.stringify(projectIds),
-    NEWEST_MAX,
-  )
+function* newestItems({ store }: Context, projectIds: readonly string[]): Generator<ItemRow> {
+  for (let read = 0; ; read += ROWS_AT_ONCE) {
+    const rows = store.all<ItemRow>(
+      `SELECT * FROM items INDEXED BY items_by_change
+       WHERE deleted_at IS NULL AND +project_id IN (SELECT value FROM json_each(?))
+       ORDER BY updated_at DESC, id LIMIT ? OFFSET ?`,
+      ...[JSON.stringify(projectIds), ROWS_AT_ONCE, read],
+    )
+    yield* rows
+    if (rows.length < ROWS_AT_ONCE) return
+  }
 }
 
 class Block {
