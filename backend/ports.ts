@@ -63,6 +63,8 @@ export interface DialogPort {
   // None given: any file.
   openFile(extensions: readonly string[]): Promise<string | null>
   openFolder(): Promise<string | null>
+  // A question that is answered by yes or no. Null: there is no way to ask.
+  confirm(question: string): Promise<boolean | null>
 }
 
 // Notices of the system, without a sound.

@@ -12,6 +12,7 @@ import { readBuild, readReportAddress } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
+import { askQuestion } from './desktop/question'
 import { systemEntries } from './desktop/system-entries'
 import { type LocalServer, startServer } from './server/server'
 import { claimInstance, type Instance, type Wish } from './single-instance'
@@ -212,6 +213,8 @@ function dialogsOf(window: () => AppWindow | null): DialogPort {
     saveFile: async name => (await window()?.dialogs.saveFile(name)) ?? null,
     openFile: async extensions => (await window()?.dialogs.openFile(extensions)) ?? null,
     openFolder: chooseFolder,
+    confirm: async question =>
+      (await askQuestion(question)) ?? (await window()?.dialogs.confirm(question)) ?? null,
   }
 }
 
@@ -224,5 +227,6 @@ function dialogsFor(folder: string): DialogPort {
       return name ? join(folder, name) : null
     },
     openFolder: async () => folder,
+    confirm: async () => true,
   }
 }

@@ -32,7 +32,6 @@ const ENTRIES = [
 const WAITING = {
   'dates and links': ['shared/schedule/due-state.ts'],
   settings: [
-    'shared/board/done-display.ts KANBAN_DONE_HIDE_DAYS_PRESETS',
     'shared/board/priorities.ts',
     'renderer/settings/widgets.tsx ENV_TONE',
     'shared/settings/record.ts',

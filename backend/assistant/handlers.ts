@@ -1,16 +1,9 @@
 import type { assistantChannels } from '../../shared/channels/assistant'
 import type { HandlersOf } from '../context'
-import { UserError } from '../errors'
-
-function notYet(): never {
-  throw new UserError('Ассистент ещё не готов')
-}
+import { readConfig, savePart } from './config'
 
 export const assistantHandlers: HandlersOf<typeof assistantChannels> = {
-  'assistant:get-config': () => ({
-    persona: { status: 'ok', value: '' },
-    modesState: { status: 'ok', value: { overrides: {}, custom: [] } },
-  }),
-  'assistant:save-persona': notYet,
-  'assistant:save-modes': notYet,
+  'assistant:get-config': (_payload, context) => readConfig(context),
+  'assistant:save-persona': ({ text }, context) => savePart(context, 'persona', text),
+  'assistant:save-modes': ({ state }, context) => savePart(context, 'modes', state),
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { ImageRestoreResult } from '../../shared/channels/backup'
 import type { Context } from '../context'
 import { randomId } from '../ids'
+import { keepAccess } from '../local-server/keep-access'
 import { ensureFirstProject } from '../projects/handlers'
 import { syncFolder } from '../settings/replace-file'
 import { openStore, replaceDatabase, StoreError } from '../store/open'
@@ -42,6 +43,9 @@ export async function restoreImage(
     await takeInBlobs(context, work, missing)
     if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
     await search.close()
+    const next = openStore(database)
+    keepAccess(store, next)
+    next.close()
     enterDatabase(context, database)
     return { encrypted: false, counts }
   } finally {

@@ -1,17 +1,34 @@
+import { detectCapture } from '../../shared/assistant/capture'
 import type { llmChannels } from '../../shared/channels/llm'
 import type { HandlersOf } from '../context'
-import { UserError } from '../errors'
-
-function notYet(): never {
-  throw new UserError('Ассистент ещё не готов')
-}
+import { applyAction, applyActions } from './apply'
+import { dropProposals } from './proposals'
+import { setEndpoint } from './set-endpoint'
+import { undoActions } from './undo'
 
 export const llmHandlers: HandlersOf<typeof llmChannels> = {
-  'llm:chat': notYet,
-  'llm:stop': notYet,
-  'llm:apply-action': notYet,
-  'llm:apply-actions': notYet,
-  'llm:cancel-action': notYet,
-  'llm:undo-actions': notYet,
-  'llm:set-endpoint': notYet,
+  'llm:chat': async (request, context, sender) => {
+    const captured = detectCapture(request.message)
+    if (captured) {
+      const { capture } = await import('./capture')
+      return capture(context, captured, request.projectId)
+    }
+    const { requestId } = request
+    return context.assistant.run({ pageId: sender.id, requestId }, async signal => {
+      const { answerQuestion } = await import('./turn')
+      try {
+        return await answerQuestion(context, request, sender, signal)
+      } finally {
+        // The page hears no event of this answer once it has it: the last ones leave first.
+        await new Promise(resolve => setImmediate(resolve))
+      }
+    })
+  },
+
+  'llm:stop': (payload, { assistant }, sender) => assistant.stop(sender.id, payload?.requestId),
+  'llm:apply-action': ({ actionId }, context) => applyAction(context, actionId),
+  'llm:apply-actions': ({ actionIds }, context) => applyActions(context, actionIds),
+  'llm:cancel-action': ({ actionId }, { store }) => dropProposals(store, [actionId]),
+  'llm:undo-actions': ({ undoToken }, context) => undoActions(context, undoToken),
+  'llm:set-endpoint': (payload, context) => setEndpoint(context, payload),
 }

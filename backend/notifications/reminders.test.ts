@@ -56,6 +56,23 @@ it('reminds earlier when asked to, and at nine of what lasts all day', () => {
   expect([at(8, 49), at(8, 50)]).toEqual([0, 1])
 })
 
+it.each([
+  ['switched on', false, 0, 0],
+  ['switched on for an hour before', false, 0, 60],
+  ['moved to an hour before', true, 0, 60],
+  ['moved from an hour before', true, 60, 0],
+])('%s, misses nothing that begins soon', (_name, wasOn, leadBefore, leadMinutes) => {
+  app.invoke('settings:save', { notifications: { enabled: wasOn, leadMinutes: leadBefore } })
+  plan()
+  claim()
+  app.clock.pass(15 * MINUTE)
+  app.invoke('settings:save', { notifications: { enabled: true, leadMinutes } })
+  expect(claim().count).toBe(0)
+  app.clock.pass(15 * MINUTE)
+  expect(claim().count).toBe(1)
+  expect(claim().count).toBe(0)
+})
+
 describe('says nothing about', () => {
   it.each<[string, (id: string) => unknown]>([
     ['a deleted item', id => app.invoke('items:delete', { id })],

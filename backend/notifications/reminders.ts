@@ -1,6 +1,7 @@
 import { addDays, addMinutes, formatISO, max, setHours, startOfDay } from 'date-fns'
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import type { ClaimedReminders, SnoozePreset } from '../../shared/channels/notifications'
+import type { AppSettings } from '../../shared/settings/record'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import type { ItemRow } from '../items/rows'
@@ -93,6 +94,19 @@ export class Reminders {
     return count > 0 ? until : null
   }
 
+  // The switch or the lead time was another one before. What begins so soon that its new moment
+  // has passed already is reminded of when it begins.
+  followSettings(before: AppSettings['notifications']): void {
+    const { settings, now } = this.context
+    const { enabled, leadMinutes } = settings.onDevice().notifications
+    const examined = before.enabled ? this.examined : null
+    const from = examined ? addMinutes(examined, before.leadMinutes) : now()
+    this.examine()
+    if (!enabled || !this.examined) return
+    const to = addMinutes(examined ?? this.examined, leadMinutes)
+    if (from < to) this.keepDue(from, to, this.examined, 0)
+  }
+
   close(): void {
     this.isClosed = true
     clearTimeout(this.timer)
@@ -175,14 +189,15 @@ export class Reminders {
     }
     // After a longer absence only the last day counts.
     const from = max([this.examined, addDays(time, -1)])
-    if (from < to) this.keepDue(addMinutes(from, leadMinutes), addMinutes(to, leadMinutes), to)
+    if (from < to) {
+      this.keepDue(addMinutes(from, leadMinutes), addMinutes(to, leadMinutes), to, leadMinutes)
+    }
     this.examined = to
   }
 
   // Keeps a reminder of each occurrence that begins in [from, to).
-  private keepDue(from: Date, to: Date, examined: Date): void {
-    const { store, settings } = this.context
-    const { leadMinutes } = settings.onDevice().notifications
+  private keepDue(from: Date, to: Date, examined: Date, leadMinutes: number): void {
+    const { store } = this.context
     // A day more on either side: the texts are in any time zone.
     const firstDay = dayText(addDays(from, -1))
     const dayAfter = dayText(addDays(to, 2))

@@ -1,9 +1,11 @@
 import type { SettingsPatch, settingsChannels } from '../../shared/channels/settings'
-import type { AppSettings, LlmSettings } from '../../shared/settings/record'
+import type { AppSettings } from '../../shared/settings/record'
 import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
 import type { Context, HandlersOf } from '../context'
 import { readLayout } from '../kanban/boards'
 import { moveLostCards } from '../kanban/remap'
+import { changedConnection } from '../llm/connection'
+import { testConnection } from '../llm/test-connection'
 import { showZoom } from '../ui/zoom'
 import { mergeColumns } from './columns'
 import { llmPromptPath, readLlmPrompt, saveLlmPrompt } from './llm-prompt'
@@ -13,24 +15,25 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
   // can't give is left out.
   'settings:get': (_, { settings, log }) => {
     try {
-      return settings.get()
+      return forPages(settings.get())
     } catch (error) {
       log.error('settings:get', error)
-      return settings.onDevice()
+      return forPages(settings.onDevice())
     }
   },
 
   'settings:save': (patch, context) => {
-    const { settings, store, emit } = context
+    const { settings, store, emit, reminders } = context
     const { kanbanBySpace, kanbanColumnsByProject, ...rest } = patch
     const changes = changesOnDevice(rest, context)
-    const llmBefore = JSON.stringify(settings.onDevice().llm)
+    const before = settings.onDevice()
+    const llmBefore = JSON.stringify(before.llm)
 
     if (kanbanBySpace || kanbanColumnsByProject) {
       const moved = store.write(() => {
-        const before = readLayout(context)
-        settings.save(mergeColumns(before, { kanbanBySpace, kanbanColumnsByProject }))
-        const projects = moveLostCards(context, before, readLayout(context), 'space')
+        const layout = readLayout(context)
+        settings.save(mergeColumns(layout, { kanbanBySpace, kanbanColumnsByProject }))
+        const projects = moveLostCards(context, layout, readLayout(context), 'space')
         // Last, since the file can't be rolled back.
         settings.save(changes)
         return projects
@@ -41,6 +44,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
     }
 
     if (patch.uiZoom !== undefined) showZoom(context)
+    if (patch.notifications) reminders.followSettings(before.notifications)
     if (patch.editor) {
       emit('spellcheck:dictionary-status-changed', context.spelling.status())
     }
@@ -55,7 +59,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
   }),
 
   'settings:save-llm-prompt': ({ content }, { home }) => saveLlmPrompt(home, content),
-  'settings:test-llm': () => ({ ok: false, error: 'Ассистент ещё не готов' }),
+  'settings:test-llm': (payload, context) => testConnection(context, payload),
 }
 
 // Three blocks are merged field by field, everything else is replaced.
@@ -66,14 +70,13 @@ function changesOnDevice(
   const stored = settings.onDevice()
   return {
     ...changes,
-    ...(llm && { llm: withKey({ ...stored.llm, ...llm }) }),
+    ...(llm && { llm: changedConnection(stored.llm, llm) }),
     ...(backup && { backup: { ...stored.backup, ...backup } }),
     ...(capture && { capture: { ...stored.capture, ...capture } }),
     ...(uiZoom !== undefined && { uiZoom: sanitizeUiZoom(uiZoom) }),
   }
 }
 
-// An emptied key field removes the key.
-function withKey({ apiKey, ...llm }: LlmSettings): LlmSettings {
-  return apiKey ? { ...llm, apiKey } : llm
+function forPages({ llm: { keys: _, ...llm }, ...settings }: AppSettings): AppSettings {
+  return { ...settings, llm }
 }

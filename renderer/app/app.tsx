@@ -30,9 +30,13 @@ export function App() {
   return (
     <TooltipProvider>
       <WorkingArea />
-      {allAreas().flatMap(({ id, overlays = [] }) =>
-        // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
-        overlays.map((Overlay, place) => <Place key={`${id} ${place}`} of={Overlay} />),
+      {allAreas().flatMap(({ id, overlays = [], closeOverlays = () => {} }) =>
+        overlays.map((Overlay, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
+          <ErrorBoundary key={`${id} ${place}`} label="errorZone.dialogs" onClose={closeOverlays}>
+            <Place of={Overlay} />
+          </ErrorBoundary>
+        )),
       )}
       <GlobalConfirmDialog />
       <ConvertBusyOverlay />

@@ -64,6 +64,55 @@ it('loses one zone to a fault, tells of it without its words, and brings it back
   await act(async () => root.unmount())
 })
 
+let isOpen = true
+let isRotten = false
+
+function Dialog() {
+  if (isOpen || isRotten) throw new Error('Сломано')
+  return null
+}
+
+it('lets the user close a dialog that failed, and gives up one that fails without being open', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  connectPage(channel => (channel === 'app:about' ? build : { ok: true }))
+  const root = createRoot(document.createElement('div'))
+  const draw = (key: string) =>
+    act(async () =>
+      root.render(
+        <ErrorBoundary
+          key={key}
+          label="errorZone.dialogs"
+          onClose={() => {
+            isOpen = false
+          }}
+        >
+          <Dialog />
+        </ErrorBoundary>,
+      ),
+    )
+  const message = () => document.querySelector('[role=dialog]')
+  const close = () =>
+    act(async () =>
+      [...document.querySelectorAll('button')]
+        .find(each => each.textContent === 'Закрыть')
+        ?.click(),
+    )
+
+  await draw('first')
+  expect(message()?.textContent).toContain('Сломано')
+  await close()
+  expect(message()).toBeNull()
+  isOpen = true
+  await draw('first')
+  expect(message()).not.toBeNull()
+
+  isRotten = true
+  await draw('second')
+  await close()
+  expect(message()).toBeNull()
+  await act(async () => root.unmount())
+})
+
 it('names neither an unknown class nor an unknown place', () => {
   const report = buildErrorReport({ errorName: 'Дневник', scope: 'Дневник', at: 0, build: null })
   expect(report.split('\n').slice(0, 4)).toEqual([

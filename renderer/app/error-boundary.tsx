@@ -1,7 +1,14 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import type { BuildInfo } from '../../shared/app/build-info'
 import { recordRendererEvent, workspacePorts } from '../shell'
-import { Button, DIALOG_BUTTON_CLASS, invoke, pageBridge, translateCached as t } from '../ui'
+import {
+  Button,
+  DIALOG_BUTTON_CLASS,
+  invoke,
+  ModalShell,
+  pageBridge,
+  translateCached as t,
+} from '../ui'
 import { buildErrorReport, type ErrorZone } from './error-report'
 
 interface ErrorBoundaryProps {
@@ -9,12 +16,16 @@ interface ErrorBoundaryProps {
   label?: ErrorZone
   // Shown in place of the built-in message.
   fallback?: ReactNode
+  // Of something that lies over the window: its message does too, and can be closed.
+  onClose?(): void
   children: ReactNode
 }
 
 interface ErrorBoundaryState {
   error: Error | null
   copyState: 'idle' | 'ok' | 'err'
+  // Closed, it failed once more: it stays away, or its message would never end.
+  isGivenUp: boolean
 }
 
 const COPY_STATE_MS = 1500
@@ -26,13 +37,14 @@ const COPY_LABEL = {
 } as const
 
 export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
-  override state: ErrorBoundaryState = { error: null, copyState: 'idle' }
+  override state: ErrorBoundaryState = { error: null, copyState: 'idle', isGivenUp: false }
 
   private caughtAt = 0
   private build: BuildInfo | null = null
+  private isClosing = false
   private copyTimer: ReturnType<typeof setTimeout> | undefined
 
-  static getDerivedStateFromError(thrown: unknown): ErrorBoundaryState {
+  static getDerivedStateFromError(thrown: unknown): Partial<ErrorBoundaryState> {
     const error = thrown instanceof Error ? thrown : new Error(String(thrown))
     return { error, copyState: 'idle' }
   }
@@ -41,6 +53,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     const { label } = this.props
     const error = thrown instanceof Error ? thrown : new Error(String(thrown))
     this.caughtAt = Date.now()
+    if (this.isClosing) this.setState({ isGivenUp: true })
     invoke('app:about').then(
       build => {
         this.build = build
@@ -58,6 +71,10 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     })
   }
 
+  override componentDidUpdate(): void {
+    if (!this.state.error) this.isClosing = false
+  }
+
   override componentWillUnmount(): void {
     clearTimeout(this.copyTimer)
   }
@@ -65,19 +82,36 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
   // The language comes from the page's storage: the window's boundary stands above all
   // that could hand it down.
   override render(): ReactNode {
-    const { label, fallback, children } = this.props
-    const { error, copyState } = this.state
+    const { fallback, onClose, children } = this.props
+    const { error, isGivenUp } = this.state
     if (!error) return children
     if (fallback !== undefined) return fallback
+    if (!onClose) return this.message(error)
+    return (
+      <ModalShell
+        open={!isGivenUp}
+        onClose={this.close}
+        label={t('errorBoundary.dialogTitle')}
+        className="max-w-[36rem]"
+      >
+        {this.message(error)}
+      </ModalShell>
+    )
+  }
 
+  private message(error: Error): ReactNode {
+    const { label, onClose } = this.props
+    const { copyState } = this.state
     return (
       <div
         role="alert"
-        className={`flex flex-col items-center justify-center gap-3 bg-surface p-6 text-center text-chrome-md text-fg ${label ? 'size-full' : 'h-screen'}`}
+        className={`flex flex-col items-center justify-center gap-3 p-6 text-center text-chrome-md text-fg ${onClose ? '' : 'bg-surface'} ${label ? 'size-full' : 'h-screen'}`}
       >
         {label ? (
           <p className="font-strong text-chrome-lg">
-            {t('errorBoundary.zoneTitle', { label: t(label) })}
+            {onClose
+              ? t('errorBoundary.dialogTitle')
+              : t('errorBoundary.zoneTitle', { label: t(label) })}
           </p>
         ) : (
           <h1 className="font-strong text-chrome-lg">{t('errorBoundary.rootTitle')}</h1>
@@ -97,12 +131,23 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
           <Button variant="outline" className={DIALOG_BUTTON_CLASS} onClick={this.copy}>
             {t(COPY_LABEL[copyState])}
           </Button>
+          {onClose && (
+            <Button variant="outline" className={DIALOG_BUTTON_CLASS} onClick={this.close}>
+              {t('common.close')}
+            </Button>
+          )}
         </div>
       </div>
     )
   }
 
   private readonly retry = () => this.setState({ error: null })
+
+  private readonly close = () => {
+    this.isClosing = true
+    this.props.onClose?.()
+    this.setState({ error: null })
+  }
 
   private readonly copy = async () => {
     const report = buildErrorReport({

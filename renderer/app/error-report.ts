@@ -10,6 +10,7 @@ const ERROR_ZONES = [
   'errorZone.calendar',
   'errorZone.editor',
   'errorZone.chat',
+  'errorZone.dialogs',
 ] as const satisfies readonly MessageKey[]
 export type ErrorZone = (typeof ERROR_ZONES)[number]
 

@@ -1,6 +1,7 @@
+import type { KeptMessage } from '../../shared/assistant/truncation'
 import type { ChatMessage } from '../../shared/channels/chat'
 import { invoke, pageBridge } from '../ui'
-import type { ChatWrite, KeptMessage } from './chat-replay'
+import type { ChatWrite } from './chat-replay'
 import { markWriteSettled, useChatStore } from './chat-store'
 
 // Each sends one write and resolves in any case: what is shown doesn't wait for it.

@@ -2,12 +2,12 @@ import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { registerDragSurface } from '../dnd'
 import { useItemsStore } from '../items'
 import { useProjectsStore } from '../projects'
+import { useAppStore } from '../shell'
 import { cn, observeSize, useLocaleTag } from '../ui'
 import { useSidebarSurfaceMode } from '../workspace'
 import { closeCalendarEvents, loadEvents, useCalendarEvents } from './calendar-events'
 import { useCalendarHotkeys, useUndoKey } from './calendar-hotkeys'
 import { type CalendarScope, useCalendarScope } from './calendar-scope'
-import { useCalendarSettings, weekendClasses } from './calendar-settings'
 import { CalendarToolbar } from './calendar-toolbar'
 import { closeCalendarView, useCalendarView } from './calendar-view'
 import { useCalendarDrag } from './drag/calendar-drag'
@@ -27,7 +27,7 @@ import { continueFlash } from './grid/flash'
 import { shownGrid } from './grid/grid-api'
 import { useEventMenu } from './menu/event-menu'
 import type { CalendarGridEvent } from './model/grid-event'
-import { type DayRange, hasVisibleEvent, hiddenDaysOf } from './model/visible-days'
+import { type DayRange, hasVisibleEvent, hiddenDaysOf, weekendClasses } from './model/visible-days'
 import { CalendarQuickAdd } from './quick-add/quick-add'
 import { quickAddCommands, useQuickAdd } from './quick-add/quick-add-commands'
 import { rescheduleUndo } from './schedule/reschedule-undo'
@@ -42,7 +42,7 @@ export function CalendarScreen() {
   // While a page covers it, the calendar waits as it is.
   const isActive = useSidebarSurfaceMode() === 'overlay'
   const scope = useCalendarScope()
-  const settings = useCalendarSettings()
+  const settings = useAppStore(state => state.calendarSettings)
   const locale = useLocaleTag()
   const range = useCalendarView(state => state.range)
   const quickAdd = useQuickAdd(state => state.quickAdd)

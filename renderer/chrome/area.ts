@@ -6,6 +6,10 @@ import { Welcome } from './onboarding-welcome'
 registerArea({
   id: 'chrome',
   overlays: [HotkeyCheatSheet, Welcome],
+  closeOverlays() {
+    useAppStore.getState().setCheatSheetOpen(false)
+    useAppStore.getState().setOnboardingStage(null)
+  },
   palette: [
     {
       id: 'view-hotkeys',

@@ -1,4 +1,4 @@
-import { registerArea } from '../shell'
+import { registerArea, useAppStore } from '../shell'
 import { ConnectionsButton } from './connections-button'
 import { ConnectionsOverlay } from './connections-overlay'
 
@@ -6,4 +6,5 @@ registerArea({
   id: 'connections',
   pageButton: ConnectionsButton,
   overlays: [ConnectionsOverlay],
+  closeOverlays: () => useAppStore.getState().closeConnections(),
 })

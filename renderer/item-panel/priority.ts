@@ -18,8 +18,8 @@ export function localizedPriorityLevelLabel({ id, label }: PriorityLevel, t: Tra
   return usual && key && label.trim() === usual.label ? t(key) : label
 }
 
-// A level that is gone is shown by its id.
+// Of a level that is gone nothing is left to be shown: its id says nothing to the user.
 export function localizedPriorityLabel(settings: unknown, id: string, t: Translate): string {
   const level = getPriorityLevel(settings, id)
-  return level ? localizedPriorityLevelLabel(level, t) : id
+  return level ? localizedPriorityLevelLabel(level, t) : t('priorityControl.label')
 }

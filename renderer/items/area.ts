@@ -1,8 +1,10 @@
 import { registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
+import { useItemFolderToDelete } from './actions/item-folder-actions'
 import { createCommands } from './create/create-commands'
 import { takeMirrorRemovalNotice } from './files/mirror-removal-notice'
 import { ItemFolderQuestion } from './item-folder-question'
+import { useMoveDialogStore } from './move/move-dialog-store'
 import { MoveToTreeDialogHost } from './move/move-to-tree-host'
 import { followRecentSettings, readRecent } from './store/recent-store'
 import { followStoredChanges } from './store/stored-changes'
@@ -12,6 +14,10 @@ registerArea({
   id: 'items',
   readings: [{ read: readRecent }, { read: itemOperations.fetchItems, isLong: true }],
   overlays: [ItemFolderQuestion, MoveToTreeDialogHost],
+  closeOverlays() {
+    useItemFolderToDelete.setState({ folder: null })
+    useMoveDialogStore.getState().close()
+  },
   palette: createCommands,
   whenOpen: () => void takeMirrorRemovalNotice(),
   listen() {

@@ -1,8 +1,8 @@
-import { matchesSearchPaletteHotkey, registerArea } from '../shell'
+import { matchesSearchPaletteHotkey, registerArea, useAppStore } from '../shell'
 import { invoke, translateCached } from '../ui'
 import { FindInFilePopover } from './find-in-file/find-in-file-popover'
 import { followExtraction } from './find-in-file/follow-extraction'
-import { openFindInFile } from './find-in-file/open-find-in-file'
+import { closeFindInFile, openFindInFile } from './find-in-file/open-find-in-file'
 import { followSearch, openSearch } from './open-search'
 import { QuickSearch } from './quick-search'
 import { SearchButton } from './search-button'
@@ -13,6 +13,10 @@ registerArea({
   keyGroup: 'search',
   topbarButton: SearchButton,
   overlays: [QuickSearch, FindInFilePopover],
+  closeOverlays() {
+    useAppStore.getState().setSearchOpen(false)
+    closeFindInFile(invoke)
+  },
   palette: [
     {
       id: 'open-search',

@@ -1,7 +1,9 @@
 import { Settings } from 'lucide-react'
 import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
+import { readAssistantKey } from './draft'
 import { NewsOverlay } from './help/news-overlay'
+import { writeLastSettingsTab } from './opened-tab'
 import { SettingsOverlay } from './settings-overlay'
 import { TAB_VIEWS } from './tabs'
 
@@ -10,6 +12,11 @@ const openSettings = () => useAppStore.getState().openSettings()
 registerArea({
   id: 'settings',
   overlays: [SettingsOverlay, NewsOverlay],
+  closeOverlays() {
+    useAppStore.getState().setSettingsOpen(false)
+    // The next opening doesn't begin with the tab that failed.
+    writeLastSettingsTab('appearance')
+  },
   settingsTabs: Object.keys(TAB_VIEWS),
   rail: {
     label: 'viewRail.settings',
@@ -32,7 +39,15 @@ registerArea({
       run: () => useAppStore.getState().openFeedbackForm(),
     },
   ],
-  listen: () => on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
+  listen() {
+    const stops = [
+      on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
+      on('settings:llm-changed', () => void readAssistantKey().catch(() => {})),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  },
 })
 
 function matchesSettingsHotkey(press: KeyPress): boolean {

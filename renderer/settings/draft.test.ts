@@ -8,6 +8,7 @@ import {
   changeSettings,
   draftOf,
   nameEmptyPriorities,
+  readAssistantKey,
   readSettings,
   saveNow,
   useDraft,
@@ -20,7 +21,7 @@ beforeEach(async () => {
   vi.useFakeTimers()
   backend = startTestBackend()
   page = connectPage((channel, payload) => backend.request(channel, payload))
-  useDraft.setState({ stored: null, changed: {}, status: null })
+  useDraft.setState({ stored: null, changed: {}, isKeyTyped: false, status: null })
   await readSettings()
 })
 afterEach(() => {
@@ -104,6 +105,12 @@ it('holds back what is incomplete, without holding up the exit', async () => {
   changeSettings({ priorities: { levels: [{ ...first, label: ' ' }, ...others] } })
   await pause()
   expect(status()).toBe('invalid')
+  // What is complete doesn't wait for it.
+  expect(backend.invoke('settings:get').calendar.workDayStart).toBe('06:00')
+  changeSettings({ calendar: { ...calendar, workDayStart: '' } })
+  await pause()
+  expect(useAppStore.getState().calendarSettings.workDayStart).toBe('06:00')
+  changeSettings({ calendar: { ...calendar, workDayStart: '06:00' } })
   expect(useAppStore.getState().priorities.levels[0]?.label).toBe('Низкий')
   nameEmptyPriorities()
   await saveNow()
@@ -126,4 +133,18 @@ it('leaves alone what other channels write', async () => {
     backup: { enabled: true, intervalHours: 24, keepCount: 3 },
     capture: { hotkey: 'F9' },
   })
+})
+
+it('never takes the key of one server along to another', async () => {
+  const key = () => backend.invoke('settings:get').llm.apiKey
+  changeSettings(({ llm }) => ({ llm: { ...llm, apiKey: 'of-openai' } }))
+  await pause()
+  changeSettings(({ llm }) => ({ llm: { ...llm, provider: 'deepseek' } }))
+  await pause()
+  expect(key()).toBeUndefined()
+  await readAssistantKey()
+  expect(shown().llm).not.toHaveProperty('apiKey')
+  changeSettings(({ llm }) => ({ llm: { ...llm, provider: 'openai' } }))
+  await pause()
+  expect(key()).toBe('of-openai')
 })

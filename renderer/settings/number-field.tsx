@@ -9,20 +9,16 @@ interface NumberFieldProps {
   // What counts while the field is empty; absent: the last number.
   emptyValue?: number
   className?: string
+  // Says what counts for a number as it was typed, NaN for an emptied field. Absent: the nearest
+  // that is allowed.
+  resolve?(typed: number): number
   onChange(value: number): void
 }
 
 // A whole number within bounds. What is typed stands until the field is left, so that a number
-// can be emptied and written anew; what counts meanwhile is the nearest that is allowed.
-export function NumberField({
-  ariaLabel,
-  value,
-  min,
-  max,
-  emptyValue,
-  className,
-  onChange,
-}: NumberFieldProps) {
+// can be emptied and written anew.
+export function NumberField(props: NumberFieldProps) {
+  const { ariaLabel, value, min, max, emptyValue, className, resolve, onChange } = props
   const [typed, setTyped] = useState<string | null>(null)
   return (
     <Input
@@ -37,7 +33,8 @@ export function NumberField({
       onChange={event => {
         setTyped(event.target.value)
         const number = event.target.valueAsNumber
-        if (Number.isFinite(number)) onChange(Math.min(max, Math.max(min, Math.round(number))))
+        if (resolve) onChange(resolve(number))
+        else if (Number.isFinite(number)) onChange(Math.min(max, Math.max(min, Math.round(number))))
         else if (emptyValue !== undefined) onChange(emptyValue)
       }}
       onBlur={() => setTyped(null)}

@@ -1,12 +1,11 @@
 import { hasEmptyPriorityLabels } from '../../shared/board/priorities'
 import { useAppStore } from '../shell'
-import type { DraftFields } from './stored-fields'
+import { type DraftFields, isCalendarRangeValid } from './stored-fields'
 
-// What changed in the settings shows in the window at once. Screens that copy none of it read the
-// settings when the dialog closes.
+// What changed in the settings shows in the window at once.
 export function showInWindow(changed: Partial<DraftFields>): void {
   const app = useAppStore.getState()
-  const { navControlsVisible, sidebar, recent, editor, priorities } = changed
+  const { navControlsVisible, sidebar, recent, editor, priorities, calendar } = changed
   if (navControlsVisible !== undefined) app.setNavControlsVisible(navControlsVisible)
   if (sidebar) app.setShowArchivedProjects(sidebar.showArchivedProjects)
   if (recent) app.setRecentSettings(recent)
@@ -21,4 +20,5 @@ export function showInWindow(changed: Partial<DraftFields>): void {
   if (changed.kanbanDoneDisplay) app.setKanbanDoneDisplay(changed.kanbanDoneDisplay)
   if (changed.kanbanDoneHideDays) app.setKanbanDoneHideDays(changed.kanbanDoneHideDays)
   if (priorities && !hasEmptyPriorityLabels(priorities)) app.setPriorities(priorities)
+  if (calendar && isCalendarRangeValid(calendar)) app.setCalendarSettings(calendar)
 }

@@ -25,13 +25,16 @@ const DRAFT_FIELDS = [
 
 export type DraftFields = Pick<AppSettings, (typeof DRAFT_FIELDS)[number]>
 
-export function patchOf({ llm, capture, backup, ...fields }: Partial<DraftFields>): SettingsPatch {
+export function patchOf(
+  { llm, capture, backup, ...fields }: Partial<DraftFields>,
+  isKeyTyped: boolean,
+): SettingsPatch {
   const patch: SettingsPatch = fields
   // Addresses, target project and folder are written through channels of their own, which check
   // them: what the dialog holds of them may be old.
   if (llm) {
-    const { endpoint: _, proxyEndpoint: __, ...own } = llm
-    patch.llm = own
+    const { apiKey = '', endpoint: _, proxyEndpoint: __, ...own } = llm
+    patch.llm = isKeyTyped ? { ...own, apiKey } : own
   }
   if (capture) patch.capture = { hotkey: capture.hotkey }
   if (backup) {
@@ -41,10 +44,10 @@ export function patchOf({ llm, capture, backup, ...fields }: Partial<DraftFields
   return patch
 }
 
-// Times as they are stored, "HH:mm", compare like texts.
+// Times as they are stored, "HH:mm", compare like texts. An emptied field is "".
 export function isCalendarRangeValid({
   workDayStart,
   workDayEnd,
 }: Pick<CalendarSettings, 'workDayStart' | 'workDayEnd'>): boolean {
-  return workDayStart < workDayEnd && workDayEnd <= '23:59'
+  return '00:00' <= workDayStart && workDayStart < workDayEnd && workDayEnd <= '23:59'
 }

@@ -26,6 +26,8 @@ export interface Area {
   // Dialogs and other parts without a place in the layout, always mounted. They load early: what
   // is heavy in them comes by `lazy`.
   overlays?: readonly ComponentType[]
+  // Ends whatever they show: one that failed has no button left that would.
+  closeOverlays?(): void
   // Its own group in the list of keys: those that it binds itself, inside its view.
   keyGroup?: HotkeyGroup['id']
   // The keys of the whole window. The first that matches acts, in the order of registration.

@@ -1,3 +1,4 @@
+import { useProjectDialogs } from '../projects'
 import { matchesSidebarHotkey, registerArea, useAppStore } from '../shell'
 import { ProjectDialogs } from './project-dialogs'
 import { Sidebar } from './sidebar'
@@ -6,6 +7,7 @@ registerArea({
   id: 'sidebar',
   view: Sidebar,
   overlays: [ProjectDialogs],
+  closeOverlays: () => useProjectDialogs.setState({ isCreating: false, edited: null }),
   palette: [
     {
       id: 'view-toggle-sidebar',

@@ -4,6 +4,7 @@ import { pageBridge } from '../ui'
 import { filesArrived } from './attach-file'
 import { CodeFileDrop } from './drops/code-file-drop'
 import { LargeFileChoiceDialog } from './large-file-dialog'
+import { useLargeFileChoiceStore } from './large-files'
 import { openFileImport } from './open-file-import'
 import { OsOpenQueue } from './os-open-queue'
 
@@ -13,6 +14,7 @@ registerArea({
   id: 'transfer',
   beforeExit: filesArrived,
   overlays: [CodeFileDrop, LargeFileChoiceDialog, OsOpenQueue],
+  closeOverlays: () => useLargeFileChoiceStore.getState().choose('cancel'),
   palette: [
     {
       id: 'open-file-for-edit',

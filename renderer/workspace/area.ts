@@ -1,5 +1,5 @@
 import { FileText } from 'lucide-react'
-import { useItemsStore } from '../items'
+import { useItemsStore, usePageActionsStore } from '../items'
 import { refreshSoon, registerArea, useAppStore } from '../shell'
 import { followFocus, on } from '../ui'
 import { useEditorStore } from './editor-store'
@@ -34,6 +34,7 @@ registerArea({
     },
   },
   overlays: [DeleteQuestion],
+  closeOverlays: () => usePageActionsStore.getState().clearDelete(),
   hotkeys: tabHotkeys,
   palette: pageCommands,
   beforeExit: writeHeldKeys,

@@ -16,11 +16,13 @@ import { feedbackChannels } from './feedback'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
+import { ingressChannels } from './ingress'
 import { itemConversionChannels } from './item-conversions'
 import { itemFolderChannels } from './item-folders'
 import { type ItemEvents, itemChannels } from './items'
 import { kanbanChannels } from './kanban'
 import { type LlmEvents, llmChannels } from './llm'
+import { mcpChannels } from './mcp'
 import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
@@ -62,11 +64,13 @@ export const channels = {
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,
+  ...ingressChannels,
   ...itemChannels,
   ...itemConversionChannels,
   ...itemFolderChannels,
   ...kanbanChannels,
   ...llmChannels,
+  ...mcpChannels,
   ...notificationChannels,
   ...osOpenChannels,
   ...projectChannels,

@@ -19,6 +19,11 @@ export function hiddenDaysOf({ weekendMode, weekendDays }: CalendarSettings): nu
   return isHidden ? weekendDays : NO_HIDDEN_DAYS
 }
 
+export function weekendClasses({ weekendMode, weekendDays }: CalendarSettings): string[] {
+  if (weekendMode !== 'highlight') return []
+  return ['zelkora-cal-weekends-highlight', ...weekendDays.map(day => `zelkora-we-${day}`)]
+}
+
 // An event that is longer has a day that is shown, whichever are hidden.
 const SPAN_CAP_DAYS = 62
 

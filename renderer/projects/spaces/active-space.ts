@@ -70,7 +70,8 @@ function activeSpaceOf({ folders, projects, savedId, defaultName }: SpaceInput):
 }
 
 // The folders on the page may not know a space that has just been made: then they are given.
-export async function selectSpace(spaceId: string, folders = workspaceFolders()): Promise<void> {
+// False: the window stays in the space that it shows.
+export function selectSpace(spaceId: string, folders = workspaceFolders()): Promise<boolean> {
   const { projects } = useProjectsStore.getState()
-  await applySpaceSelection(spaceId, { invoke, projects, folders })
+  return applySpaceSelection(spaceId, { invoke, projects, folders })
 }

@@ -3,6 +3,7 @@ import { persist } from 'zustand/middleware'
 import { persistedLayout } from './layout'
 import { type AssistantSlice, assistantSlice } from './slices/assistant'
 import { type BoardSlice, boardSlice } from './slices/board'
+import { type CalendarSlice, calendarSlice } from './slices/calendar'
 import { type ConnectionsSlice, connectionsSlice } from './slices/connections'
 import { type EditorSlice, editorSlice } from './slices/editor'
 import { type ItemPanelSlice, itemPanelSlice } from './slices/item-panel'
@@ -19,6 +20,7 @@ import { type WindowSlice, windowSlice } from './slices/window'
 export interface AppState
   extends AssistantSlice,
     BoardSlice,
+    CalendarSlice,
     ConnectionsSlice,
     EditorSlice,
     ItemPanelSlice,
@@ -35,6 +37,7 @@ export const useAppStore = create<AppState>()(
     (set, get) => ({
       ...assistantSlice(set, get),
       ...boardSlice(set, get),
+      ...calendarSlice(set, get),
       ...connectionsSlice(set, get),
       ...editorSlice(set, get),
       ...itemPanelSlice(set, get),

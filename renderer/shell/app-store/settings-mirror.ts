@@ -3,6 +3,7 @@ import { keepUnchanged } from '../keep-unchanged'
 import { type AppState, useAppStore } from './app-store'
 import type { SettingsMirror, SettingsSeed } from './slice'
 import { mirrorBoardSettings } from './slices/board'
+import { mirrorCalendarSettings } from './slices/calendar'
 import { mirrorEditorSettings, seedSpellcheck } from './slices/editor'
 import { seedSpace } from './slices/projects'
 import { mirrorSidebarSettings } from './slices/sidebar'
@@ -10,6 +11,7 @@ import { seedOnboarding } from './slices/window'
 
 const MIRRORS: readonly SettingsMirror[] = [
   mirrorBoardSettings,
+  mirrorCalendarSettings,
   mirrorEditorSettings,
   mirrorSidebarSettings,
 ]

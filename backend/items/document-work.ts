@@ -1,0 +1,51 @@
+import { Worker } from 'node:worker_threads'
+import type { LinkTarget } from '../../shared/editor'
+import { documentToText } from './document-to-text'
+import type { TextBody } from './text-to-document'
+
+export type DocumentWork =
+  | { to: 'html'; body: TextBody }
+  | { to: 'text'; html: string }
+  // HTML of other programs becomes the body of a page.
+  | { to: 'page'; html: string }
+  // For other programs. Of the items that the page names, only these are told.
+  | { to: 'markdown'; html: string; items: ReadonlyMap<string, LinkTarget> }
+  // For the assistant, and what it wrote.
+  | { to: 'rewritable'; html: string }
+  | { to: 'rewritten'; text: string; former: string | null }
+
+// All but the way to a text bring a DOM or much of the editor, so they are loaded late.
+export async function convertDocument(work: DocumentWork): Promise<unknown> {
+  switch (work.to) {
+    case 'text':
+      return documentToText(work.html)
+    case 'html':
+      return (await import('./text-to-document')).textToDocument(work.body)
+    case 'page':
+      return (await import('./outside-html')).outsideHtmlToPage(work.html)
+    case 'markdown':
+      return (await import('./outside-html')).pageToMarkdown(work.html, work.items)
+    case 'rewritable':
+      return (await import('./rewritable-text')).pageToRewritable(work.html)
+    case 'rewritten':
+      return (await import('./rewritable-text')).rewrittenPage(work.text, work.former)
+  }
+}
+
+export function inDocumentWorker<Result>(
+  workerData: DocumentWork,
+  maxMs?: number,
+): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    // Beside the built program.
+    const worker = new Worker(new URL('./document-worker.js', import.meta.url), { workerData })
+    worker.unref()
+    const timer = maxMs && setTimeout(() => void worker.terminate(), maxMs)
+    worker.once('message', resolve)
+    worker.once('error', reject)
+    worker.once('exit', () => {
+      if (timer) clearTimeout(timer)
+      reject(new Error('The worker ended without a result'))
+    })
+  })
+}
