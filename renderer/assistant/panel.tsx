@@ -1,16 +1,8 @@
-import { lazy, Suspense } from 'react'
 import { useAppStore } from '../shell'
+import { ChatPanel } from './chat-panel'
 
-const ChatPanel = lazy(async () => ({ default: (await import('./chat-panel')).ChatPanel }))
-
-// Beside the work area, which makes room for it.
+// Beside the work area, which makes room for it. It isn't loaded when it is opened: what is typed
+// right after its key would go to the page.
 export function AssistantPanel() {
-  const isOpen = useAppStore(state => state.chatOpen)
-  return (
-    isOpen && (
-      <Suspense fallback={null}>
-        <ChatPanel />
-      </Suspense>
-    )
-  )
+  return useAppStore(state => state.chatOpen) && <ChatPanel />
 }

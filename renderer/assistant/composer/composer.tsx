@@ -1,5 +1,13 @@
 import { ArrowUp, RefreshCw, Square, X } from 'lucide-react'
-import { type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { hasBehavioralMode, localizeChatMode } from '../../../shared/assistant/modes'
 import { hasMod, useAppStore } from '../../shell'
 import { Button, ICON_MD, ICON_SM, isAnyModalOpen, Tip, useAutosize, useT } from '../../ui'
@@ -170,14 +178,20 @@ function TopRow({ chatKey, isAnswering }: Pick<ComposerProps, 'chatKey' | 'isAns
 
 // Whoever opens the panel wants to write, and goes on where he was when he closes it.
 function useFocusWhileOpen(field: RefObject<HTMLTextAreaElement | null>): void {
-  useEffect(() => {
-    const before = document.activeElement
+  const before = useRef<Element>(null)
+  // Before the next key arrives.
+  useLayoutEffect(() => {
+    before.current = document.activeElement
     if (!isAnyModalOpen()) field.current?.focus()
-    return () => {
-      const isLost = document.activeElement === document.body
-      if (isLost && before instanceof HTMLElement && before.isConnected) before.focus()
-    }
   }, [field])
+  // Once the field is gone.
+  useEffect(
+    () => () => {
+      const isLost = document.activeElement === document.body
+      if (isLost && before.current instanceof HTMLElement) before.current.focus()
+    },
+    [],
+  )
 }
 
 // Another area has written a question. It joins what stands here, and sending it is left to the
