@@ -216,6 +216,8 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     cleaner: new Cleaner({ ...basis, blobs }),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
+    exportPlaces: new Map(),
+    printing: { isBusy: false },
     exitFlush,
     backups: new Backups({ ...basis, exitFlush }),
     navigation,

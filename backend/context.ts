@@ -10,6 +10,7 @@ import type { PasteGrants } from './attachments/paste-grants'
 import type { Backups } from './backup/backups'
 import type { Masking } from './chat/masking'
 import type { MenuTokens } from './editor/menu-tokens'
+import type { ExportPlace } from './export/places'
 import type { Extractions } from './extract/extractions'
 import type { ReportSender } from './feedback/report-sender'
 import type { ReadGrants } from './files/read-grants'
@@ -58,6 +59,10 @@ export interface Context {
   // The item that a picture was stored for last, null before the first one of this run.
   lastPicture: { itemId: string | null }
   trustedPictureHosts: ReadonlySet<string>
+  // Where the user wants an export, by the token that is good for one write there.
+  exportPlaces: Map<string, ExportPlace>
+  // One at a time: the dialog covers the window.
+  printing: { isBusy: boolean }
   exitFlush: ExitFlush
   backups: Backups
   navigation: Navigation

@@ -26,6 +26,7 @@ import { llmHandlers } from './llm/handlers'
 import { mcpHandlers } from './mcp/handlers'
 import { notificationHandlers } from './notifications/handlers'
 import { osOpenHandlers } from './os-open/handlers'
+import { printHandlers } from './print/handlers'
 import { projectHandlers } from './projects/handlers'
 import { searchHandlers } from './search/handlers'
 import { sessionHandlers } from './session/handlers'
@@ -70,6 +71,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...mcpHandlers,
   ...notificationHandlers,
   ...osOpenHandlers,
+  ...printHandlers,
   ...projectHandlers,
   ...searchHandlers,
   ...sessionHandlers,

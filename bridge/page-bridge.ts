@@ -83,6 +83,10 @@ const windowChannels = [
   'files:pickImport',
   'files:relink',
   'files:export',
+  'export:md:pick-dest',
+  'export:page',
+  'export:site:pick-dest',
+  'print:page',
 ]
 
 const bridgeOnlyChannels = new Set(['files:grant-read-path', 'attachments:grant-paste-urls'])

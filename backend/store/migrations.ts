@@ -363,6 +363,13 @@ export const migrations: readonly string[] = [
   END;
   `,
   `
+  -- An attached file makes a project of the demo workspace the user's own, as any other change.
+  CREATE TRIGGER demo_kept_by_new_file AFTER INSERT ON files BEGIN
+    UPDATE project_origin SET origin = 'demo-kept'
+    WHERE project_id = (SELECT project_id FROM items WHERE id = NEW.item_id);
+  END;
+  `,
+  `
   -- What programs outside may do through the local servers. Known on this device only.
 
   -- The token of the capture channel: one row or none.
@@ -394,13 +401,6 @@ export const migrations: readonly string[] = [
     entry TEXT NOT NULL              -- JSON
   );
   CREATE INDEX access_log_by_server ON access_log (server, id);
-  `,
-  `
-  -- An attached file makes a project of the demo workspace the user's own, as any other change.
-  CREATE TRIGGER demo_kept_by_new_file AFTER INSERT ON files BEGIN
-    UPDATE project_origin SET origin = 'demo-kept'
-    WHERE project_id = (SELECT project_id FROM items WHERE id = NEW.item_id);
-  END;
   `,
   `
   -- Conversations with the assistant, by the key that names each.

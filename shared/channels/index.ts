@@ -26,6 +26,7 @@ import { mcpChannels } from './mcp'
 import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
+import { type PrintEvents, printChannels } from './print'
 import { projectChannels } from './projects'
 import { searchChannels } from './search'
 import { sessionChannels } from './session'
@@ -73,6 +74,7 @@ export const channels = {
   ...mcpChannels,
   ...notificationChannels,
   ...osOpenChannels,
+  ...printChannels,
   ...projectChannels,
   ...searchChannels,
   ...sessionChannels,
@@ -109,6 +111,7 @@ export type Events = AppEvents &
   ItemEvents &
   LlmEvents &
   NavigateEvents &
+  PrintEvents &
   SettingsEvents &
   UiEvents &
   WindowEvents
