@@ -236,7 +236,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     outsideDocuments: new OutsideDocuments(),
     assistant: new AssistantMemory(),
     masking: new Masking(basis),
-    llmPatienceMs: options.llmPatienceMs ?? 2 * MINUTE_MS,
+    llmPatienceMs: options.llmPatienceMs ?? 4 * MINUTE_MS,
   }
 }
 

@@ -18,7 +18,7 @@ let events: [name: string, payload: Record<string, unknown>][]
 
 beforeEach(async () => {
   model = await startModelServer(says('Привет'))
-  app = startTestBackend({ llmPatienceMs: 300 })
+  app = startTestBackend({ llmPatienceMs: 100 })
   events = []
   app.backend.onEvent((name, payload) => {
     if (name.startsWith('llm:')) events.push([name, payload as Record<string, unknown>])

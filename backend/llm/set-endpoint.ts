@@ -1,7 +1,6 @@
 import { classifyLlmEndpoint } from '../../shared/assistant/providers'
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { llmChannels, SetEndpointAnswer } from '../../shared/channels/llm'
-import { DEFAULT_LOCALE } from '../../shared/settings/record'
 import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import { changedConnection } from './connection'
@@ -16,7 +15,7 @@ export async function setEndpoint(
 ): Promise<SetEndpointAnswer> {
   const { assistant, emit, host, log, settings } = context
   const question = (address: string) =>
-    t(settings.onDevice().uiLocale ?? DEFAULT_LOCALE, 'settings.connEndpointQuestion', { address })
+    t(settings.onDevice().uiLocale, 'settings.connEndpointQuestion', { address })
   const endpoint = value === null ? null : classifyLlmEndpoint(value)
   if (endpoint?.kind === 'invalid') return { ok: false, reason: 'invalid' }
   try {
