@@ -120,9 +120,11 @@ export async function answerQuestion(
       throw new LlmFailure('Ответ остановлен')
     }
     if (signal.aborted) throw new LlmFailure('Ответ прерван: хранилище закрыто или заменено')
+    if (!hasSomething) throw error
     // What came already is not thrown away because of what didn't.
-    if (error instanceof LlmFailure && hasSomething) return answer(`⚠ ${error.message}`)
-    throw error
+    if (error instanceof LlmFailure) return answer(`⚠ ${error.message}`)
+    context.log.error('llm:chat', error)
+    return answer('⚠ Ответ не удалось закончить — спросите ещё раз')
   }
 }
 

@@ -26,6 +26,9 @@ export const TAB_VIEWS: Partial<Record<SettingsTab, ComponentType<TabProps>>> = 
   spaces: lazy(async () => ({ default: (await import('./spaces/spaces-tab')).SpacesTab })),
   calendar: lazy(async () => ({ default: (await import('./calendar/calendar-tab')).CalendarTab })),
   kanban: lazy(async () => ({ default: (await import('./kanban/kanban-tab')).KanbanTab })),
+  connection: lazy(async () => ({
+    default: (await import('./connection/connection-tab')).ConnectionTab,
+  })),
   capture: lazy(async () => ({
     default: (await import('./startup/startup-tab')).StartupTab,
   })),
