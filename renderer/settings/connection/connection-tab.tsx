@@ -269,15 +269,17 @@ function Privacy({ llm, changeLlm }: Omit<PartProps, 'isLocal'>) {
         onCheckedChange={useProxy => changeLlm({ useProxy })}
       />
       {llm.useProxy && (
-        <Field label={t('settings.connProxyEndpoint')}>
-          <EndpointRow
-            ariaLabel={t('settings.connProxyEndpoint')}
-            value={llm.proxyEndpoint ?? ''}
-            placeholder={DEFAULT_PROXY_ENDPOINT}
-            endpoint={proxy}
-            onChange={proxyEndpoint => changeLlm({ proxyEndpoint })}
-          />
-        </Field>
+        <div className="mt-2.5">
+          <Field label={t('settings.connProxyEndpoint')}>
+            <EndpointRow
+              ariaLabel={t('settings.connProxyEndpoint')}
+              value={llm.proxyEndpoint ?? ''}
+              placeholder={DEFAULT_PROXY_ENDPOINT}
+              endpoint={proxy}
+              onChange={proxyEndpoint => changeLlm({ proxyEndpoint })}
+            />
+          </Field>
+        </div>
       )}
     </SettingsSection>
   )

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import type { SetEndpointAnswer } from '../../../shared/channels/llm'
 import { invoke } from '../../ui'
 import { saveNow } from '../draft'
+import { forgetConnectionCheck } from './connection-check'
 
 export type EndpointStatus = 'applied' | Extract<SetEndpointAnswer, { ok: false }>['reason']
 
@@ -22,6 +23,8 @@ export function useEndpointApply(field: 'endpoint' | 'proxyEndpoint'): EndpointA
       newest.current += 1
       const own = newest.current
       const answer = await setEndpoint(field, address.trim())
+      // What it told was about another server.
+      if (answer.ok) forgetConnectionCheck()
       if (own === newest.current) setStatus(answer.ok ? 'applied' : answer.reason)
     },
     reset() {
