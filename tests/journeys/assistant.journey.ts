@@ -66,3 +66,24 @@ test('answers, stops, asks again and proposes, all by the keys', async ({ app, m
   await expect(log(page)).not.toContainText('Долгий рассказ')
   await expect(log(page)).toContainText('15 600')
 })
+
+test('what an answer proposes is applied together and undone', async ({ app, model }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await connect(page, model)
+  const task = (title: string) => ({ action: 'create_item', type: 'task', title })
+  model.replies = [says(`Вот они.\n\n${proposes(task('Внести предоплату'), task('Пропуск'))}`)]
+  // Typed at once, as the panel opens.
+  await page.keyboard.press('Control+KeyJ')
+  await ask(page, 'Заведи задачи')
+
+  await log(page).getByRole('button', { name: 'Применить всё (2)' }).press('Enter')
+  await expect(log(page)).toContainText('Применено изменений: 2')
+  await page.getByRole('button', { name: 'Доска' }).first().click()
+  const board = page.getByRole('main')
+  await expect(board.getByText('Внести предоплату')).toBeVisible()
+  await log(page).getByRole('button', { name: 'Отменить' }).press('Enter')
+  await expect(board.getByText('Внести предоплату')).toBeHidden()
+  await expect(log(page)).not.toContainText('Применено')
+})

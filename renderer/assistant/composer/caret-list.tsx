@@ -82,7 +82,6 @@ export function CaretList(props: CaretListProps) {
         <div key={keyOf(suggestion)}>
           {needsSeparator(suggestions, index) && <MenuSeparator />}
           {/* biome-ignore lint/a11y/useFocusableInteractive: the field names the active one */}
-          {/* biome-ignore lint/a11y/useKeyWithClickEvents: the field has the keys */}
           <div
             role="option"
             id={`${id}-${index}`}

@@ -5,12 +5,26 @@ import { inlineText } from './inline-text'
 // An answer as it is read. It may be long, and it is drawn anew with each word that arrives: so
 // every block, and every piece of a long one, is named by its own text and drawn once.
 export function AnswerText({ text }: { text: string }) {
-  return splitAnswer(text).map(({ kind, source }, place) => {
-    const Block = BLOCKS[kind]
-    // biome-ignore lint/suspicious/noArrayIndexKey: an answer only grows at its end
-    return <Block key={place} source={source} />
-  })
+  const rest = text.slice(FORMATTED_CHARS)
+  return (
+    <>
+      {splitAnswer(text.slice(0, FORMATTED_CHARS)).map(({ kind, source }, place) => {
+        const Block = BLOCKS[kind]
+        // biome-ignore lint/suspicious/noArrayIndexKey: an answer only grows at its end
+        return <Block key={place} source={source} />
+      })}
+      {rest && (
+        <div className="whitespace-pre-wrap">
+          <Pieces lines={rest.split('\n').flatMap(brokenAtWords)} of={PlainLines} />
+        </div>
+      )}
+    </>
+  )
 }
+
+// Some thirty thousand words. What lies behind them is no answer any more, and must not hold up
+// the window with a mass of markup: it is shown as it was written.
+const FORMATTED_CHARS = 200_000
 
 type Part = ComponentType<{ source: string }>
 
@@ -84,13 +98,13 @@ function brokenAtWords(line: string): string[] {
 function Code({ lines }: { lines: readonly string[] }) {
   return (
     <pre>
-      <Pieces lines={lines} of={CodeLines} />
+      <Pieces lines={lines} of={PlainLines} />
     </pre>
   )
 }
 
 // An empty line at the end of a block has a height only before another break.
-const CodeLines = memo(({ source }: { source: string }) => <div>{`${source}\n`}</div>)
+const PlainLines = memo(({ source }: { source: string }) => <div>{`${source}\n`}</div>)
 
 // A larger one would hold up the window with every row. It is shown as it was written.
 const MOST_CELLS = 2_000

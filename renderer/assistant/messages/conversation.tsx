@@ -1,8 +1,9 @@
 import { ArrowDown, LoaderCircle } from 'lucide-react'
-import { memo, useRef } from 'react'
+import { memo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { ChatMessage } from '../../../shared/channels/chat'
 import { countNoun } from '../../../shared/translate'
-import { ICON_SM, useLocaleTag, useT } from '../../ui'
+import { ICON_SM, ShowMoreRow, useLocaleTag, useT } from '../../ui'
 import { AppliedBatchLine } from '../actions/applied-batch'
 import { Proposals } from '../actions/proposals'
 import { useChatStore } from '../chat-store'
@@ -11,6 +12,9 @@ import { MessageBubble, type ShownMessage } from './message-bubble'
 import { StepLog } from './step-log'
 import { useAutoScroll } from './use-auto-scroll'
 
+// Of a conversation that has gone on for months the end is drawn first.
+const MESSAGES_SHOWN = 60
+
 const NO_MESSAGES: readonly ChatMessage[] = []
 
 export function Conversation({ chatKey }: { chatKey: string }) {
@@ -18,19 +22,33 @@ export function Conversation({ chatKey }: { chatKey: string }) {
   const live = useTurnStore(state => state.live[chatKey])
   const area = useRef<HTMLDivElement>(null)
   const scroll = useAutoScroll(area, messages.length)
+  const [shownCount, setShownCount] = useState(MESSAGES_SHOWN)
   // The answer in the making stands where it will stand when it is done: its text isn't drawn
   // again then.
   const rows: readonly ShownMessage[] = live?.text
     ? [...messages, { role: 'assistant', content: live.text }]
     : messages
+  const hiddenCount = Math.max(0, rows.length - shownCount)
+
+  // What is being read stays where it is.
+  function showEarlier() {
+    const element = area.current
+    const below = element ? element.scrollHeight - element.scrollTop : 0
+    flushSync(() => setShownCount(shownCount + MESSAGES_SHOWN))
+    if (element) element.scrollTop = element.scrollHeight - below
+  }
+
   return (
     <div className="relative min-h-0 flex-1">
       <div ref={area} role="log" className="chat-log">
         <div>
           {messages.length === 0 && !live && <Intro />}
-          {rows.map((message, place) => (
+          {hiddenCount > 0 && (
+            <ShowMoreRow count={Math.min(hiddenCount, MESSAGES_SHOWN)} onClick={showEarlier} />
+          )}
+          {rows.slice(hiddenCount).map((message, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: they come and go at the end alone
-            <Row key={`${place} ${message.role}`} chatKey={chatKey} message={message} />
+            <Row key={`${hiddenCount + index} ${message.role}`} {...{ chatKey, message }} />
           ))}
           {live && !live.text && <Thinking status={live.status} />}
         </div>

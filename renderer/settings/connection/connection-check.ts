@@ -1,83 +1,100 @@
 import { create } from 'zustand'
-import type { LlmSettings } from '../../../shared/settings/record'
-import { invoke, translateCached } from '../../ui'
+import { LLM_PROVIDERS, matchesRecommended } from '../../../shared/assistant/providers'
+import type { LlmTestReply } from '../../../shared/channels/settings'
+import type { LlmProvider } from '../../../shared/settings/record'
+import { invoke, translateCached as t } from '../../ui'
 import { changeSettings, draftOf, useDraft } from '../draft'
 import { patchOf } from '../stored-fields'
-import { pickDefaultModel } from './endpoints'
 
-// What a look at the service told. It outlives the tab, until the settings are opened again.
 interface ConnectionCheck {
+  // What the server offers.
   models: readonly string[]
-  isLoading: boolean
-  result: { text: string; isError: boolean } | null
+  isListing: boolean
+  // How the last look at the server went.
+  outcome: { text: string; isFailure?: boolean } | null
 }
 
-const NOTHING: ConnectionCheck = { models: [], isLoading: false, result: null }
-
-export const useConnectionCheck = create<ConnectionCheck>(() => NOTHING)
+// Goes on while another tab shows.
+export const useConnectionCheck = create<ConnectionCheck>(() => ({
+  models: [],
+  isListing: false,
+  outcome: null,
+}))
 
 export function forgetConnectionCheck(): void {
-  useConnectionCheck.setState(NOTHING)
+  newest += 1
+  useConnectionCheck.setState({ models: [], isListing: false, outcome: null })
 }
 
-export async function loadModels(): Promise<void> {
-  useConnectionCheck.setState({ isLoading: true, result: null })
-  const reply = await check(true)
-  useConnectionCheck.setState({ isLoading: false })
-  if (!reply) return
-  const { endpoint = '', models = [] } = reply
-  useConnectionCheck.setState({ models })
-  tell(
-    models.length > 0
-      ? translateCached('settings.modelsFound', { count: models.length, endpoint })
-      : translateCached('settings.modelsNone', { endpoint }),
-  )
-  changeSettings(({ llm }) => {
-    const model = pickDefaultModel(llm.model, models, llm.provider)
-    return model && model !== llm.model ? { llm: { ...llm, model } } : {}
+// Takes a model that fits, when the chosen one isn't there.
+export function listModels(): Promise<void> {
+  useConnectionCheck.setState({ isListing: true, outcome: null })
+  return check({ listOnly: true }, ({ endpoint = '', models = [] }) => {
+    const count = models.length
+    const text = t(count > 0 ? 'settings.modelsFound' : 'settings.modelsNone', { count, endpoint })
+    useConnectionCheck.setState({ models, outcome: { text } })
+    const llm = draftOf(useDraft.getState())?.llm
+    const model = llm && pickDefaultModel(llm.model, models, llm.provider)
+    if (model) chooseModel(model)
   })
 }
 
-export async function testConnection(): Promise<void> {
-  tell(translateCached('settings.testing'))
-  const reply = await check(false)
-  if (!reply) return
-  const { endpoint, modelUsed } = reply
-  tell(
-    [
-      translateCached('settings.connectOk'),
+export function testConnection(): Promise<void> {
+  useConnectionCheck.setState({ outcome: { text: t('settings.testing') } })
+  return check({}, ({ endpoint, models = [], modelUsed }) => {
+    const parts = [
+      t('settings.connectOk'),
       ...(endpoint ? [`URL: ${endpoint}`] : []),
-      ...(modelUsed ? [translateCached('settings.modelUsedPart', { model: modelUsed })] : []),
-    ].join(' · '),
-  )
+      ...(modelUsed ? [t('settings.modelUsedPart', { model: modelUsed })] : []),
+    ]
+    useConnectionCheck.setState({ outcome: { text: parts.join(' · ') } })
+    if (models.length === 0) return
+    useConnectionCheck.setState({ models })
+    if (modelUsed) chooseModel(modelUsed)
+  })
 }
 
-async function check(listOnly: boolean) {
-  const llm = draftOf(useDraft.getState())?.llm
-  if (!llm) return null
-  try {
-    const reply = await invoke('settings:test-llm', {
-      llm: testedPart(llm),
-      ...(listOnly && { listOnly }),
-    })
-    if (reply.ok) return reply
-    tellError(reply.error)
-  } catch (error) {
-    tellError(error instanceof Error ? error.message : String(error))
+// Undefined: the chosen one stays.
+export function pickDefaultModel(
+  chosen: string,
+  offered: readonly string[],
+  provider: LlmProvider,
+): string | undefined {
+  if (offered.includes(chosen.trim())) return undefined
+  const recommended = provider === 'custom' ? [] : LLM_PROVIDERS[provider].recommendedModels
+  if (recommended.length === 0) return offered.find(id => id.trim() !== '')
+  for (const name of recommended) {
+    const found = offered.find(id => matchesRecommended(provider, id, name))
+    if (found) return found
   }
-  return null
+  return undefined
 }
 
-// Addresses are taken from what is stored.
-function testedPart(llm: LlmSettings) {
-  return patchOf({ llm }, true).llm ?? {}
+let newest = 0
+
+// With what stands in the dialog, at the stored address. An answer that was overtaken is dropped.
+async function check(
+  options: { listOnly?: true },
+  succeed: (reply: LlmTestReply & { ok: true }) => void,
+): Promise<void> {
+  const draft = useDraft.getState()
+  const settings = draftOf(draft)
+  const { llm } = settings ? patchOf({ llm: settings.llm }, draft.isKeyTyped) : {}
+  if (!llm) return
+  newest += 1
+  const own = newest
+  const reply = await invoke('settings:test-llm', { llm, ...options }).catch(
+    (error): LlmTestReply => ({ ok: false, error: error.message }),
+  )
+  if (own !== newest) return
+  useConnectionCheck.setState({ isListing: false })
+  if (reply.ok) succeed(reply)
+  else {
+    const text = t('settings.errorPrefix') + reply.error
+    useConnectionCheck.setState({ outcome: { text, isFailure: true } })
+  }
 }
 
-function tell(text: string): void {
-  useConnectionCheck.setState({ result: { text, isError: false } })
-}
-
-function tellError(message: string): void {
-  const text = translateCached('settings.errorPrefix') + message
-  useConnectionCheck.setState({ result: { text, isError: true } })
+function chooseModel(model: string): void {
+  changeSettings(({ llm }) => ({ llm: { ...llm, model } }))
 }

@@ -1,286 +1,217 @@
 import { useEffect, useState } from 'react'
-import { DEFAULT_PROXY_ENDPOINT, LLM_PROVIDERS } from '../../../shared/assistant/providers'
-import type { LlmProvider, LlmSettings } from '../../../shared/settings/record'
-import { Button, Input, invoke, Select, useT } from '../../ui'
-import { saveNow } from '../draft'
+import { DEFAULT_PROXY_ENDPOINT } from '../../../shared/assistant/providers'
+import type { LlmSettings } from '../../../shared/settings/record'
+import { Button, cn, Input, invoke, Select, useT } from '../../ui'
 import { NumberField } from '../number-field'
 import type { TabProps } from '../tabs'
-import {
-  EnvStatusLine,
-  Field,
-  Hint,
-  SettingsRow,
-  SettingsSection,
-  SettingsSwitchRow,
-  TabHeader,
-} from '../widgets'
-import { loadModels, testConnection, useConnectionCheck } from './connection-check'
-import { EndpointRow, EndpointStatusLine } from './endpoint-row'
-import { CUSTOM_ENDPOINT_HINT, defaultEndpoint, endpointFieldMode } from './endpoints'
-import { useEndpointApply } from './use-endpoint-apply'
+import { Field, Hint, SettingsRow, SettingsSection, SettingsSwitchRow, TabHeader } from '../widgets'
+import { listModels, testConnection, useConnectionCheck } from './connection-check'
+import { EndpointRow, useEndpoint } from './endpoint-row'
+import { ServerFields } from './server-fields'
 
-const PROVIDERS: readonly LlmProvider[] = [
-  'openai',
-  'deepseek',
-  'anthropic',
-  'openrouter',
-  'gigachat',
-  'yandexgpt',
-  'ollama',
-  'custom',
-]
+export interface LlmPartProps {
+  llm: LlmSettings
+  change(patch: Partial<LlmSettings>): void
+}
 
-type ChangeLlm = (patch: Partial<LlmSettings>) => void
-
+// Where the assistant asks, and how much of a conversation goes there.
 export function ConnectionTab({ settings: { llm }, change }: TabProps) {
   const t = useT()
-  const { result } = useConnectionCheck()
-  const changeLlm: ChangeLlm = patch => change(now => ({ llm: { ...now.llm, ...patch } }))
   const isLocal =
     llm.provider === 'ollama' ||
     llm.provider === 'custom' ||
     (llm.endpoint ?? '').includes('localhost')
+  const changeLlm = (patch: Partial<LlmSettings>) =>
+    change(now => ({ llm: { ...now.llm, ...patch } }))
+  const part = { llm, change: changeLlm }
   return (
     <>
       <TabHeader title={t('settings.connTitle')} hint={t('settings.connHint')} />
       <div className="flex flex-col gap-3.5">
-        <Server llm={llm} isLocal={isLocal} changeLlm={changeLlm} />
-        <Key llm={llm} isLocal={isLocal} changeLlm={changeLlm} />
-        <Model llm={llm} isLocal={isLocal} changeLlm={changeLlm} />
-        <div className="flex flex-col items-start gap-2">
-          <Button
-            variant="outline"
-            size="sm"
-            className="px-3 text-chrome-sm"
-            onClick={() => void testConnection()}
-          >
-            {t('settings.connTest')}
-          </Button>
-          <div role="status" className="wrap-anywhere select-text">
-            {result && (
-              <EnvStatusLine tone={result.isError ? 'error' : 'neutral'}>
-                {result.text}
-              </EnvStatusLine>
-            )}
-          </div>
-        </div>
+        <ServerFields {...part} isLocal={isLocal} />
+        <KeyField {...part} isLocal={isLocal} />
+        <ModelField {...part} isLocal={isLocal} />
+        <ConnectionTest />
       </div>
-      <Privacy llm={llm} changeLlm={changeLlm} />
+      <SettingsSection title={t('settings.connPrivacy')}>
+        <Limits {...part} />
+        <ProxyFields {...part} />
+      </SettingsSection>
     </>
   )
 }
 
-interface PartProps {
-  llm: LlmSettings
-  isLocal: boolean
-  changeLlm: ChangeLlm
-}
-
-function Server({ llm, isLocal, changeLlm }: PartProps) {
+function KeyField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean }) {
   const t = useT()
-  const endpoint = useEndpointApply('endpoint')
-  const [isRevealed, setIsRevealed] = useState(false)
-  const { provider } = llm
-  const mode = endpointFieldMode(provider, llm.endpoint)
-
-  async function choose(next: LlmProvider) {
-    // The key in the field belongs to the provider that was chosen until now.
-    await saveNow().catch(() => {})
-    setIsRevealed(false)
-    changeLlm({ provider: next, endpoint: defaultEndpoint(next) })
-    await endpoint.apply(defaultEndpoint(next))
-  }
-
-  return (
-    <>
-      <Field label={t('settings.connProvider')}>
-        <Select
-          ariaLabel={t('settings.connProvider')}
-          variant="subtle"
-          className="max-w-80"
-          value={provider}
-          options={PROVIDERS.map(value =>
-            value === 'custom'
-              ? {
-                  value,
-                  label: t('settings.providerCustom'),
-                  description: t('settings.providerCustomDesc'),
-                }
-              : { value, label: LLM_PROVIDERS[value].label },
-          )}
-          onChange={next => void choose(next)}
-        />
-      </Field>
-      <Field label={t('settings.connEndpoint')}>
-        {mode !== 'collapsed' || isRevealed ? (
-          <div className="flex flex-col gap-1.5">
-            <EndpointRow
-              ariaLabel={t('settings.connEndpoint')}
-              value={llm.endpoint ?? ''}
-              placeholder={CUSTOM_ENDPOINT_HINT}
-              endpoint={endpoint}
-              onChange={address => {
-                setIsRevealed(true)
-                changeLlm({ endpoint: address })
-              }}
-            />
-            {isLocal && (
-              <Hint>
-                {t('settings.connEndpointHintPre')}
-                <code>/v1</code>
-                {t('settings.connEndpointHintMid')}
-                <code>{CUSTOM_ENDPOINT_HINT}</code>
-              </Hint>
-            )}
-            {mode === 'required' && !llm.endpoint?.trim() && (
-              <EnvStatusLine tone="error">{t('settings.connEndpointRequired')}</EnvStatusLine>
-            )}
-          </div>
-        ) : (
-          <>
-            <p className="text-chrome-sm">
-              <code className="select-text font-code">{defaultEndpoint(provider)}</code>
-              {' · '}
-              <button type="button" className="text-accent" onClick={() => setIsRevealed(true)}>
-                {t('settings.connEndpointChange')}
-              </button>
-            </p>
-            <EndpointStatusLine status={endpoint.status === 'applied' ? null : endpoint.status} />
-          </>
-        )}
-      </Field>
-    </>
-  )
-}
-
-function Key({ llm: { apiKey = '', provider }, isLocal, changeLlm }: PartProps) {
-  const t = useT()
+  const isKeptOpenly = useIsKeptOpenly()
+  const hint = (
+    {
+      gigachat: 'settings.connApiKeyHintGigachat',
+      yandexgpt: 'settings.connApiKeyHintYandex',
+    } as const
+  )[llm.provider as string]
   return (
     <Field label={t('settings.connApiKey')}>
-      <div className="flex flex-col gap-1.5">
-        <Input
-          type="password"
-          variant="subtle"
-          aria-label={t('settings.connApiKey')}
-          autoComplete="off"
-          value={apiKey}
-          placeholder={isLocal ? t('settings.connApiKeyPlaceholderLocal') : ''}
-          onChange={event => changeLlm({ apiKey: event.target.value })}
-        />
-        {provider === 'gigachat' && <Hint>{t('settings.connApiKeyHintGigachat')}</Hint>}
-        {provider === 'yandexgpt' && <Hint>{t('settings.connApiKeyHintYandex')}</Hint>}
-        <PlaintextWarning hasKey={apiKey !== ''} />
-      </div>
+      <Input
+        type="password"
+        autoComplete="off"
+        aria-label={t('settings.connApiKey')}
+        placeholder={isLocal ? t('settings.connApiKeyPlaceholderLocal') : ''}
+        value={llm.apiKey ?? ''}
+        onChange={event => change({ apiKey: event.target.value })}
+      />
+      {hint && <Hint className="mt-1">{t(hint)}</Hint>}
+      {llm.apiKey && isKeptOpenly && (
+        <p className="mt-1 text-chrome-xs text-warning">{t('settings.apiKeyPlaintext')}</p>
+      )}
     </Field>
   )
 }
 
-function PlaintextWarning({ hasKey }: { hasKey: boolean }) {
-  const t = useT()
-  const [isPlain, setIsPlain] = useState(false)
+// The system has no place for secrets.
+function useIsKeptOpenly(): boolean {
+  const [isKeptOpenly, setIsKeptOpenly] = useState(false)
   useEffect(() => {
     invoke('storage:status').then(
-      status => setIsPlain(status.safeStorageAvailable === false),
+      status => setIsKeptOpenly(status.safeStorageAvailable === false),
       () => {},
     )
   }, [])
-  if (!hasKey || !isPlain) return null
-  return <EnvStatusLine tone="warn">{t('settings.apiKeyPlaintext')}</EnvStatusLine>
+  return isKeptOpenly
 }
 
-function Model({ llm: { model, provider }, isLocal, changeLlm }: PartProps) {
+function ModelField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean }) {
   const t = useT()
-  const { isLoading, models } = useConnectionCheck()
-  const offered = models.includes(model) || model === '' ? models : [model, ...models]
+  const { isListing, models } = useConnectionCheck()
+  const label = t('settings.connModel')
   return (
-    <Field label={t('settings.connModel')}>
-      <div className="flex flex-col items-start gap-1.5">
-        {models.length > 0 ? (
-          <Select
-            ariaLabel={t('settings.connModel')}
-            variant="subtle"
-            value={model}
-            options={offered.map(id => ({ value: id, label: id }))}
-            onChange={next => changeLlm({ model: next })}
-          />
-        ) : (
-          <Input
-            variant="subtle"
-            aria-label={t('settings.connModel')}
-            spellCheck={false}
-            value={model}
-            placeholder="glm-4.7-flash:latest"
-            onChange={event => changeLlm({ model: event.target.value })}
-          />
-        )}
-        {provider === 'yandexgpt' && <Hint>{t('settings.connModelHintYandex')}</Hint>}
-        {isLocal && (
-          <button
-            type="button"
-            className="text-accent text-chrome-xs disabled:text-subtle"
-            disabled={isLoading}
-            onClick={() => void loadModels()}
-          >
-            {t(isLoading ? 'settings.connLoadingModels' : 'settings.connLoadModels')}
-          </button>
-        )}
-      </div>
+    <Field label={label}>
+      {models.length > 0 ? (
+        <Select
+          ariaLabel={label}
+          value={llm.model}
+          placeholder={llm.model}
+          options={models.map(value => ({ value, label: value }))}
+          onChange={model => change({ model })}
+        />
+      ) : (
+        <Input
+          aria-label={label}
+          spellCheck={false}
+          placeholder="glm-4.7-flash:latest"
+          value={llm.model}
+          onChange={event => change({ model: event.target.value })}
+        />
+      )}
+      {llm.provider === 'yandexgpt' && (
+        <Hint className="mt-1">{t('settings.connModelHintYandex')}</Hint>
+      )}
+      {isLocal && (
+        <button
+          type="button"
+          disabled={isListing}
+          className="mt-1 text-accent text-chrome-xs hover:underline disabled:text-subtle"
+          onClick={() => void listModels()}
+        >
+          {t(isListing ? 'settings.connLoadingModels' : 'settings.connLoadModels')}
+        </button>
+      )}
     </Field>
   )
 }
 
-const HISTORY_LIMITS = ['4', '8', '16', '32'] as const
-const DEFAULT_HISTORY = 16
-const DEFAULT_STEPS = 8
-
-function Privacy({ llm, changeLlm }: Omit<PartProps, 'isLocal'>) {
+function ConnectionTest() {
   const t = useT()
-  const proxy = useEndpointApply('proxyEndpoint')
+  const outcome = useConnectionCheck(state => state.outcome)
   return (
-    <SettingsSection title={t('settings.connPrivacy')}>
+    <div>
+      <Button
+        variant="outline"
+        className="h-control-lg px-3 text-chrome-sm"
+        onClick={() => void testConnection()}
+      >
+        {t('settings.connTest')}
+      </Button>
+      {outcome && (
+        <p
+          role="status"
+          className={cn(
+            'mt-1.5 text-chrome-xs wrap-anywhere',
+            outcome.isFailure ? 'text-danger' : 'text-subtle',
+          )}
+        >
+          {outcome.text}
+        </p>
+      )}
+    </div>
+  )
+}
+
+const HISTORY_LIMITS = [4, 8, 16, 32] as const
+const DEFAULT_HISTORY_LIMIT = 16
+const AGENT_STEPS = { min: 1, max: 20, default: 8 }
+
+function Limits({ llm, change }: LlmPartProps) {
+  const t = useT()
+  return (
+    <>
       <SettingsRow label={t('settings.connHistoryLimit')}>
         <Select
           ariaLabel={t('settings.connHistoryLimit')}
-          variant="subtle"
-          inputSize="xs"
+          inputSize="sm"
           fullWidth={false}
-          value={String(llm.chatHistoryLimit ?? DEFAULT_HISTORY)}
-          options={HISTORY_LIMITS.map(value => ({ value, label: value }))}
-          onChange={limit =>
-            changeLlm({ chatHistoryLimit: Number(limit) as LlmSettings['chatHistoryLimit'] })
-          }
+          value={String(llm.chatHistoryLimit ?? DEFAULT_HISTORY_LIMIT)}
+          options={HISTORY_LIMITS.map(String).map(value => ({ value, label: value }))}
+          onChange={value => {
+            const chatHistoryLimit = HISTORY_LIMITS.find(limit => String(limit) === value)
+            if (chatHistoryLimit) change({ chatHistoryLimit })
+          }}
         />
       </SettingsRow>
       <SettingsRow label={t('settings.connAgentSteps')}>
         <NumberField
           ariaLabel={t('settings.connAgentSteps')}
           className="w-16"
+          min={AGENT_STEPS.min}
+          max={AGENT_STEPS.max}
           value={llm.agentStepLimit}
-          min={1}
-          max={20}
-          resolve={typed => Math.min(20, Math.max(1, Math.round(typed) || DEFAULT_STEPS))}
-          onChange={agentStepLimit => changeLlm({ agentStepLimit })}
+          resolve={typed =>
+            Math.min(
+              AGENT_STEPS.max,
+              Math.max(AGENT_STEPS.min, Math.round(typed) || AGENT_STEPS.default),
+            )
+          }
+          onChange={agentStepLimit => change({ agentStepLimit })}
         />
       </SettingsRow>
+    </>
+  )
+}
+
+function ProxyFields({ llm, change }: LlmPartProps) {
+  const t = useT()
+  const endpoint = useEndpoint('proxyEndpoint')
+  return (
+    <>
       <SettingsSwitchRow
         label={t('settings.connUseProxy')}
         hint={t('settings.connUseProxyHint')}
         checked={llm.useProxy ?? false}
-        onCheckedChange={useProxy => changeLlm({ useProxy })}
+        onCheckedChange={useProxy => change({ useProxy })}
       />
       {llm.useProxy && (
-        <div className="mt-2.5">
+        <div className="mt-3">
           <Field label={t('settings.connProxyEndpoint')}>
             <EndpointRow
-              ariaLabel={t('settings.connProxyEndpoint')}
+              label={t('settings.connProxyEndpoint')}
               value={llm.proxyEndpoint ?? ''}
               placeholder={DEFAULT_PROXY_ENDPOINT}
-              endpoint={proxy}
-              onChange={proxyEndpoint => changeLlm({ proxyEndpoint })}
+              endpoint={endpoint}
+              onChange={proxyEndpoint => change({ proxyEndpoint })}
             />
           </Field>
         </div>
       )}
-    </SettingsSection>
+    </>
   )
 }
