@@ -1,5 +1,11 @@
 import type { Page } from '@playwright/test'
-import { begins, type ModelServer, says, startModelServer } from '../../backend/llm/testing'
+import {
+  begins,
+  type ModelServer,
+  proposes,
+  says,
+  startModelServer,
+} from '../../backend/llm/testing'
 import { expect, test as journey, leaveWelcome } from './app'
 
 const test = journey.extend<{ model: ModelServer }>({
