@@ -73,6 +73,7 @@ describe('an answer', () => {
   it.each<[string, Reply, string]>([
     ['no key is right', refuses(401, 'Incorrect API key provided: secret-key'), 'не принял ключ'],
     ['the model is unknown', refuses(404, 'model "x" not found'), 'нет модели «gpt-5-mini»'],
+    ['it is not for this country', refuses(403, 'Country not supported'), 'в вашей стране'],
     ['the limit is reached', refuses(429, 'slow down'), 'исчерпан лимит запросов'],
     ['too much was sent', refuses(400, 'maximum context length is 4096'), 'не помещается в модель'],
     ['the service is down', refuses(503, '<html>'), 'сейчас не работает (503)'],

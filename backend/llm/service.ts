@@ -46,6 +46,9 @@ export async function headersOf(
   }
   const { key, target } = service
   if (!key) return headers
+  if (!/^[\x21-\x7e]+$/.test(key)) {
+    throw new LlmFailure('В ключе есть знаки, которых там не бывает, — скопируйте его ещё раз')
+  }
   if (isAt(target, 'gigachat')) {
     return { ...headers, Authorization: `Bearer ${await gigachatToken(service, key, signal)}` }
   }
