@@ -104,6 +104,15 @@ describe('an answer', () => {
     }
   })
 
+  it('ends with the last word, though the line stays open', async () => {
+    const open: Reply = response => {
+      const last = { choices: [{ delta: { content: 'Всё' }, finish_reason: 'stop' }] }
+      response.setHeader('Content-Type', 'text/event-stream')
+      response.write(`data: ${JSON.stringify(last)}\n\n`)
+    }
+    expect((await ask('?', {}, open)).content).toBe('Всё')
+  })
+
   it('comes from a service that knows neither tools nor streams', async () => {
     const whole: Reply = response => {
       response.setHeader('Content-Type', 'application/json')
@@ -234,6 +243,16 @@ describe('what the model reads', () => {
     expect(results[1]?.content).not.toContain('9911')
     expect(results[2]?.content).toContain('нет')
     expect(events.filter(([name]) => name === 'llm:stream:tool-call')).toHaveLength(3)
+  })
+
+  it('is sent no second time once a page got its lock', async () => {
+    const page = addPage('План', '<p>Бюджет 500</p>')
+    const lockAndGoOn: Reply = (response, asked) => {
+      app.store.run('UPDATE items SET locked = 1 WHERE id = ?', page.id)
+      return calls(['search_items', { query: 'план' }])(response, asked)
+    }
+    await expect(ask('?', {}, lockAndGoOn, says('Бюджет 500'))).rejects.toThrow('получила замок')
+    expect(model.asked).toHaveLength(1)
   })
 
   it('never looks like a proposal or like the frame around it', async () => {
