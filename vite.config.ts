@@ -41,6 +41,7 @@ export default defineConfig(({ mode }) => ({
       },
       input: {
         main: join(renderer, 'index.html'),
+        paper: join(renderer, 'paper/index.html'),
         ...(mode === 'development' && { kit: join(renderer, 'kit/index.html') }),
       },
       output: {

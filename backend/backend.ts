@@ -17,6 +17,7 @@ import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
+import { Imports } from './import/imports'
 import { CaptureChannel } from './ingress/capture-channel'
 import { resolveItemRef } from './items/refs'
 import { Summaries } from './items/summaries'
@@ -176,6 +177,7 @@ export function createBackend(options: BackendOptions): Backend {
       context.backups.close()
       context.extractions.endAll()
       context.assistant.forget()
+      if (context.imports.isRunning) await context.imports.close()
       events.close()
       await closeServers()
       fileTexts.close()
@@ -216,6 +218,8 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     cleaner: new Cleaner({ ...basis, blobs }),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
+    exportPlaces: new Map(),
+    printing: { isBusy: false },
     exitFlush,
     backups: new Backups({ ...basis, exitFlush }),
     navigation,
@@ -228,13 +232,14 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     reminders: new Reminders({ ...basis, navigation }),
     search: new Search(basis),
     extractions: new Extractions(),
+    imports: new Imports(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
     captureChannel: new CaptureChannel(log),
     mcpServer: new McpServer(log),
     outsideDocuments: new OutsideDocuments(),
     assistant: new AssistantMemory(),
     masking: new Masking(basis),
-    llmPatienceMs: options.llmPatienceMs ?? 2 * MINUTE_MS,
+    llmPatienceMs: options.llmPatienceMs ?? 4 * MINUTE_MS,
   }
 }
 

@@ -10,10 +10,12 @@ import type { PasteGrants } from './attachments/paste-grants'
 import type { Backups } from './backup/backups'
 import type { Masking } from './chat/masking'
 import type { MenuTokens } from './editor/menu-tokens'
+import type { ExportPlace } from './export/places'
 import type { Extractions } from './extract/extractions'
 import type { ReportSender } from './feedback/report-sender'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
+import type { Imports } from './import/imports'
 import type { CaptureChannel } from './ingress/capture-channel'
 import type { FormerPlace } from './items/moves'
 import type { Summaries } from './items/summaries'
@@ -58,6 +60,10 @@ export interface Context {
   // The item that a picture was stored for last, null before the first one of this run.
   lastPicture: { itemId: string | null }
   trustedPictureHosts: ReadonlySet<string>
+  // Where the user wants an export, by the token that is good for one write there.
+  exportPlaces: Map<string, ExportPlace>
+  // One at a time: the dialog covers the window.
+  printing: { isBusy: boolean }
   exitFlush: ExitFlush
   backups: Backups
   navigation: Navigation
@@ -71,6 +77,7 @@ export interface Context {
   search: Search
   // Searches inside attached files.
   extractions: Extractions
+  imports: Imports
   // Files that the system asked the program to open.
   openQueue: OpenQueue
   // By which other programs on this machine write and read.

@@ -17,6 +17,7 @@ import { feedbackHandlers } from './feedback/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
+import { importHandlers } from './import/handlers'
 import { ingressHandlers } from './ingress/handlers'
 import { itemFolderHandlers } from './item-folders/handlers'
 import { itemConversionHandlers } from './items/conversions'
@@ -26,6 +27,7 @@ import { llmHandlers } from './llm/handlers'
 import { mcpHandlers } from './mcp/handlers'
 import { notificationHandlers } from './notifications/handlers'
 import { osOpenHandlers } from './os-open/handlers'
+import { printHandlers } from './print/handlers'
 import { projectHandlers } from './projects/handlers'
 import { searchHandlers } from './search/handlers'
 import { sessionHandlers } from './session/handlers'
@@ -61,6 +63,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,
+  ...importHandlers,
   ...itemConversionHandlers,
   ...itemFolderHandlers,
   ...ingressHandlers,
@@ -70,6 +73,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...mcpHandlers,
   ...notificationHandlers,
   ...osOpenHandlers,
+  ...printHandlers,
   ...projectHandlers,
   ...searchHandlers,
   ...sessionHandlers,

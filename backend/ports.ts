@@ -10,6 +10,7 @@ export interface HostPorts {
   dialogs: DialogPort
   // Absent: the program can't show notices, and its window counts as seen.
   notices?: NoticePort
+  paper: PaperPort
   // Absent: the system has no such list, or none that the program can write.
   autostart?: SystemEntryPort
   osOpenWith?: SystemEntryPort
@@ -65,6 +66,20 @@ export interface DialogPort {
   openFolder(): Promise<string | null>
   // A question that is answered by yes or no. Null: there is no way to ask.
   confirm(question: string): Promise<boolean | null>
+}
+
+// Stored pages as others see them. Their HTML is clean, and `PaperPage` names its pictures by paths
+// of the local server. No script runs in it, and nothing else is loaded.
+export interface PaperPort {
+  // Rejects with a UserError when there is no browser to draw with.
+  draw(page: PaperPage, form: 'pdf' | 'png'): Promise<Uint8Array>
+  // Shows the dialog of the system, and resolves when it has closed.
+  print(page: PaperPage): Promise<void>
+}
+
+export interface PaperPage {
+  title: string
+  html: string
 }
 
 // Notices of the system, without a sound.

@@ -7,7 +7,14 @@ import { Recurring } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
 import { type Backend, type BackendOptions, createBackend } from './backend'
 import { type Home, openHome } from './home'
-import type { DesktopPort, DialogPort, HostPorts, ReportAddress, WindowPort } from './ports'
+import type {
+  DesktopPort,
+  DialogPort,
+  HostPorts,
+  PaperPort,
+  ReportAddress,
+  WindowPort,
+} from './ports'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -34,6 +41,7 @@ export function startTestBackend({
   window,
   dialogs,
   desktop,
+  paper,
   reports,
   onDisk = false,
   settings,
@@ -43,6 +51,7 @@ export function startTestBackend({
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
+  paper?: Partial<PaperPort>
   reports?: ReportAddress
   // As they lie in the file.
   settings?: object
@@ -66,6 +75,7 @@ export function startTestBackend({
       window: { ...idleHost.window, ...window },
       dialogs: { ...idleHost.dialogs, ...dialogs },
       desktop: { ...idleHost.desktop, ...desktop },
+      paper: { ...idleHost.paper, ...paper },
       reports: reports ?? null,
     },
     now: () => clock.now,
@@ -122,6 +132,7 @@ const idleHost: HostPorts = {
     openFolder: async () => null,
     confirm: async () => false,
   },
+  paper: { draw: async () => new Uint8Array(), print: async () => {} },
   build: {
     appVersion: '0.1.0',
     packaged: false,

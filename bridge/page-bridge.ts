@@ -83,6 +83,13 @@ const windowChannels = [
   'files:pickImport',
   'files:relink',
   'files:export',
+  'import:pick-enex',
+  'import:pick-notion',
+  'import:pick-eml',
+  'export:md:pick-dest',
+  'export:page',
+  'export:site:pick-dest',
+  'print:page',
 ]
 
 const bridgeOnlyChannels = new Set(['files:grant-read-path', 'attachments:grant-paste-urls'])

@@ -14,6 +14,7 @@ import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
 import { askQuestion } from './desktop/question'
 import { systemEntries } from './desktop/system-entries'
+import { createPaper } from './paper/paper'
 import { type LocalServer, startServer } from './server/server'
 import { claimInstance, type Instance, type Wish } from './single-instance'
 import { describeTrouble, showTrouble } from './trouble'
@@ -103,6 +104,12 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
       },
       dialogs: testFiles ? dialogsFor(testFiles) : dialogsOf(() => window),
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
+      paper: createPaper({
+        pages: built('../pages'),
+        profile: `${home.profile}-paper`,
+        server: () => server,
+        window: () => window,
+      }),
       ...systemEntries(built('main.js'), home.root),
       build: readBuild(packageFile, () => server?.browserVersion() ?? ''),
       reports: testReports

@@ -43,9 +43,6 @@ export async function restoreImage(
     await takeInBlobs(context, work, missing)
     if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
     await search.close()
-    const next = openStore(database)
-    keepAccess(store, next)
-    next.close()
     enterDatabase(context, database)
     return { encrypted: false, counts }
   } finally {
@@ -122,6 +119,12 @@ export function enterDatabase(context: Context, path: string): void {
 
 // What the program remembers belongs to the old store.
 export function exchangeStore(context: Context, path: string, former: string): void {
+  const next = openStore(path)
+  try {
+    keepAccess(context.store, next)
+  } finally {
+    next.close()
+  }
   replaceDatabase(context.store, context.home.database, path, former)
   context.summaries.forget()
   context.unlockedItems.clear()

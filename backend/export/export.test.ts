@@ -1,8 +1,9 @@
-import { readFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { read, utils } from '@e965/xlsx'
-import { expect, it } from 'vitest'
-import { startTestBackend } from '../testing'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { startTestBackend, type TestBackend } from '../testing'
+import { documentText } from './document-text'
 import { sheetNames } from './sheet-names'
 
 it('writes tables as a workbook: numbers as numbers, texts as texts', async () => {
@@ -48,4 +49,77 @@ it('names sheets as spreadsheets allow', () => {
     'X (2)',
   ])
   expect(names.every(({ length }) => length <= 31)).toBe(true)
+})
+
+describe('files in a folder', () => {
+  let app: TestBackend
+  let root: string
+  beforeEach(() => {
+    app = startTestBackend({
+      dialogs: { openFolder: async () => root, saveFile: async name => join(root, name) },
+    })
+    root = join(app.home.root, 'chosen')
+    mkdirSync(root)
+  })
+  afterEach(() => app.close())
+
+  const all = () => readdirSync(root, { recursive: true }).map(String).sort()
+  const file = (relPath: string, content = 'новый') => ({ relPath, content })
+  async function write(
+    files: { relPath: string; content: string }[],
+    attachments: { itemId: string; filename: string; destRelPath: string }[] = [],
+  ) {
+    const place = await app.invoke('export:md:pick-dest', { kind: 'dir' })
+    const token = place?.token ?? ''
+    return app.invoke('export:md:write', { token, files, attachments, diagrams: [] })
+  }
+
+  it('come all together, over those of the same name', async () => {
+    writeFileSync(join(root, 'a.md'), 'старый')
+    writeFileSync(join(root, 'чужой.md'), 'чужой')
+    const filename = `${'0'.repeat(64)}.png`
+    const missing = { itemId: 'x', filename, destRelPath: '_attachments/x.png' }
+    expect(await write([file('a.md'), file('Папка/б.md')], [missing])).toEqual({
+      written: 2,
+      warnings: [`Вложение не найдено: ${filename}`],
+    })
+    expect(all()).toEqual(['a.md', 'Папка', 'Папка/б.md', 'чужой.md'])
+    expect(readFileSync(join(root, 'a.md'), 'utf8')).toBe('новый')
+  })
+
+  it.each([
+    ['a way out', '../x.md'],
+    ['an absolute path', '/x.md'],
+    ['a way through a link', 'link/x.md'],
+    ['the place of a folder', 'folder'],
+  ])('leave nothing behind when one has %s', async (_name, relPath) => {
+    const outside = join(app.home.root, 'outside')
+    mkdirSync(outside)
+    mkdirSync(join(root, 'folder'))
+    symlinkSync(outside, join(root, 'link'))
+    await expect(async () => write([file('a.md'), file(relPath)])).rejects.toThrow()
+    expect(all()).toEqual(['folder', 'link'])
+    expect(readdirSync(outside)).toEqual([])
+  })
+
+  it('are only those of the chosen file, once', async () => {
+    const place = await app.invoke('export:md:pick-dest', { kind: 'file', suggestedName: 'a.md' })
+    writeFileSync(place?.destPath ?? '', '')
+    const order = { token: place?.token ?? '', attachments: [], diagrams: [] }
+    const other = { ...order, files: [file('a.md'), file('b.md')] }
+    await expect(app.invoke('export:md:write', other)).rejects.toThrow()
+    expect(all()).toEqual([])
+    const again = { ...order, files: [file('a.md')] }
+    await expect(app.invoke('export:md:write', again)).rejects.toThrow('Выберите место')
+  })
+})
+
+it('writes a document as plain text', () => {
+  const html =
+    '<h1>Смета</h1><p>Стол &amp; стул<br>дважды</p><ol start="3"><li><p>три</p><ul><li><p>внутри</p></li></ul></li><li><p>четыре</p></li></ol>' +
+    '<ul class="note-checklist"><li data-done="true"><input type="checkbox">готово</li></ul>' +
+    '<table><tbody><tr><th><p>Что</p></th><th><p>Цена</p></th></tr><tr><td><p>Стол</p><p>дуб</p></td><td></td></tr></tbody></table><p>Конец</p>'
+  expect(documentText(html)).toBe(
+    'Смета\n\nСтол & стул\nдважды\n\n3. три\n  - внутри\n4. четыре\n\n[x] готово\n\nЧто\tЦена\nСтол дуб\t\n\nКонец\n',
+  )
 })

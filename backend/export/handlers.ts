@@ -1,21 +1,59 @@
+import { dirname, extname } from 'node:path'
 import { Worker } from 'node:worker_threads'
+import { format } from 'date-fns'
 import type { exportChannels, XlsxSheet } from '../../shared/channels/export'
 import { exportPortable } from '../backup/export-portable'
 import type { HandlersOf } from '../context'
 import { exportFileName } from '../files/export-file-name'
 import { writeWhole } from '../files/write-whole'
+import { exportPage } from './page'
+import { addToPlace, grantPlace, orNoFile, takePlace } from './places'
 import { sheetNames } from './sheet-names'
+import { writeMarkdown } from './write-markdown'
+import { writeSite } from './write-site'
 
 export const exportHandlers: HandlersOf<typeof exportChannels> = {
+  async 'export:md:pick-dest'(wanted, context) {
+    const { dialogs } = context.host
+    if (wanted.kind === 'dir') return grantPlace(context, 'folder', await dialogs.openFolder())
+    const path = await dialogs.saveFile(exportFileName(wanted.suggestedName))
+    return grantPlace(context, 'file', path)
+  },
+
+  'export:add': ({ token, ...more }, context) => addToPlace(context, token, more),
+
+  async 'export:md:write'({ token, attachments, ...last }, context) {
+    const { kind, path, ...sent } = takePlace(context, token, ['file', 'folder'])
+    const files = {
+      attachments,
+      files: [...sent.files, ...last.files],
+      diagrams: [...sent.diagrams, ...last.diagrams],
+    }
+    if (kind === 'folder') return writeMarkdown(context, path, files)
+    return orNoFile(path, () => writeMarkdown(context, dirname(path), files, path))
+  },
+
+  'export:page': exportPage,
+
   async 'export:xlsx'({ suggestedName, sheets }, { host }) {
     const destPath = await host.dialogs.saveFile(exportFileName(suggestedName))
     if (!destPath) return null
     const names = sheetNames(sheets.map(({ name }) => name))
     const named = sheets.map((sheet, at) => ({ ...sheet, name: names[at] ?? sheet.name }))
-    await writeWhole(destPath, await workbookOf(named))
+    await orNoFile(destPath, async () => writeWhole(destPath, await workbookOf(named)))
     return { destPath }
   },
 
+  async 'export:site:pick-dest'(_payload, context) {
+    const name = `Zelkora ${format(context.now(), 'yyyy-MM-dd')}.zip`
+    const path = await context.host.dialogs.saveFile(name)
+    return grantPlace(context, 'site', path && (extname(path) ? path : `${path}.zip`))
+  },
+
+  async 'export:site:write'({ token, files, attachments }, context) {
+    const { path, files: sent } = takePlace(context, token, ['site'])
+    return orNoFile(path, () => writeSite(context, path, [...sent, ...files], attachments))
+  },
   'export:all': async (_payload, context) => ({ filePath: await exportPortable(context) }),
 }
 

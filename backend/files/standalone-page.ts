@@ -34,7 +34,7 @@ export async function* standalonePage(
   yield '\n</body>\n</html>\n'
 }
 
-async function cleaned(body: string): Promise<string> {
+export async function cleaned(body: string): Promise<string> {
   const { JSDOM } = await import('jsdom')
   const { DOMParser } = new JSDOM().window
   return sanitizeNoteHtml(body, new DOMParser())

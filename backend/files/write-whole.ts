@@ -6,7 +6,7 @@ import { randomId } from '../ids'
 // Writes a file that the user asked for where he wants it: whole, or not at all.
 export async function writeWhole(
   path: string,
-  content: string | Uint8Array | Readable,
+  content: string | Uint8Array | Readable | AsyncIterable<string>,
 ): Promise<void> {
   const part = `${path}.${randomId(8)}.part`
   try {

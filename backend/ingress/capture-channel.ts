@@ -25,6 +25,7 @@ export class CaptureChannel {
   private version = 0
   private lastStatus = ''
   private readonly askedExtensions = new Set<string>()
+  private mayAsk = true
 
   constructor(log: Log) {
     this.server = new LoopbackServer('capture', log, (request, response) =>
@@ -91,17 +92,20 @@ export class CaptureChannel {
     return { statusVersion: this.version, ...status }
   }
 
-  // Once for each run of the program: it asks in the middle of other work.
+  // Once for each run of the program, one at a time, and no more after a no: the origin of a
+  // request can be made up, and each question comes in the middle of other work.
   async askFor(context: Context, extensionId: string): Promise<void> {
     const { host, settings } = context
     const isFull = () =>
       settings.onDevice().api.allowedExtensionIds.length >= INGRESS_EXTENSION_IDS_MAX
-    if (this.askedExtensions.has(extensionId) || isFull()) return
+    if (!this.mayAsk || this.askedExtensions.has(extensionId) || isFull()) return
     this.askedExtensions.add(extensionId)
+    this.mayAsk = false
     const locale = settings.get().uiLocale === 'en' ? 'en' : 'ru'
     const isAllowed = await host.dialogs.confirm(
       t(locale, 'captureChannel.extensionQuestion', { id: extensionId }),
     )
+    this.mayAsk = isAllowed === true
     if (!isAllowed || isFull() || !this.context) return
     const { allowedExtensionIds } = settings.onDevice().api
     await this.configure(context, { allowedExtensionIds: [...allowedExtensionIds, extensionId] })

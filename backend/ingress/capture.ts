@@ -6,7 +6,7 @@ import {
   type CaptureDenialCode,
   CaptureIdempotencyKeySchema,
 } from '../../shared/channels/ingress'
-import { MAX_EDIT_TEXT_BYTES } from '../../shared/limits'
+import { MAX_EDIT_TEXT_BYTES, PAGE_DOC_CONVERT_MAX_CHARS } from '../../shared/limits'
 import { excalidrawBodyFromSceneJson } from '../../shared/pages/diagram-body'
 import type { Context } from '../context'
 import { createItem } from '../items/create'
@@ -46,6 +46,7 @@ export async function capture(
   try {
     const body = await bodyOf(context, wish.given)
     // That took its time.
+    if (!context.captureChannel.isRunning) return { status: 503, body: { error: 'unavailable' } }
     return context.store.write(() => {
       if (!hasProject(context.store, projectId)) {
         return denied(409, 'storage_wiped', { requestedProject: projectId })
@@ -66,8 +67,15 @@ async function readWish(request: IncomingMessage): Promise<Wish | null> {
   const text = await readText(request, MAX_REQUEST_BYTES)
   if (text === null || !key.success) return null
   const given = CaptureChannelRequestSchema.safeParse(parseJson(text)).data
-  if (!given || Buffer.byteLength(given.body ?? '') > MAX_EDIT_TEXT_BYTES) return null
+  if (!given || !fitsPage(given)) return null
   return { given, key: key.data, requestHash: hashOf(JSON.stringify(given)) }
+}
+
+// What is longer can't be edited, or takes minutes to be read.
+function fitsPage({ body = '', body_format }: CaptureChannelRequest): boolean {
+  return body_format === 'text'
+    ? Buffer.byteLength(body) <= MAX_EDIT_TEXT_BYTES
+    : body.length <= PAGE_DOC_CONVERT_MAX_CHARS
 }
 
 function parseJson(text: string): unknown {
@@ -85,12 +93,11 @@ function onlyGrant({ store }: Context): string | undefined {
 
 // What can be said without making anything; null: the item can be made.
 function answerKnown(
-  { captureChannel, store }: Context,
+  { store }: Context,
   { epoch }: Credential,
   { key, requestHash }: Wish,
   projectId: string,
 ): Outcome | null {
-  if (!captureChannel.isRunning) return { status: 503, body: { error: 'unavailable' } }
   const credential = readCredential(store)
   if (credential?.epoch !== epoch) return { status: 401, body: { error: 'unauthorized' } }
   const project = grantedProjects(store).find(({ id }) => id === projectId)

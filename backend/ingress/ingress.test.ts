@@ -1,8 +1,11 @@
 import { once } from 'node:events'
 import { createServer, request } from 'node:http'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { Context } from '../context'
 import { call, freePort } from '../local-server/testing'
+import { openSettings } from '../settings/settings'
 import { startTestBackend, type TestBackend } from '../testing'
+import { CaptureChannel } from './capture-channel'
 
 let app: TestBackend
 let port: number
@@ -198,4 +201,24 @@ it('refuses grants that were chosen for another token, or for a project that is 
   expect(() => set([app.projectId])).toThrow('ingress-control:stale_credential')
   app.invoke('ingress:revoke-token')
   expect(() => set([app.projectId])).toThrow('ingress-control:no_credential')
+})
+
+it('lets nobody in while the store is locked', async () => {
+  const log = { error: () => {} }
+  const channel = new CaptureChannel(log)
+  const context = {
+    settings: openSettings(app.home, app.store, log),
+    store: app.store,
+    now: () => new Date(),
+  } as Context
+  await app.invoke('ingress:config-set', { enabled: false })
+  context.settings.save({ api: { enabled: true, port, allowedExtensionIds: [] } })
+  await channel.open(context)
+  expect(channel.status(context)).toMatchObject({ running: true, hasToken: true })
+  await channel.close()
+  await expect(post({ title: 'x' })).rejects.toThrow('ECONNREFUSED')
+  expect(channel.status(context)).toMatchObject({
+    ...{ enabled: true, running: false, storageLocked: true, hasToken: false },
+  })
+  expect(() => channel.requireOpen()).toThrow('ingress-control:storage_locked')
 })

@@ -1,3 +1,4 @@
+import { Worker } from 'node:worker_threads'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemConversionChannels } from '../../shared/channels/item-conversions'
 import { detectCodeLanguage } from '../../shared/code/detection'
@@ -7,7 +8,7 @@ import { UserError } from '../errors'
 import { closeVersion } from '../versions/keep'
 import { changeOne } from './changes'
 import { type DocumentText, documentToText } from './document-to-text'
-import { inDocumentWorker } from './document-work'
+import type { DocumentWork } from './document-work'
 import { isBlankPageBody } from './drafts'
 import { type ItemRow, isGated, PAGE_LOCKED, readBody, readItem, requireItem } from './rows'
 import type { TextBody } from './text-to-document'
@@ -94,18 +95,27 @@ function asItStands(body: string): DocumentText {
 // Longer texts would keep other requests waiting.
 const MAX_CHARS_HERE = 50_000
 
-async function documentOf(page: ItemRow, text: string): Promise<string> {
+export async function documentOf(page: ItemRow, text: string): Promise<string> {
   const language = page.language ?? detectCodeLanguage(page.title, text) ?? 'plain'
   const body: TextBody = { text, language, isPinned: page.lang_pinned === 1 }
-  if (text.length > MAX_CHARS_HERE) return inDocumentWorker<string>({ to: 'html', body })
+  if (text.length > MAX_CHARS_HERE) return inWorker<string>({ to: 'html', body })
   const { textToDocument } = await import('./text-to-document')
   return textToDocument(body)
 }
 
 async function textOf(html: string): Promise<DocumentText> {
-  return html.length > MAX_CHARS_HERE
-    ? inDocumentWorker({ to: 'text', html })
-    : documentToText(html)
+  return html.length > MAX_CHARS_HERE ? inWorker({ to: 'text', html }) : documentToText(html)
+}
+
+function inWorker<Result>(workerData: DocumentWork): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    // Beside the built program.
+    const worker = new Worker(new URL('./document-worker.js', import.meta.url), { workerData })
+    worker.unref()
+    worker.once('message', resolve)
+    worker.once('error', reject)
+    worker.once('exit', () => reject(new Error('The worker ended without a result')))
+  })
 }
 
 function requirePage(context: Context, id: string): ItemRow {

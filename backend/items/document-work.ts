@@ -1,4 +1,3 @@
-import { Worker } from 'node:worker_threads'
 import type { LinkTarget } from '../../shared/editor'
 import { documentToText } from './document-to-text'
 import type { TextBody } from './text-to-document'
@@ -30,22 +29,4 @@ export async function convertDocument(work: DocumentWork): Promise<unknown> {
     case 'rewritten':
       return (await import('./rewritable-text')).rewrittenPage(work.text, work.former)
   }
-}
-
-export function inDocumentWorker<Result>(
-  workerData: DocumentWork,
-  maxMs?: number,
-): Promise<Result> {
-  return new Promise((resolve, reject) => {
-    // Beside the built program.
-    const worker = new Worker(new URL('./document-worker.js', import.meta.url), { workerData })
-    worker.unref()
-    const timer = maxMs && setTimeout(() => void worker.terminate(), maxMs)
-    worker.once('message', resolve)
-    worker.once('error', reject)
-    worker.once('exit', () => {
-      if (timer) clearTimeout(timer)
-      reject(new Error('The worker ended without a result'))
-    })
-  })
 }

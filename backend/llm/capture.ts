@@ -2,17 +2,17 @@ import { type Capture, capturePreview } from '../../shared/assistant/capture'
 import type { ChatResponse } from '../../shared/assistant/schemas'
 import type { Context } from '../context'
 import { createItem } from '../items/create'
-import { textToDocument } from '../items/text-to-document'
 
 // What is only to be written down needs no model.
-export function capture(
+export async function capture(
   context: Context,
   { body, titleBase }: Capture,
   projectId: string | undefined,
-): ChatResponse {
+): Promise<ChatResponse> {
   if (!projectId) {
     return { content: 'Выберите проект, чтобы сохранить заметку.', actions: [], sources: [] }
   }
+  const { textToDocument } = await import('../items/text-to-document')
   const { id, title } = createItem(context, {
     type: 'note',
     title: `${titleBase}: ${capturePreview(body)}`,

@@ -18,7 +18,7 @@ let events: [name: string, payload: Record<string, unknown>][]
 
 beforeEach(async () => {
   model = await startModelServer(says('Привет'))
-  app = startTestBackend({ llmPatienceMs: 300 })
+  app = startTestBackend({ llmPatienceMs: 100 })
   events = []
   app.backend.onEvent((name, payload) => {
     if (name.startsWith('llm:')) events.push([name, payload as Record<string, unknown>])
@@ -73,6 +73,7 @@ describe('an answer', () => {
   it.each<[string, Reply, string]>([
     ['no key is right', refuses(401, 'Incorrect API key provided: secret-key'), 'не принял ключ'],
     ['the model is unknown', refuses(404, 'model "x" not found'), 'нет модели «gpt-5-mini»'],
+    ['it is not for this country', refuses(403, 'Country not supported'), 'в вашей стране'],
     ['the limit is reached', refuses(429, 'slow down'), 'исчерпан лимит запросов'],
     ['too much was sent', refuses(400, 'maximum context length is 4096'), 'не помещается в модель'],
     ['the service is down', refuses(503, '<html>'), 'сейчас не работает (503)'],
@@ -101,6 +102,15 @@ describe('an answer', () => {
       expect(content).toMatch(/^Половина\n\n⚠ .*(прервалась|молчит)/)
       expect(sources).toEqual([])
     }
+  })
+
+  it('ends with the last word, though the line stays open', async () => {
+    const open: Reply = response => {
+      const last = { choices: [{ delta: { content: 'Всё' }, finish_reason: 'stop' }] }
+      response.setHeader('Content-Type', 'text/event-stream')
+      response.write(`data: ${JSON.stringify(last)}\n\n`)
+    }
+    expect((await ask('?', {}, open)).content).toBe('Всё')
   })
 
   it('comes from a service that knows neither tools nor streams', async () => {
@@ -233,6 +243,16 @@ describe('what the model reads', () => {
     expect(results[1]?.content).not.toContain('9911')
     expect(results[2]?.content).toContain('нет')
     expect(events.filter(([name]) => name === 'llm:stream:tool-call')).toHaveLength(3)
+  })
+
+  it('is sent no second time once a page got its lock', async () => {
+    const page = addPage('План', '<p>Бюджет 500</p>')
+    const lockAndGoOn: Reply = (response, asked) => {
+      app.store.run('UPDATE items SET locked = 1 WHERE id = ?', page.id)
+      return calls(['search_items', { query: 'план' }])(response, asked)
+    }
+    await expect(ask('?', {}, lockAndGoOn, says('Бюджет 500'))).rejects.toThrow('получила замок')
+    expect(model.asked).toHaveLength(1)
   })
 
   it('never looks like a proposal or like the frame around it', async () => {

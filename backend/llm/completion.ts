@@ -159,7 +159,7 @@ const MessageSchema = z.object({
 // More than any answer that the chat could keep.
 const ANSWER_MAX_CHARS = 4_000_000
 // Signs of life alone don't hold a question open for ever.
-const SIGNS_OF_LIFE = 5
+const SIGNS_OF_LIFE = 3
 const LAST_WORDS_MS = 2000
 
 async function readAnswer(

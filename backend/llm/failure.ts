@@ -33,6 +33,10 @@ export function refusalFailure(
   { address, key, model }: { address: URL; key: string | undefined; model: string },
 ): LlmFailure {
   const { host } = address
+  // It has nothing to do with the key.
+  if (/\b(country|territory)\b/i.test(text)) {
+    return new LlmFailure(`${host} не работает в вашей стране — выберите другой сервис или прокси`)
+  }
   if (status === 401 || status === 403) {
     return new LlmFailure(
       key

@@ -2,20 +2,18 @@ import { detectCapture } from '../../shared/assistant/capture'
 import type { llmChannels } from '../../shared/channels/llm'
 import type { HandlersOf } from '../context'
 import { applyAction, applyActions } from './apply'
+import { capture } from './capture'
 import { dropProposals } from './proposals'
 import { setEndpoint } from './set-endpoint'
+import { answerQuestion } from './turn'
 import { undoActions } from './undo'
 
 export const llmHandlers: HandlersOf<typeof llmChannels> = {
-  'llm:chat': async (request, context, sender) => {
+  'llm:chat': (request, context, sender) => {
     const captured = detectCapture(request.message)
-    if (captured) {
-      const { capture } = await import('./capture')
-      return capture(context, captured, request.projectId)
-    }
+    if (captured) return capture(context, captured, request.projectId)
     const { requestId } = request
     return context.assistant.run({ pageId: sender.id, requestId }, async signal => {
-      const { answerQuestion } = await import('./turn')
       try {
         return await answerQuestion(context, request, sender, signal)
       } finally {

@@ -28,6 +28,8 @@ export function pastMessages(
     chars += content.length
     if (chars > maxChars) break
     for (const id of own) sources.add(id)
+    // It held nothing but proposals.
+    if (content.trim() === '') continue
     const text = role === 'assistant' ? quoted(content) : content
     const next = messages[0]
     // Some models only know conversations in which both take turns.

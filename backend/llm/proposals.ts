@@ -15,7 +15,7 @@ import { findItem, type ItemRow } from '../items/rows'
 import { boardsOf } from '../kanban/boards'
 import type { Store } from '../store/store'
 import { parseAction } from './action-blocks'
-import { proposedSchedule } from './schedule'
+import { dayOf, proposedSchedule } from './schedule'
 import type { Scope } from './scope'
 
 // What the assistant proposes is checked, bounded and stored here before the user sees it. Only he
@@ -70,7 +70,11 @@ export class Proposer {
   private settle(
     action: AssistantAction,
   ): Pick<StoredProposal, 'action' | 'projectId' | 'before'> | null {
-    if (action.action === 'create_project') return action.name.trim() ? { action } : null
+    if (action.action === 'create_project') {
+      const { due, ...project } = action
+      const day = due && dayOf(due)
+      return action.name.trim() ? { action: { ...project, ...(day && { due: day }) } } : null
+    }
     if (action.action === 'create_item') {
       const projectId = this.targetOf(action.project_id)
       if (!projectId || !action.title.trim()) return null

@@ -50,7 +50,7 @@ function endAfter(start: Date | null, item: ScheduleFields): Date | null {
   return start && slot && new Date(start.getTime() + slot.end.getTime() - slot.start.getTime())
 }
 
-function dayOf(text: string): string | null {
+export function dayOf(text: string): string | null {
   const moment = parseDay(text) ?? safeParseISO(text)
   return moment && localDateString(moment)
 }

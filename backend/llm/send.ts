@@ -30,6 +30,7 @@ export function send({
       signal,
       // A connection that was kept could be closed at the very moment it is used.
       agent: false,
+      timeout: Math.min(CONNECT_MS, patienceMs),
     }
     const request =
       address.protocol === 'https:'
@@ -37,8 +38,12 @@ export function send({
         : requestPlain(address, options)
     let answer: IncomingMessage | undefined
     request.setTimeout(patienceMs, () => {
+      const isConnecting = request.socket?.connecting ?? true
+      const failure = isConnecting
+        ? connectionFailure(undefined, address)
+        : silence(address, patienceMs)
       const stream = answer ?? request
-      stream.destroy(silence(address, patienceMs))
+      stream.destroy(failure)
     })
     request.once('response', response => {
       answer = response
@@ -49,10 +54,12 @@ export function send({
   })
 }
 
+const CONNECT_MS = 15_000
+
 export function silence({ host }: URL, patienceMs: number): LlmFailure {
-  return new LlmFailure(
-    `${host} молчит уже ${Math.round(patienceMs / 1000)} с — повторите или выберите другую модель`,
-  )
+  const seconds = Math.round(patienceMs / 1000)
+  const time = seconds < 120 ? `${seconds} с` : `${Math.round(seconds / 60)} мин`
+  return new LlmFailure(`${host} молчит уже ${time} — повторите или выберите другую модель`)
 }
 
 const TEXT_MAX_CHARS = 4_000_000

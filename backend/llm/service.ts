@@ -1,5 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { GIGACHAT_OAUTH_URL, llmTarget, providerEndpoint } from '../../shared/assistant/providers'
+import {
+  classifyLlmEndpoint,
+  GIGACHAT_OAUTH_URL,
+  llmTarget,
+  providerEndpoint,
+} from '../../shared/assistant/providers'
 import type { LlmSettings } from '../../shared/settings/record'
 import { LlmFailure, refusalFailure } from './failure'
 import { readText, send } from './send'
@@ -18,7 +23,13 @@ export function serviceOf(llm: LlmSettings, patienceMs: number): Service {
   if (!target) {
     throw new LlmFailure('Укажите адрес сервера в настройках на вкладке «Подключение»')
   }
-  return { target, model: llm.model.trim(), key: llm.apiKey?.trim() || undefined, patienceMs }
+  return {
+    target,
+    model: llm.model.trim(),
+    key: llm.apiKey?.trim() || undefined,
+    // A model on this machine takes minutes to read a long question.
+    patienceMs: classifyLlmEndpoint(target).kind === 'loopback' ? 3 * patienceMs : patienceMs,
+  }
 }
 
 export function addressOf({ target }: Service, path: string): URL {
@@ -35,6 +46,9 @@ export async function headersOf(
   }
   const { key, target } = service
   if (!key) return headers
+  if (!/^[\x21-\x7e]+$/.test(key)) {
+    throw new LlmFailure('В ключе есть знаки, которых там не бывает, — скопируйте его ещё раз')
+  }
   if (isAt(target, 'gigachat')) {
     return { ...headers, Authorization: `Bearer ${await gigachatToken(service, key, signal)}` }
   }

@@ -1,6 +1,7 @@
 import { classifyLlmEndpoint } from '../../shared/assistant/providers'
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { llmChannels, SetEndpointAnswer } from '../../shared/channels/llm'
+import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import { changedConnection } from './connection'
 
@@ -13,6 +14,8 @@ export async function setEndpoint(
   { field, value }: Wish,
 ): Promise<SetEndpointAnswer> {
   const { assistant, emit, host, log, settings } = context
+  const question = (address: string) =>
+    t(settings.onDevice().uiLocale, 'settings.connEndpointQuestion', { address })
   const endpoint = value === null ? null : classifyLlmEndpoint(value)
   if (endpoint?.kind === 'invalid') return { ok: false, reason: 'invalid' }
   try {
@@ -20,7 +23,7 @@ export async function setEndpoint(
     if (isNew && endpoint.kind === 'custom') {
       if (assistant.isAsking) return { ok: false, reason: 'busy' }
       assistant.isAsking = true
-      const isAllowed = await host.dialogs.confirm(questionAbout(endpoint.href)).finally(() => {
+      const isAllowed = await host.dialogs.confirm(question(endpoint.href)).finally(() => {
         assistant.isAsking = false
       })
       if (isAllowed === null) return { ok: false, reason: 'dialog-failed' }
@@ -34,8 +37,4 @@ export async function setEndpoint(
     log.error('llm:set-endpoint', error)
     return { ok: false, reason: 'error' }
   }
-}
-
-function questionAbout(address: string): string {
-  return `Отправлять вопросы ассистенту и тексты страниц на этот сервер?\n\n${address}`
 }

@@ -111,10 +111,17 @@ export async function wholeText(
   maxChars: number,
 ): Promise<string> {
   const body = readBody(context.store, row.id)
-  const isDocument = row.type !== 'diagram' && row.body_format === 'html'
-  const text = isDocument
-    ? await context.outsideDocuments.convert(context, { to: 'rewritable', html: body })
-    : bodyText(row.type, row.body_format, body)
+  let text = bodyText(row.type, row.body_format, body)
+  if (row.type !== 'diagram' && row.body_format === 'html') {
+    try {
+      const work = { to: 'rewritable', html: body } as const
+      text = await context.outsideDocuments.convert(context, work)
+    } catch (error) {
+      // It can still be read, but not be written anew.
+      context.log.error('llm', error)
+      return text
+    }
+  }
   if (text.length <= maxChars) readBodies.set(row.id, hashOfBody(body))
   return text
 }

@@ -47,7 +47,12 @@ export async function answerQuestion(
   const tell = <Name extends keyof LlmEvents>(name: Name, payload: Events[Name]) =>
     context.emit(name, { ...payload, requestId } as Events[Name], sender.id)
   const readBodies = new Map<string, string>()
-  const workspace = await buildContext(context, scope, request.message, readBodies)
+  // Long pages take seconds to be read: a stop doesn't wait for them.
+  const end = ended(signal)
+  const workspace = await Promise.race([
+    end,
+    buildContext(context, scope, request.message, readBodies),
+  ])
   const sources = new Set([...workspace.sources, ...past.sources])
   const proposer = new Proposer(context, scope, readBodies, action =>
     tell('llm:stream:action', action),
@@ -104,8 +109,7 @@ export async function answerQuestion(
           messages.push({ role: 'tool', content: ENOUGH, callId: call.id })
           continue
         }
-        const looked = await lookup.run(call)
-        signal.throwIfAborted()
+        const looked = await Promise.race([end, lookup.run(call)])
         for (const id of looked.sources) sources.add(id)
         tell('llm:stream:tool-call', { name: call.name, summary: looked.summary })
         messages.push({ role: 'tool', content: looked.answer, callId: call.id })
@@ -115,15 +119,29 @@ export async function answerQuestion(
   } catch (error) {
     blocks.end(true)
     const hasSomething = blocks.text !== '' || proposer.actions.length > 0
-    if (signal.reason === STOPPED) {
-      if (hasSomething) return answer()
-      throw new LlmFailure('Ответ остановлен')
-    }
-    if (signal.aborted) throw new LlmFailure('Ответ прерван: хранилище закрыто или заменено')
+    if (signal.reason === STOPPED && hasSomething) return answer()
+    if (signal.aborted) throw endOf(signal)
+    if (!hasSomething) throw error
     // What came already is not thrown away because of what didn't.
-    if (error instanceof LlmFailure && hasSomething) return answer(`⚠ ${error.message}`)
-    throw error
+    if (error instanceof LlmFailure) return answer(`⚠ ${error.message}`)
+    context.log.error('llm:chat', error)
+    return answer('⚠ Ответ не удалось закончить — спросите ещё раз')
   }
+}
+
+function ended(signal: AbortSignal): Promise<never> {
+  const end = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(endOf(signal)), { once: true })
+  })
+  // Nobody may be waiting for it.
+  end.catch(() => {})
+  return end
+}
+
+function endOf({ reason }: AbortSignal): LlmFailure {
+  return new LlmFailure(
+    reason === STOPPED ? 'Ответ остановлен' : 'Ответ прерван: хранилище закрыто или заменено',
+  )
 }
 
 // The question stands at the end of what is stored, more than once after new tries.

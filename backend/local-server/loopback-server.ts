@@ -87,9 +87,10 @@ export const FORBIDDEN = { error: 'forbidden' }
 const MAX_CONNECTIONS = 64
 const IDLE_MS = 60_000
 const LIMITS = {
-  headersTimeout: 10_000,
+  headersTimeout: 5000,
   requestTimeout: 30_000,
-  connectionsCheckingInterval: 2000,
+  connectionsCheckingInterval: 1000,
+  keepAliveTimeout: 1000,
 }
 
 function isOwnHost(host: string | undefined, port: number): boolean {

@@ -109,5 +109,7 @@ function storeToken(store: Store, token = newToken()): void {
 
 // See `keepAccess`.
 export function keepMcpToken(present: Store, next: Store): void {
-  storeToken(next, readToken(present))
+  const token = readToken(present)
+  if (token) storeToken(next, token)
+  else next.run('DELETE FROM meta WHERE key = ?', TOKEN)
 }

@@ -60,9 +60,11 @@ function takeByRank(store: Store, criteria: Criteria, telling: readonly string[]
   const isTelling = telling.length > 0
   const words = isTelling ? telling : criteria.words
   const matches = [...new Set([matchOf(words, true), matchOf(words)])]
+  // Of "встреча 7" the number tells which one.
+  const inTitles = new Set([matchOf(criteria.words, true), ...matches])
   const ranks = [
     () => wholeTitle(criteria.words),
-    ...matches.map(match => () => inTitle(match)),
+    ...[...inTitles].map(match => () => inTitle(match)),
     // Single letters are looked for in titles alone.
     ...(isTelling ? matches.map(match => () => inText(match)) : []),
     ...(isTelling ? [() => inRows(itemsByFiles(store, words))] : []),

@@ -53,8 +53,10 @@ it.each([
   ['a letter alone, of the text', 'д', false],
   ['a letter alone, of the title', 'а', true],
   ['a letter beside a word', 'я договора', true],
+  ['a letter with signs of its own', 'c++', true],
+  ['the same signs at another letter', 'f++', false],
 ])('finds by %s: %s', async (_name, query, isFound) => {
-  add('Аренда', '<p>Отчет по <b>дого</b>вору: два договора, ivan@mail.ru</p>')
+  add('Аренда', '<p>Отчет по <b>дого</b>вору: два договора, ivan@mail.ru, на C++</p>')
   expect(await titles(query)).toEqual(isFound ? ['Аренда'] : [])
 })
 
@@ -67,6 +69,9 @@ it('puts what the title says before what the text says, and short words that sta
   const ranked = ['Кот', 'Мой кот', 'Который час', 'Прогулка', 'Поездка']
   expect(await titles('кот')).toEqual(ranked)
   expect(await titles('кот', { limit: 4 })).toEqual(ranked.slice(0, 4))
+  add('Серый кот 7')
+  add('Серый кот 70')
+  expect((await titles('кот 7'))[0]).toBe('Серый кот 7')
 })
 
 it('sorts, also what only filters choose', async () => {

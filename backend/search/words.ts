@@ -6,6 +6,8 @@ export const LETTERS = '[\\p{L}\\p{N}\\p{M}\\p{Co}]+'
 
 // Somebody can paste a whole page into the search.
 const MAX_WORDS = 50
+// Without them "C++" and "F#" would be single letters.
+const NAME_WITH_SIGNS = /^\p{L}(\+\+|#)$/u
 // Such a word begins many others that have nothing to do with it.
 const SHORT_CHARS = 3
 
@@ -13,8 +15,9 @@ const SHORT_CHARS = 3
 // between them: "ivan@mail.ru" is "ivan mail ru".
 export function wordsOf(typed: string): string[] {
   const words = typed.split(/\s+/).map(word => {
-    const parts = foldLetters(word).toLowerCase().match(new RegExp(LETTERS, 'gu'))
-    return parts?.join(' ') ?? ''
+    const folded = foldLetters(word).toLowerCase()
+    if (NAME_WITH_SIGNS.test(folded)) return folded
+    return folded.match(new RegExp(LETTERS, 'gu'))?.join(' ') ?? ''
   })
   return words.filter(Boolean).slice(0, MAX_WORDS)
 }
@@ -29,10 +32,13 @@ export function isShort(word: string): boolean {
 }
 
 // These are in the language of the index, which nothing that was typed can reach: a word holds
-// nothing but letters, digits and spaces, and stands in quotes.
+// no quotes, and stands in them.
 export function matchOf(words: readonly string[], shortOnesWhole = false): string {
   return words
-    .map(word => (shortOnesWhole && isShort(word) ? `"${word}"` : `"${word}" *`))
+    .map(word => {
+      const isWhole = (shortOnesWhole && isShort(word)) || NAME_WITH_SIGNS.test(word)
+      return isWhole ? `"${word}"` : `"${word}" *`
+    })
     .join(' AND ')
 }
 

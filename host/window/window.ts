@@ -1,5 +1,6 @@
 import type { WindowPort } from '../../backend/ports'
 import type { BrowserSpelling } from '../../backend/spellcheck/spelling'
+import { printInWindow } from '../paper/print-in-window'
 import { forgetLastBackground, keepBackground, showLastBackground } from './background'
 import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { startBrowser } from './browser'
@@ -15,6 +16,8 @@ import { Zoom } from './zoom'
 export interface AppWindow extends WindowPort {
   readonly dialogs: BrowserDialogs
   isMinimized(): Promise<boolean>
+  // Shows the system's dialog for a document, and resolves when it has closed.
+  print(html: string): Promise<void>
   // The window is gone, and the browser with it.
   readonly closed: Promise<void>
   // Has everything saved first.
@@ -124,6 +127,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       isMinimized: () => frame.isMinimized(),
       setZoom: factor => zoom.set(factor),
       dragOut: path => dragOut(page, path),
+      print: html => printInWindow(page, html),
       close: () => questions.closeWindow(),
       reload: () => questions.reload(),
       dispose: close,

@@ -1,1 +1,2 @@
+export { renderDiagramExportPng, renderDiagramExportSvg } from './pictures'
 export { DiagramPreview } from './preview/diagram-preview'

@@ -20,10 +20,10 @@ export function QuickSearch() {
       closeOnKey={matchesSearchPaletteHotkey}
       label={t('search.dialogAria')}
       testId="quick-search"
-      backdropClassName="items-start p-0 pt-[12vh]"
+      backdropClassName="items-start justify-start p-0 pt-[12vh]"
       className={cn(
-        'quick-search flex max-h-[85vh] max-w-[min(45rem,92vw)] flex-col overflow-hidden p-0',
-        hasPreview && 'md:max-w-[min(80rem,94vw)]',
+        'quick-search flex max-h-[85vh] max-w-(--width) flex-col overflow-hidden p-0',
+        hasPreview && 'has-preview',
       )}
     >
       <SearchPanel hasPreview={hasPreview} close={closeSearch} />

@@ -10,6 +10,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { flushSync } from 'react-dom'
 import type { SearchHit } from '../../shared/channels/search'
 import { Button, ICON_LG, ICON_MD, Tip, useT } from '../ui'
 import type { ActiveRow } from './active-row'
@@ -70,8 +71,9 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
   }
 
   function choose(hit: SearchHit, beside: boolean) {
+    // First: a field that gets the focus back then would keep the page behind it.
+    flushSync(close)
     openHit(hit, beside)
-    close()
   }
 
   // What is on the screen may still answer an older query.

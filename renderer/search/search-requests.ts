@@ -1,4 +1,5 @@
 import { SEARCH_LIMIT_MAX } from '../../shared/search/query'
+import { flushPendingEditorSaves } from '../shell'
 import { invoke, translateCached as t, useToastStore } from '../ui'
 import { pushQuickSearchHistory } from './query/history'
 import { nextLimit, SEARCH_PAGE_SIZE, sameSearchContext } from './query/paging'
@@ -13,10 +14,21 @@ export async function search(): Promise<void> {
   const own = ++newest
   useSearchStore.setState({ loading: true, failed: false })
   try {
-    await show(SEARCH_PAGE_SIZE, own)
+    await saveWhatIsOpen()
+    if (own === newest) await show(SEARCH_PAGE_SIZE, own)
   } catch {
     if (own === newest) useSearchStore.setState({ ...NOTHING, failed: true })
   }
+}
+
+let saving: Promise<unknown> | null = null
+
+// What was typed just now is found as well. Once is enough: while the search is open, nobody
+// writes. And not before the query rests, for a long page takes a moment. The editor tells of a
+// failure.
+function saveWhatIsOpen(): Promise<unknown> {
+  saving ??= flushPendingEditorSaves().catch(() => {})
+  return saving
 }
 
 export function clearResults(): void {
@@ -46,6 +58,7 @@ export async function expandDepth(): Promise<void> {
 // However the search was closed, its query is remembered, and the next one begins anew.
 export function endSearch(): void {
   clearResults()
+  saving = null
   useSearchStore.setState(({ history, query }) => ({
     history: pushQuickSearchHistory(history, query),
     query: '',

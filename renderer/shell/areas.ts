@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ComponentType } from 'react'
+import type { ExportOutcome } from '../../shared/channels/export'
 import type { MessageKey } from '../../shared/messages'
 import type { Hotkey } from './hotkeys/hotkey'
 import type { HotkeyGroup } from './hotkeys/hotkey-groups'
@@ -72,6 +73,7 @@ export type AreaId =
   | 'settings'
   | 'sync'
   | 'transfer'
+  | 'export'
   | 'capture'
   | 'connections'
 
@@ -98,10 +100,13 @@ export interface Commands {
   createFromFile(place?: { projectId: string; folderId: string | null }): void
   // Looks into an attached text file, beside what was pressed.
   findInFile(fileId: string, fileName: string, anchor: DOMRect): void
+  // Asks for the form of a copy, and writes it.
+  exportPage(itemId: string): void
+  printPage(itemId: string): void
   // Opens the quick search with these words.
   search(query: string): void
   // Everything as a site to read offline. Null: the user cancelled.
-  exportSite(): Promise<{ destPath: string; warnings: string[] } | null>
+  exportSite(): Promise<ExportOutcome | null>
 }
 
 const registered = new Map<AreaId, Area>()

@@ -24,6 +24,7 @@ export {
 } from './hotkeys/hotkey-groups'
 export {
   hasMod,
+  isPrintHotkey,
   type KeyPress,
   matchesChatHotkey,
   matchesCloseTabHotkey,

@@ -49,10 +49,28 @@ export function ModalShell({ open, ...props }: ModalShellProps) {
     if (!open) return
     const listen = (event: KeyboardEvent) => onKey(event)
     document.addEventListener('keydown', listen, true)
-    return () => document.removeEventListener('keydown', listen, true)
+    return () => {
+      document.removeEventListener('keydown', listen, true)
+      ignoreHeldKey()
+    }
   }, [open])
 
   return open && createPortal(<Frame panel={panel} {...props} />, document.body)
+}
+
+// An Enter that chose something in a dialog and is still down would write lines into the page below.
+function ignoreHeldKey(): void {
+  const follow = (event: KeyboardEvent) => {
+    if (event.type === 'keydown' && event.repeat) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      return
+    }
+    window.removeEventListener('keydown', follow, true)
+    window.removeEventListener('keyup', follow, true)
+  }
+  window.addEventListener('keydown', follow, true)
+  window.addEventListener('keyup', follow, true)
 }
 
 interface FrameProps extends Omit<ModalShellProps, 'open' | 'closeOnKey'> {

@@ -26,8 +26,8 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-function press(key: string): KeyboardEvent {
-  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+function press(key: string, repeat = false): KeyboardEvent {
+  const event = new KeyboardEvent('keydown', { key, repeat, bubbles: true, cancelable: true })
   act(() => void (document.activeElement ?? document.body).dispatchEvent(event))
   act(() => void vi.advanceTimersByTime(MENU_EXIT_MS))
   return event
@@ -86,6 +86,24 @@ function RenameMenu() {
     </>
   )
 }
+
+it('keeps the key that has closed a dialog from what lies below, until it is released', () => {
+  const below = vi.fn()
+  act(() =>
+    root.render(
+      // biome-ignore lint/a11y/noStaticElementInteractions: it only listens
+      <div onKeyDown={below}>
+        <Dialog name="a" />
+      </div>,
+    ),
+  )
+  click('Open a')
+  press('Escape')
+  expect(press('Escape', true).defaultPrevented).toBe(true)
+  expect(below).not.toHaveBeenCalled()
+  press('Escape')
+  expect(below).toHaveBeenCalledOnce()
+})
 
 describe('Escape', () => {
   it('closes one dialog at a time and gives the focus back each time', () => {

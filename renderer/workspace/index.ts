@@ -17,7 +17,7 @@ export {
   type PendingPastedImage,
   transformPastedImagesHtml,
 } from './images/pasted-images'
-export { useItemLockStore } from './item-lock-store'
+export { isLockGated, useItemLockStore } from './item-lock-store'
 export { lockPage } from './lock-page'
 export { type NavLocation, runWithoutCapture, useNavHistoryStore } from './nav-history'
 export { openEntry, openUnknownEntry } from './open/open-entry'

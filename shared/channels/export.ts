@@ -11,11 +11,72 @@ const xlsxSheet = z.object({
 })
 export type XlsxSheet = z.infer<typeof xlsxSheet>
 
+// A place that the user chose. The token is good for one write there.
+export interface ExportDestination {
+  token: string
+  destPath: string
+}
+
+// The warnings are for the user as they stand.
+export interface ExportWritten {
+  written: number
+  warnings: string[]
+}
+
+// What the user is told of it.
+export interface ExportOutcome extends ExportWritten {
+  destPath: string
+}
+
+// Below the destination, with "/" between its steps on every system.
+const relPath = z
+  .string()
+  .max(4096)
+  .refine(
+    path => !/[\\\0]/.test(path) && path.split('/').every(step => !/^\.{0,2}$/.test(step)),
+    'Недопустимый путь в экспорте',
+  )
+const suggestedName = z.string().max(1000)
+const token = z.string().max(128)
+const files = z.array(z.object({ relPath, content: z.string() }))
+export type ExportFile = z.infer<typeof files>[number]
+const attachments = z.array(
+  z.object({ itemId: z.string(), filename: z.string(), destRelPath: relPath }),
+)
+export type ExportAttachment = z.infer<typeof attachments>[number]
+const png = z.custom<Uint8Array>(value => value instanceof Uint8Array)
+const diagrams = z.array(z.object({ png, destRelPath: relPath }))
+export type ExportDiagram = z.infer<typeof diagrams>[number]
+
+const pageFormat = z.enum(['native', 'txt', 'html', 'pdf', 'png'])
+export type PageExportFormat = z.infer<typeof pageFormat>
+
+// Null, wherever a place is asked for: the user cancelled.
 export const exportChannels = {
-  // Null: the user cancelled.
-  'export:xlsx': request(
-    z.object({ suggestedName: z.string().max(1000), sheets: z.array(xlsxSheet).min(1) }),
-  ).answers<{ destPath: string } | null>(),
+  'export:md:pick-dest': request(
+    z.discriminatedUnion('kind', [
+      z.object({ kind: z.literal('file'), suggestedName }),
+      z.object({ kind: z.literal('dir') }),
+    ]),
+  ).answers<ExportDestination | null>(),
+  // Files for the coming write. One request with all of a large export would hold up the window.
+  'export:add': request(
+    z.object({ token, files: files.optional(), diagrams: diagrams.optional() }),
+  ).answers<void>(),
+  'export:md:write': request(
+    z.object({ token, files, attachments, diagrams }),
+  ).answers<ExportWritten>(),
+
+  'export:page': request(
+    z.object({ itemId: z.string().max(64), format: pageFormat, suggestedName }),
+  ).answers<{ destPath: string; droppedAttachments?: number } | null>(),
+  'export:xlsx': request(z.object({ suggestedName, sheets: z.array(xlsxSheet).min(1) })).answers<{
+    destPath: string
+  } | null>(),
+
+  'export:site:pick-dest': request().answers<ExportDestination | null>(),
+  // One archive with the files in it.
+  'export:site:write': request(z.object({ token, files, attachments })).answers<ExportWritten>(),
   // The portable archive of everything that has no lock, which a restore reads again.
   'export:all': request(z.object({})).answers<{ filePath: string }>(),
 }

@@ -16,6 +16,7 @@ import { feedbackChannels } from './feedback'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
+import { type ImportEvents, importChannels } from './import'
 import { ingressChannels } from './ingress'
 import { itemConversionChannels } from './item-conversions'
 import { itemFolderChannels } from './item-folders'
@@ -26,6 +27,7 @@ import { mcpChannels } from './mcp'
 import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
+import { type PrintEvents, printChannels } from './print'
 import { projectChannels } from './projects'
 import { searchChannels } from './search'
 import { sessionChannels } from './session'
@@ -64,6 +66,7 @@ export const channels = {
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,
+  ...importChannels,
   ...ingressChannels,
   ...itemChannels,
   ...itemConversionChannels,
@@ -73,6 +76,7 @@ export const channels = {
   ...mcpChannels,
   ...notificationChannels,
   ...osOpenChannels,
+  ...printChannels,
   ...projectChannels,
   ...searchChannels,
   ...sessionChannels,
@@ -105,10 +109,12 @@ export type Events = AppEvents &
   ExportEvents &
   ExtractEvents &
   FileEvents &
+  ImportEvents &
   SpellcheckEvents &
   ItemEvents &
   LlmEvents &
   NavigateEvents &
+  PrintEvents &
   SettingsEvents &
   UiEvents &
   WindowEvents

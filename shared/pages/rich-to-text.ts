@@ -8,7 +8,7 @@ interface HtmlToken {
   tag: string
 }
 
-function* tokenizeHtml(html: string): Generator<HtmlToken> {
+export function* tokenizeHtml(html: string): Generator<HtmlToken> {
   let textStart = 0
   let at = html.indexOf('<')
   while (at >= 0) {

@@ -4,7 +4,19 @@ export function sanitizeFileName(name: string, unnamed: string): string {
   const safe = name
     .replace(/\s+/g, ' ')
     .replace(/[\\/:*?"<>|\x00-\x1f]/g, '-')
-    .trim()
-    .replace(/^\.+|\.+$/g, '')
+    .replace(/^[. ]+|[. ]+$/g, '')
   return safe || unnamed
+}
+
+// Systems count up to 255 bytes, with what is added to make a name of its own.
+export function shortFileName(name: string, maxBytes = 180): string {
+  if (name.length * 3 <= maxBytes) return name
+  let bytes = 0
+  let length = 0
+  for (const letter of name) {
+    bytes += new TextEncoder().encode(letter).length
+    if (bytes > maxBytes) return name.slice(0, length).replace(/[. ]+$/, '')
+    length += letter.length
+  }
+  return name
 }

@@ -1,4 +1,7 @@
 import * as documentForms from '../../renderer/document'
+import { sanitizeSiteBodyHtml } from '../../renderer/export/site/sanitize-body'
+import { sanitizeDiagramSvg } from '../../renderer/export/site/sanitize-svg'
+import { siteDocumentHtml } from '../../renderer/export/site/site-document'
 import { MERMAID_TEMPLATE_CATALOG } from '../../shared/code/mermaid-templates'
 import { sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 
@@ -6,6 +9,17 @@ import { sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 export const forms = {
   ...documentForms,
   templates: MERMAID_TEMPLATE_CATALOG,
+  siteDocumentHtml,
+  sanitizeDiagramSvg,
+  siteBody: (html: string) =>
+    sanitizeSiteBodyHtml(html, {
+      item: () => null,
+      project: () => null,
+      attachment: () => 'files/x.png',
+      file: () => null,
+      diagram: () => null,
+      page: () => null,
+    }),
   readOnly: (html: string) => sanitizeNoteHtml(html, new DOMParser()),
 }
 Object.assign(window, { forms })

@@ -1,3 +1,7 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import type { Page } from '@playwright/test'
 import { expect, test } from './document-page'
 
@@ -94,8 +98,8 @@ const corpus = [
   '<script type="speculationrules">{"prefetch":[{"source":"list","urls":["OUT/spec"]}]}</script>',
 ]
 
-function markup(foreign: string): string[] {
-  return corpus.map((html, at) =>
+function markup(foreign: string, all = corpus): string[] {
+  return all.map((html, at) =>
     html.replaceAll('RUN', `console.log(\`RAN${at}\`)`).replaceAll('OUT', foreign),
   )
 }
@@ -157,6 +161,64 @@ for (const policy of [false, true]) {
     expect(ran).toEqual([])
     expect(page.url()).toBe(address)
     if (policy) expect(documentPage.foreignCalls() - before).toBe(0)
+    await page.close()
+  })
+}
+
+// Pictures of diagrams, which are files of their own.
+const svgCorpus = [
+  '<script>RUN</script><x:script xmlns:x="http://www.w3.org/1999/xhtml">RUN</x:script>',
+  '<g onclick="RUN" onfocus="RUN"><a xlink:href="javascript:RUN"><text y="9">x</text></a></g>',
+  '<a><animate attributeName="href" values="javascript:RUN"/><text y="9">x</text></a>',
+  '<set attributeName="onmouseover" to="RUN"/>',
+  '<foreignObject><img xmlns="http://www.w3.org/1999/xhtml" src="OUT/i.png" onerror="RUN"/></foreignObject>',
+  '<image href="OUT/a.png"/><use href="OUT/b.svg#x"/><rect fill="url(OUT/c.svg#x)" width="9" height="9"/>',
+  '<style>@import "OUT/d.css"; rect { mask: url( "OUT/e.svg#m" ) }</style><rect width="9" height="9"/>',
+  '<rect style="filter: u\\72l(OUT/f.svg#f)" width="9" height="9"/>',
+]
+
+for (const policy of [false, true]) {
+  test(`pages of the offline site, ${policy ? 'as written' : 'without their policy'}`, async ({
+    documentPage,
+  }) => {
+    const page = await documentPage.open()
+    const hostile = {
+      bodies: markup(documentPage.foreign),
+      pictures: markup(documentPage.foreign, svgCorpus),
+    }
+    const files = await page.evaluate(({ bodies, pictures }) => {
+      const { sanitizeDiagramSvg, siteBody, siteDocumentHtml } = window.forms
+      const names = 'xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"'
+      return [
+        siteDocumentHtml({ title: '</title><img src=x>', body: bodies.map(siteBody).join('') }),
+        ...pictures.map(each => sanitizeDiagramSvg(`<svg ${names}>${each}</svg>`) ?? ''),
+      ]
+    }, hostile)
+    const before = documentPage.foreignCalls()
+    const ran = watch(page)
+    const folder = mkdtempSync(join(tmpdir(), 'zelkora-site-'))
+    for (const [at, text] of files.entries()) {
+      const path = join(folder, `${at}.${at === 0 ? 'html' : 'svg'}`)
+      writeFileSync(path, policy ? text : text.replace(/<meta http-equiv="Content[^>]*>/, ''))
+      await page.goto(pathToFileURL(path).href)
+      await page.evaluate(() => {
+        window.addEventListener('click', event => {
+          const link = event.target instanceof Element && event.target.closest('a')
+          if (link && /^http/.test(String(link.href))) event.preventDefault()
+        })
+        // A form without an address leads to the page itself.
+        for (const element of document.querySelectorAll(':not(form *)')) {
+          for (const type of ['mouseover', 'focus', 'click']) {
+            element.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true }))
+          }
+        }
+      })
+      expect(page.url()).toContain(folder)
+    }
+    await page.waitForTimeout(SETTLE_MS)
+    expect(ran).toEqual([])
+    expect(documentPage.foreignCalls() - before).toBe(0)
+    rmSync(folder, { recursive: true })
     await page.close()
   })
 }

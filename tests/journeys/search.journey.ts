@@ -37,9 +37,15 @@ test('the search key is the window’s own, also over a selected shape', async (
   const { page } = app
   await leaveWelcome(page)
   await expect(text(page)).toBeFocused()
+  // It stays in the search while the new drawing comes.
   await page.keyboard.press('Control+Shift+KeyN')
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('план')
+  await expect(page.locator('[data-fonts-settled=true]')).toBeVisible()
+  await expect(input(page)).toHaveValue('план')
+  await expect(input(page)).toBeFocused()
+  await page.keyboard.press('Escape')
   const canvas = page.locator('canvas.interactive')
-  await expect(canvas).toBeVisible()
   await canvas.click()
   await page.keyboard.press('r')
   const box = await canvas.boundingBox()

@@ -5,7 +5,7 @@ import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { peekPendingAnchorReveal } from '../../items'
 import { useAppStore } from '../../shell'
 import { nextFocusStamp } from '../../text-editor'
-import { invoke, subscribeLocale, translateCached } from '../../ui'
+import { invoke, isFocusReturning, subscribeLocale, translateCached } from '../../ui'
 import { maximizedNoteCodeBlockIndex, restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { buildNodeViews } from '../blocks/node-views'
 import { fileBlockActions } from '../files/attach-link'
@@ -153,6 +153,9 @@ export class EditorSession {
       handleDOMEvents: {
         focus: view => {
           this.focusedAt = nextFocusStamp()
+          // The browser puts the caret before all text. The editor mends that a moment later, and
+          // in a busy window the next letter comes first.
+          if (isFocusReturning) view.focus()
           settleCaret(view)
           this.events.onFocus?.()
         },

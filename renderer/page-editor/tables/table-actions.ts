@@ -68,7 +68,7 @@ export async function exportTableXlsx({ view }: EditorSession, tablePos: number)
 }
 
 // The same in every language of the interface: it becomes part of the user's own things.
-function deriveTableTitle(table: Node): string {
+export function deriveTableTitle(table: Node): string {
   const words = firstWordsOf(table)
   return words ? cutTitle(words) : 'Таблица'
 }

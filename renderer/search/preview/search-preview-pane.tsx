@@ -37,21 +37,24 @@ export function SearchPreviewPane({ hit, onOpen }: SearchPreviewPaneProps) {
   }
   return (
     <Pane>
-      <header className="search-preview-column border-surface-border border-b pt-7 pb-3.5 empty:hidden">
-        {(item || loading) && (
-          <h2 className="truncate font-heading text-page-h1 tracking-[-0.01em]">
-            {item?.title ?? hit?.title}
-          </h2>
-        )}
-        {excerpt && (
-          <p className="mt-1.5 line-clamp-2 text-chrome-sm text-muted wrap-anywhere">
-            <HighlightedSnippet text={excerpt} />
-          </p>
-        )}
-        {summary.length > 0 && (
-          <p className="mt-1.5 text-chrome-xs text-subtle">{summary.join(' · ')}</p>
-        )}
-      </header>
+      {/* As wide as the text below, which leaves room for its scroll bar. */}
+      <div className="shrink-0 overflow-hidden [scrollbar-gutter:stable_both-edges]">
+        <header className="search-preview-column border-surface-border border-b pt-7 pb-3.5 empty:hidden">
+          {(item || loading) && (
+            <h2 className="truncate font-heading text-page-h1 tracking-[-0.01em]">
+              {item?.title ?? hit?.title}
+            </h2>
+          )}
+          {excerpt && (
+            <p className="mt-1.5 line-clamp-2 text-chrome-sm text-muted wrap-anywhere">
+              <HighlightedSnippet text={excerpt} />
+            </p>
+          )}
+          {summary.length > 0 && (
+            <p className="mt-1.5 text-chrome-xs text-subtle">{summary.join(' · ')}</p>
+          )}
+        </header>
+      </div>
       <div
         ref={region}
         className="flex min-h-0 flex-1 select-text flex-col overflow-y-auto py-4 text-page [scrollbar-gutter:stable_both-edges]"

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Button, SectionLabel, Switch } from '../../ui'
+import { Button, type ButtonProps, SectionLabel, Switch } from '../../ui'
 import { EnvStatusLine, type EnvTone, Hint } from '../widgets'
 
 interface ChannelCardProps {
@@ -84,18 +84,13 @@ export function Alert({ children }: { children: string }) {
 interface ActionProps {
   label: string
   disabled?: boolean
-  isPrimary?: boolean
+  variant?: ButtonProps['variant']
   onClick(): void
 }
 
-export function Action({ label, isPrimary, ...props }: ActionProps) {
+export function Action({ label, variant = 'outline', ...props }: ActionProps) {
   return (
-    <Button
-      variant={isPrimary ? 'primary' : 'outline'}
-      size="sm"
-      className="px-3 text-chrome-sm"
-      {...props}
-    >
+    <Button variant={variant} size="sm" className="px-3 text-chrome-sm" {...props}>
       {label}
     </Button>
   )

@@ -2,6 +2,8 @@ import { useRef, useState } from 'react'
 import type { SetEndpointAnswer } from '../../../shared/channels/llm'
 import type { MessageKey } from '../../../shared/messages'
 import { Button, cn, Input, invoke, useT } from '../../ui'
+import { saveNow } from '../draft'
+import { forgetConnectionCheck } from './connection-check'
 
 type ApplyStatus = 'applied' | (SetEndpointAnswer & { ok: false })['reason']
 
@@ -23,10 +25,14 @@ export function useEndpoint(field: 'endpoint' | 'proxyEndpoint') {
     async apply(address: string) {
       newest.current += 1
       const own = newest.current
+      // A key that was typed just now is one for the present server.
+      await saveNow().catch(() => {})
       const answer = await invoke('llm:set-endpoint', {
         field,
         value: address.trim() || null,
       }).catch((): SetEndpointAnswer => ({ ok: false, reason: 'error' }))
+      // What it told was about the former server.
+      if (answer.ok) forgetConnectionCheck()
       if (own === newest.current) setStatus(answer.ok ? 'applied' : answer.reason)
     },
     reset() {

@@ -6,6 +6,7 @@ import {
 } from '../../../shared/assistant/providers'
 import { type LlmProvider, LlmProviderSchema } from '../../../shared/settings/record'
 import { Select, useT } from '../../ui'
+import { saveNow } from '../draft'
 import { Field, Hint } from '../widgets'
 import type { LlmPartProps } from './connection-tab'
 import { EndpointRow, EndpointStatus, useEndpoint } from './endpoint-row'
@@ -24,12 +25,14 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
   const mode = endpointFieldMode(llm.provider, address)
   const isOpen = mode !== 'collapsed' || isRevealed
 
-  function chooseProvider(value: string) {
+  async function chooseProvider(value: string) {
     const provider = LlmProviderSchema.parse(value)
     const preset = addressOf(provider)
+    // A key that was typed just now is one for the provider before.
+    await saveNow().catch(() => {})
     change({ provider, endpoint: preset })
     setIsRevealed(false)
-    void endpoint.apply(preset)
+    await endpoint.apply(preset)
   }
 
   return (
@@ -47,7 +50,7 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
                 }
               : { value, label: LLM_PROVIDERS[value].label },
           )}
-          onChange={chooseProvider}
+          onChange={value => void chooseProvider(value)}
         />
       </Field>
       <Field label={t('settings.connEndpoint')}>

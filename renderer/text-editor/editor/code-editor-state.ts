@@ -35,6 +35,7 @@ import {
   type ViewUpdate,
 } from '@codemirror/view'
 import { NOTE_CODE_BLOCK_ESCALATE_CHARS } from '../../../shared/limits'
+import { isFocusReturning } from '../../ui'
 import type { CodeHistoryState } from '../../workspace'
 import type { OnLintStatus } from '../structure/lint'
 import { codePageLanguage, noteCodeLanguageExtension } from './code-language'
@@ -224,6 +225,13 @@ const sharedStart = (): Extension => [
   foldGutter,
   braceFoldService,
   highlightSpecialChars({ specialChars: specialCharsWithoutTab }),
+  EditorView.domEventObservers({
+    // The browser puts the caret before all text, and in a busy window the next letter comes
+    // before the editor mends it.
+    focus: (_event, view) => {
+      if (isFocusReturning) view.focus()
+    },
+  }),
 ]
 
 const insertSpacesKeymap = keymap.of([

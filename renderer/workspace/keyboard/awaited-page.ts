@@ -78,8 +78,9 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
   const offer = () => {
     const wish = currentWish()
     const nextId = wish ? wish.itemId : editor().activeTabId
-    const isNext = nextId === itemId && isKeyboardFree() && !isAnyModalOpen()
-    if (!isAsked && !isNext) return
+    const isNext = nextId === itemId && isKeyboardFree()
+    // A drawing takes a while to come: the user may be writing in a dialog by then.
+    if (isAnyModalOpen() || !(isAsked || isNext)) return
     handle.focus(isAsked)
     const own = wishes.filter(each => each.itemId === itemId)
     wishes = wishes.filter(each => each.itemId !== itemId)

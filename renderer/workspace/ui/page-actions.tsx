@@ -5,7 +5,7 @@ import type { itemChannels } from '../../../shared/channels/items'
 import { type Item, isTextPage } from '../../../shared/records'
 import { itemById, itemOperations, useItemsStore, usePageActionsStore } from '../../items'
 import { useProjectsStore } from '../../projects'
-import { allAreas } from '../../shell'
+import { allAreas, commandOf } from '../../shell'
 import {
   Button,
   cn,
@@ -21,6 +21,7 @@ import {
   useToastStore,
 } from '../../ui'
 import { useEditorStore } from '../editor-store'
+import { isLockGated } from '../item-lock-store'
 import { copyTabLink } from '../save/copy-tab-link'
 import { flushAllPanes } from '../save/pane-registry'
 import { flushAndSaveAll } from '../save/save-all'
@@ -122,6 +123,7 @@ export function DocumentMenu({ item }: { item: Item }) {
             onClick={run(() => usePageActionsStore.getState().requestViewSource(item.id))}
           />
         )}
+        {item.type !== 'diagram' && <CopyRows item={item} run={run} />}
         {(canRename || item.type !== 'diagram') && <MenuSeparator />}
         {OwnRows && <OwnRows itemId={item.id} close={() => setOpen(false)} />}
         <MenuRow
@@ -138,6 +140,23 @@ export function DocumentMenu({ item }: { item: Item }) {
         }}
         onCancel={() => setTemplate(null)}
       />
+    </>
+  )
+}
+
+// The page for others, in a file or on paper.
+function CopyRows({ item, run }: { item: Item; run(action: () => void): () => void }) {
+  const t = useT()
+  const exportPage = commandOf('exportPage')
+  const printPage = isLockGated(item.id, item.locked) ? undefined : commandOf('printPage')
+  return (
+    <>
+      {exportPage && (
+        <MenuRow label={t('docActions.exportPage')} onClick={run(() => exportPage(item.id))} />
+      )}
+      {printPage && (
+        <MenuRow label={t('docActions.print')} onClick={run(() => printPage(item.id))} />
+      )}
     </>
   )
 }

@@ -29,6 +29,7 @@ export interface MarkdownExportResolvers {
   resolveAttachment?(attachmentId: string, src: string): string | null
   resolveDiagramEmbed?(diagramId: string): LinkTarget | null
   resolvePageEmbed?(pageId: string): LinkTarget | null
+  resolveFile?(fileId: string): string | null
 }
 
 export function docToMarkdown(
@@ -89,8 +90,11 @@ class MarkdownWriter {
         return this.embed('страниц', this.resolvers.resolvePageEmbed?.(attrs.pageId), false)
       case 'image_figure':
         return this.figure(node)
-      case 'file_attachment_chip':
-        return plainLines(oneLineOf(attrs.filename), isAlone)
+      case 'file_attachment_chip': {
+        const name = oneLineOf(attrs.filename)
+        const target = this.resolvers.resolveFile?.(attrs.fileId)
+        return target ? `[${name}](${encodeMdTarget(target)})` : plainLines(name, isAlone)
+      }
       case 'callout': {
         const icon = CALLOUT_ICONS[attrs.kind] ?? CALLOUT_ICONS.info
         return quote(`**${icon}** ${this.blocks(node).join('\n\n')}`.trimEnd())

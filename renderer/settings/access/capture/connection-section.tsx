@@ -44,7 +44,7 @@ export function ConnectionSection({
                   ? 'captureChannel.reissueConfirm'
                   : 'captureChannel.revokeConfirm',
               )}
-              isPrimary
+              variant="destructive"
               // A second press would make a second token, and the first one void.
               disabled={isBusy}
               onClick={() => void confirm()}
@@ -111,7 +111,7 @@ function TokenBox({ token, onHide }: { token: string; onHide(): void }) {
   }
 
   return (
-    <div className="flex flex-col gap-2">
+    <div className="mb-2 flex flex-col gap-2">
       <Hint>{t('captureChannel.tokenOnce')}</Hint>
       <code className="select-text wrap-anywhere rounded-md bg-sunken px-2.5 py-1.5 font-mono text-chrome-xs">
         {token}
@@ -119,7 +119,7 @@ function TokenBox({ token, onHide }: { token: string; onHide(): void }) {
       <div className="flex gap-2">
         <Action
           label={t('captureChannel.copyToken')}
-          isPrimary
+          variant="primary"
           onClick={() => void copy().catch(() => {})}
         />
         <Action label={t('captureChannel.hideToken')} onClick={onHide} />

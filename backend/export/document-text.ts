@@ -1,0 +1,101 @@
+import { decodeHtmlEntities } from '../../shared/items/links'
+import { tokenizeHtml } from '../../shared/pages/rich-to-text'
+
+const BLOCKS = /^(?:p|div|h[1-6]|ul|ol|table|blockquote|pre|figure|figcaption|hr)$/
+
+// A stored document to be read in any program: blocks with a blank line between them, entries of
+// lists with their signs, cells of tables with tabs.
+export function documentText(html: string): string {
+  const writer = new TextWriter()
+  for (const { kind, value, tag } of tokenizeHtml(html)) {
+    if (kind === 'text') writer.write(decodeHtmlEntities(value))
+    else if (tag === 'br') writer.write('\n')
+    else if (tag === 'td' || tag === 'th') writer.cell(kind)
+    else if (tag === 'tr') writer.row(kind)
+    else if (tag === 'li') writer.entry(kind, value)
+    else if (tag === 'ul' || tag === 'ol') writer.list(kind, tag === 'ol' ? startOf(value) : null)
+    else if (BLOCKS.test(tag)) writer.breakLines(2)
+  }
+  return writer.text()
+}
+
+type Side = 'open' | 'close'
+
+class TextWriter {
+  private readonly parts: string[] = []
+  // Written before the next text, if any comes.
+  private breaks = 0
+  // Of an entry that has no text yet: its first block goes on in the same line.
+  private sign = ''
+  // The number of the next entry of each open list, null without numbers.
+  private readonly lists: (number | null)[] = []
+  // Of the table that is being read. One in another is a part of its cell.
+  private cells: string[] = []
+  private cellText: string[] = []
+  private openCells = 0
+
+  text(): string {
+    return `${this.parts.join('').trimEnd()}\n`
+  }
+
+  write(text: string): void {
+    if (text === '' && this.sign === '') return
+    if (this.openCells > 0) {
+      this.cellText.push(text)
+      return
+    }
+    if (this.parts.length > 0) this.parts.push('\n'.repeat(this.breaks))
+    this.parts.push(this.sign, text)
+    this.breaks = 0
+    this.sign = ''
+  }
+
+  breakLines(count: number): void {
+    if (this.openCells > 0) this.cellText.push(' ')
+    else if (this.sign === '')
+      this.breaks = Math.max(this.breaks, this.lists.length > 0 ? 1 : count)
+  }
+
+  list(side: Side, start: number | null): void {
+    this.breakLines(2)
+    if (side === 'open') this.lists.push(start)
+    else this.lists.pop()
+    this.breakLines(2)
+  }
+
+  entry(side: Side, tag: string): void {
+    if (this.openCells === 0) this.write('')
+    this.breakLines(1)
+    if (side === 'close') return
+    const sign = '  '.repeat(Math.max(0, this.lists.length - 1)) + this.signOf(tag)
+    if (this.openCells > 0) this.write(sign)
+    else this.sign = sign
+  }
+
+  cell(side: Side): void {
+    this.openCells += side === 'open' ? 1 : -1
+    if (side === 'open' || this.openCells > 0) return
+    this.cells.push(this.cellText.join('').replace(/\s+/g, ' ').trim())
+    this.cellText = []
+  }
+
+  row(side: Side): void {
+    if (side === 'open' || this.openCells > 0) return
+    this.write(this.cells.join('\t'))
+    this.cells = []
+    this.breaks = 1
+  }
+
+  private signOf(tag: string): string {
+    const done = / data-done="(\w+)"/.exec(tag)?.[1]
+    if (done) return done === 'true' ? '[x] ' : '[ ] '
+    const number = this.lists.at(-1) ?? null
+    if (number === null) return '- '
+    this.lists[this.lists.length - 1] = number + 1
+    return `${number}. `
+  }
+}
+
+function startOf(tag: string): number {
+  return Number(/ start="(\d+)"/.exec(tag)?.[1] ?? 1)
+}

@@ -1,0 +1,60 @@
+import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
+import type { exportChannels, PageExportFormat } from '../../shared/channels/export'
+import { t } from '../../shared/translate'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { exportFileName } from '../files/export-file-name'
+import { standalonePage } from '../files/standalone-page'
+import { writeWhole } from '../files/write-whole'
+import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
+import { paperPage, readablePage } from '../print/readable-page'
+import { documentText } from './document-text'
+import { orNoFile } from './places'
+
+type PageExport = (typeof exportChannels)['export:page']
+
+export async function exportPage(
+  { itemId, format, suggestedName }: ParsedPayloadOf<PageExport>,
+  context: Context,
+): Promise<AnswerOf<PageExport>> {
+  requireExportable(context, itemId)
+  const destPath = await context.host.dialogs.saveFile(exportFileName(suggestedName))
+  if (!destPath) return null
+  return orNoFile(destPath, async () => {
+    // The user chose for minutes perhaps.
+    const item = requireExportable(context, itemId)
+    const droppedAttachments = await write(context, item, format, destPath)
+    return { destPath, ...(droppedAttachments > 0 && { droppedAttachments }) }
+  })
+}
+
+function requireExportable(context: Context, itemId: string): ItemRow {
+  const item = requireItem(context.store, itemId)
+  const { uiLocale } = context.settings.get()
+  if (item.type === 'diagram') throw new UserError(t(uiLocale, 'mdExport.onlyPages'))
+  if (isGated(context, item)) throw new UserError(t(uiLocale, 'markdownExport.pageLocked'))
+  return item
+}
+
+// Answers how many attached files are not in it.
+async function write(
+  context: Context,
+  item: ItemRow,
+  format: PageExportFormat,
+  path: string,
+): Promise<number> {
+  if (format === 'native' || format === 'txt') {
+    const body = readBody(context.store, item.id)
+    const isDocument = format === 'txt' && item.body_format === 'html'
+    await writeWhole(path, isDocument ? documentText(body) : body)
+    return 0
+  }
+  const page = await readablePage(context, item)
+  await writeWhole(
+    path,
+    format === 'html'
+      ? standalonePage(context, page.title, page.html)
+      : await context.host.paper.draw(paperPage(page), format),
+  )
+  return page.fileCount
+}

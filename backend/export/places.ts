@@ -1,0 +1,60 @@
+import { rm, stat } from 'node:fs/promises'
+import type { ExportDestination, ExportDiagram, ExportFile } from '../../shared/channels/export'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { randomId } from '../ids'
+
+const CHOOSE_AGAIN = 'Выберите место экспорта ещё раз'
+
+export interface ExportPlace {
+  kind: 'file' | 'folder' | 'site'
+  path: string
+  // What has come for the write already.
+  files: ExportFile[]
+  diagrams: ExportDiagram[]
+}
+
+// A page may build its export for minutes, so the token has no end but its use.
+export function grantPlace(
+  { exportPlaces }: Context,
+  kind: ExportPlace['kind'],
+  path: string | null,
+): ExportDestination | null {
+  if (!path) return null
+  const token = randomId(24)
+  exportPlaces.set(token, { kind, path, files: [], diagrams: [] })
+  return { token, destPath: path }
+}
+
+export function addToPlace(
+  { exportPlaces }: Context,
+  token: string,
+  { files = [], diagrams = [] }: Partial<Pick<ExportPlace, 'files' | 'diagrams'>>,
+): void {
+  const place = exportPlaces.get(token)
+  if (!place) throw new UserError(CHOOSE_AGAIN)
+  for (const file of files) place.files.push(file)
+  for (const diagram of diagrams) place.diagrams.push(diagram)
+}
+
+export function takePlace(
+  { exportPlaces }: Context,
+  token: string,
+  kinds: readonly ExportPlace['kind'][],
+): ExportPlace {
+  const place = exportPlaces.get(token)
+  exportPlaces.delete(token)
+  if (!place || !kinds.includes(place.kind)) throw new UserError(CHOOSE_AGAIN)
+  return place
+}
+
+// Choosing a new file leaves an empty one there. Nothing may look like an export that failed.
+export async function orNoFile<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
+  try {
+    return await work()
+  } catch (error) {
+    const left = await stat(path).catch(() => null)
+    if (left?.isFile() && left.size === 0) await rm(path, { force: true }).catch(() => {})
+    throw error
+  }
+}

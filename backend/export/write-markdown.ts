@@ -1,0 +1,38 @@
+import { basename, extname } from 'node:path'
+import type { ParsedPayloadOf } from '../../shared/channels/channel'
+import type { ExportWritten, exportChannels } from '../../shared/channels/export'
+import { openAttachment } from '../attachments/open'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { missingAttachment } from './attached'
+import { type TreeFile, writeTree } from './write-tree'
+
+type Files = Omit<ParsedPayloadOf<(typeof exportChannels)['export:md:write']>, 'token'>
+
+// `onlyFile`: the user chose this one file, so that nothing else is written but what belongs to it.
+export async function writeMarkdown(
+  context: Context,
+  root: string,
+  { files, attachments, diagrams }: Files,
+  onlyFile?: string,
+): Promise<ExportWritten> {
+  const all: TreeFile[] = [
+    ...files.map(({ relPath, content }) => ({ relPath, content: async () => content })),
+    ...attachments.map(({ filename, destRelPath }) => ({
+      relPath: destRelPath,
+      content: async () => (await openAttachment(context, filename))?.content ?? null,
+    })),
+    ...diagrams.map(({ png, destRelPath }) => ({ relPath: destRelPath, content: async () => png })),
+  ]
+  if (onlyFile) {
+    const name = basename(onlyFile)
+    const assets = `${basename(name, extname(name))}.assets/`
+    const isOther = ({ relPath }: TreeFile) => relPath !== name && !relPath.startsWith(assets)
+    if (all.some(isOther)) throw new UserError('Недопустимый путь в экспорте')
+  }
+  const missing = await writeTree(root, all)
+  const warnings = attachments
+    .filter(({ destRelPath }) => missing.has(destRelPath))
+    .map(({ filename }) => missingAttachment(filename))
+  return { written: all.length - missing.size, warnings }
+}

@@ -1,0 +1,34 @@
+import type { PrintPageResult, printChannels } from '../../shared/channels/print'
+import type { Context, HandlersOf } from '../context'
+import { findItem, isGated } from '../items/rows'
+import { paperPage, readablePage } from './readable-page'
+
+export const printHandlers: HandlersOf<typeof printChannels> = {
+  async 'print:page'({ itemId }, context) {
+    const { log, printing } = context
+    if (printing.isBusy) return { ok: false, reason: 'busy' }
+    printing.isBusy = true
+    try {
+      return await printPage(itemId, context)
+    } catch (error) {
+      log.error('print', error)
+      return { ok: false, reason: 'failed' }
+    } finally {
+      printing.isBusy = false
+    }
+  },
+}
+
+async function printPage(itemId: string, context: Context): Promise<PrintPageResult> {
+  const { emit, host, store } = context
+  const item = findItem(store, itemId)
+  if (!item || item.type === 'diagram') return { ok: false, reason: 'failed' }
+  if (isGated(context, item)) return { ok: false, reason: 'locked' }
+  const page = await readablePage(context, item)
+  emit('print:prepared', {
+    dropped: page.hasDiagrams ? ['diagram'] : [],
+    droppedAttachments: page.fileCount,
+  })
+  await host.paper.print(paperPage(page))
+  return { ok: true }
+}

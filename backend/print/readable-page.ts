@@ -1,0 +1,59 @@
+import { attachmentPath } from '../../shared/attachments/path'
+import { detectCodeLanguage } from '../../shared/code/detection'
+import { escapeText } from '../../shared/editor/html-text'
+import { isCleanNoteHtml } from '../../shared/editor/note-sanitizer'
+import type { Context } from '../context'
+import { cleaned } from '../files/standalone-page'
+import { documentOf } from '../items/conversions'
+import { findItem, type ItemRow, readBody } from '../items/rows'
+import type { PaperPage } from '../ports'
+
+// A stored page as others see it, who can open nothing from here.
+export interface ReadablePage {
+  title: string
+  // Clean, with the stored addresses of its pictures.
+  html: string
+  hasDiagrams: boolean
+  // Attached files of which only the names are there.
+  fileCount: number
+}
+
+export async function readablePage(context: Context, item: ItemRow): Promise<ReadablePage> {
+  const body = readBody(context.store, item.id)
+  const { title } = item
+  if (item.body_format === 'text' && !isMarkdown(item, body)) {
+    const html = `<div class="note-code-block"><span class="note-code-source-store">${escapeText(body)}</span></div>`
+    return { title, html, hasDiagrams: false, fileCount: 0 }
+  }
+  const document = item.body_format === 'text' ? await documentOf(item, body) : body
+  const clean = isCleanNoteHtml(document) ? document : await cleaned(document)
+  return {
+    title,
+    html: withNamesOfEmbeds(context, clean),
+    hasDiagrams: clean.includes('data-diagram-id='),
+    fileCount: clean.split('class="note-file-chip"').length - 1,
+  }
+}
+
+export function paperPage({ title, html }: ReadablePage): PaperPage {
+  const withPaths = html.replace(
+    /(<img[^>]* src=")(zelkora-attachment:[^"]*)(?=")/gi,
+    (_, start: string, address: string) => start + (attachmentPath(address) ?? ''),
+  )
+  return { title, html: `<h1 class="paper-title">${escapeText(title)}</h1>${withPaths}` }
+}
+
+function isMarkdown({ language, title }: ItemRow, body: string): boolean {
+  return (language ?? detectCodeLanguage(title, body)) === 'markdown'
+}
+
+const EMBED =
+  /(<div class="note-(page|diagram)-embed"[^>]* data-(?:page|diagram)-id="([^"]*)"[^>]*>)(?=<div class="note-(?:page|diagram)-embed-mount">)/g
+
+// What they show is drawn by the program alone.
+function withNamesOfEmbeds({ store }: Context, html: string): string {
+  return html.replace(EMBED, (tag, _tag, kind: string, id: string) => {
+    const title = findItem(store, id)?.title
+    return title ? `${tag}${kind === 'page' ? '→' : '◇'} ${escapeText(title)}` : tag
+  })
+}

@@ -1,0 +1,40 @@
+import { UserError } from '../../backend/errors'
+import type { PaperPort } from '../../backend/ports'
+import type { LocalServer } from '../server/server'
+import { findBrowser } from '../window/find-browser'
+import type { AppWindow } from '../window/window'
+import { drawDocument } from './headless'
+import { paperDocument } from './paper-document'
+
+interface PaperOptions {
+  // The built pages.
+  pages: string
+  profile: string
+  server(): LocalServer | null
+  window(): AppWindow | null
+}
+
+export function createPaper({ pages, profile, server, window }: PaperOptions): PaperPort {
+  // One after another: two browsers can't share a profile.
+  let last: Promise<unknown> = Promise.resolve()
+  return {
+    async draw(page, form) {
+      const browser = findBrowser()
+      if (!browser) throw new UserError('Для PDF и картинок нужен Chromium, Chrome или Edge')
+      const html = await paperDocument(pages, page)
+      const drawing = last.then(() => {
+        const source = server()
+        if (!source) throw new Error('The server is not running')
+        const { cookie, port, windowAddress: address } = source
+        return drawDocument({ browser, profile, port, address, cookie }, html, form)
+      })
+      last = drawing.catch(() => {})
+      return drawing
+    },
+    async print(page) {
+      const shown = window()
+      if (!shown) throw new Error('There is no window to print from')
+      await shown.print(await paperDocument(pages, page))
+    },
+  }
+}

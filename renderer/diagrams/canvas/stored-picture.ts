@@ -1,0 +1,15 @@
+import { getNonDeletedElements } from '@excalidraw/excalidraw'
+import type { ExcalidrawScenePayload } from '../../../shared/pages/diagram-body'
+import { canvasScene } from './scene'
+import { drawPng, drawSvg } from './scene-images'
+
+export async function drawStoredSvg(payload: ExcalidrawScenePayload): Promise<string> {
+  const { elements, files } = canvasScene(payload, {})
+  const svg = await drawSvg(getNonDeletedElements(elements), files)
+  return new XMLSerializer().serializeToString(svg)
+}
+
+export function drawStoredPng(payload: ExcalidrawScenePayload): Promise<Uint8Array> {
+  const { elements, files } = canvasScene(payload, {})
+  return drawPng(getNonDeletedElements(elements), files)
+}

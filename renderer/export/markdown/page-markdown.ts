@@ -1,0 +1,84 @@
+import type { AttachedFile } from '../../../shared/channels/files'
+import {
+  buildMarkdownFrontmatter,
+  docToMarkdown,
+  type LinkTarget,
+  NoteReader,
+} from '../../../shared/editor'
+import { parseZelkoraItemUri } from '../../../shared/items/uri'
+import type { Item, ItemSummary } from '../../../shared/records'
+import { translateCached as t } from '../../ui'
+import { hrefBetween, joinPath, pathStep } from '../file-names'
+import { bodyOf } from '../stored-items'
+import type { ExportPlanBuilder } from './plan'
+
+export interface MarkdownExportEntry {
+  item: Item | ItemSummary
+  relPath: string
+  kind: 'md' | 'text' | 'diagram'
+}
+
+// The other files of the same export: what a page links to.
+export class Entries {
+  private readonly byId = new Map<string, MarkdownExportEntry>()
+  private readonly byAddress = new Map<string, MarkdownExportEntry>()
+
+  constructor(readonly all: readonly MarkdownExportEntry[]) {
+    for (const entry of all) {
+      const { id, project_id, slug } = entry.item
+      this.byId.set(id, entry)
+      this.byAddress.set(`${project_id}/${slug}`, entry)
+    }
+  }
+
+  find(itemId: string, href: string | null = null): MarkdownExportEntry | undefined {
+    const uri = href ? parseZelkoraItemUri(href) : null
+    return this.byId.get(itemId) ?? this.byAddress.get(`${uri?.projectSlug}/${uri?.itemSlug}`)
+  }
+}
+
+interface PageSurroundings {
+  entries: Entries
+  attachedFiles: readonly AttachedFile[]
+  // The folder for what the page shows.
+  assetsRoot: string
+  // Diagrams that can't be drawn.
+  without: ReadonlySet<string>
+}
+
+const reader = new NoteReader(document.implementation.createHTMLDocument(''))
+
+// A document as Markdown. What it shows joins the plan, and its links lead there.
+export function convertHtmlPage(
+  item: Item | ItemSummary,
+  relPath: string,
+  { entries, attachedFiles, assetsRoot, without }: PageSurroundings,
+  plan: ExportPlanBuilder,
+): string {
+  const targetOf = (entry: MarkdownExportEntry | undefined): LinkTarget | null =>
+    entry ? { href: hrefBetween(relPath, entry.relPath), title: entry.item.title } : null
+
+  const { markdown, warnings } = docToMarkdown(reader.htmlToDoc(bodyOf(item)), {
+    resolveItemLink: (id, href) => targetOf(entries.find(id, href))?.href ?? null,
+    resolvePageEmbed: id => targetOf(entries.find(id)),
+    resolveDiagramEmbed(id) {
+      const own = targetOf(entries.find(id))
+      if (own || without.has(id)) return own
+      const picture = joinPath(assetsRoot, 'diagrams', `${pathStep(id)}.png`)
+      plan.addDiagram(id, picture)
+      return { href: hrefBetween(relPath, picture), title: t('diagramEmbed.fallbackTitle') }
+    },
+    resolveAttachment: (_id, src) => plan.attach(relPath, assetsRoot, src),
+    resolveFile(id) {
+      const file = attachedFiles.find(each => each.id === id)
+      return file ? plan.attachFile(relPath, assetsRoot, file) : null
+    },
+  })
+  for (const warning of warnings) plan.warn(`${item.title}: ${warning}`)
+  const head = buildMarkdownFrontmatter({
+    title: item.title,
+    tags: item.labels?.map(({ name }) => name) ?? [],
+    created: item.created_at,
+  })
+  return head + markdown
+}

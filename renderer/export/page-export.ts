@@ -1,0 +1,62 @@
+import type { PageExportFormat } from '../../shared/channels/export'
+import type { Item } from '../../shared/records'
+import type { MessageParams } from '../../shared/translate'
+import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { type ExportFormat, showsDiagrams } from './export-formats'
+import { pathStep } from './file-names'
+import { runMarkdownExport } from './markdown/export-markdown'
+import { suggestedPageFileName } from './markdown/text-page-name'
+import { storeOpenTabs } from './stored-items'
+
+// Writes a copy of the page where the user wants it. All that happens is told by toasts.
+export async function exportPage(item: Item, format: ExportFormat): Promise<void> {
+  try {
+    if (format === 'md') await exportMarkdown(item)
+    else if (format === 'xlsx') await exportTables(item)
+    else await exportStoredPage(item, format)
+  } catch (error) {
+    console.error('[export]', error)
+    tell(localizeIpcError(error, t('pageExport.exportFailed')), 'error')
+  }
+}
+
+const tell = useToastStore.getState().push
+
+function exported(destPath: string): string {
+  return t('pageExport.exported', { path: destPath })
+}
+
+async function exportMarkdown({ id }: Item): Promise<void> {
+  const outcome = await runMarkdownExport({ mode: 'page', itemId: id })
+  if (!outcome) return
+  const { length: count } = outcome.warnings
+  const suffix = count > 0 ? t('pageExport.warningsSuffix', { count }) : ''
+  tell(exported(outcome.destPath) + suffix, count > 0 ? 'warn' : 'info')
+}
+
+async function exportTables(item: Item): Promise<void> {
+  await storeOpenTabs()
+  const stored = await invoke('items:get', { id: item.id })
+  const { docToXlsxSheets } = await import('../page-editor')
+  const sheets = docToXlsxSheets(stored?.body ?? '')
+  if (sheets.length === 0) return void tell(t('pageExport.noTables'), 'warn')
+  const written = await invoke('export:xlsx', { suggestedName: nameOf(item, 'xlsx'), sheets })
+  if (written) tell(exported(written.destPath), 'info')
+}
+
+async function exportStoredPage(item: Item, format: PageExportFormat): Promise<void> {
+  await storeOpenTabs()
+  const suggestedName = format === 'native' ? suggestedPageFileName(item) : nameOf(item, format)
+  const written = await invoke('export:page', { itemId: item.id, format, suggestedName })
+  if (!written) return
+  const { destPath: path, droppedAttachments: count = 0 } = written
+  const dropsDiagrams = ['html', 'pdf', 'png'].includes(format) && showsDiagrams(item)
+  const params: MessageParams = { path, format: format.toUpperCase() }
+  const message = dropsDiagrams ? t('pageExport.exportedDiagramsDropped', params) : exported(path)
+  const files = count > 0 ? t('pageExport.attachmentsDroppedSuffix', { count }) : ''
+  tell(message + files, dropsDiagrams || files ? 'warn' : 'info')
+}
+
+function nameOf({ slug }: Item, extension: string): string {
+  return `${slug ? pathStep(slug) : 'страница'}.${extension}`
+}

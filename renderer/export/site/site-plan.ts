@@ -1,0 +1,221 @@
+import { parseAttachmentUrl } from '../../../shared/attachments/names'
+import type { ExportAttachment, ExportFile } from '../../../shared/channels/export'
+import type { AttachedFile } from '../../../shared/channels/files'
+import { detectCodeLanguage } from '../../../shared/code/detection'
+import { escapeAttribute, escapeText } from '../../../shared/editor/html-text'
+import { markdownToZelkoraHtml } from '../../../shared/editor/markdown/read-markdown'
+import { parseZelkoraItemUri } from '../../../shared/items/uri'
+import type {
+  Item,
+  ItemSummary,
+  Project,
+  ProjectFolder,
+  ProjectItemFolder,
+} from '../../../shared/records'
+import { isPage, isTextPage } from '../../../shared/records'
+import type { AppSettings } from '../../../shared/settings/record'
+import { translateCached as t } from '../../ui'
+import { hrefBetween, joinPath, NamePool, pathStep, splitName } from '../file-names'
+import { bodyOf, createBreaks, inTitleOrder, isLockedPage } from '../stored-items'
+import { pageMetaLine, projectIndexBody, rootIndexBody } from './index-pages'
+import { type SiteBodyResolvers, sanitizeSiteBodyHtml } from './sanitize-body'
+import { heading, siteDocumentHtml, siteNavHtml } from './site-document'
+
+export interface SiteExportInput {
+  projects: readonly Project[]
+  spaces: readonly ProjectFolder[]
+  items: readonly (Item | ItemSummary)[]
+  foldersByProject: ReadonlyMap<string, readonly ProjectItemFolder[]>
+  filesByItem: ReadonlyMap<string, readonly AttachedFile[]>
+  boards: Pick<AppSettings, 'kanbanBySpace'>
+  exportedAt: string
+}
+
+export interface SiteExportEntry {
+  item: Item | ItemSummary
+  relPath: string
+  projectFolder: string
+  // Of a diagram.
+  picture?: string
+}
+
+export interface SiteExportPlan {
+  files: ExportFile[]
+  attachments: ExportAttachment[]
+  diagrams: { itemId: string; title: string; relPath: string }[]
+  warnings: string[]
+}
+
+// The order in which names are taken decides who keeps the plain one.
+export async function buildSiteExportPlan(content: SiteExportInput): Promise<SiteExportPlan> {
+  const names = new NamePool()
+  const index = names.take('', 'index', 'html')
+  const readme = names.take('', 'README', 'txt')
+  const projects = inProjectOrder(content.projects)
+  const indexes = new Map<string, string>()
+  const folders = new Map<string, string>()
+  for (const { id, name } of projects) {
+    const folder = names.take('projects', pathStep(name), '')
+    folders.set(id, folder)
+    indexes.set(id, names.take(folder, 'index', 'html'))
+  }
+  const entries = inTitleOrder(content.items).flatMap((item): SiteExportEntry[] => {
+    const projectFolder = folders.get(item.project_id)
+    if (!projectFolder) return []
+    const slug = pathStep(item.slug)
+    const relPath = names.take(projectFolder, slug, 'html')
+    if (isPage(item)) return [{ item, relPath, projectFolder }]
+    const picture = names.take(joinPath(projectFolder, 'assets'), slug, 'svg')
+    return [{ item, relPath, projectFolder, picture }]
+  })
+  const lockedCount = entries.filter(({ item }) => isLockedPage(item)).length
+  const lockedPages = lockedCount > 0 ? [t('siteExport.lockedPages', { count: lockedCount })] : []
+
+  const site = new Site(entries, indexes, names, content.filesByItem)
+  const files: ExportFile[] = []
+  const pause = createBreaks()
+  for (const entry of entries) {
+    await pause()
+    const { item, relPath } = entry
+    const project = projects.find(({ id }) => id === item.project_id)
+    const nav = siteNavHtml(
+      hrefBetween(relPath, indexes.get(item.project_id) ?? ''),
+      project?.name ?? '',
+    )
+    const columns = project ? { project, ...content } : null
+    const body = [heading(item.title), pageMetaLine(item, columns), site.contentOf(entry)]
+    files.push({
+      relPath,
+      content: siteDocumentHtml({ title: item.title, nav, body: body.join('\n') }),
+    })
+  }
+  for (const project of projects) {
+    await pause()
+    const relPath = indexes.get(project.id) ?? ''
+    const body = projectIndexBody(
+      project,
+      relPath,
+      entries.filter(({ item }) => item.project_id === project.id),
+      content,
+    )
+    const nav = siteNavHtml(hrefBetween(relPath, index), project.name)
+    files.push({ relPath, content: siteDocumentHtml({ title: project.name, nav, body }) })
+  }
+  const body = rootIndexBody(projects, indexes, content, lockedPages)
+  files.push(
+    { relPath: index, content: siteDocumentHtml({ title: t('siteExport.indexTitle'), body }) },
+    { relPath: readme, content: t('siteExport.readme') },
+  )
+  return {
+    files,
+    attachments: site.attachments,
+    diagrams: entries.flatMap(({ item, picture }) =>
+      picture ? [{ itemId: item.id, title: item.title, relPath: picture }] : [],
+    ),
+    warnings: lockedPages,
+  }
+}
+
+function inProjectOrder(projects: readonly Project[]): Project[] {
+  const names = new Intl.Collator('ru')
+  return [...projects].sort(
+    (a, b) => (a.sort_order ?? 0) - (b.sort_order ?? 0) || names.compare(a.name, b.name),
+  )
+}
+
+// What the pages show of each other, and what is copied along for them.
+class Site {
+  private readonly byId: ReadonlyMap<string, SiteExportEntry>
+  private readonly byAddress: ReadonlyMap<string, SiteExportEntry>
+  private readonly copies = new Map<string, ExportAttachment>()
+
+  constructor(
+    entries: readonly SiteExportEntry[],
+    private readonly indexes: ReadonlyMap<string, string>,
+    private readonly names: NamePool,
+    private readonly filesByItem: SiteExportInput['filesByItem'],
+  ) {
+    this.byId = new Map(entries.map(entry => [entry.item.id, entry]))
+    this.byAddress = new Map(
+      entries.map(entry => [`${entry.item.project_id}/${entry.item.slug}`, entry]),
+    )
+  }
+
+  get attachments(): ExportAttachment[] {
+    return [...this.copies.values()]
+  }
+
+  contentOf(entry: SiteExportEntry): string {
+    const { item, picture, relPath } = entry
+    if (picture) {
+      const address = escapeAttribute(hrefBetween(relPath, picture))
+      return `<figure class="site-diagram-embed"><img src="${address}" alt="${escapeAttribute(item.title)}"></figure>`
+    }
+    if (isLockedPage(item)) {
+      return `<p class="site-locked-note">${escapeText(t('siteExport.lockedNote'))}</p>`
+    }
+    const body = bodyOf(item)
+    if (!isTextPage(item)) return sanitizeSiteBodyHtml(body, this.targetsFrom(entry))
+    const language = item.language ?? detectCodeLanguage(item.title, body)
+    if (language !== 'markdown') return `<pre class="code">${escapeText(body)}</pre>`
+    const { html } = markdownToZelkoraHtml(body, {
+      keepsItemLinks: true,
+      keepsUnusedAddresses: true,
+    })
+    return sanitizeSiteBodyHtml(html, this.targetsFrom(entry))
+  }
+
+  private targetsFrom({ item, relPath, projectFolder }: SiteExportEntry): SiteBodyResolvers {
+    const hrefTo = (path: string) => hrefBetween(relPath, path)
+    return {
+      item: ({ itemId, href }) => {
+        const uri = href ? parseZelkoraItemUri(href) : null
+        const target =
+          this.byId.get(itemId ?? '') ?? this.byAddress.get(`${uri?.projectSlug}/${uri?.itemSlug}`)
+        if (!target) return null
+        const anchor = uri?.anchor && !isLockedPage(target.item) ? `#${uri.anchor}` : ''
+        return hrefTo(target.relPath) + anchor
+      },
+      project: id => {
+        const index = this.indexes.get(id)
+        return index ? hrefTo(index) : null
+      },
+      attachment: (itemId, filename) => {
+        const owner = this.byId.get(itemId)
+        if (!owner || isLockedPage(owner.item)) return null
+        return hrefTo(this.copy(itemId, filename, projectFolder))
+      },
+      file: id => {
+        const file = this.filesByItem.get(item.id)?.find(each => each.id === id)
+        if (file?.kind === 'link') return { kind: 'device', name: file.name }
+        const ref = file?.url ? parseAttachmentUrl(file.url) : null
+        if (!file || !ref) return null
+        const path = this.copy(ref.itemId, ref.filename, projectFolder, file.name)
+        return { kind: 'copy', href: hrefTo(path), name: file.name }
+      },
+      diagram: id => {
+        const target = this.byId.get(id)
+        if (!target?.picture) return null
+        const { title } = target.item
+        return { picture: hrefTo(target.picture), href: hrefTo(target.relPath), title }
+      },
+      page: id => {
+        const target = this.byId.get(id)
+        return target ? { href: hrefTo(target.relPath), title: target.item.title } : null
+      },
+    }
+  }
+
+  // One copy for all pages, in the project that shows it first.
+  private copy(itemId: string, filename: string, projectFolder: string, name = filename): string {
+    const key = `${itemId}/${filename}`
+    let copy = this.copies.get(key)
+    if (!copy) {
+      const { base, extension } = splitName(pathStep(name))
+      const folder = joinPath(projectFolder, 'files', pathStep(itemId))
+      copy = { itemId, filename, destRelPath: this.names.take(folder, base, extension) }
+      this.copies.set(key, copy)
+    }
+    return copy.destRelPath
+  }
+}

@@ -1,0 +1,1 @@
+export { docToXlsxSheets } from './tables/page-sheets'

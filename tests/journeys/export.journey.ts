@@ -1,0 +1,149 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import type { Readable } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
+import { pathToFileURL } from 'node:url'
+import { promisify } from 'node:util'
+import { chromium, type Page } from '@playwright/test'
+import { type Entry, type Options, open, type ZipFile } from 'yauzl'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+// One red point.
+const GIF = 'R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
+
+test('a page with a picture, a table and a file leaves in every form', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await fillStore(page)
+  await page.getByRole('button', { name: 'Развернуть проект' }).click()
+  await page.locator('[data-open-item]', { hasText: 'Смета ремонта' }).click()
+  const text = page.locator('.ProseMirror p', { hasText: 'Съешь ещё' })
+  await text.click()
+  await page.keyboard.press('End')
+  // Not stored yet when the export begins.
+  await page.keyboard.type(' Только что набрано.')
+
+  const exportAs = async (format: string) => {
+    await page.getByRole('button', { name: 'Действия' }).click()
+    await page.getByRole('button', { name: 'Экспортировать страницу…' }).click()
+    await page.getByRole('dialog').getByRole('button', { name: format }).click()
+    await expect(page.getByText(/Экспортировано: .*/).last()).toBeVisible({ timeout: 60_000 })
+  }
+  const written = (extension: string) => {
+    const name = readdirSync(app.files).find(each => each.endsWith(`.${extension}`))
+    return readFileSync(join(app.files, name ?? ''))
+  }
+
+  await exportAs('Markdown (.md)')
+  await expect.poll(() => readdirSync(app.files).join()).toContain('.md')
+  expect(written('md').toString()).toContain('Только что набрано.')
+  expectWholeLinks(app.files)
+  await exportAs('PDF (.pdf)')
+  await expect.poll(() => readdirSync(app.files).join(), { timeout: 60_000 }).toContain('.pdf')
+  expect(written('pdf').subarray(0, 5).toString()).toBe('%PDF-')
+  await exportAs('Картинка (.png)')
+  await expect.poll(() => readdirSync(app.files).join(), { timeout: 60_000 }).toContain('.png')
+  expect(written('png').readUInt32BE(16)).toBe(1600)
+  await exportAs('Excel (.xlsx)')
+  await expect.poll(() => readdirSync(app.files).join()).toContain('.xlsx')
+
+  // The dialog of the system has nothing to show here.
+  await page.keyboard.press('Control+P')
+  await expect(page.getByText('Вложений не попало на бумагу: 1.')).toBeVisible()
+})
+
+test('everything leaves as Markdown whose links work, and as a site to read offline', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(() => window.api.invoke('demo:seed'))
+  await fillStore(page)
+  await page.keyboard.press('Control+K')
+  await page.keyboard.type('>Экспортировать всё в Markdown')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText(/Markdown сохранён/)).toBeVisible({ timeout: 60_000 })
+  const files = readdirSync(app.files, { recursive: true }).map(String)
+  expect(files.filter(name => name.endsWith('.png')).length).toBeGreaterThan(1)
+  expect(files.some(name => name.endsWith('Договор (1) 50%.txt'))).toBe(true)
+  expectWholeLinks(app.files)
+
+  await page.getByRole('button', { name: 'Настройки' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Данные' }).click()
+  await page.getByRole('button', { name: 'Автономный архив' }).click()
+  await expect(page.getByText(/Архив сохранён/)).toBeVisible({ timeout: 60_000 })
+  const archive = readdirSync(app.files).find(name => name.endsWith('.zip')) ?? ''
+  const site = join(app.home, 'site')
+  await unpack(join(app.files, archive), site)
+
+  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+  const context = await browser.newContext({ offline: true })
+  const reader = await context.newPage()
+  await reader.goto(pathToFileURL(join(site, 'index.html')).href)
+  await reader.getByRole('link', { name: 'Новый проект' }).click()
+  await reader.getByRole('link', { name: 'Смета ремонта' }).click()
+  const picture = reader.locator('figure img')
+  expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
+  await reader.getByRole('link', { name: 'план' }).click()
+  await expect(reader.getByRole('heading', { name: 'План № 100% #1' })).toBeVisible()
+  await browser.close()
+})
+
+async function unpack(archive: string, folder: string): Promise<void> {
+  const zip = await promisify<string, Options, ZipFile>(open)(archive, { lazyEntries: true })
+  const read = promisify<Entry, Readable>(zip.openReadStream.bind(zip))
+  await new Promise((resolve, reject) => {
+    zip.on('end', resolve)
+    zip.on('error', reject)
+    zip.on('entry', async (entry: Entry) => {
+      const path = join(folder, entry.fileName)
+      mkdirSync(dirname(path), { recursive: true })
+      writeFileSync(path, await buffer(await read(entry)))
+      zip.readEntry()
+    })
+    zip.readEntry()
+  })
+}
+
+async function fillStore(page: Page): Promise<void> {
+  await page.evaluate(async gif => {
+    const { invoke } = window.api
+    const [project] = await invoke('projects:list')
+    const place = { type: 'note', project_id: project?.id ?? '', prepend_note_date: false } as const
+    const other = await invoke('items:create', { ...place, title: 'План № 100% #1' })
+    const { id } = await invoke('items:create', { ...place, title: 'Смета ремонта' })
+    const bytes = Uint8Array.from(atob(gif), letter => letter.charCodeAt(0))
+    const picture = await invoke('attachments:save', { itemId: id, mime: 'image/gif', bytes })
+    const file = await invoke('files:attach', {
+      itemId: id,
+      name: 'Договор (1) 50%.txt',
+      mime: 'text/plain',
+      bytes,
+    })
+    await invoke('items:update', {
+      id,
+      body:
+        `<p>Съешь ещё <a href="zelkora://${project?.id}/note/${other.slug}" data-zelkora-item-id="${other.id}">план</a></p>` +
+        `<figure class="note-img-figure"><img src="${picture.url}" data-attachment-id="${picture.url.split('/').at(-1)}" width="200"></figure>` +
+        `<table><tbody><tr><th><p>Что</p></th><th><p>Цена</p></th></tr><tr><td><p>Стол</p></td><td><p>12</p></td></tr></tbody></table>` +
+        `<div class="note-file-chip" data-file-id="${file.id}" data-filename="${file.name}"><span class="note-file-chip-name">${file.name}</span></div>`,
+    })
+  }, GIF)
+}
+
+// As a program that shows Markdown finds them.
+function expectWholeLinks(root: string): void {
+  let count = 0
+  const files = readdirSync(root, { recursive: true }).map(String)
+  for (const name of files.filter(each => each.endsWith('.md'))) {
+    const text = readFileSync(join(root, name), 'utf8')
+    for (const [, target = ''] of text.matchAll(/\]\(([^)\s]+)\)/g)) {
+      if (/^[a-z]+:/.test(target)) continue
+      expect(existsSync(join(root, dirname(name), decodeURIComponent(target))), target).toBe(true)
+      count += 1
+    }
+  }
+  expect(count).toBeGreaterThan(1)
+}
