@@ -53,6 +53,10 @@ export const CHANGELOG: readonly ChangelogEntry[] = [
         en: '**Files.** Drop a file on a page or on the list of projects. Word documents and spreadsheets become text and tables of a page, and text files can be searched without opening them.',
       },
       {
+        ru: '**Ассистент.** Отвечает по вашим страницам и предлагает изменения, которые применяете и отменяете вы. Модель выбираете сами, можно и на своём компьютере.',
+        en: '**Assistant.** It answers from your pages and proposes changes that you apply and undo. You choose the model, which can run on your own computer.',
+      },
+      {
         ru: '**Доступ извне.** Другие программы могут создавать страницы, а ассистенты — читать, только в проектах, которые вы отметили. По умолчанию всё выключено.',
         en: '**External access.** Other programs can create pages and assistants can read them, only in the projects that you tick. Off by default.',
       },
