@@ -11,6 +11,7 @@ import {
   useT,
   useToastStore,
 } from '../ui'
+import { forgetConnectionCheck } from './connection/connection-check'
 import {
   changeSettings,
   draftOf,
@@ -49,6 +50,7 @@ export function SettingsDialog() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each opening
   useEffect(() => {
     useDraft.setState({ status: null })
+    forgetConnectionCheck()
     readSettings().catch(error => {
       console.error('settings:get failed:', error)
       if (useDraft.getState().stored) return
