@@ -134,6 +134,20 @@ describe('a folder of notes', () => {
     expect(bodyOf(pages['Ремонт кухни'])).toContain('<a to="Краска">краску</a>')
   })
 
+  it('loses nothing where pictures, pages and files follow each other', async () => {
+    write({
+      'а.md': '![[план.png]]\n![[б]]\n![[смета.pdf]]\n\n[[#Ниже]]',
+      'б.md': 'Б',
+      'план.png': PNG,
+      'смета.pdf': PDF,
+    })
+    const { projectId, warnings } = await bringIn()
+    expect(warnings).toEqual([])
+    expect(bodyOf(pagesOf(projectId).а)).toMatch(
+      /^<figure class="note-img-figure"><img><\/figure><div class="note-page-embed".*\[смета.pdf\]<p>\[\[#Ниже\]\]<\/p>$/,
+    )
+  })
+
   it('stops in the middle with whole pages, and goes on from there', async () => {
     const names = Array.from({ length: 400 }, (_, number) => `Запись ${number}`)
     write(
@@ -153,6 +167,9 @@ describe('a folder of notes', () => {
     const rest = await bringIn()
     expect(rest).toMatchObject({ projectId: first.projectId, pages: 400 - first.pages })
     const pages = pagesOf(first.projectId)
+    const rankOf = ({ sidebar_rank = '' }: Item) => sidebar_rank
+    const inOrder = Object.values(pages).sort((a, b) => (rankOf(a) < rankOf(b) ? -1 : 1))
+    expect(inOrder.map(({ title }) => title)).toEqual(names)
     for (const [at, name] of names.entries()) {
       expect(bodyOf(pages[name])).toContain(`<a to="${names[(at + 200) % 400]}">`)
     }
