@@ -386,7 +386,7 @@ class MarkdownReader {
 
   // The words of the link stay; `line` puts the file behind them. Null: there is none.
   private file(path: string | null, text: string): string | null {
-    const found = path === null ? null : (this.context.resolveFile?.(path) ?? null)
+    const found = path ? (this.context.resolveFile?.(path) ?? null) : null
     if (!found) return null
     if ('itemId' in found) return this.itemLink(found, text)
     this.hasInnerBlocks = true
