@@ -148,6 +148,17 @@ describe('a folder of notes', () => {
     )
   })
 
+  it('takes fields as text that mean something else than their writer thought', async () => {
+    write({
+      'а.md': '---\ntitle: *Важно*\n---\nА',
+      'б.md': '---\ntags: *важно\n---\nБ',
+      'в.md': '---\ntags: &все [раз]\nещё: *все\n---\nВ',
+    })
+    const { pages, projectId } = await bringIn()
+    expect(pages).toBe(3)
+    expect(pagesOf(projectId).б?.body).toContain('tags: *важно')
+  })
+
   it('stops in the middle with whole pages, and goes on from there', async () => {
     const names = Array.from({ length: 400 }, (_, number) => `Запись ${number}`)
     write(

@@ -21,6 +21,7 @@ import {
   type SourceReader,
 } from '../source'
 import { ContentStore, fileOf, type StoredContent } from '../store-content'
+import { unreadable } from '../unreadable'
 import type { FileTree, TreeFile } from './file-tree'
 import { LocalFiles } from './local-files'
 import { type MarkdownPage, readMarkdownFile } from './markdown-file'
@@ -84,7 +85,9 @@ export class FilesReader implements SourceReader {
     for (const entry of wanted) {
       const file = files.get(entry.path)
       if (!file || entry.kind === 'asset') continue
-      const item = await this.itemOf(entry, file, local, store)
+      const item = await this.itemOf(entry, file, local, store).catch(error =>
+        unreadable(entry.path, error, this.source.locale),
+      )
       if ('skipped' in item) {
         yield item
         continue
