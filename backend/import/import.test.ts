@@ -134,6 +134,31 @@ describe('a folder of notes', () => {
     expect(bodyOf(pages['Ремонт кухни'])).toContain('<a to="Краска">краску</a>')
   })
 
+  it('loses nothing where pictures, pages and files follow each other', async () => {
+    write({
+      'а.md': '![[план.png]]\n![[б]]\n![[смета.pdf]]\n\n[[#Ниже]] [[Нет]]',
+      'б.md': 'Б',
+      'план.png': PNG,
+      'смета.pdf': PDF,
+    })
+    const { projectId, warnings } = await bringIn()
+    expect(warnings).toEqual(['а.md: не найдено — Нет'])
+    expect(bodyOf(pagesOf(projectId).а)).toMatch(
+      /^<figure class="note-img-figure"><img><\/figure><div class="note-page-embed".*\[смета.pdf\]<p>\[\[#Ниже\]\] \[\[Нет\]\]<\/p>$/,
+    )
+  })
+
+  it('takes fields as text that mean something else than their writer thought', async () => {
+    write({
+      'а.md': '---\ntitle: *Важно*\n---\nА',
+      'б.md': '---\ntags: *важно\n---\nБ',
+      'в.md': '---\ntags: &все [раз]\nещё: *все\n---\nВ',
+    })
+    const { pages, projectId } = await bringIn()
+    expect(pages).toBe(3)
+    expect(pagesOf(projectId).б?.body).toContain('tags: *важно')
+  })
+
   it('stops in the middle with whole pages, and goes on from there', async () => {
     const names = Array.from({ length: 400 }, (_, number) => `Запись ${number}`)
     write(
@@ -153,6 +178,9 @@ describe('a folder of notes', () => {
     const rest = await bringIn()
     expect(rest).toMatchObject({ projectId: first.projectId, pages: 400 - first.pages })
     const pages = pagesOf(first.projectId)
+    const rankOf = ({ sidebar_rank = '' }: Item) => sidebar_rank
+    const inOrder = Object.values(pages).sort((a, b) => (rankOf(a) < rankOf(b) ? -1 : 1))
+    expect(inOrder.map(({ title }) => title)).toEqual(names)
     for (const [at, name] of names.entries()) {
       expect(bodyOf(pages[name])).toContain(`<a to="${names[(at + 200) % 400]}">`)
     }
@@ -172,7 +200,7 @@ it('brings the notes of an Evernote export', async () => {
   const body =
     '<div><en-todo checked="true"/>Молоко</div><div><en-todo/>Хлеб <b>ржаной</b></div>' +
     '<ul style="--en-todo:true;"><li style="--en-checked:true;"><div>Сыр</div></li></ul>' +
-    '<div><span style="color:rgb(0, 0, 0);">см.</span> <a href="evernote:///view/1/s1/a/b/">Ремонт</a></div>' +
+    '<div><span style="color:rgb(0, 0, 0);">см.</span> <span style="--en-highlight:yellow;background-color: #ffef9e;">сюда</span> <a href="evernote:///view/1/s1/a/b/">Ремонт</a></div>' +
     `<en-media hash="${md5(PNG)}" type="image/png"/><div>Смета<en-media hash="${md5(PDF)}" type="application/pdf"/></div>` +
     '<en-crypt hint="кот">xyz</en-crypt><div style="--en-task-group:true; --en-id:g1;"></div>' +
     '<script>alert(1)</script><img src="https://tracker.example/x.png" data-attachment-id="1"/>'
@@ -198,7 +226,7 @@ it('brings the notes of an Evernote export', async () => {
     '<ul class="note-checklist"><li data-done="true"><span>Молоко</span></li>' +
       '<li data-done="false"><span>Хлеб <strong>ржаной</strong></span></li></ul>' +
       '<ul class="note-checklist"><li data-done="true"><span>Сыр</span></li></ul>' +
-      '<p>см. <a to="Ремонт">Ремонт</a></p><figure class="note-img-figure"><img></figure><p>Смета</p>[смета.pdf]' +
+      '<p>см. <mark style="background-color: #ffef9e">сюда</mark> <a to="Ремонт">Ремонт</a></p><figure class="note-img-figure"><img></figure><p>Смета</p>[смета.pdf]' +
       '<p>[зашифрованный фрагмент остался в Evernote, подсказка: кот]</p>' +
       '<ul class="note-checklist"><li data-done="true"><span>Позвонить</span></li></ul>',
   )

@@ -4,6 +4,13 @@ import type { Locale } from '../../shared/settings/record'
 // What importers read out of a source, and hand over to whoever writes it into the store. They
 // run beside the main thread and know no store.
 
+const names = new Intl.Collator('ru', { numeric: true })
+
+// The order of the preview, and later of the pages.
+export function byName(a: { name: string }, b: { name: string }): number {
+  return names.compare(a.name, b.name)
+}
+
 export type SourceKind = 'folder' | 'enex' | 'notion' | 'eml'
 
 export interface Source {

@@ -1,5 +1,5 @@
 import type { ImportScan, ScanNode } from '../../shared/channels/import'
-import type { Contents } from './source'
+import { byName, type Contents } from './source'
 
 const countOf = {
   page: 'pages',
@@ -24,8 +24,7 @@ export function treeOf(
     children.set(path, inside)
     children.get(parent)?.push({ kind: 'folder', name, relPath: path, children: inside })
   }
-  const byName = new Intl.Collator('ru', { numeric: true })
-  for (const nodes of children.values()) nodes.sort((a, b) => byName.compare(a.name, b.name))
+  for (const nodes of children.values()) nodes.sort(byName)
   for (const { folder, kind, name, path, reason } of entries) {
     const alreadyImported = kind !== 'skip' && isThere(path)
     counts[alreadyImported ? 'alreadyImported' : countOf[kind]] += 1

@@ -1,5 +1,5 @@
 import { openSource } from './open-source'
-import type { Contents, ReadEntry, ReadJob, Source } from './source'
+import { byName, type Contents, type ReadEntry, type ReadJob, type Source } from './source'
 import { EmlReader } from './sources/eml'
 
 // What a worker is asked for, and its answers, one after another.
@@ -56,8 +56,6 @@ export async function* answerWork({
 }
 
 function sorted(contents: Contents): Contents {
-  const byName = new Intl.Collator('ru', { numeric: true })
-  const compare = (a: { name: string }, b: { name: string }) => byName.compare(a.name, b.name)
   // Outer folders still come first: each stands behind those that were there before.
-  return { ...contents, entries: contents.entries.toSorted(compare) }
+  return { ...contents, entries: contents.entries.toSorted(byName) }
 }

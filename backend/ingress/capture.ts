@@ -30,6 +30,8 @@ interface Wish {
 
 // In JSON a letter can take six signs.
 const MAX_REQUEST_BYTES = 3 * MAX_EDIT_TEXT_BYTES
+const MAX_REQUEST_SIGNS = 10_000
+const MAX_SCENE_SIGNS = 1_000_000
 
 // Makes one new item of a request that brought the right token.
 export async function capture(
@@ -65,17 +67,43 @@ export async function capture(
 async function readWish(request: IncomingMessage): Promise<Wish | null> {
   const key = CaptureIdempotencyKeySchema.optional().safeParse(request.headers['idempotency-key'])
   const text = await readText(request, MAX_REQUEST_BYTES)
-  if (text === null || !key.success) return null
+  if (text === null || !key.success || !isSimpleJson(text, MAX_REQUEST_SIGNS)) return null
   const given = CaptureChannelRequestSchema.safeParse(parseJson(text)).data
   if (!given || !fitsPage(given)) return null
   return { given, key: key.data, requestHash: hashOf(JSON.stringify(given)) }
 }
 
 // What is longer can't be edited, or takes minutes to be read.
-function fitsPage({ body = '', body_format }: CaptureChannelRequest): boolean {
+function fitsPage({ body = '', body_format, type }: CaptureChannelRequest): boolean {
+  if (type === 'diagram' && !isSimpleJson(body, MAX_SCENE_SIGNS)) return false
   return body_format === 'text'
     ? Buffer.byteLength(body) <= MAX_EDIT_TEXT_BYTES
     : body.length <= PAGE_DOC_CONVERT_MAX_CHARS
+}
+
+// Millions of brackets take seconds to be parsed, and nobody could save meanwhile. Texts in quotes
+// may be long.
+function isSimpleJson(text: string, maxSigns: number): boolean {
+  let signs = 0
+  for (let at = 0; at < text.length; ) {
+    const start = text.indexOf('"', at)
+    signs += (start < 0 ? text.length : start + 1) - at
+    if (signs > maxSigns) return false
+    if (start < 0) return true
+    at = endOfString(text, start + 1)
+  }
+  return true
+}
+
+function endOfString(text: string, start: number): number {
+  for (let at = start; ; ) {
+    const end = text.indexOf('"', at)
+    if (end < 0) return text.length
+    let before = end
+    while (before > at && text[before - 1] === '\\') before -= 1
+    if ((end - before) % 2 === 0) return end + 1
+    at = end + 1
+  }
 }
 
 function parseJson(text: string): unknown {

@@ -169,6 +169,9 @@ it.each<[string, unknown, Record<string, string>?]>([
   ['a title of a megabyte', { title: 'x'.repeat(1024 * 1024) }],
   ['a text that no page can hold', { title: 'x', body: 'x'.repeat(6 * 1024 * 1024) }],
   ['more than any request has', 'x'.repeat(20 * 1024 * 1024)],
+  // To parse them would hold the user up.
+  ['a million brackets', '['.repeat(1_000_000)],
+  ['a scene of them', { title: 'x', type: 'diagram', body: '['.repeat(2_000_000) }],
   ['a key with a blank', { title: 'x' }, { 'Idempotency-Key': 'a b' }],
 ])('refuses %s', async (_what, wish, headers) => {
   expect(await post(wish, headers)).toMatchObject({ status: 400, body: { error: 'bad_request' } })

@@ -87,6 +87,8 @@ it('shows nothing of other projects and of pages with a lock, not even that they
     ask(client, 'project_outline', { project_id: app.projectId }),
   ])
   expect(answers[0]).toContain(open.id)
+  // It holds the word in the text of a link that is hidden.
+  expect(await ask(client, 'search_items', { query: 'зарплаты' })).toBe('Not found')
   for (const answer of answers) {
     expect(answer).not.toMatch(/Зарплаты|Дневник|Чужой/)
     expect(answer).not.toContain(foreign.id)

@@ -15,7 +15,8 @@ import { reachOfClient } from './reach'
 import { tools } from './tools'
 
 const MAX_SESSIONS = 50
-const MAX_REQUEST_BYTES = 1024 * 1024
+// Questions are short. A megabyte of brackets would hold the user up while it is parsed.
+const MAX_REQUEST_BYTES = 64 * 1024
 const SESSION_HEADER = 'mcp-session-id'
 
 // The clients that are connected. The protocol tells their names at the beginning only.

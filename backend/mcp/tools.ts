@@ -7,7 +7,7 @@ import { linkingIds } from '../items/links'
 import { type ItemRow, readBody } from '../items/rows'
 import { bodyText } from '../search/body-text'
 import { criteriaOf } from '../search/criteria'
-import { excerptOf } from '../search/excerpt'
+import { excerptOf, findWord, foldCase } from '../search/excerpt'
 import { tellingWords, wordsOf } from '../search/words'
 import type { Reach } from './reach'
 
@@ -65,8 +65,12 @@ const searchItems = tool({
       if (!row) return []
       const body = readBody(context.store, id)
       const shown = reach.withoutOthers(row, body)
-      const text =
-        shown === body ? excerpt : excerptOf(bodyText(row.type, row.body_format, shown), words)
+      if (shown === body) return [{ ...shortForm(row, reach), ...(excerpt && { excerpt }) }]
+      // Found by the title of an item out of reach, it would tell that title.
+      const visible = bodyText(row.type, row.body_format, shown)
+      const folded = foldCase(`${row.title}\n${visible}`)
+      if (!words.every(word => findWord(folded, word))) return []
+      const text = excerptOf(visible, words)
       return [{ ...shortForm(row, reach), ...(text && { excerpt: text }) }]
     })
     return {

@@ -15,6 +15,7 @@ import type {
   SourceReader,
 } from '../source'
 import { ContentStore, fileOf } from '../store-content'
+import { unreadable } from '../unreadable'
 import { type EnexFile, type EnexNote, EnexParser } from './enex-parser'
 import { ENML_ATTRIBUTES, enmlMarkup, readEnml } from './enml'
 import { timeOf } from './markdown-file'
@@ -46,7 +47,13 @@ export class EnexReader implements SourceReader {
         yield { path, skipped: t(this.source.locale, 'import.noteTooLarge') }
         continue
       }
-      const page = this.pageOf(note, path, tools, job, titles)
+      let page: ReturnType<EnexReader['pageOf']>
+      try {
+        page = this.pageOf(note, path, tools, job, titles)
+      } catch (error) {
+        yield unreadable(path, error, this.source.locale)
+        continue
+      }
       yield {
         ...{ path, type: 'note', title: name, isText: false, tags: note.tags, assets: [] },
         ...page,

@@ -63,7 +63,11 @@ export function readEnml(root: HTMLElement, parts: EnmlParts): void {
     }
   }
   readBoxes(root)
-  for (const element of root.querySelectorAll('[style*="-en-"]')) element.removeAttribute('style')
+  // What stands beside them can be the colour of a marked word.
+  for (const element of root.querySelectorAll('[style*="-en-"]')) {
+    const lines = element.getAttribute('style')?.split(';') ?? []
+    element.setAttribute('style', lines.filter(line => !/^\s*-+en-/.test(line)).join(';'))
+  }
 }
 
 const LINE_END = /^(?:BR|DIV|P|UL|OL|TABLE|HR|FIGURE|EN-TODO|H[1-6]|BLOCKQUOTE)$/

@@ -9,17 +9,19 @@ import { decodeTextFileStrict } from '../../../shared/text/strict-utf8'
 import { t } from '../../../shared/translate'
 import { isDiskFull } from '../../errors'
 import { fileChipHtml } from '../../files/chip-html'
-import type {
-  Contents,
-  FoundEntry,
-  FoundFolder,
-  ReadEntry,
-  ReadItem,
-  ReadJob,
-  Source,
-  SourceReader,
+import {
+  byName,
+  type Contents,
+  type FoundEntry,
+  type FoundFolder,
+  type ReadEntry,
+  type ReadItem,
+  type ReadJob,
+  type Source,
+  type SourceReader,
 } from '../source'
 import { ContentStore, fileOf, type StoredContent } from '../store-content'
+import { unreadable } from '../unreadable'
 import type { FileTree, TreeFile } from './file-tree'
 import { LocalFiles } from './local-files'
 import { type MarkdownPage, readMarkdownFile } from './markdown-file'
@@ -63,7 +65,7 @@ export class FilesReader implements SourceReader {
     const contents = new ContentStore(this.source.incoming)
     const local = new LocalFiles(entries, job)
     const stored = new Map<string, StoredContent | null>()
-    const wanted = entries.filter(entry => job.wanted.has(entry.path))
+    const wanted = entries.filter(entry => job.wanted.has(entry.path)).sort(byName)
     const taken = new Set<string>()
 
     const store = async (path: string): Promise<StoredContent | null> => {
@@ -83,7 +85,9 @@ export class FilesReader implements SourceReader {
     for (const entry of wanted) {
       const file = files.get(entry.path)
       if (!file || entry.kind === 'asset') continue
-      const item = await this.itemOf(entry, file, local, store)
+      const item = await this.itemOf(entry, file, local, store).catch(error =>
+        unreadable(entry.path, error, this.source.locale),
+      )
       if ('skipped' in item) {
         yield item
         continue

@@ -76,6 +76,7 @@ export class LocalFiles {
       }
       const context: MarkdownRenderContext = {
         keepsUnusedAddresses: true,
+        isNote: true,
         resolveDocLink: itemOf,
         resolveWikilink: itemOf,
         resolvePageEmbed(path) {

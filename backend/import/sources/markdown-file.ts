@@ -13,6 +13,15 @@ const FRONT_MATTER = /^\ufeff?---[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?---[ \t]*(?:\r?\
 // What stands above the text says title, labels and times. Fields that mean nothing here stay in
 // the text.
 export function readMarkdownFile(text: string, name: string): MarkdownPage {
+  try {
+    return readFields(text, name)
+  } catch {
+    // "title: *so*" is no bold text there, but names what stands elsewhere, mostly nowhere.
+    return { title: name, text, tags: [] }
+  }
+}
+
+function readFields(text: string, name: string): MarkdownPage {
   const page: MarkdownPage = { title: name, text, tags: [] }
   const [head, fields] = FRONT_MATTER.exec(text) ?? []
   if (!head || fields === undefined) return page

@@ -118,6 +118,10 @@ function markOf(tag: string, value: ValueOf): Mark | null {
       return schema.mark('italic')
     case 's':
       return schema.mark('strike')
+    case 'u':
+      return schema.mark('underline')
+    case 'mark':
+      return schema.mark('highlight')
     case 'code':
       return schema.mark('code')
     case 'a':
@@ -171,6 +175,8 @@ function blockOf(tag: string, value: ValueOf, around: string | undefined): Block
         const file = { fileId, filename: value('data-filename'), mime: value('data-mime') }
         return { type: nodes.file_attachment_chip, attrs: file }
       }
+      if (name === 'note-callout')
+        return { type: nodes.callout, attrs: { kind: value('data-kind') } }
       if (!name.startsWith(CODE_BLOCK_CLASS)) return null
       const source = value('data-source') ?? ''
       return { type: nodes.code_block, attrs: { language: value('data-lang'), source } }

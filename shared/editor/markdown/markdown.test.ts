@@ -211,6 +211,27 @@ describe('Markdown in', () => {
     )
   })
 
+  it.each([
+    ['lines', 'а\nб<br/>в', '<p>а<br>б<br>в</p>'],
+    [
+      'marks that Markdown has no signs for',
+      '<u>а **б**</u> <mark>в</mark> <u>г',
+      '<p><u>а </u><strong><u>б</u></strong> <mark style="background-color: #fef08a">в</mark> &lt;u&gt;г</p>',
+    ],
+    ...['> **⚠** а\n>\n> б', '> [!caution] а\n>\n> б'].map(markdown => [
+      'a callout',
+      markdown,
+      '<div class="note-callout" data-kind="warning"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>а</p><p>б</p></div></div>',
+    ]),
+    [
+      'the fields above it, whatever their names',
+      '---\ncompleted?: no\ndate created: 2024\n---\nа',
+      '<div class="note-code-block note-code-yaml" data-lang="yaml" data-source="completed?: no\ndate created: 2024"><span class="note-code-source-store">completed?: no\ndate created: 2024</span></div><p>а</p>',
+    ],
+  ])('of a note keeps %s', (_name, markdown, html) => {
+    expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(html)
+  })
+
   it('keeps a text that nests without end', () => {
     expect(stored(`${'>'.repeat(20_000)} а`)).toMatch(/^<div class="note-code-block .*&gt; а</)
   })

@@ -7,6 +7,7 @@ import { FILE_CHIP_CLASS } from '../schema/atom-nodes'
 import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
 import { DATA_ZELKORA_ITEM_ID, ZELKORA_ITEM_LINK_CLASS } from '../schema/marks'
+import { calloutHtml } from './callouts'
 import {
   decodePercent,
   documentPath,
@@ -31,6 +32,9 @@ export interface MarkdownRenderContext {
   keepsItemLinks?: boolean
   // "[name]: address" is text too where no link of that name is.
   keepsUnusedAddresses?: boolean
+  // As programs for notes show it: the lines of a paragraph stay lines, some quotes are callouts,
+  // and <br>, <u> and <mark> do what they say.
+  isNote?: boolean
   // Each block tells where in the text it came from.
   blockSrcOffsets?: boolean
 }
@@ -93,8 +97,10 @@ function htmlOf(
 }
 
 // The fields that programs put above a text. Read as Markdown, their lines would run
-// together and become a heading.
-const FRONT_MATTER = /^\n?---[ \t]*\r?\n([\p{L}\w-]+:[\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)/u
+// together and become a heading. With blanks in its name, the first could also be a sentence
+// between two rules: then no line is empty.
+const FRONT_MATTER =
+  /^\n?---[ \t]*\r?\n([\p{L}\w-]+:[\s\S]*?|[\p{L}\w][^:\r\n]{0,60}:\s(?:(?!\n\s*\n)[\s\S])*?)\r?\n---[ \t]*(?:\r?\n|$)/u
 
 const parser = new Marked({
   gfm: true,
@@ -175,8 +181,11 @@ class MarkdownReader {
         const isText = code.text === '' && code.lang && !fenceLanguage(code.lang)
         return isText ? `<p>${escapeText(code.raw.trim())}</p>` : codeHtml(code)
       }
-      case 'blockquote':
-        return `<blockquote>${this.blocks(token.tokens ?? [])}</blockquote>`
+      case 'blockquote': {
+        const quote = this.blocks(token.tokens ?? [])
+        const callout = this.context.isNote ? calloutHtml(quote) : null
+        return callout ?? `<blockquote>${quote}</blockquote>`
+      }
       case 'list':
         return this.list(token as Tokens.List)
       case 'table':
@@ -188,6 +197,7 @@ class MarkdownReader {
         if (text === '') return ''
         const image = this.htmlImage(text)
         if (image !== null) return image
+        if (this.context.isNote && LINE_BREAK.test(text)) return ''
         this.warnOnce('HTML-фрагменты сохранены как текст')
         return `<p>${escapeText(text)}</p>`
       }
@@ -219,14 +229,19 @@ class MarkdownReader {
     const line = (text: string) => `<${tag}${attributes}>${text}</${tag}>`
     if (!this.hasInnerBlocks) return line(inline)
     const files = inline.match(FILE_CHIPS) ?? []
-    return withoutFiles(inline, files)
+    const names = files.map(file => /data-filename="([^"]*)"/.exec(file)?.[1] ?? '')
+    return inline
+      .replace(FILE_CHIPS, '')
       .split(INNER_BLOCK)
       .map((part, index) => {
         if (index % 2 === 1) return part
         let text = part.trim()
         while (text.startsWith('<br>')) text = text.slice(4).trimStart()
         while (text.endsWith('<br>')) text = text.slice(0, -4).trimEnd()
-        return /^(?:<[^>]*>)*$/.test(text) ? text : line(text)
+        // Nor is one left that only names its files.
+        const words = names.reduce((rest, name) => rest.replace(name, ''), text.replace(TAG, ''))
+        if (words.trim() !== '') return line(text)
+        return (text.match(TAG) ?? []).filter(tag => tag !== '<br>').join('')
       })
       .concat(files)
       .join('')
@@ -296,7 +311,8 @@ class MarkdownReader {
   }
 
   private inline(tokens: readonly Token[] = []): string {
-    return written(tokens, token => this.inlineToken(token))
+    const elements = this.context.isNote ? elementsIn(tokens) : null
+    return written(tokens, (token, index) => elements?.get(index) ?? this.inlineToken(token))
   }
 
   private inlineToken(token: Token): string {
@@ -370,7 +386,7 @@ class MarkdownReader {
 
   // The words of the link stay; `line` puts the file behind them. Null: there is none.
   private file(path: string | null, text: string): string | null {
-    const found = path === null ? null : (this.context.resolveFile?.(path) ?? null)
+    const found = path ? (this.context.resolveFile?.(path) ?? null) : null
     if (!found) return null
     if ('itemId' in found) return this.itemLink(found, text)
     this.hasInnerBlocks = true
@@ -419,15 +435,20 @@ class MarkdownReader {
   private text(raw: string): string {
     // Most texts hold no entity, and the search for one costs more than the rest.
     const text = raw.includes('&') ? decodeHTMLStrict(raw) : raw
-    if (!text.includes('[[')) return escapeText(text)
+    if (!text.includes('[[')) return this.words(text)
     let html = ''
     let end = 0
     for (const found of text.matchAll(WIKILINK_RE)) {
       const [whole, embed, inner = ''] = found
-      html += escapeText(text.slice(end, found.index)) + this.wikilink(embed === '!', inner, whole)
+      html += this.words(text.slice(end, found.index)) + this.wikilink(embed === '!', inner, whole)
       end = found.index + whole.length
     }
-    return html + escapeText(text.slice(end))
+    return html + this.words(text.slice(end))
+  }
+
+  private words(text: string): string {
+    const words = escapeText(text)
+    return this.context.isNote ? words.replace(/ *\n/g, '<br>') : words
   }
 
   private wikilink(isEmbed: boolean, inner: string, whole: string): string {
@@ -446,7 +467,8 @@ class MarkdownReader {
     }
     const file = this.file(target, escapeText(label || target))
     if (file !== null) return file
-    this.unresolvedLinks.add(target)
+    // "[[#name]]" leads to a place in the same page.
+    if (target) this.unresolvedLinks.add(target)
     return escapeText(whole)
   }
 
@@ -487,21 +509,32 @@ function written<Part>(
   return html
 }
 
+const LINE_BREAK = /^<br *\/?>$/i
+
+// By their places: line breaks, and the tags of text that is underlined or highlighted. One without
+// the other is text.
+function elementsIn(tokens: readonly Token[]): ReadonlyMap<number, string> {
+  const elements = new Map<number, string>()
+  const open: { name: string; index: number }[] = []
+  for (const [index, { raw, type }] of tokens.entries()) {
+    if (type !== 'html') continue
+    if (LINE_BREAK.test(raw)) elements.set(index, '<br>')
+    const [, slash, name = ''] = /^<(\/?)(u|mark)>$/i.exec(raw.toLowerCase()) ?? []
+    if (slash === '') open.push({ name, index })
+    if (slash !== '/' || open.at(-1)?.name !== name) continue
+    elements.set(open.pop()?.index ?? index, `<${name}>`)
+    elements.set(index, `</${name}>`)
+  }
+  return elements
+}
+
 // An empty one is a task too; the parser wants some text.
 function isTaskItem(item: Tokens.ListItem | undefined): boolean {
   return item !== undefined && (item.task || /^\[[ x]\]\s*$/i.test(item.text))
 }
 
+const TAG = /<[^>]*>/g
 const FILE_CHIPS = /<div class="note-file-chip"[^>]*><\/div>/g
-
-// A line that only names its files is none.
-function withoutFiles(line: string, files: readonly string[]): string {
-  if (files.length === 0) return line
-  const text = line.replace(FILE_CHIPS, '')
-  const names = files.map(file => /data-filename="([^"]*)"/.exec(file)?.[1] ?? '')
-  const left = names.reduce((rest, name) => rest.replace(name, ''), text)
-  return left.replace(/<[^>]*>/g, '').trim() === '' ? '' : text
-}
 
 const INNER_BLOCK =
   /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s

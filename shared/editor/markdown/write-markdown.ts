@@ -1,5 +1,6 @@
 import type { Mark, Node } from 'prosemirror-model'
 import { isKnownCodeLanguage } from '../../code/languages'
+import { CALLOUT_ICONS } from './callouts'
 import {
   codeSpan,
   encodeMdTarget,
@@ -39,13 +40,6 @@ export function docToMarkdown(
   const writer = new MarkdownWriter(resolvers)
   const text = writer.blocks(doc).join('\n\n').trimEnd()
   return { markdown: text && `${text}\n`, warnings: [...writer.warnings] }
-}
-
-const CALLOUT_ICONS: Readonly<Record<string, string>> = {
-  info: 'ℹ',
-  warning: '⚠',
-  tip: '💡',
-  quote: '❝',
 }
 
 class MarkdownWriter {

@@ -66,11 +66,14 @@ export function CaptureChannelSettings() {
 function ProjectsSection({ channel, isLive }: { channel: CaptureChannel; isLive: boolean }) {
   const t = useT()
   const { projects, setSpaceId, spaceId, spaces, visible } = useProjectChoice()
-  const granted = channel.status?.grantedProjectIds ?? []
+  const { grantedProjectIds: granted = [], hasToken = false } = channel.status ?? {}
   const shown = isLive ? visible : projects.filter(({ id }) => granted.includes(id))
   return (
     <ChannelSection title={t('captureChannel.allowedProjects')}>
       <Hint>{t('captureChannel.noAllProjectsHint')}</Hint>
+      {!hasToken && (
+        <EnvStatusPlate tone="warn">{t('captureChannel.errorNoCredential')}</EnvStatusPlate>
+      )}
       {isLive && (
         <SpaceChips
           allLabel={t('captureChannel.allSpaces')}
@@ -83,7 +86,7 @@ function ProjectsSection({ channel, isLive }: { channel: CaptureChannel; isLive:
         <ProjectRows
           projects={shown}
           granted={granted}
-          disabled={channel.isBusy}
+          disabled={channel.isBusy || !hasToken}
           onChange={next => void channel.setGrants(next)}
         />
       ) : (

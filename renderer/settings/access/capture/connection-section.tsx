@@ -68,7 +68,25 @@ export function ConnectionSection({
           )}
         </div>
       )}
+      {isLive && status && <RequestExample port={status.port} />}
     </ChannelSection>
+  )
+}
+
+function RequestExample({ port }: { port: number }) {
+  const t = useT()
+  const lines = [
+    `curl http://127.0.0.1:${port}/capture`,
+    '-H "Authorization: Bearer $TOKEN"',
+    `-d '{"title": "Hello", "body": "<p>World</p>"}'`,
+  ]
+  return (
+    <>
+      <Hint>{t('captureChannel.requestHint')}</Hint>
+      <pre className="select-text overflow-auto rounded-md bg-sunken px-2.5 py-1.5 font-mono text-chrome-xs">
+        {lines.join(' \\\n  ')}
+      </pre>
+    </>
   )
 }
 
