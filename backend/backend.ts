@@ -16,6 +16,7 @@ import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
+import { Imports } from './import/imports'
 import { CaptureChannel } from './ingress/capture-channel'
 import { resolveItemRef } from './items/refs'
 import { Summaries } from './items/summaries'
@@ -157,6 +158,7 @@ export function createBackend(options: BackendOptions): Backend {
       context.reminders.close()
       context.backups.close()
       context.extractions.endAll()
+      if (context.imports.isRunning) await context.imports.close()
       events.close()
       await closeServers()
       fileTexts.close()
@@ -211,6 +213,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     reminders: new Reminders({ ...basis, navigation }),
     search: new Search(basis),
     extractions: new Extractions(),
+    imports: new Imports(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
     captureChannel: new CaptureChannel(log),
     mcpServer: new McpServer(log),

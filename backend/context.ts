@@ -14,6 +14,7 @@ import type { Extractions } from './extract/extractions'
 import type { ReportSender } from './feedback/report-sender'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
+import type { Imports } from './import/imports'
 import type { CaptureChannel } from './ingress/capture-channel'
 import type { FormerPlace } from './items/moves'
 import type { Summaries } from './items/summaries'
@@ -74,6 +75,7 @@ export interface Context {
   search: Search
   // Searches inside attached files.
   extractions: Extractions
+  imports: Imports
   // Files that the system asked the program to open.
   openQueue: OpenQueue
   // By which other programs on this machine write and read.

@@ -17,6 +17,7 @@ import { feedbackHandlers } from './feedback/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
+import { importHandlers } from './import/handlers'
 import { ingressHandlers } from './ingress/handlers'
 import { itemFolderHandlers } from './item-folders/handlers'
 import { itemConversionHandlers } from './items/conversions'
@@ -61,6 +62,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,
+  ...importHandlers,
   ...itemConversionHandlers,
   ...itemFolderHandlers,
   ...ingressHandlers,

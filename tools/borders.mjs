@@ -12,6 +12,7 @@ const ENTRIES = [
   'backend/files/office-reader.js',
   'backend/export/workbook-worker.js',
   'backend/extract/scan-worker.js',
+  'backend/import/import-worker.ts',
   'backend/items/document-worker.ts',
   'backend/search/search-worker.ts',
   'backend/spellcheck/spelling-worker.js',

@@ -402,4 +402,20 @@ export const migrations: readonly string[] = [
   );
   CREATE INDEX access_log_by_server ON access_log (server, id);
   `,
+  `
+  -- What came from other programs, so that a later import of the same source brings only what is
+  -- missing. Known on this device only.
+  CREATE TABLE import_sources (
+    id INTEGER PRIMARY KEY,
+    path TEXT NOT NULL UNIQUE,       -- of the folder or file on this device
+    project_id TEXT NOT NULL         -- what it became; the project can be gone
+  );
+  CREATE TABLE import_entries (
+    source_id INTEGER NOT NULL REFERENCES import_sources (id) ON DELETE CASCADE,
+    path TEXT NOT NULL,              -- inside the source
+    item_id TEXT NOT NULL,           -- of a page, known before it is there: others link to it
+    is_written INTEGER NOT NULL,     -- 1: it was there; its user can have deleted it since
+    PRIMARY KEY (source_id, path)
+  ) WITHOUT ROWID;
+  `,
 ]

@@ -94,14 +94,37 @@ function insertVersion(
   label: string | null,
 ): string {
   const { store } = context
-  const id = `v_${randomId(16)}`
-  const capturedAt = context.now()
+  const id = newVersionId()
+  writeVersion(context, id, item, kind, label, newestTime(store, item.id))
+  enterVersion(store, item.id, id)
+  item.active_version_id = id
+  return id
+}
+
+export function newVersionId(): string {
+  return `v_${randomId(16)}`
+}
+
+// Of a new item, which names it already.
+export function writeFirstVersion(context: Pick<Context, 'store' | 'now'>, item: ItemRow): void {
+  writeVersion(context, item.active_version_id ?? newVersionId(), item, 'auto', null, null)
+}
+
+function writeVersion(
+  { now, store }: Pick<Context, 'store' | 'now'>,
+  id: string,
+  item: ItemRow,
+  kind: ItemVersion['kind'],
+  label: string | null,
+  newest: string | null,
+): void {
+  const capturedAt = now()
   store.run(
     `INSERT INTO item_versions (id, item_id, created_at, captured_at, kind, label, item_type, title, status, snapshot)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     item.id,
-    timeAfter(newestTime(store, item.id), capturedAt),
+    timeAfter(newest, capturedAt),
     capturedAt.toISOString(),
     kind,
     label,
@@ -110,9 +133,6 @@ function insertVersion(
     item.status,
     snapshotOf(item),
   )
-  enterVersion(store, item.id, id)
-  item.active_version_id = id
-  return id
 }
 
 // Before the program itself replaces a body: what stands now is kept for good.

@@ -16,6 +16,7 @@ import { feedbackChannels } from './feedback'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
+import { type ImportEvents, importChannels } from './import'
 import { ingressChannels } from './ingress'
 import { itemConversionChannels } from './item-conversions'
 import { itemFolderChannels } from './item-folders'
@@ -64,6 +65,7 @@ export const channels = {
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,
+  ...importChannels,
   ...ingressChannels,
   ...itemChannels,
   ...itemConversionChannels,
@@ -105,6 +107,7 @@ export type Events = AppEvents &
   ExportEvents &
   ExtractEvents &
   FileEvents &
+  ImportEvents &
   SpellcheckEvents &
   ItemEvents &
   NavigateEvents &
