@@ -34,10 +34,8 @@ const FILE_ROWS: readonly Row[] = [
     channel: 'diagram:import-excalidraw',
   },
 ]
-const CANVAS_ROWS: readonly Row[] = [
-  { label: 'docActions.canvasSearch', command: 'search' },
-  { label: 'docActions.clearCanvas', command: 'clear' },
-]
+const CLEAR: Row = { label: 'docActions.clearCanvas', command: 'clear' }
+const SEARCH: Row = { label: 'docActions.canvasSearch', command: 'search' }
 
 // What the menu of a page offers for a diagram alone. A canvas that is still loading has none.
 export function DiagramMenu({ itemId, close }: ItemMenuProps) {
@@ -63,8 +61,9 @@ export function DiagramMenu({ itemId, close }: ItemMenuProps) {
     <>
       {FILE_ROWS.map(row)}
       <MenuSeparator />
-      {CANVAS_ROWS.map(row)}
+      {row(CLEAR)}
       <BackgroundPicker background={commands.background} />
+      {row(SEARCH)}
       <MenuSeparator />
     </>
   )

@@ -7,6 +7,25 @@ const text = (page: Page) => page.locator('.ProseMirror')
 const picture = (page: Page) => text(page).locator('figure img')
 const area = (page: Page) => page.locator('.image-markup-area')
 
+// No PNG of it is small enough to be stored.
+async function pastePhotograph(page: Page): Promise<void> {
+  await text(page).evaluate(async element => {
+    const canvas = new OffscreenCanvas(4000, 3000)
+    const context = canvas.getContext('2d')
+    const pixels = new ImageData(canvas.width, canvas.height)
+    for (let at = 0; at < pixels.data.length; at += 65_536) {
+      crypto.getRandomValues(pixels.data.subarray(at, at + 65_536))
+    }
+    for (let at = 3; at < pixels.data.length; at += 4) pixels.data[at] = 255
+    context?.putImageData(pixels, 0, 0)
+    const photograph = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.8 })
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([photograph], 'photo.jpg', { type: 'image/jpeg' }))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  })
+  await expect(picture(page)).toBeVisible()
+}
+
 // Left half red, right half blue.
 async function pastePicture(page: Page): Promise<void> {
   await page.evaluate(async () => {
@@ -98,4 +117,23 @@ test('a picture is cut and drawn on, and what is blackened is gone for good', as
 
   await app.restart()
   await expect.poll(() => colourAt(app.page, 20, 20)).toEqual([0, 0, 0])
+})
+
+test('what a large photograph shows can be hidden', async ({ app }) => {
+  test.slow()
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await pastePhotograph(page)
+  await picture(page).click()
+  await page.getByRole('button', { name: 'Редактировать', exact: true }).click()
+  await expect(area(page)).toBeVisible({ timeout: 30_000 })
+  await page.getByRole('tab', { name: 'Скрыть секрет' }).click()
+  await page.getByTestId('image-markup-tool-rect').click()
+  await drag(page, [20, 20], [300, 300])
+  await page.getByTestId('image-markup-apply').click()
+  await page.getByRole('button', { name: 'Замазать необратимо' }).click()
+  await expect(area(page)).toBeHidden({ timeout: 60_000 })
+  await expect(picture(page)).toHaveAttribute('src', /\.jpg$/)
+  expect(await colourAt(page, 500, 500)).toEqual([0, 0, 0])
 })

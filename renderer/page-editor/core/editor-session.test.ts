@@ -90,6 +90,7 @@ describe('typing', () => {
     ['#### нет', '<p>#### нет</p>'],
     ['it\'s "так"', '<p>it\'s "так"</p>'],
     ['(а)', '<p>(а)</p>'],
+    ['```js', '<p>```js</p>'],
     ['«https://e.org/a» ', '<p>«<a href="https://e.org/a">https://e.org/a</a>»</p>'],
     ['см. https://e.org/a. да', '<p>см. <a href="https://e.org/a">https://e.org/a</a>. да</p>'],
   ])('%s', (text, html) => {

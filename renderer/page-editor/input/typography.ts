@@ -50,13 +50,15 @@ export function autoPairRules(isOn: IsTypographyOn): InputRule[] {
       opener,
       (state, _match, start, end) => {
         const $start = state.doc.resolve(start)
+        const before = charBefore($start)
         const isKept =
           start !== end ||
           !state.selection.empty ||
           (open === '"' && typographyOwnsQuote(state, start, end, isOn)) ||
           // There a tick box may begin.
           (open === '[' && $start.parent.content.size === 0) ||
-          (open === close && WORD_BEFORE_RE.test(charBefore($start)))
+          // The third of "```" begins nothing either.
+          (open === close && (WORD_BEFORE_RE.test(before) || before === open))
         if (isKept) return null
         const tr = state.tr.insertText(open + close, start)
         return tr.setSelection(TextSelection.create(tr.doc, start + 1))

@@ -17,9 +17,9 @@ import { EditorToolbar, ToolbarButton, ToolbarRule } from '../../workspace'
 import { capsFor, codePreviewKind } from '../editor/capabilities'
 import type { CodeEditorHandle } from '../editor/code-editor-handle'
 import { useCodeDecodeStore } from '../page/code-decode-store'
+import { convertText } from '../structure/convert-text'
 import { formatDocument } from '../structure/format-document'
 import { useLogFilterStore } from '../structure/log-filter'
-import { jsonToYaml, yamlToJson } from '../structure/yaml-work'
 import { CodeLanguageListbox, type ToolbarLanguage } from './code-language-listbox'
 import { MermaidTemplateMenu, type OnPickTemplate } from './mermaid-templates'
 import { type CodePreviewMode, useCodePreviewStore } from './preview-mode'
@@ -120,7 +120,7 @@ export function CodeToolbar(props: CodeToolbarProps) {
             caps.canConvertToYaml ? 'codeToolbar.convertToYaml' : 'codeToolbar.convertToJson',
           )}
           icon={ArrowRightLeft}
-          onClick={() => void convert(editorRef, caps.canConvertToYaml, props.onLanguageChange)}
+          onClick={() => convert(editorRef.current, caps.canConvertToYaml, props.onLanguageChange)}
         />
       )}
       {caps.canFold && (
@@ -208,26 +208,17 @@ function minify(editor: CodeEditorHandle | null, language: ToolbarLanguage): voi
   else toast(result.error, 'error')
 }
 
-async function convert(
-  editorRef: RefObject<CodeEditorHandle | null>,
+function convert(
+  editor: CodeEditorHandle | null,
   toYaml: boolean,
   onLanguageChange: CodeToolbarProps['onLanguageChange'],
-): Promise<void> {
-  for (;;) {
-    const editor = editorRef.current
-    if (!editor?.getView()) return
-    const text = editor.getValue()
-    const result = await (toYaml ? jsonToYaml(text) : yamlToJson(text))
-    // Typed on since.
-    if (editorRef.current?.getValue() !== text) continue
-    if (result.ok) {
-      editor.replaceContent(result.text)
-      onLanguageChange(toYaml ? 'yaml' : 'json')
-    } else {
-      toast(result.error, 'error')
-    }
-    return
-  }
+): void {
+  const view = editor?.getView()
+  if (!view) return
+  void convertText(view, toYaml, text => {
+    editor?.replaceContent(text)
+    onLanguageChange(toYaml ? 'yaml' : 'json')
+  })
 }
 
 function toast(message: string, level: 'info' | 'error'): void {

@@ -16,6 +16,7 @@ import { type ActiveCodeSurface, getActiveCodeSurface } from '../editor/active-c
 import { capsFor } from '../editor/capabilities'
 import { getCodeEditorForItem } from '../editor/code-editor-handle'
 import { replaceText } from '../editor/replace-text'
+import { convertText } from '../structure/convert-text'
 import {
   HASH_SELECTION_MAX_CHARS,
   runDecodeSelection,
@@ -25,7 +26,6 @@ import {
   runUnescapeSelection,
   SELECTION_TOOLS_MAX_CHARS,
 } from '../structure/selection-tools'
-import { jsonToYaml, yamlToJson } from '../structure/yaml-work'
 
 // What is done with the code that was written in last: a text page, or a block in a page.
 export const surfaceCommands: readonly PaletteEntry[] = [
@@ -48,14 +48,14 @@ export const surfaceCommands: readonly PaletteEntry[] = [
     group: 'tools',
     title: 'palette.jsonToYaml',
     isApplicable: () => capsFor(language()).canConvertToYaml,
-    run: () => convert(jsonToYaml, 'yaml'),
+    run: () => convert('yaml'),
   },
   {
     id: 'yaml-to-json',
     group: 'tools',
     title: 'palette.yamlToJson',
     isApplicable: () => capsFor(language()).canConvertToJson,
-    run: () => convert(yamlToJson, 'json'),
+    run: () => convert('json'),
   },
   {
     id: 'xml-format',
@@ -172,25 +172,15 @@ function transform(change: (text: string) => TextTransformResult): void {
   }
 }
 
-async function convert(
-  change: (text: string) => Promise<TextTransformResult>,
-  target: string,
-): Promise<void> {
+async function convert(target: 'yaml' | 'json'): Promise<void> {
   const code = surface()
   if (!code) return
   const { view } = code
-  for (;;) {
-    const { doc } = view.state
-    const result = await change(doc.toString())
-    if (!view.dom.isConnected) return
-    // Typed on since.
-    if (!view.state.doc.eq(doc)) continue
-    if (!result.ok) return fail(result.error)
-    replaceText(view, result.text)
+  await convertText(view, target === 'yaml', text => {
+    replaceText(view, text)
     code.setLanguage?.(target)
     view.focus()
-    return
-  }
+  })
 }
 
 // A text page shows it beside its text, a code block has it below the selection.

@@ -1,5 +1,6 @@
 import { json } from '@codemirror/lang-json'
 import { xml } from '@codemirror/lang-xml'
+import { ensureSyntaxTree } from '@codemirror/language'
 import { EditorState } from '@codemirror/state'
 import { expect, it } from 'vitest'
 import { NODE_PATH_MAX_CHARS, nodePathAt } from './node-path'
@@ -9,6 +10,8 @@ function pathAt(marked: string, language: 'json' | 'xml') {
   const position = marked.indexOf('|')
   const doc = marked.replace('|', '')
   const state = EditorState.create({ doc, extensions: { json, xml }[language]() })
+  // However busy the machine is.
+  ensureSyntaxTree(state, doc.length, 60_000)
   return nodePathAt(state, position, language)?.copy ?? null
 }
 

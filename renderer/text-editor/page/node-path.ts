@@ -40,7 +40,10 @@ export function nodePathAt(
 ): NodePath | null {
   const segmentsOf = { json: jsonSegments, xml: xmlSegments }[language]
   if (!segmentsOf || state.doc.length > NODE_PATH_MAX_CHARS) return null
-  const tree = ensureSyntaxTree(state, position, PARSE_MS)
+  // What follows tells whether an element is the first of several.
+  const tree =
+    ensureSyntaxTree(state, state.doc.length, PARSE_MS) ??
+    ensureSyntaxTree(state, position, PARSE_MS)
   if (!tree) return null
   const before = segmentsOf(state, tree.resolveInner(position, -1))
   const after = segmentsOf(state, tree.resolveInner(position, 1))

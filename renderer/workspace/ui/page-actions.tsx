@@ -111,6 +111,8 @@ export function DocumentMenu({ item }: { item: Item }) {
             onClick={run(() => usePageActionsStore.getState().requestLabels(item.id))}
           />
         )}
+        {(canRename || item.type !== 'diagram') && <MenuSeparator />}
+        {item.type !== 'diagram' && <CopyRows item={item} run={run} />}
         {isDocument && !item.locked && (
           <MenuRow
             label={t('docActions.saveAsTemplate')}
@@ -123,8 +125,7 @@ export function DocumentMenu({ item }: { item: Item }) {
             onClick={run(() => usePageActionsStore.getState().requestViewSource(item.id))}
           />
         )}
-        {item.type !== 'diagram' && <CopyRows item={item} run={run} />}
-        {(canRename || item.type !== 'diagram') && <MenuSeparator />}
+        {item.type !== 'diagram' && <MenuSeparator />}
         {OwnRows && <OwnRows itemId={item.id} close={() => setOpen(false)} />}
         <MenuRow
           label={t(item.recurrence ? 'itemAction.deleteSeries' : 'itemAction.delete')}

@@ -71,7 +71,7 @@ export function mountCodeBlockMaxSurface(pane: CodePane): () => void {
       findAndReplace(),
       keymap.of(searchKeymap),
       EditorView.updateListener.of(({ docChanged, selectionSet }) => {
-        if (docChanged || selectionSet) stats.tell()
+        if (docChanged || selectionSet) stats.tell(docChanged)
       }),
     ]),
   })
@@ -261,9 +261,11 @@ interface FooterStats extends CodeEditorStats {
 
 class LiveStats {
   private readonly listeners = new Set<() => void>()
+  private bytes: number
   private now: FooterStats
 
   constructor(private readonly code: EditorView) {
+    this.bytes = this.measure()
     this.now = this.read()
   }
 
@@ -274,16 +276,19 @@ class LiveStats {
     return () => this.listeners.delete(listener)
   }
 
-  tell(): void {
+  tell(isTextNew: boolean): void {
+    if (isTextNew) this.bytes = this.measure()
     this.now = this.read()
     for (const listener of this.listeners) listener()
   }
 
   private read(): FooterStats {
-    return {
-      ...statsFromView(this.code, null),
-      bytes: utf8ByteLength(this.code.state.doc.toString()),
-    }
+    return { ...statsFromView(this.code, null), bytes: this.bytes }
+  }
+
+  // Reads all of the text.
+  private measure(): number {
+    return utf8ByteLength(this.code.state.doc.toString())
   }
 }
 

@@ -1,3 +1,4 @@
+import { MAX_COPY_BYTES } from '../../../../shared/limits'
 import { translateCached as t } from '../../../ui'
 import { type ImageMark, type Point, type Rect, rectFromPoints, type Size } from './marks'
 
@@ -47,11 +48,26 @@ function createCanvas({ width, height }: Size) {
   return { canvas, context }
 }
 
-export function canvasToPngBlob(canvas: HTMLCanvasElement): Promise<Blob> {
+// As PNG. A photograph can be too large for that, so it stays one with a little loss.
+export async function encodePicture(canvas: HTMLCanvasElement): Promise<Blob> {
+  const png = await encode(canvas, 'image/png')
+  if (png.size <= MAX_COPY_BYTES) return png
+  const context = canvas.getContext('2d')
+  if (context) {
+    // What can be seen through would turn black.
+    context.globalCompositeOperation = 'destination-over'
+    context.fillStyle = 'white'
+    context.fillRect(0, 0, canvas.width, canvas.height)
+  }
+  return encode(canvas, 'image/jpeg')
+}
+
+function encode(canvas: HTMLCanvasElement, type: string): Promise<Blob> {
   return new Promise((resolve, reject) => {
     canvas.toBlob(
       blob => (blob ? resolve(blob) : reject(new Error(t('imageMarkup.applyFailed')))),
-      'image/png',
+      type,
+      0.92,
     )
   })
 }

@@ -1,7 +1,7 @@
 import { Brush, Crop, EyeOff } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { Button, ConfirmDialog, ModalShell, Tip, useT } from '../../../ui'
-import { canvasToPngBlob, cropCanvas, flattenMarks, loadImageToCanvas } from './canvas'
+import { cropCanvas, encodePicture, flattenMarks, loadImageToCanvas } from './canvas'
 import {
   commitMark,
   croppedDisplayWidth,
@@ -144,7 +144,7 @@ function MarkupDialog({ request }: { request: MarkupRequest }) {
             marks.map(mark => markToSource(mark, size, seed)),
           )
       await applyImageMarkupResult(request, {
-        blob: await canvasToPngBlob(canvas),
+        blob: await encodePicture(canvas),
         size: { width: canvas.width, height: canvas.height },
         width: croppedDisplayWidth(canvas.width, seed.width, request.shownWidth),
         destructive: mode === 'redact',
@@ -158,8 +158,9 @@ function MarkupDialog({ request }: { request: MarkupRequest }) {
   }
 
   const needsConfirm = mode === 'redact' && !isConfirming
-  const applyLabel =
-    mode !== 'redact'
+  const applyLabel = isStoring
+    ? 'action.saving'
+    : mode !== 'redact'
       ? 'imageMarkup.apply'
       : isConfirming
         ? 'imageMarkup.redactConfirm'

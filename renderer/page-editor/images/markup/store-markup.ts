@@ -28,7 +28,7 @@ export async function applyImageMarkupResult(
   { blob, size, width, destructive }: ImageMarkupResult,
 ): Promise<void> {
   const bytes = new Uint8Array(await blob.arrayBuffer())
-  const saved = await invoke('attachments:save', { itemId, mime: 'image/png', bytes })
+  const saved = await invoke('attachments:save', { itemId, mime: blob.type, bytes })
   // Something may have been written above it meanwhile.
   const at = view.isDestroyed ? null : findFigure(view.state.doc, attachmentId, pos)
   const figure = at === null ? null : view.state.doc.nodeAt(at)
