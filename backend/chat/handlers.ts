@@ -18,6 +18,8 @@ export const chatHandlers: HandlersOf<typeof chatChannels> = {
   }),
 
   'chat:history-append': ({ projectKey, message }, { emit, masking, store }) => {
+    // Changes of items are told a moment later: what they hide would count as known by then.
+    masking.check()
     const row = store.write(() => appendMessage(store, projectKey, message))
     masking.remember()
     // A page got its lock while the answer was made from it: the answer stands on the screen.
@@ -25,6 +27,7 @@ export const chatHandlers: HandlersOf<typeof chatChannels> = {
   },
 
   'chat:history-truncate': ({ projectKey, keep, after }, context) => {
+    context.masking.check()
     truncateHistory(context, projectKey, keep, after)
     context.masking.remember()
   },
