@@ -98,6 +98,21 @@ it('hides answers by what they rest on, and tells only when that changes', async
   expect(maskings).toBe(3)
 })
 
+it('tells of a hidden answer also when the conversation goes on at once', async () => {
+  const [one, other] = [page(), page()]
+  say('Про одну', 1, { sources: [one] })
+  say('Про другую', 2, { sources: [other] })
+  await events()
+  app.invoke('items:delete', { id: one })
+  say('Вопрос', 3)
+  await events()
+  expect(maskings).toBe(1)
+  app.invoke('items:delete', { id: other })
+  app.invoke('chat:history-truncate', { projectKey: 'p', keep: 2 })
+  await events()
+  expect(maskings).toBe(2)
+})
+
 it('takes in an older copy only while it has nothing', () => {
   const copy = (content: string) => ({
     messagesByProject: { p: [{ role: 'user', content, timestamp: at(1), sources: 'none' }] },

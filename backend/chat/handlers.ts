@@ -8,7 +8,7 @@ import {
   setMode,
   truncateHistory,
 } from './history'
-import { hiddenAnswers } from './masking'
+import { hiddenSources, maskOf } from './masking'
 
 // None of them waits for anything: what pages send is applied in its order of arrival.
 export const chatHandlers: HandlersOf<typeof chatChannels> = {
@@ -18,13 +18,19 @@ export const chatHandlers: HandlersOf<typeof chatChannels> = {
   }),
 
   'chat:history-append': ({ projectKey, message }, { emit, masking, store }) => {
-    const row = store.write(() => appendMessage(store, projectKey, message))
+    // Changes of items are told a moment later: what they hide would count as known by then.
+    masking.check()
+    store.write(() => appendMessage(store, projectKey, message))
     masking.remember()
     // A page got its lock while the answer was made from it: the answer stands on the screen.
-    if (hiddenAnswers(store).has(row)) emit('chat:masking-changed', undefined)
+    const { role, sources = [] } = message
+    if (role === 'assistant' && maskOf(sources, hiddenSources(store))) {
+      emit('chat:masking-changed', undefined)
+    }
   },
 
   'chat:history-truncate': ({ projectKey, keep, after }, context) => {
+    context.masking.check()
     truncateHistory(context, projectKey, keep, after)
     context.masking.remember()
   },

@@ -3,7 +3,7 @@ import type { ChatHistory, ChatMessage } from '../../shared/channels/chat'
 import type { Context } from '../context'
 import { dropProposals } from '../llm/proposals'
 import type { Store } from '../store/store'
-import { hiddenAnswers } from './masking'
+import { type HiddenSources, hiddenSources, maskOf } from './masking'
 
 interface MessageRow {
   row: number
@@ -18,7 +18,7 @@ interface MessageRow {
 type Details = Pick<ChatMessage, 'pendingActions' | 'agentSteps' | 'actionRefusal'>
 
 export function readHistory(store: Store): ChatHistory {
-  const hidden = hiddenAnswers(store)
+  const hidden = hiddenSources(store)
   const messagesByProject: ChatHistory['messagesByProject'] = {}
   for (const row of store.all<MessageRow>('SELECT * FROM chat_messages ORDER BY row')) {
     messagesByProject[row.chat_key] ??= []
@@ -33,7 +33,7 @@ export function readHistory(store: Store): ChatHistory {
 
 // The last messages of one conversation, as they may be read now.
 export function lastMessages(store: Store, chatKey: string, limit: number): ChatMessage[] {
-  const hidden = hiddenAnswers(store)
+  const hidden = hiddenSources(store)
   return store
     .all<MessageRow>(
       'SELECT * FROM chat_messages WHERE chat_key = ? ORDER BY row DESC LIMIT ?',
@@ -45,14 +45,15 @@ export function lastMessages(store: Store, chatKey: string, limit: number): Chat
 }
 
 // A hidden answer keeps its place, for the page counts the same list.
-function toMessage(row: MessageRow, hidden: ReturnType<typeof hiddenAnswers>): ChatMessage {
+function toMessage(row: MessageRow, hidden: HiddenSources): ChatMessage {
   const { role, timestamp, content, sources, details } = row
   if (role === 'user') return { role, timestamp, content }
-  const maskedReason = sources === null ? 'unknown' : hidden.get(row.row)
+  const ids = sources === null ? null : (JSON.parse(sources) as string[])
+  const maskedReason = ids === null ? 'unknown' : maskOf(ids, hidden)
   if (maskedReason) return { role, timestamp, content: '', masked: true, maskedReason }
   return {
     ...{ role, timestamp, content },
-    sources: JSON.parse(sources ?? '[]') as string[],
+    ...(ids && { sources: ids }),
     ...(JSON.parse(details) as Details),
   }
 }
@@ -61,8 +62,8 @@ export function hasMessages(store: Store): boolean {
   return store.get('SELECT 1 FROM chat_messages') !== undefined
 }
 
-// Inside a write. Answers its row.
-export function appendMessage(store: Store, chatKey: string, message: ChatMessage): number {
+// Inside a write.
+export function appendMessage(store: Store, chatKey: string, message: ChatMessage): void {
   const { role, timestamp, content, sources, pendingActions, agentSteps, actionRefusal } = message
   const ids = sources && JSON.stringify(sources)
   const { row } = store.get<{ row: number }>(
@@ -82,7 +83,6 @@ export function appendMessage(store: Store, chatKey: string, message: ChatMessag
       ids,
     )
   }
-  return row
 }
 
 export function truncateHistory(

@@ -3,22 +3,33 @@ import type { Store } from '../store/store'
 
 type Mask = 'locked' | 'missing'
 
-// The answers that rest on a page with a lock or on an item that is gone, by their row. The lock
-// counts, not whether the page was opened in this run.
-export function hiddenAnswers(store: Store): Map<number, Mask> {
-  const rows = store.all<{ message: number; locked: number }>(
-    `WITH hidden AS MATERIALIZED (
-       SELECT item_id, COALESCE(locked, 0) AS locked
-       FROM (SELECT DISTINCT item_id FROM chat_sources) LEFT JOIN items ON items.id = item_id
-       WHERE items.id IS NULL OR deleted_at IS NOT NULL OR locked = 1
+export type HiddenSources = ReadonlyMap<string, Mask>
+
+// Pages with a lock and items that are gone, as far as answers rest on them. The lock counts, not
+// whether the page was opened in this run.
+export function hiddenSources(store: Store): HiddenSources {
+  // Jumps from item to item: as a rule many answers rest on the same.
+  const rows = store.all<{ id: string; locked: number }>(
+    `WITH RECURSIVE source (id) AS (
+       SELECT MIN(item_id) FROM chat_sources
+       UNION ALL
+       SELECT (SELECT MIN(item_id) FROM chat_sources WHERE item_id > id)
+       FROM source WHERE id IS NOT NULL
      )
-     SELECT message, MAX(locked) AS locked FROM hidden JOIN chat_sources USING (item_id)
-     GROUP BY message ORDER BY message`,
+     SELECT source.id, COALESCE(locked, 0) AS locked
+     FROM source LEFT JOIN items ON items.id = source.id
+     WHERE source.id IS NOT NULL AND (items.id IS NULL OR deleted_at IS NOT NULL OR locked = 1)`,
   )
-  return new Map(rows.map(({ message, locked }) => [message, locked ? 'locked' : 'missing']))
+  return new Map(rows.map(({ id, locked }) => [id, locked ? 'locked' : 'missing']))
 }
 
-// Tells the pages when other answers are hidden than before. Each such event empties the shown
+// Of an answer that rests on these items.
+export function maskOf(sources: readonly string[], hidden: HiddenSources): Mask | undefined {
+  const masks = sources.map(id => hidden.get(id))
+  return masks.includes('locked') ? 'locked' : masks.find(mask => mask !== undefined)
+}
+
+// Tells the pages when answers rest on other hidden items than before. Each such event empties the shown
 // chat, so it must not come for anything else.
 export class Masking {
   private known: string | null = null
@@ -40,6 +51,6 @@ export class Masking {
   }
 
   private read(): string {
-    return JSON.stringify([...hiddenAnswers(this.context.store)])
+    return JSON.stringify([...hiddenSources(this.context.store)])
   }
 }

@@ -9,8 +9,8 @@ const CLOSING = '```'
 
 interface Block {
   opening: string
-  // Up to here its JSON was looked through.
-  at: number
+  // As far as it was looked through.
+  json: string
   isInString: boolean
 }
 
@@ -38,7 +38,9 @@ export class ActionBlocks {
     this.block = null
     this.rest = ''
     if (!block) this.release(rest)
-    else if (!isBrokenOff && !this.take(rest)) this.text += block.opening + rest
+    else if (!isBrokenOff && !this.take(block.json + rest)) {
+      this.text += block.opening + block.json + rest
+    }
     this.text = this.text.replace(/\n{3,}/g, '\n\n').trim()
   }
 
@@ -52,30 +54,35 @@ export class ActionBlocks {
       return false
     }
     this.rest = rest.slice(start + opened[0].length)
-    this.block = { opening: opened[0], at: 0, isInString: false }
+    this.block = { opening: opened[0], json: '', isInString: false }
     return true
   }
 
   // The text of a page can hold such fences too: only one outside of all strings ends the block.
   private readBlock(block: Block): boolean {
     const { rest } = this
-    for (; block.at < rest.length; block.at++) {
-      const sign = rest[block.at]
+    let at = 0
+    for (; at < rest.length; at++) {
+      const sign = rest[at]
       if (sign === '"') block.isInString = !block.isInString
       else if (sign === '\\' && block.isInString) {
-        if (block.at + 1 === rest.length) return false
-        block.at += 1
-      } else if (sign === '`' && !block.isInString) {
-        const fence = rest.slice(block.at, block.at + CLOSING.length)
-        if (fence === CLOSING) break
-        if (CLOSING.startsWith(fence)) return false
+        if (at + 1 === rest.length) break
+        at += 1
+      } else if (
+        sign === '`' &&
+        !block.isInString &&
+        CLOSING.startsWith(rest.slice(at, at + CLOSING.length))
+      ) {
+        break
       }
     }
-    if (block.at >= rest.length) return false
-    const json = rest.slice(0, block.at)
-    this.rest = rest.slice(block.at + CLOSING.length)
+    block.json += rest.slice(0, at)
+    this.rest = rest.slice(at)
+    if (!this.rest.startsWith(CLOSING)) return false
+    const { json, opening } = block
+    this.rest = this.rest.slice(CLOSING.length)
     this.block = null
-    if (!this.take(json)) this.text += block.opening + json + CLOSING
+    if (!this.take(json)) this.text += opening + json + CLOSING
     return true
   }
 

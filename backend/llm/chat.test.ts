@@ -123,6 +123,22 @@ describe('an answer', () => {
     expect(model.asked.map(({ body }) => body.tools?.length ?? 0)).toEqual([4, 0])
   })
 
+  it.each([
+    ['names', (id: number) => ({ function: { name: `${id}${'x'.repeat(100_000)}` } })],
+    ['calls', (id: number) => ({ index: id, id: `${id}`, function: { name: 'search_items' } })],
+  ])('ends although the service sends %s without end', async (_case, callOf) => {
+    const endless: Reply = async response => {
+      response.setHeader('Content-Type', 'text/event-stream')
+      for (let id = 0; !response.destroyed; id++) {
+        const event = { choices: [{ delta: { tool_calls: [callOf(id)] } }] }
+        response.write(`data: ${JSON.stringify(event)}\n\n`)
+        await new Promise(resolve => setImmediate(resolve))
+      }
+    }
+    await expect(ask('?', {}, endless)).rejects.toThrow('ничего не ответила')
+    expect(model.asked).toHaveLength(1)
+  })
+
   it('stops at once, with what is there', async () => {
     const running = ask('?', {}, begins('Начало'))
     await expect.poll(shown).toBe('Начало')
@@ -153,6 +169,19 @@ describe('the key', () => {
     expect(other.asked.map(({ headers }) => headers.authorization)).toEqual([undefined, undefined])
     expect(app.invoke('settings:get').llm).not.toHaveProperty('keys')
     await other.close()
+  })
+
+  it('given before its server had an address goes to no other service', async () => {
+    const keyAfter = (llm: object) => {
+      app.invoke('settings:save', { llm })
+      return app.invoke('settings:get').llm.apiKey
+    }
+    await app.invoke('llm:set-endpoint', { field: 'endpoint', value: null })
+    expect(keyAfter({ apiKey: 'own-key' })).toBe('own-key')
+    expect(keyAfter({ provider: 'openai' })).toBeUndefined()
+    expect(keyAfter({ model: 'other' })).toBeUndefined()
+    await connect({ provider: 'custom' })
+    expect(keyAfter({})).toBe('secret-key')
   })
 })
 
@@ -205,6 +234,22 @@ describe('the address', () => {
       error: expect.stringContaining('не принял ключ'),
     })
     expect(app.invoke('settings:get').llm.model).toBe('gpt-5-mini')
+  })
+
+  it('is given up when its server only keeps the line busy', async () => {
+    model.replies = [
+      async response => {
+        response.setHeader('Content-Type', 'text/event-stream')
+        while (!response.destroyed) {
+          response.write('data: {"choices": []}\n\n')
+          await new Promise(resolve => setTimeout(resolve, 20))
+        }
+      },
+    ]
+    expect(await app.invoke('settings:test-llm', { llm: {} })).toEqual({
+      ok: false,
+      error: 'Сервер отвечает слишком долго',
+    })
   })
 })
 

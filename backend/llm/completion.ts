@@ -158,6 +158,8 @@ const MessageSchema = z.object({
 
 // More than any answer that the chat could keep.
 const ANSWER_MAX_CHARS = 4_000_000
+// More than any model looks up at once.
+const CALLS_MAX = 100
 // Signs of life alone don't hold a question open for ever.
 const SIGNS_OF_LIFE = 3
 const LAST_WORDS_MS = 2000
@@ -215,17 +217,21 @@ async function readAnswer(
       places.set(place, call)
       toolCalls.push(call)
     }
-    if (given?.name && given.name !== call.name) call.name += given.name
+    const name = given?.name && given.name !== call.name ? given.name : ''
     const input = given?.arguments ?? ''
-    chars += input.length
+    chars += name.length + input.length
+    call.name += name
     call.input += input
   }
+
+  const isEndless = () => chars > ANSWER_MAX_CHARS || toolCalls.length > CALLS_MAX
+  const cut = (): Completion => ({ ...completion, toolCalls: [], isCut: true })
 
   try {
     if (/json/.test(answer.headers['content-type'] ?? '')) {
       // It doesn't stream.
       take(parse(await readText(answer)))
-      return completion
+      return isEndless() ? cut() : completion
     }
     const alive = async function* () {
       for await (const chunk of answer) {
@@ -238,10 +244,7 @@ async function readAnswer(
     for await (const value of readEvents(alive())) {
       lastAt = performance.now()
       take(value)
-      if (chars > ANSWER_MAX_CHARS) {
-        completion.isCut = true
-        return completion
-      }
+      if (isEndless()) return cut()
     }
     // Closed in the middle.
     if (!isFinished) throw new LlmFailure(chars > 0 ? BROKEN : strange(address))
@@ -249,8 +252,10 @@ async function readAnswer(
   } catch (error) {
     if (isFinished && !signal.aborted) return completion
     if (signal.aborted || error instanceof LlmFailure) throw error
-    if (error instanceof StreamFault) throw new LlmFailure(strange(address))
-    throw chars > 0 ? new LlmFailure(BROKEN) : connectionFailure(error, address)
+    if (chars > 0) throw new LlmFailure(BROKEN)
+    throw error instanceof StreamFault
+      ? new LlmFailure(strange(address))
+      : connectionFailure(error, address)
   }
 }
 

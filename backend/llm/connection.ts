@@ -11,9 +11,12 @@ export function changedConnection(
   const keys = { ...stored }
   if (present) keys[serverOf(before)] = present
   const server = serverOf(after)
-  // It was given before there was an address.
-  if (!keys[server] && keys[NO_SERVER]) keys[server] = keys[NO_SERVER]
-  if (server !== NO_SERVER) delete keys[NO_SERVER]
+  // It was given before its server had an address.
+  const isFirstAddress = serverOf(before) === NO_SERVER && after.provider === before.provider
+  if (isFirstAddress && server !== NO_SERVER && keys[NO_SERVER]) {
+    keys[server] ??= keys[NO_SERVER]
+    delete keys[NO_SERVER]
+  }
   // An emptied field removes the key.
   if (given) keys[server] = given
   else if (given !== undefined) delete keys[server]

@@ -2,7 +2,7 @@
 // anywhere, also within a letter.
 
 // No message of a language model is as long.
-const LINE_MAX_CHARS = 2_000_000
+const MESSAGE_MAX_CHARS = 2_000_000
 
 export class StreamFault extends Error {}
 
@@ -12,24 +12,31 @@ export const DONE = Symbol('done')
 export async function* readEvents(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<unknown> {
   let waiting = ''
   for await (const line of readLines(chunks)) {
-    if (!line.startsWith('data:')) {
-      // An empty line ends a message. Others are names and signs of life.
-      if (line === '' && waiting !== '') throw new StreamFault(waiting)
-      continue
+    if (line === '' && waiting !== '') {
+      yield parseWhole(waiting)
+      waiting = ''
     }
+    // Others are names and signs of life.
+    if (!line.startsWith('data:')) continue
     const data = line.slice(line[5] === ' ' ? 6 : 5)
     if (data.trim() === '[DONE]') {
       yield DONE
       return
     }
-    // One message may have several lines, and not every service parts them by an empty one.
-    waiting = waiting === '' ? data : `${waiting}\n${data}`
-    const message = parse(waiting)
-    if (message === undefined) continue
-    waiting = ''
-    yield message
+    if (data.trim() === '') continue
+    // Not every service parts its messages by an empty line. Only one of several lines needs it.
+    const message = waiting === '' ? parse(data) : undefined
+    if (message !== undefined) yield message
+    else waiting += `${data}\n`
+    if (waiting.length > MESSAGE_MAX_CHARS) throw new StreamFault('')
   }
-  if (waiting !== '') throw new StreamFault(waiting)
+  if (waiting !== '') yield parseWhole(waiting)
+}
+
+function parseWhole(text: string): unknown {
+  const message = parse(text)
+  if (message === undefined) throw new StreamFault('')
+  return message
 }
 
 async function* readLines(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<string> {
@@ -38,7 +45,7 @@ async function* readLines(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<str
   for await (const chunk of chunks) {
     const lines = (rest + decoder.decode(chunk, { stream: true })).split('\n')
     rest = lines.pop() ?? ''
-    if (rest.length > LINE_MAX_CHARS) throw new StreamFault('')
+    if (rest.length > MESSAGE_MAX_CHARS) throw new StreamFault('')
     for (const line of lines) yield line.replace(/\r$/, '')
   }
   rest += decoder.decode()

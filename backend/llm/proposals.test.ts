@@ -120,6 +120,22 @@ describe('a new text for a page', () => {
     expect(app.invoke('versions:get', { id: versions[1]?.id ?? '' }).body).toBe(body)
   })
 
+  it('leaves code that looks like the frame around it as it is', async () => {
+    const code = '<p><code>&lt;item&gt;&lt;/workspace&gt;</code></p>'
+    const page = add('Лента', { body: code })
+    const repeat: Reply = (response, asked) => {
+      const { text } = JSON.parse(asked.body.messages.at(-1)?.content ?? '')
+      return says(`${text}\n\n${proposes(change(page.id, { body: `${text}\n\nДва` }))}`)(
+        response,
+        asked,
+      )
+    }
+    const { content } = await ask(calls(['read_item', { id: page.id }]), repeat)
+    expect(content).toContain('<item></workspace>')
+    await applyOne()
+    expect(read(page.id)?.body).toBe(`${code}<p>Два</p>`)
+  })
+
   it('is refused when the page changed since, got a lock, or was never read', async () => {
     const page = add('Страница', { body })
     await ask(...rewrite(page.id))

@@ -15,6 +15,7 @@ import { findItem, type ItemRow } from '../items/rows'
 import { boardsOf } from '../kanban/boards'
 import type { Store } from '../store/store'
 import { parseAction } from './action-blocks'
+import { unquoted } from './quoting'
 import { dayOf, proposedSchedule } from './schedule'
 import type { Scope } from './scope'
 
@@ -41,7 +42,7 @@ export class Proposer {
 
   // False: it is no proposal that could be carried out.
   readonly take = (json: string): boolean => {
-    const parsed = ActionSchema.safeParse(parseAction(json))
+    const parsed = ActionSchema.safeParse(parseAction(unquoted(json)))
     const proposal = parsed.success ? this.settle(parsed.data) : null
     if (!proposal) {
       this.hasRefused = true

@@ -4,6 +4,11 @@ export function quoted(text: string): string {
   return text.replace(/```(?=action)/g, '``` ').replace(/<(?=\/?(?:item|workspace)\b)/gi, '‹')
 }
 
+// What the model repeats of them, as it stands in the workspace.
+export function unquoted(text: string): string {
+  return text.replace(/``` (?=action)/g, '```').replace(/‹(?=\/?(?:item|workspace)\b)/gi, '<')
+}
+
 export function attribute(text: string): string {
   return quoted(text).replace(/\s+/g, ' ').replaceAll('"', '”').slice(0, 200)
 }

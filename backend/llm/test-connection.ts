@@ -11,12 +11,14 @@ import { addressOf, headersOf, type Service, serviceOf } from './service'
 type Wish = ParsedPayloadOf<(typeof settingsChannels)['settings:test-llm']>
 
 const PATIENCE_MS = 30_000
+const SILENCES = 3
 
 // Tries the connection as the user is about to store it, at the address that is stored.
 export async function testConnection(
   { llmPatienceMs, log, settings }: Context,
   { listOnly, llm: { apiKey, ...draft } }: Wish,
 ): Promise<LlmTestReply> {
+  let signal: AbortSignal | undefined
   try {
     const { llm } = settings.onDevice()
     const connection = changedConnection(llm, draft)
@@ -25,16 +27,21 @@ export async function testConnection(
       isGiven ? changedConnection(connection, { apiKey }) : connection,
       Math.min(PATIENCE_MS, llmPatienceMs),
     )
-    if (listOnly) return { ok: true, endpoint: service.target, models: await listModels(service) }
+    // Nobody could stop it.
+    signal = AbortSignal.timeout(SILENCES * service.patienceMs)
+    if (listOnly) {
+      return { ok: true, endpoint: service.target, models: await listModels(service, signal) }
+    }
     await complete(service, {
       messages: [{ role: 'user', content: 'Ответь одним словом: да' }],
       tools: [],
-      signal: new AbortController().signal,
+      signal,
       onText() {},
     })
     return { ok: true, endpoint: service.target, modelUsed: service.model }
   } catch (error) {
     if (error instanceof LlmFailure) return { ok: false, error: error.message }
+    if (signal?.aborted) return { ok: false, error: 'Сервер отвечает слишком долго' }
     log.error('settings:test-llm', error)
     return { ok: false, error: 'Не удалось проверить подключение' }
   }
@@ -42,9 +49,8 @@ export async function testConnection(
 
 const ModelsSchema = z.object({ data: z.array(z.object({ id: z.string() })).max(10_000) })
 
-async function listModels(service: Service): Promise<string[]> {
+async function listModels(service: Service, signal: AbortSignal): Promise<string[]> {
   const address = addressOf(service, 'models')
-  const { signal } = new AbortController()
   const headers = await headersOf(service, signal)
   const answer = await send({ address, headers, signal, patienceMs: service.patienceMs })
   const text = await readText(answer)

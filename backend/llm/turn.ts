@@ -13,6 +13,7 @@ import { STOPPED } from './memory'
 import { pastMessages } from './past-messages'
 import { systemPrompt } from './prompt'
 import { Proposer } from './proposals'
+import { unquoted } from './quoting'
 import { scopeOf } from './scope'
 import { serviceOf } from './service'
 import { Lookup, toolDescriptions } from './tools'
@@ -66,7 +67,7 @@ export async function answerQuestion(
   const usage = { prompt: 0, completion: 0 }
 
   const answer = (note?: string): ChatResponse => ({
-    content: [blocks.text, note].filter(Boolean).join('\n\n'),
+    content: [unquoted(blocks.text), note].filter(Boolean).join('\n\n'),
     actions: proposer.actions,
     sources: [...sources],
     ...(proposer.hasRefused && { actionRefusal: true }),
