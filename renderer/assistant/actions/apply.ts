@@ -66,6 +66,8 @@ export async function undoBatch(card: Card, undoToken: string): Promise<void> {
     if (toastId) useToastStore.getState().dismiss(toastId)
   }
   try {
+    // What the user has written into a new page since then keeps it from being lost.
+    if (!(await flushPendingEditorSaves())) throw new Error(t('editorOpen.unsavedFlushWarn'))
     await invoke('llm:undo-actions', { undoToken })
   } catch (error) {
     const message = messageOf(error, t('action.undoFailed'))
@@ -84,6 +86,6 @@ export async function undoBatch(card: Card, undoToken: string): Promise<void> {
 
 const toast = useToastStore.getState().push
 
-function messageOf(error: unknown, fallback: string): string {
+export function messageOf(error: unknown, fallback: string): string {
   return (error instanceof Error && error.message) || fallback
 }
