@@ -13,7 +13,7 @@ import { StepLog } from './step-log'
 import { useAutoScroll } from './use-auto-scroll'
 
 // Of a conversation that has gone on for months the end is drawn first.
-const MESSAGES_SHOWN = 60
+const MESSAGES_SHOWN = 40
 
 const NO_MESSAGES: readonly ChatMessage[] = []
 
@@ -40,7 +40,8 @@ export function Conversation({ chatKey }: { chatKey: string }) {
 
   return (
     <div className="relative min-h-0 flex-1">
-      <div ref={area} role="log" className="chat-log">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it */}
+      <div ref={area} role="log" tabIndex={0} className="chat-log">
         <div>
           {messages.length === 0 && !live && <Intro />}
           {hiddenCount > 0 && (
