@@ -103,4 +103,6 @@ test('what an answer proposes is applied together and undone', async ({ app, mod
   await log(page).getByRole('button', { name: 'Отменить' }).press('Enter')
   await expect(board.getByText('Внести предоплату')).toBeHidden()
   await expect(log(page)).not.toContainText('Применено')
+  await page.keyboard.type('Дальше')
+  await expect(field(page)).toHaveValue('Дальше')
 })
