@@ -3,7 +3,7 @@ import { memo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ChatMessage } from '../../../shared/channels/chat'
 import { countNoun } from '../../../shared/translate'
-import { ICON_SM, ShowMoreRow, useLocaleTag, useT } from '../../ui'
+import { cn, ICON_SM, ShowMoreRow, useLocaleTag, useT } from '../../ui'
 import { AppliedBatchLine } from '../actions/applied-batch'
 import { Proposals } from '../actions/proposals'
 import { useChatStore } from '../chat-store'
@@ -63,9 +63,9 @@ export function Conversation({ chatKey }: { chatKey: string }) {
 
 // A message with all that belongs to it.
 const Row = memo(({ chatKey, message }: { chatKey: string; message: ShownMessage }) => {
-  const { agentSteps, pendingActions, timestamp } = message
+  const { agentSteps, pendingActions, role, timestamp } = message
   return (
-    <div className="chat-row">
+    <div className={cn('chat-row', role === 'user' && 'chat-question')}>
       <MessageBubble message={message} />
       {agentSteps && agentSteps.length > 0 && <StepLog steps={agentSteps} />}
       {timestamp && pendingActions && pendingActions.length > 0 && (
