@@ -61,6 +61,10 @@ export const CHANGELOG: readonly ChangelogEntry[] = [
         en: '**External access.** Other programs can create pages and assistants can read them, only in the projects that you tick. Off by default.',
       },
       {
+        ru: '**Сюда и обратно.** Заметки переносятся из папок Markdown, Evernote и Notion. Страницу можно сохранить в Markdown, HTML и PDF или напечатать, а все вместе — собрать в архив, который открывает любой браузер.',
+        en: '**In and out.** Notes come over from folders of Markdown, from Evernote and Notion. A page can be saved as Markdown, HTML or PDF, or printed, and all of them together as an archive that any browser opens.',
+      },
+      {
         ru: '**По-вашему.** Светлая и тёмная тема, русский и английский язык, масштаб интерфейса. Все сочетания клавиш — по `F1`.',
         en: '**Your way.** A light and a dark theme, Russian and English, the size of the interface. `F1` lists all keyboard shortcuts.',
       },
