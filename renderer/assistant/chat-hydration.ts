@@ -6,7 +6,7 @@ import { useChatStore } from './chat-store'
 const LEGACY_KEY = 'zelkora-chat'
 
 // Null: there is nothing worth taking over.
-export function readLegacyLocalStorage(): ChatHistory | null {
+function readLegacyLocalStorage(): ChatHistory | null {
   try {
     const { state } = JSON.parse(localStorage.getItem(LEGACY_KEY) || 'null') ?? {}
     const { messagesByProject = {}, modeByProject = {} } = (state ?? {}) as Partial<ChatHistory>

@@ -3,6 +3,7 @@ import { PANEL_WIDTH, ResizeHandle, useHorizontalResize, useT } from '../ui'
 import { useLayoutChromeLocked } from '../workspace'
 import { useChatScope } from './chat-scope'
 import { Composer } from './composer/composer'
+import { keepFocus, typeOn } from './composer/field-focus'
 import { ContextChips } from './context/context-chips'
 import { ContextMeter } from './context/context-meter'
 import { useScopeLabel } from './context/scope-chip'
@@ -34,6 +35,8 @@ export function ChatPanel() {
       hidden={isHidden}
       className="chat"
       style={{ width }}
+      onMouseDown={keepFocus}
+      onKeyDown={typeOn}
     >
       {!isHidden && <ResizeHandle side="left" {...resize} />}
       <Conversation key={chatKey} chatKey={chatKey} />

@@ -46,7 +46,7 @@ export interface Tally {
   consumed: number
 }
 
-export function tallyFor(tallies: Tally[], message: ChatMessage): Tally {
+function tallyFor(tallies: Tally[], message: ChatMessage): Tally {
   const known = tallies.find(tally => sameMessage(tally.probe, message))
   if (known) return known
   const tally = { probe: message, consumed: 0 }
@@ -54,11 +54,11 @@ export function tallyFor(tallies: Tally[], message: ChatMessage): Tally {
   return tally
 }
 
-export function countIn(messages: readonly ChatMessage[], message: ChatMessage): number {
+function countIn(messages: readonly ChatMessage[], message: ChatMessage): number {
   return messages.filter(each => sameMessage(each, message)).length
 }
 
-export function sameMessage(a: ChatMessage, b: ChatMessage): boolean {
+function sameMessage(a: ChatMessage, b: ChatMessage): boolean {
   return a.role === b.role && a.timestamp === b.timestamp && a.content === b.content
 }
 

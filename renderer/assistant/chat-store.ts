@@ -73,7 +73,7 @@ export function markWriteSettled(key: number): void {
 
 // A history that is being read may be older than a settled write, and a later write of a
 // chat is never replayed without the earlier ones: both keep their entry.
-export function sweepSettledWrites(): void {
+function sweepSettledWrites(): void {
   const { historyReadsInFlight, pendingWrites } = useChatStore.getState()
   if (historyReadsInFlight > 0) return
   const unsettledChats = new Set<string>()

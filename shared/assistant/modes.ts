@@ -8,7 +8,7 @@ const modeId = cappedText(128, 'режим чата длиннее допуст�
 const shortText = cappedText(1_000, 'название режима длиннее допустимого')
 const hint = cappedText(1_000_000, 'инструкция режима длиннее допустимого')
 
-export const AssistantModeSchema = z.object({
+const AssistantModeSchema = z.object({
   id: modeId,
   label: shortText,
   // A name of the icon set.
@@ -48,7 +48,7 @@ export const EMPTY_MODES: AssistantModesState = { overrides: {}, custom: [] }
 
 // The Russian texts are the stored ones. Those that the user left alone are shown in the
 // language of the interface.
-export const BUILTIN_ASSISTANT_MODES: readonly AssistantMode[] = [
+const BUILTIN_ASSISTANT_MODES: readonly AssistantMode[] = [
   builtinMode('ask', 'MessageCircle', 0),
   builtinMode('capture', 'FilePlus', 1),
   // Waits until the user switches it on.

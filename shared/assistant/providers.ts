@@ -78,7 +78,7 @@ const KEY_REQUIRED_HOSTS = new Set(
     .map(provider => new URL(provider.endpoint).hostname),
 )
 
-export function isKeyRequiredHost(endpoint: string): boolean {
+function isKeyRequiredHost(endpoint: string): boolean {
   if (!URL.canParse(endpoint)) return false
   return KEY_REQUIRED_HOSTS.has(new URL(endpoint).hostname.replace(/\.+$/, ''))
 }

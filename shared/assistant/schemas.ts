@@ -12,7 +12,7 @@ import {
 
 // What the assistant proposes, and what crosses the bridge on the way there.
 
-export const CreateItemActionSchema = z.object({
+const CreateItemActionSchema = z.object({
   action: z.literal('create_item'),
   type: z.preprocess(normalizeItemType, ItemTypeSchema),
   title: z.string(),
@@ -30,7 +30,7 @@ export const CreateItemActionSchema = z.object({
 
 const text = z.string().nullable().optional()
 
-export const UpdateItemFieldsSchema = z
+const UpdateItemFieldsSchema = z
   .strictObject({
     title: z.string().optional(),
     body: text,
@@ -50,13 +50,13 @@ export const UpdateItemFieldsSchema = z
 
 export type UpdateItemFields = z.infer<typeof UpdateItemFieldsSchema>
 
-export const UpdateItemActionSchema = z.strictObject({
+const UpdateItemActionSchema = z.strictObject({
   action: z.literal('update_item'),
   id: z.string(),
   fields: UpdateItemFieldsSchema,
 })
 
-export const CreateProjectActionSchema = z.object({
+const CreateProjectActionSchema = z.object({
   action: z.literal('create_project'),
   name: z.string(),
   goal: z.string().optional(),
@@ -94,7 +94,7 @@ export type ChatRequest = z.infer<typeof ChatRequestSchema>
 const count = z.int().min(0)
 
 // How full the context of one reply was.
-export const ChatContextFillSchema = z.object({
+const ChatContextFillSchema = z.object({
   contextTokens: count,
   budgetTokens: z.int().positive(),
   // A share of the budget means something only then.
@@ -106,7 +106,7 @@ export const ChatContextFillSchema = z.object({
 })
 export type ChatContextFill = z.infer<typeof ChatContextFillSchema>
 
-export const ChatResponseSchema = z.object({
+const ChatResponseSchema = z.object({
   content: z.string(),
   actions: z.array(ActionSchema),
   // Every item the reply may depend on.

@@ -50,15 +50,26 @@ test('answers, stops, asks again and proposes, all by the keys', async ({ app, m
   await ask(page, 'заметка: ворота склада открывают в девять')
   await expect(log(page)).toContainText('ворота склада открывают')
 
-  await connect(page, model)
+  await panel(page).getByRole('button', { name: 'Подключить' }).click()
+  const settings = page.getByRole('dialog', { name: 'Настройки' })
+  await settings.getByRole('button', { name: 'Провайдер LLM' }).click()
+  await page.getByRole('option', { name: 'OpenAI-совместимый' }).click()
+  await settings.getByRole('textbox', { name: 'Endpoint' }).fill(model.address)
+  await settings.getByRole('button', { name: 'Применить' }).click()
+  await expect(settings.getByText('Адрес применён')).toBeVisible()
+  model.replies = [says('да')]
+  await settings.getByRole('button', { name: 'Тест соединения' }).click()
+  await expect(settings.getByText(/^Подключение успешно · URL: .*модель: /)).toBeVisible()
+  await page.keyboard.press('Escape')
   await expect(panel(page).getByText('Ассистент не подключён')).toBeHidden()
+  await field(page).click()
   const hostile = '<img src=x onerror="document.title=1"> [сюда](javascript:document.title=1)'
   model.replies = [says(`**Предоплата** 15 600\n\n${hostile}`)]
   await ask(page, 'Сколько?')
   await expect(log(page).locator('strong')).toHaveText('Предоплата')
   await expect(log(page)).toContainText(hostile)
   // What was typed a moment ago was read.
-  expect(JSON.stringify(model.asked[0]?.body)).toContain('Предоплата 15 600')
+  expect(JSON.stringify(model.asked.at(-1)?.body)).toContain('Предоплата 15 600')
 
   model.replies = [begins('Долгий рассказ')]
   await ask(page, 'Расскажи')
@@ -92,4 +103,6 @@ test('what an answer proposes is applied together and undone', async ({ app, mod
   await log(page).getByRole('button', { name: 'Отменить' }).press('Enter')
   await expect(board.getByText('Внести предоплату')).toBeHidden()
   await expect(log(page)).not.toContainText('Применено')
+  await page.keyboard.type('Дальше')
+  await expect(field(page)).toHaveValue('Дальше')
 })

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { AssistantAction } from '../../../shared/assistant/schemas'
 import { Button, ICON_SM, useT } from '../../ui'
 import { cardSubtitle, cardTitle } from './action-texts'
+import { messageOf } from './apply'
 import { LabelsLine } from './labels-line'
 
 export interface ActionCardProps {
@@ -27,7 +28,7 @@ export function ActionCard({ action, onApply, onCancel }: ActionCardProps) {
     try {
       await onApply()
     } catch (error) {
-      setState({ kind: 'idle', error: error instanceof Error ? error.message : String(error) })
+      setState({ kind: 'idle', error: messageOf(error, t('calendar.actionFailed')) })
     }
   }
   async function cancel() {

@@ -3,6 +3,7 @@ import type { ChatMessage } from '../../../shared/channels/chat'
 import { flushPendingEditorSaves } from '../../shell'
 import { invoke, translateCached as t, useToastStore } from '../../ui'
 import { removePendingAction } from '../chat-edits'
+import { catchLostFocus } from '../composer/field-focus'
 import { type AppliedBatch, appliedBatchFor, useBatchUndoStore } from './batch-undo-store'
 
 // What the cards do. Lists and editors learn of the changes from the backend.
@@ -25,11 +26,13 @@ export async function applyOne(
   }
   await invoke('llm:apply-action', { actionId })
   removePendingAction(chatKey, actionId)
+  catchLostFocus()
 }
 
 export async function cancelOne(chatKey: string, actionId: string): Promise<void> {
   await invoke('llm:cancel-action', { actionId })
   removePendingAction(chatKey, actionId)
+  catchLostFocus()
 }
 
 // Null: they are applied, all of them. Otherwise none is, and this says why.
@@ -46,6 +49,7 @@ export async function applyBatch(
     return messageOf(error, t('action.batchFailed'))
   }
   for (const actionId of actionIds) removePendingAction(card.projectKey, actionId)
+  catchLostFocus()
   useBatchUndoStore.getState().register({ ...card, ...applied })
   const toastId = toast(t('action.appliedCount', { n: applied.appliedCount }), 'info', {
     variant: 'subtle',
@@ -66,6 +70,8 @@ export async function undoBatch(card: Card, undoToken: string): Promise<void> {
     if (toastId) useToastStore.getState().dismiss(toastId)
   }
   try {
+    // What the user has written into a new page since then keeps it from being lost.
+    if (!(await flushPendingEditorSaves())) throw new Error(t('editorOpen.unsavedFlushWarn'))
     await invoke('llm:undo-actions', { undoToken })
   } catch (error) {
     const message = messageOf(error, t('action.undoFailed'))
@@ -80,10 +86,11 @@ export async function undoBatch(card: Card, undoToken: string): Promise<void> {
   }
   endToast()
   store.remove(projectKey, messageTimestamp)
+  catchLostFocus()
 }
 
 const toast = useToastStore.getState().push
 
-function messageOf(error: unknown, fallback: string): string {
+export function messageOf(error: unknown, fallback: string): string {
   return (error instanceof Error && error.message) || fallback
 }

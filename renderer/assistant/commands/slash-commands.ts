@@ -11,7 +11,7 @@ export interface SlashCommand {
   promptTemplate?: string
 }
 
-export const SLASH_COMMANDS: readonly SlashCommand[] = [
+const SLASH_COMMANDS: readonly SlashCommand[] = [
   {
     trigger: '/заметка',
     aliases: ['/заметку', '/note'],

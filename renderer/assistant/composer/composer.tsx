@@ -18,6 +18,7 @@ import { useLlmConfigStore } from '../llm-config-store'
 import { setMode, useMode, useModeStore } from '../mode-store'
 import { CaptureHint } from './capture-hint'
 import { CaretList } from './caret-list'
+import { COMPOSER_FIELD_CLASS, focusField } from './field-focus'
 import { ModePicker } from './mode-picker'
 import { useComposer } from './use-composer'
 
@@ -56,6 +57,7 @@ export function Composer({ captureTarget, chatKey, isAnswering }: ComposerProps)
       <TopRow chatKey={chatKey} isAnswering={isAnswering} />
       <textarea
         ref={field}
+        className={COMPOSER_FIELD_CLASS}
         rows={1}
         value={text}
         aria-label={t('chat.assistantAria')}
@@ -92,7 +94,12 @@ export function Composer({ captureTarget, chatKey, isAnswering }: ComposerProps)
           <span />
         )}
         {isAnswering ? (
-          <StopButton onClick={() => stopAnswer(chatKey)} />
+          <StopButton
+            onClick={() => {
+              stopAnswer(chatKey)
+              focusField()
+            }}
+          />
         ) : (
           <Tip content={t(isBlocked ? 'chat.notConnected' : 'chat.send')} wrapDisabled={!canSend}>
             <button
@@ -100,7 +107,6 @@ export function Composer({ captureTarget, chatKey, isAnswering }: ComposerProps)
               aria-label={t('chat.send')}
               disabled={!canSend}
               className="chat-send"
-              onMouseDown={event => event.preventDefault()}
               onClick={composer.submit}
             >
               <ArrowUp aria-hidden size={ICON_MD} />
@@ -126,7 +132,6 @@ function StopButton({ onClick }: { onClick(): void }) {
         size="sm"
         aria-label={t('chat.stop')}
         className="px-2 text-chrome-xs"
-        onMouseDown={event => event.preventDefault()}
         onClick={onClick}
       >
         <Square aria-hidden size={12} className="fill-current" />
@@ -166,7 +171,10 @@ function TopRow({ chatKey, isAnswering }: Pick<ComposerProps, 'chatKey' | 'isAns
         <Button
           size="xs"
           className="px-1.5 text-chrome-xs"
-          onClick={() => void regenerateAnswer(chatKey)}
+          onClick={() => {
+            void regenerateAnswer(chatKey)
+            focusField()
+          }}
         >
           <RefreshCw aria-hidden size={ICON_SM} />
           {t('chat.regenerate')}

@@ -3,7 +3,7 @@ import { memo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ChatMessage } from '../../../shared/channels/chat'
 import { countNoun } from '../../../shared/translate'
-import { ICON_SM, ShowMoreRow, useLocaleTag, useT } from '../../ui'
+import { cn, ICON_SM, ShowMoreRow, useLocaleTag, useT } from '../../ui'
 import { AppliedBatchLine } from '../actions/applied-batch'
 import { Proposals } from '../actions/proposals'
 import { useChatStore } from '../chat-store'
@@ -13,7 +13,7 @@ import { StepLog } from './step-log'
 import { useAutoScroll } from './use-auto-scroll'
 
 // Of a conversation that has gone on for months the end is drawn first.
-const MESSAGES_SHOWN = 60
+const MESSAGES_SHOWN = 40
 
 const NO_MESSAGES: readonly ChatMessage[] = []
 
@@ -40,7 +40,8 @@ export function Conversation({ chatKey }: { chatKey: string }) {
 
   return (
     <div className="relative min-h-0 flex-1">
-      <div ref={area} role="log" className="chat-log">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it */}
+      <div ref={area} role="log" tabIndex={0} className="chat-log">
         <div>
           {messages.length === 0 && !live && <Intro />}
           {hiddenCount > 0 && (
@@ -62,9 +63,9 @@ export function Conversation({ chatKey }: { chatKey: string }) {
 
 // A message with all that belongs to it.
 const Row = memo(({ chatKey, message }: { chatKey: string; message: ShownMessage }) => {
-  const { agentSteps, pendingActions, timestamp } = message
+  const { agentSteps, pendingActions, role, timestamp } = message
   return (
-    <div className="chat-row">
+    <div className={cn('chat-row', role === 'user' && 'chat-question')}>
       <MessageBubble message={message} />
       {agentSteps && agentSteps.length > 0 && <StepLog steps={agentSteps} />}
       {timestamp && pendingActions && pendingActions.length > 0 && (

@@ -41,6 +41,7 @@ export function createKeptPart<Value>({ name, write, failure }: KeptPartOptions<
     useValue: () => store(state => state.value),
     // What isn't stored yet stands.
     async load(read: () => Promise<Value | null>): Promise<void> {
+      if (isStored) store.setState({ value: undefined })
       const value = await read().catch(error => {
         console.error(`${name}:`, error)
         return null

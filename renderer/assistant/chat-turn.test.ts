@@ -1,0 +1,121 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { ChatMessage } from '../../shared/channels/chat'
+import { useAppStore } from '../shell'
+import { connectPage } from '../shell/testing'
+import { messagesOf } from './chat-edits'
+import { useChatStore } from './chat-store'
+import { regenerateAnswer, sendMessage, stopAnswer } from './chat-turn'
+import { useLlmConfigStore } from './llm-config-store'
+import { forgetTurns, hideLiveAnswers, useTurnStore } from './turn-store'
+
+// One conversation with a backend that keeps what it is sent and answers when it is told to.
+const KEY = 'p'
+let stored: ChatMessage[]
+let page: ReturnType<typeof connectPage>
+let answer: { resolve(content: string): void; reject(message: string): void }
+
+beforeEach(() => {
+  stored = []
+  page = connectPage((channel, payload) => {
+    if (channel === 'chat:history-append')
+      stored.push((payload as { message: ChatMessage }).message)
+    if (channel === 'chat:history-load') {
+      return { empty: false, messagesByProject: { [KEY]: [...stored] }, modeByProject: {} }
+    }
+    if (channel !== 'llm:chat') return undefined
+    return new Promise((resolve, reject) => {
+      answer = {
+        resolve: content => resolve({ content, actions: [], sources: [] }),
+        reject: message => reject(new Error(message)),
+      }
+    })
+  })
+  forgetTurns()
+  useChatStore.setState({ messagesByProject: {}, hydrated: true, pendingWrites: [] })
+  useLlmConfigStore.setState({ configured: true })
+  useAppStore.setState({ chatScopePin: { projectId: KEY, workspaceFolderId: null } })
+})
+
+const shown = () => messagesOf(KEY).map(({ content }) => content)
+const live = () => useTurnStore.getState().live[KEY]
+const emit = (event: string, payload: object) => page.listeners.get(event)?.(payload as never)
+
+// Resolves when the question is on its way.
+async function ask(question: string) {
+  const turn = sendMessage(question)
+  await vi.waitFor(() => expect(page.sent.at(-1)?.channel).toBe('llm:chat'))
+  // In an object: returned bare, it would be waited for.
+  return { turn }
+}
+
+it('shows what belongs to its own answer alone', async () => {
+  const { turn } = await ask('/поясни это')
+  expect(page.sent.at(-1)?.payload).toMatchObject({ message: 'Кратко поясни: это', projectId: KEY })
+  const { requestId } = live()!
+  const proposal = { actionId: 'a', createdAt: '', action: { action: 'create_project', name: 'x' } }
+  emit('llm:stream:token', { requestId: 'other', token: 'чужое' })
+  emit('llm:stream:token', { requestId, token: 'своё' })
+  emit('llm:stream:action', { requestId: 'other', ...proposal })
+  emit('llm:stream:action', { requestId, ...proposal })
+  await vi.waitFor(() => expect(live()?.text).toBe('своё'))
+  answer.resolve('ответ')
+  await turn
+  expect(shown()).toEqual(['/поясни это', 'ответ'])
+  expect(messagesOf(KEY)[1]?.pendingActions).toEqual([proposal])
+  expect(stored).toEqual(messagesOf(KEY))
+})
+
+it('tells why there is no answer, unless it was stopped', async () => {
+  const failed = await ask('а')
+  answer.reject('Нет связи')
+  await failed.turn
+  expect(shown()).toEqual(['а', 'Ошибка: Нет связи'])
+  expect(useTurnStore.getState().failed[KEY]).toBe(true)
+
+  const stopped = await ask('б')
+  stopAnswer(KEY)
+  answer.reject('')
+  await stopped.turn
+  expect(shown()).toEqual(['а', 'Ошибка: Нет связи', 'б'])
+  expect(live()).toBeUndefined()
+})
+
+it('shows a hidden answer as the backend gives it', async () => {
+  const { turn } = await ask('а')
+  hideLiveAnswers()
+  emit('llm:stream:token', { requestId: live()?.requestId, token: 'тайна' })
+  answer.resolve('тайна')
+  await turn
+  expect(shown()).toEqual(['а'])
+  await vi.waitFor(() => expect(shown()).toEqual(['а', 'тайна']))
+})
+
+it('writes nothing into a store that took the place of the old one', async () => {
+  const { turn } = await ask('а')
+  useChatStore.getState().revokeShownHistory()
+  forgetTurns()
+  answer.resolve('б')
+  await turn
+  expect(shown()).toEqual([])
+  expect(stored.map(({ content }) => content)).toEqual(['а'])
+})
+
+it('asks again without touching what it can’t see', async () => {
+  const first = await ask('а')
+  answer.resolve('б')
+  await first.turn
+  useChatStore.setState({ hydrated: false })
+  await regenerateAnswer(KEY)
+  expect(shown()).toEqual(['а', 'б'])
+
+  useChatStore.setState({ hydrated: true })
+  const again = regenerateAnswer(KEY)
+  await vi.waitFor(() => expect(page.sent.at(-1)?.channel).toBe('llm:chat'))
+  answer.resolve('в')
+  await again
+  expect(shown()).toEqual(['а', 'а', 'в'])
+  expect(
+    page.sent.find(({ channel }) => channel === 'chat:history-truncate')?.payload,
+  ).toMatchObject({ keep: 1, after: { role: 'user' } })
+})
