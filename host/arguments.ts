@@ -6,25 +6,32 @@ import { parseArgs } from 'node:util'
 export interface Arguments {
   home: string
   hasWindow: boolean
+  // Only the window for a quick note.
+  capture: boolean
   // Absolute paths.
   files: string[]
   // An address of this program, opened in another one.
   address: string | null
 }
 
-export const USAGE = 'npm start -- [--home DIR] [--no-window] [FILE…]'
+export const USAGE = 'npm start -- [--home DIR] [--no-window] [--capture] [FILE…]'
 
 // Throws on an unknown option. Relative paths begin at `folder`.
 export function readArguments(texts: string[], folder: string): Arguments {
   const { values, positionals } = parseArgs({
     args: texts,
     allowPositionals: true,
-    options: { home: { type: 'string' }, 'no-window': { type: 'boolean' } },
+    options: {
+      home: { type: 'string' },
+      'no-window': { type: 'boolean' },
+      capture: { type: 'boolean' },
+    },
   })
   const isAddress = (text: string) => /^zelkora:/i.test(text)
   return {
     home: values.home ? resolve(folder, values.home) : join(homedir(), 'Zelkora'),
     hasWindow: !values['no-window'],
+    capture: values.capture ?? false,
     files: positionals.filter(text => !isAddress(text)).map(text => absolutePath(text, folder)),
     address: positionals.findLast(isAddress) ?? null,
   }

@@ -21,6 +21,7 @@ const ENTRIES = [
   'host/window/extension/worker.js',
   'host/window/find-browser.ts',
   'renderer/app/main.tsx',
+  'renderer/capture/main.tsx',
   'renderer/document/markdown-worker.ts',
   'renderer/kit/main.tsx',
   'renderer/text-editor/structure/yaml-worker.ts',
