@@ -12,7 +12,10 @@ export function noteOfText(text: string): { title: string; body: string } {
   const rest = title === first ? lines.slice(1) : lines
   const start = rest.findIndex(line => line.trim() !== '')
   const shown = start < 0 ? [] : rest.slice(start)
-  return { title, body: shown.map(line => `<p>${escapeText(withBlanks(line))}</p>`).join('') }
+  return {
+    title,
+    body: shown.map(line => `<p>${escapeText(withBlanks(line)) || '<br>'}</p>`).join(''),
+  }
 }
 
 function cut(line: string): string {

@@ -1,5 +1,5 @@
 import { hasMod, type KeyPress, registerArea } from '../shell'
-import { invoke, translateCached as t, useToastStore } from '../ui'
+import { invoke, pageBridge, translateCached as t, useToastStore } from '../ui'
 
 // The way to the window for a quick note, whose page this folder is.
 registerArea({
@@ -10,11 +10,20 @@ registerArea({
       group: 'create',
       title: 'hotkeys.global.quickCapture',
       keywords: ['быстрая заметка', 'quick note'],
-      hotkey: { action: 'hotkeys.global.quickCapture', matches: isCaptureHotkey },
+      hotkey: {
+        action: 'hotkeys.global.quickCapture',
+        matches: isCaptureHotkey,
+        isOffered: hasWindows,
+      },
+      isApplicable: hasWindows,
       run: showCapture,
     },
   ],
 })
+
+function hasWindows(): boolean {
+  return !pageBridge()?.desktopOnlyChannels.has('capture:show')
+}
 
 function isCaptureHotkey(press: KeyPress): boolean {
   return hasMod(press) && press.shiftKey && !press.altKey && press.code === 'Space'

@@ -145,7 +145,7 @@ function Outcome() {
   const hasLeftOver = useCapture(state => state.leftOver !== null)
   const isError = status.kind === 'error'
   return (
-    <div className={cn('ml-auto flex items-center gap-3', isError ? 'min-w-0' : 'flex-none')}>
+    <div className={cn('ml-auto flex flex-none items-center gap-3', isError && 'max-w-[70%]')}>
       {hasLeftOver && (
         <Tip content={t('capture.restoreTip')}>
           <Button
@@ -159,9 +159,11 @@ function Outcome() {
           </Button>
         </Tip>
       )}
-      <span role="status" className={cn('truncate', isError && 'text-danger')}>
-        <StatusText status={status} />
-      </span>
+      <Tip content={isError && status.message}>
+        <span role="status" className={cn('truncate', isError && 'text-danger')}>
+          <StatusText status={status} />
+        </span>
+      </Tip>
     </div>
   )
 }
