@@ -16,9 +16,13 @@ import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
+import { Imports } from './import/imports'
+import { CaptureChannel } from './ingress/capture-channel'
 import { resolveItemRef } from './items/refs'
 import { Summaries } from './items/summaries'
 import { purgeExpired } from './items/trash'
+import { OutsideDocuments } from './local-server/outside-documents'
+import { McpServer } from './mcp/mcp-server'
 import { Navigation } from './navigate/navigation'
 import { Reminders } from './notifications/reminders'
 import { OpenQueue } from './os-open/queue'
@@ -85,7 +89,11 @@ export function createBackend(options: BackendOptions): Backend {
   const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
   events.listen(name => {
     if (bringsFiles.has(name)) fileTexts.wake()
+    if (name === ('storage:locked' satisfies EventName)) void closeServers()
   })
+  const servers = [context.captureChannel, context.mcpServer]
+  const closeServers = () => Promise.all(servers.map(server => server.close()))
+  for (const server of servers) void server.open(context)
   const cleanUp = () => {
     // What the last run left, and what came to an open page with moved text.
     fileTexts.wake()
@@ -150,7 +158,9 @@ export function createBackend(options: BackendOptions): Backend {
       context.reminders.close()
       context.backups.close()
       context.extractions.endAll()
+      if (context.imports.isRunning) await context.imports.close()
       events.close()
+      await closeServers()
       fileTexts.close()
       // The last connection tidies the file.
       if (search.isReading) await search.close()
@@ -203,7 +213,11 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     reminders: new Reminders({ ...basis, navigation }),
     search: new Search(basis),
     extractions: new Extractions(),
+    imports: new Imports(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
+    captureChannel: new CaptureChannel(log),
+    mcpServer: new McpServer(log),
+    outsideDocuments: new OutsideDocuments(),
   }
 }
 

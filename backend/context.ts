@@ -14,8 +14,12 @@ import type { Extractions } from './extract/extractions'
 import type { ReportSender } from './feedback/report-sender'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
+import type { Imports } from './import/imports'
+import type { CaptureChannel } from './ingress/capture-channel'
 import type { FormerPlace } from './items/moves'
 import type { Summaries } from './items/summaries'
+import type { OutsideDocuments } from './local-server/outside-documents'
+import type { McpServer } from './mcp/mcp-server'
 import type { Navigation } from './navigate/navigation'
 import type { Reminders } from './notifications/reminders'
 import type { OpenQueue } from './os-open/queue'
@@ -71,8 +75,13 @@ export interface Context {
   search: Search
   // Searches inside attached files.
   extractions: Extractions
+  imports: Imports
   // Files that the system asked the program to open.
   openQueue: OpenQueue
+  // By which other programs on this machine write and read.
+  captureChannel: CaptureChannel
+  mcpServer: McpServer
+  outsideDocuments: OutsideDocuments
   log: Log
 }
 

@@ -14,7 +14,20 @@ export interface Arguments {
   address: string | null
 }
 
-export const USAGE = 'npm start -- [--home DIR] [--no-window] [--capture] [FILE…]'
+const USAGE = 'npm start -- [--home DIR] [--no-window] [--capture] [FILE…]'
+
+// Of this very process.
+export function wantedOrExit(): Arguments {
+  try {
+    // npm runs its scripts in the project's folder and says where it was called.
+    const isNpmStart = process.env.npm_lifecycle_event === 'start'
+    const folder = (isNpmStart && process.env.INIT_CWD) || process.cwd()
+    return readArguments(process.argv.slice(2), folder)
+  } catch (error) {
+    console.error(`${error instanceof Error ? error.message : error}\n${USAGE}`)
+    process.exit(2)
+  }
+}
 
 // Throws on an unknown option. Relative paths begin at `folder`.
 export function readArguments(texts: string[], folder: string): Arguments {

@@ -4,8 +4,7 @@ import { connect, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-// Every start passes here before it loads the program itself: one that finds the program
-// running must end at once, for its user waits for a window. So only Node's own modules here.
+// How a start reaches the program that runs already. Only Node's own modules: they load at once.
 
 // What a start of the program asks for, beside running at all.
 export interface Wish {
@@ -30,6 +29,11 @@ export async function handOver(home: string, wish: Wish): Promise<boolean> {
   } catch {
     return false
   }
+}
+
+export function endAsSecond(): never {
+  console.log('Zelkora уже открыта. / Zelkora is already running.')
+  process.exit(0)
 }
 
 // Calls `use` with an address for the home's socket. The system takes about 100 bytes,

@@ -42,6 +42,8 @@ const program = {
       'jsdom',
       'mammoth',
       'pdfjs-dist',
+      'postal-mime',
+      'saxes',
       'ws',
       'yauzl',
       'yazl',
@@ -58,9 +60,10 @@ const program = {
       // The tests look for the browser as the program does.
       input: {
         main: join(root, 'host/main.ts'),
-        program: join(root, 'host/program.ts'),
+        start: join(root, 'host/start.ts'),
         'find-browser': join(root, 'host/window/find-browser.ts'),
         'document-worker': join(root, 'backend/items/document-worker.ts'),
+        'import-worker': join(root, 'backend/import/import-worker.ts'),
         'archive-worker': join(root, 'backend/backup/archive-worker.js'),
         'search-worker': join(root, 'backend/search/search-worker.ts'),
         'spelling-worker': join(root, 'backend/spellcheck/spelling-worker.js'),

@@ -40,7 +40,12 @@ export class CaptureWindow {
       guardPage(page, this.address),
     ])
     await page.send('Page.navigate', { url: this.address })
-    await frame.place(CAPTURE_SIZE)
+    // The browser zooms all our pages alike.
+    const { zoom = 1 } = (await page.send('Page.getLayoutMetrics')).cssVisualViewport
+    await frame.place({
+      width: Math.round(CAPTURE_SIZE.width * zoom),
+      height: Math.round(CAPTURE_SIZE.height * zoom),
+    })
     return frame
   }
 }

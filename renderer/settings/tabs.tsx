@@ -20,6 +20,9 @@ export const TAB_VIEWS: Partial<Record<SettingsTab, ComponentType<TabProps>>> = 
     default: (await import('./appearance/appearance-tab')).AppearanceTab,
   })),
   editor: lazy(async () => ({ default: (await import('./editor/editor-tab')).EditorTab })),
+  mcp: lazy(async () => ({
+    default: (await import('./access/external-access-tab')).ExternalAccessSettings,
+  })),
   spaces: lazy(async () => ({ default: (await import('./spaces/spaces-tab')).SpacesTab })),
   calendar: lazy(async () => ({ default: (await import('./calendar/calendar-tab')).CalendarTab })),
   kanban: lazy(async () => ({ default: (await import('./kanban/kanban-tab')).KanbanTab })),

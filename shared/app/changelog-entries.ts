@@ -57,6 +57,10 @@ export const CHANGELOG: readonly ChangelogEntry[] = [
         en: '**Files.** Drop a file on a page or on the list of projects. Word documents and spreadsheets become text and tables of a page, and text files can be searched without opening them.',
       },
       {
+        ru: '**Доступ извне.** Другие программы могут создавать страницы, а ассистенты — читать, только в проектах, которые вы отметили. По умолчанию всё выключено.',
+        en: '**External access.** Other programs can create pages and assistants can read them, only in the projects that you tick. Off by default.',
+      },
+      {
         ru: '**По-вашему.** Светлая и тёмная тема, русский и английский язык, масштаб интерфейса. Все сочетания клавиш — по `F1`.',
         en: '**Your way.** A light and a dark theme, Russian and English, the size of the interface. `F1` lists all keyboard shortcuts.',
       },

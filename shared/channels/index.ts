@@ -17,10 +17,13 @@ import { feedbackChannels } from './feedback'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
+import { type ImportEvents, importChannels } from './import'
+import { ingressChannels } from './ingress'
 import { itemConversionChannels } from './item-conversions'
 import { itemFolderChannels } from './item-folders'
 import { type ItemEvents, itemChannels } from './items'
 import { kanbanChannels } from './kanban'
+import { mcpChannels } from './mcp'
 import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
@@ -64,10 +67,13 @@ export const channels = {
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,
+  ...importChannels,
+  ...ingressChannels,
   ...itemChannels,
   ...itemConversionChannels,
   ...itemFolderChannels,
   ...kanbanChannels,
+  ...mcpChannels,
   ...notificationChannels,
   ...osOpenChannels,
   ...printChannels,
@@ -103,6 +109,7 @@ export type Events = AppEvents &
   ExportEvents &
   ExtractEvents &
   FileEvents &
+  ImportEvents &
   SpellcheckEvents &
   ItemEvents &
   NavigateEvents &

@@ -102,7 +102,7 @@ export const AllowedExtensionIdsSchema = withPayloadCap(
 export const INGRESS_CORS_METHODS = ['GET', 'POST'] as const
 export const INGRESS_CORS_HEADERS = ['Authorization', 'Content-Type', 'Idempotency-Key'] as const
 
-const PortSchema = z.int().min(1024).max(65_535)
+export const PortSchema = z.int().min(1024).max(65_535)
 
 export const ApiSettingsSchema = z.object({
   enabled: z.boolean().default(false),

@@ -57,7 +57,7 @@ test('a command opens it beside the running program and without it, and no text 
   app,
 }) => {
   const command = () =>
-    once(spawn(process.execPath, ['dist/host/main.js', '--home', app.home, '--capture']), 'exit')
+    once(spawn(process.execPath, ['dist/host/start.js', '--home', app.home, '--capture']), 'exit')
   await leaveWelcome(app.page)
   expect(await command()).toEqual([0, null])
   const capture = await app.pageAt('/capture/')
