@@ -8,6 +8,7 @@ import type { BlobFiles } from './attachments/blob-files'
 import type { Cleaner } from './attachments/cleaner'
 import type { PasteGrants } from './attachments/paste-grants'
 import type { Backups } from './backup/backups'
+import type { Masking } from './chat/masking'
 import type { MenuTokens } from './editor/menu-tokens'
 import type { ExportPlace } from './export/places'
 import type { Extractions } from './extract/extractions'
@@ -18,6 +19,7 @@ import type { Imports } from './import/imports'
 import type { CaptureChannel } from './ingress/capture-channel'
 import type { FormerPlace } from './items/moves'
 import type { Summaries } from './items/summaries'
+import type { AssistantMemory } from './llm/memory'
 import type { OutsideDocuments } from './local-server/outside-documents'
 import type { McpServer } from './mcp/mcp-server'
 import type { Navigation } from './navigate/navigation'
@@ -82,10 +84,20 @@ export interface Context {
   captureChannel: CaptureChannel
   mcpServer: McpServer
   outsideDocuments: OutsideDocuments
+  assistant: AssistantMemory
+  // Of the assistant's answers.
+  masking: Masking
+  // Without a sign of life for so long a language model counts as silent.
+  llmPatienceMs: number
   log: Log
 }
 
-export type Emit = <Name extends EventName>(name: Name, payload: Events[Name]) => void
+export type Emit = <Name extends EventName>(
+  name: Name,
+  payload: Events[Name],
+  // Absent: for every page.
+  pageId?: string,
+) => void
 
 export interface Log {
   error(area: string, error: unknown): void

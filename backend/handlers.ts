@@ -24,6 +24,7 @@ import { itemFolderHandlers } from './item-folders/handlers'
 import { itemConversionHandlers } from './items/conversions'
 import { itemHandlers } from './items/handlers'
 import { kanbanHandlers } from './kanban/handlers'
+import { llmHandlers } from './llm/handlers'
 import { mcpHandlers } from './mcp/handlers'
 import { notificationHandlers } from './notifications/handlers'
 import { osOpenHandlers } from './os-open/handlers'
@@ -70,6 +71,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...ingressHandlers,
   ...itemHandlers,
   ...kanbanHandlers,
+  ...llmHandlers,
   ...mcpHandlers,
   ...notificationHandlers,
   ...osOpenHandlers,

@@ -46,7 +46,7 @@ export function startTestBackend({
   onDisk = false,
   settings,
   ...options
-}: Pick<BackendOptions, 'trustedPictureHosts'> & {
+}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs'> & {
   onDisk?: boolean
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>

@@ -21,6 +21,8 @@ export interface PageBridge {
   grantDroppedFile(file: File): Promise<string | null>
 }
 
+export type Invoke = PageBridge['invoke']
+
 export type Platform = 'darwin' | 'win32' | 'linux'
 
 type PayloadArguments<Name extends ChannelName> =

@@ -241,7 +241,8 @@ function dialogsOf(window: () => AppWindow | null): DialogPort {
     saveFile: async name => (await window()?.dialogs.saveFile(name)) ?? null,
     openFile: async extensions => (await window()?.dialogs.openFile(extensions)) ?? null,
     openFolder: chooseFolder,
-    confirm: askQuestion,
+    confirm: async question =>
+      (await askQuestion(question)) ?? (await window()?.dialogs.confirm(question)) ?? null,
   }
 }
 

@@ -17,7 +17,7 @@ export const REORDER_MAX_GROUPS = 8
 export const REORDER_MAX_IDS = 1_000
 export const REORDER_FOLDERS_MAX_IDS = 10_000
 export const BOARD_REORDER_MAX_GROUPS = 16
-const CHAT_MESSAGE_MAX_CHARS = 1_000_000
+export const CHAT_MESSAGE_MAX_CHARS = 1_000_000
 // A prompt can stand before the typed text.
 export const CHAT_REQUEST_MAX_CHARS = CHAT_MESSAGE_MAX_CHARS + 1_000
 export const CHAT_PINNED_MAX = 100

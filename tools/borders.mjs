@@ -39,7 +39,7 @@ const WAITING = {
     'renderer/settings/widgets.tsx ENV_TONE',
     'shared/settings/record.ts',
   ],
-  assistant: ['renderer/assistant/', 'shared/assistant/schemas.ts'],
+  assistant: ['renderer/assistant/', 'shared/assistant/'],
   sync: [
     'renderer/sync/',
     'shared/projects/spaces.ts PROJECT_COLUMNS_MIN_APP_VERSION',

@@ -105,7 +105,7 @@ export class CaptureChannel {
     const isAllowed = await host.dialogs.confirm(
       t(locale, 'captureChannel.extensionQuestion', { id: extensionId }),
     )
-    this.mayAsk = isAllowed
+    this.mayAsk = isAllowed === true
     if (!isAllowed || isFull() || !this.context) return
     const { allowedExtensionIds } = settings.onDevice().api
     await this.configure(context, { allowedExtensionIds: [...allowedExtensionIds, extensionId] })

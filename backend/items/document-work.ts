@@ -9,6 +9,9 @@ export type DocumentWork =
   | { to: 'page'; html: string }
   // For other programs. Of the items that the page names, only these are told.
   | { to: 'markdown'; html: string; items: ReadonlyMap<string, LinkTarget> }
+  // For the assistant, and what it wrote.
+  | { to: 'rewritable'; html: string }
+  | { to: 'rewritten'; text: string; former: string | null }
 
 // All but the way to a text bring a DOM or much of the editor, so they are loaded late.
 export async function convertDocument(work: DocumentWork): Promise<unknown> {
@@ -21,5 +24,9 @@ export async function convertDocument(work: DocumentWork): Promise<unknown> {
       return (await import('./outside-html')).outsideHtmlToPage(work.html)
     case 'markdown':
       return (await import('./outside-html')).pageToMarkdown(work.html, work.items)
+    case 'rewritable':
+      return (await import('./rewritable-text')).pageToRewritable(work.html)
+    case 'rewritten':
+      return (await import('./rewritable-text')).rewrittenPage(work.text, work.former)
   }
 }

@@ -1,16 +1,30 @@
 import { JSDOM } from 'jsdom'
+import type { Node } from 'prosemirror-model'
 import { fenceLanguage } from '../../shared/code/languages'
-import { docToMarkdown, type LinkTarget, NoteReader } from '../../shared/editor'
+import {
+  canonicalizeNoteDocForPersist,
+  docToMarkdown,
+  type LinkTarget,
+  NoteReader,
+} from '../../shared/editor'
 
 // Pages on their way from and to other programs.
 
 export function outsideHtmlToPage(html: string): string {
-  return new NoteReader(inertDocument(), prepare).canonicalizeNoteHtmlForPersist(html)
+  return canonicalizeNoteDocForPersist(outsideHtmlToDoc(html))
+}
+
+export function outsideHtmlToDoc(html: string): Node {
+  return new NoteReader(inertDocument(), prepare).htmlToDoc(html)
+}
+
+export function storedHtmlToDoc(html: string): Node {
+  return new NoteReader(inertDocument()).htmlToDoc(html)
 }
 
 export function pageToMarkdown(html: string, items: ReadonlyMap<string, LinkTarget>): string {
   const find = (id: string) => items.get(id) ?? null
-  return docToMarkdown(new NoteReader(inertDocument()).htmlToDoc(html), {
+  return docToMarkdown(storedHtmlToDoc(html), {
     resolveItemLink: (id, href) => href ?? find(id)?.href ?? null,
     resolveDiagramEmbed: find,
     resolvePageEmbed: find,
@@ -37,7 +51,7 @@ function prepare(root: Element): void {
 const STORE_NAMES = /^data-(?:attachment-id|diagram-id|file-id|page-id|pending-|zelkora-)/
 
 // Pages load nothing from the net by themselves: what a picture shows can still be looked up.
-function insteadOf(picture: HTMLImageElement): Node {
+function insteadOf(picture: HTMLImageElement): ChildNode {
   const { ownerDocument } = picture
   const address = picture.getAttribute('src') ?? ''
   const text = picture.alt.trim()

@@ -5,23 +5,13 @@ import { resolveItemRef } from '../items/refs'
 import { findItem, type ItemRow } from '../items/rows'
 import { listProjects } from '../projects/store'
 
-// What a client may read: the projects that the user allows, without pages that have a lock. All
-// else is for it as if it did not exist.
+// What an assistant may read: the projects that the user allows, without pages that have a lock.
+// All else is for it as if it did not exist.
 export class Reach {
-  readonly projects: readonly Project[]
-
   constructor(
     private readonly context: Context,
-    clientId: string | undefined,
-  ) {
-    const { clients, grantAll, grantedProjectIds } = context.settings.onDevice().mcp
-    const ofClient = clients.filter(client => client.clientId === clientId)
-    const granted = new Set([
-      ...grantedProjectIds,
-      ...ofClient.flatMap(({ projectIds }) => projectIds),
-    ])
-    this.projects = listProjects(context.store).filter(({ id }) => grantAll || granted.has(id))
-  }
+    readonly projects: readonly Project[],
+  ) {}
 
   project(id: string | undefined): Project | undefined {
     return this.projects.find(project => project.id === id)
@@ -48,6 +38,18 @@ export class Reach {
       return this.item(id || address || '') ? link : HIDDEN
     })
   }
+}
+
+// Of an assistant outside.
+export function reachOfClient(context: Context, clientId: string | undefined): Reach {
+  const { clients, grantAll, grantedProjectIds } = context.settings.onDevice().mcp
+  const ofClient = clients.filter(client => client.clientId === clientId)
+  const granted = new Set([
+    ...grantedProjectIds,
+    ...ofClient.flatMap(({ projectIds }) => projectIds),
+  ])
+  const projects = listProjects(context.store).filter(({ id }) => grantAll || granted.has(id))
+  return new Reach(context, projects)
 }
 
 const HIDDEN = '…'

@@ -11,7 +11,7 @@ import {
 import { z } from 'zod'
 import type { Context } from '../context'
 import { sendJson } from '../local-server/messages'
-import { Reach } from './reach'
+import { reachOfClient } from './reach'
 import { tools } from './tools'
 
 const MAX_SESSIONS = 50
@@ -83,7 +83,7 @@ export class Sessions {
       }
       const clientId = server.getClientVersion()?.name.slice(0, MAX_NAME_CHARS)
       try {
-        const reach = new Reach(context, clientId)
+        const reach = reachOfClient(context, clientId)
         const { found, summary } = await tool.run(input.data, context, reach)
         context.mcpServer.log.add(context, {
           ...(clientId && { clientId }),

@@ -11,7 +11,7 @@ import { excerptOf } from '../search/excerpt'
 import { tellingWords, wordsOf } from '../search/words'
 import type { Reach } from './reach'
 
-// What an assistant outside can ask for. Nothing here writes.
+// What assistants can ask for. Nothing here writes.
 
 export interface ToolAnswer {
   // Null: nothing within its reach.

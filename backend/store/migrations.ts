@@ -418,4 +418,36 @@ export const migrations: readonly string[] = [
     PRIMARY KEY (source_id, path)
   ) WITHOUT ROWID;
   `,
+  `
+  -- Conversations with the assistant, by the key that names each.
+  CREATE TABLE chat_messages (
+    row INTEGER PRIMARY KEY,         -- their order
+    chat_key TEXT NOT NULL,
+    role TEXT NOT NULL,              -- user, assistant
+    timestamp TEXT NOT NULL,
+    content TEXT NOT NULL,
+    sources TEXT,                    -- JSON list of items; none: nobody knows what it rests on
+    details TEXT NOT NULL            -- JSON: proposals that wait, steps, a refusal
+  );
+  CREATE INDEX chat_messages_by_key ON chat_messages (chat_key, row);
+
+  -- The sources once more, to find the answers that a lock or a deletion hides.
+  CREATE TABLE chat_sources (
+    item_id TEXT NOT NULL,
+    message INTEGER NOT NULL REFERENCES chat_messages (row) ON DELETE CASCADE,
+    PRIMARY KEY (item_id, message)
+  ) WITHOUT ROWID;
+  CREATE INDEX chat_sources_by_message ON chat_sources (message);
+
+  CREATE TABLE chat_modes (
+    chat_key TEXT PRIMARY KEY,
+    mode TEXT NOT NULL
+  ) WITHOUT ROWID;
+
+  -- What the assistant proposed. An applied one leaves its id, so that it is never applied again.
+  CREATE TABLE proposals (
+    id TEXT PRIMARY KEY,
+    record TEXT                      -- JSON; none: it was applied
+  ) WITHOUT ROWID;
+  `,
 ]

@@ -1,9 +1,9 @@
 import { type Command, runDialog } from './dialog-program'
 
-// The browser's window may lie behind others, or be closed: the desktop's programs ask. Where
-// there are none, nobody has said yes.
-export async function askQuestion(question: string): Promise<boolean> {
-  return (await runDialog(commandsFor(question)[process.platform]))?.isDone ?? false
+// The browser's window may lie behind others, or be closed: the desktop's programs ask. Null:
+// there are none.
+export async function askQuestion(question: string): Promise<boolean | null> {
+  return (await runDialog(commandsFor(question)[process.platform]))?.isDone ?? null
 }
 
 function commandsFor(question: string): Partial<Record<NodeJS.Platform, Command[]>> {

@@ -18,8 +18,9 @@ const FOCUSABLE = [
 
 // In document order; what can't be seen takes no focus.
 export function focusableIn(container: Element): HTMLElement[] {
-  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(element =>
-    element.checkVisibility({ visibilityProperty: true }),
+  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    element =>
+      element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible',
   )
 }
 

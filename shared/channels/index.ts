@@ -23,6 +23,7 @@ import { itemConversionChannels } from './item-conversions'
 import { itemFolderChannels } from './item-folders'
 import { type ItemEvents, itemChannels } from './items'
 import { kanbanChannels } from './kanban'
+import { type LlmEvents, llmChannels } from './llm'
 import { mcpChannels } from './mcp'
 import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
@@ -73,6 +74,7 @@ export const channels = {
   ...itemConversionChannels,
   ...itemFolderChannels,
   ...kanbanChannels,
+  ...llmChannels,
   ...mcpChannels,
   ...notificationChannels,
   ...osOpenChannels,
@@ -112,6 +114,7 @@ export type Events = AppEvents &
   ImportEvents &
   SpellcheckEvents &
   ItemEvents &
+  LlmEvents &
   NavigateEvents &
   PrintEvents &
   SettingsEvents &

@@ -34,7 +34,8 @@ export type LlmProvider = z.infer<typeof LlmProviderSchema>
 export const LlmSettingsSchema = z.object({
   provider: LlmProviderSchema.default('openai'),
   endpoint: z.string().optional(), // absent: the provider's own address
-  apiKey: z.string().optional(),
+  apiKey: z.string().optional(), // of the server that requests go to now
+  keys: z.record(z.string(), z.string()).optional(), // all of them, by server; no page gets them
   model: z.string().default('gpt-5-mini'),
   useProxy: z.boolean().optional(),
   proxyEndpoint: z.string().optional(),

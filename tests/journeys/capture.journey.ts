@@ -56,6 +56,8 @@ test('one key, a line and Enter make one note, and what fails stays in the field
 test('a command opens it beside the running program and without it, and no text is lost', async ({
   app,
 }) => {
+  // It starts the program twice.
+  test.slow()
   const command = () =>
     once(spawn(process.execPath, ['dist/host/start.js', '--home', app.home, '--capture']), 'exit')
   await leaveWelcome(app.page)
