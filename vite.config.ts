@@ -41,6 +41,7 @@ export default defineConfig(({ mode }) => ({
       },
       input: {
         main: join(renderer, 'index.html'),
+        capture: join(renderer, 'capture/index.html'),
         paper: join(renderer, 'paper/index.html'),
         ...(mode === 'development' && { kit: join(renderer, 'kit/index.html') }),
       },
@@ -52,7 +53,7 @@ export default defineConfig(({ mode }) => ({
               test: /first-libraries|node_modules\/(prosemirror-model|orderedmap|react|react-dom|scheduler)\//,
             },
             // With its setting, which must come before every schema, in whichever file that is.
-            { name: 'schemas', test: /renderer\/app\/no-eval|node_modules\/zod\// },
+            { name: 'schemas', test: /shared\/no-eval|node_modules\/zod\// },
           ],
         },
       },

@@ -4,6 +4,7 @@ import { assistantHandlers } from './assistant/handlers'
 import { attachmentHandlers } from './attachments/handlers'
 import { backupHandlers } from './backup/handlers'
 import { calendarHandlers } from './calendar/handlers'
+import { captureHandlers } from './capture/handlers'
 import { chatHandlers } from './chat/handlers'
 import type { HandlersOf } from './context'
 import { dataHandlers } from './data/handlers'
@@ -51,6 +52,7 @@ export const handlers: HandlersOf<typeof channels> = {
   ...attachmentHandlers,
   ...backupHandlers,
   ...calendarHandlers,
+  ...captureHandlers,
   ...chatHandlers,
   ...dataHandlers,
   ...demoHandlers,

@@ -5,6 +5,7 @@ import type { SystemEntryState } from '../shared/channels/system-entries'
 // window and desktop, tests give recorded answers.
 export interface HostPorts {
   window: WindowPort
+  capture: CapturePort
   desktop: DesktopPort
   clipboard: ClipboardPort
   dialogs: DialogPort
@@ -44,6 +45,14 @@ export interface WindowPort {
   // Gives the pressed mouse a file of the disk to drag out. The file need not be there
   // before the drag has begun.
   dragOut(path: string): Promise<DragOutcome>
+}
+
+// The window for a quick note. Where no window can be shown, nothing happens.
+export interface CapturePort {
+  show(): Promise<void>
+  hide(): Promise<void>
+  // What opens it from outside: a program and its arguments.
+  command: readonly string[]
 }
 
 // "released": the button went up without a drag. "unable": no window of ours shows the page.

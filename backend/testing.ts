@@ -119,6 +119,7 @@ const idleHost: HostPorts = {
     setZoom: async () => {},
     dragOut: async () => 'unable',
   },
+  capture: { show: async () => {}, hide: async () => {}, command: ['zelkora', '--capture'] },
   desktop: {
     openUrl: async () => true,
     openPath: async () => true,

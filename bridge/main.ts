@@ -21,11 +21,14 @@ if (window === window.top && globalThis.zelkoraHost) {
 
   fetchAttachments()
   refuseStrayDrops()
+  // The page for quick notes keeps by itself what is not saved yet.
+  const isHeld = page === 'main'
   if (isApplicationWindow) {
-    holdWindow()
+    if (isHeld) holdWindow()
     window.api = createPageBridge(connection, platform, watchDiskFiles(), true)
   } else {
     const noFiles = { has: () => false, grant: async () => null }
-    window.api = createPageBridge(holdTab(connection), platform, noFiles, false)
+    const held = isHeld ? holdTab(connection) : connection
+    window.api = createPageBridge(held, platform, noFiles, false)
   }
 }

@@ -72,8 +72,9 @@ export function createPageBridge(
 
 // The system's title bar does this.
 const systemChannels = ['window:minimize', 'window:toggle-maximize', 'window:close']
-// Another browser has no dialogs that would tell us a path.
+// Another browser has no dialogs that would tell us a path, and no windows of ours.
 const windowChannels = [
+  'capture:show',
   'diagram:export-svg',
   'diagram:export-png',
   'diagram:export-excalidraw',

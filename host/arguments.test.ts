@@ -6,6 +6,7 @@ it('reads files from where the user stands, and addresses of our own', () => {
   expect(readArguments(texts, '/home/me')).toEqual({
     home: '/home/me/data',
     hasWindow: true,
+    capture: false,
     files: ['/home/me/notes/a.md', '/home/me/b c.txt'],
     address: 'zelkora://p/note/x',
   })

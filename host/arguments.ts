@@ -6,25 +6,45 @@ import { parseArgs } from 'node:util'
 export interface Arguments {
   home: string
   hasWindow: boolean
+  // Only the window for a quick note.
+  capture: boolean
   // Absolute paths.
   files: string[]
   // An address of this program, opened in another one.
   address: string | null
 }
 
-export const USAGE = 'npm start -- [--home DIR] [--no-window] [FILE…]'
+const USAGE = 'npm start -- [--home DIR] [--no-window] [--capture] [FILE…]'
+
+// Of this very process.
+export function wantedOrExit(): Arguments {
+  try {
+    // npm runs its scripts in the project's folder and says where it was called.
+    const isNpmStart = process.env.npm_lifecycle_event === 'start'
+    const folder = (isNpmStart && process.env.INIT_CWD) || process.cwd()
+    return readArguments(process.argv.slice(2), folder)
+  } catch (error) {
+    console.error(`${error instanceof Error ? error.message : error}\n${USAGE}`)
+    process.exit(2)
+  }
+}
 
 // Throws on an unknown option. Relative paths begin at `folder`.
 export function readArguments(texts: string[], folder: string): Arguments {
   const { values, positionals } = parseArgs({
     args: texts,
     allowPositionals: true,
-    options: { home: { type: 'string' }, 'no-window': { type: 'boolean' } },
+    options: {
+      home: { type: 'string' },
+      'no-window': { type: 'boolean' },
+      capture: { type: 'boolean' },
+    },
   })
   const isAddress = (text: string) => /^zelkora:/i.test(text)
   return {
     home: values.home ? resolve(folder, values.home) : join(homedir(), 'Zelkora'),
     hasWindow: !values['no-window'],
+    capture: values.capture ?? false,
     files: positionals.filter(text => !isAddress(text)).map(text => absolutePath(text, folder)),
     address: positionals.findLast(isAddress) ?? null,
   }

@@ -1,25 +1,28 @@
-// Starts the program: npm start -- [--home DIR] [--no-window] [FILE…]
+// Starts the program: npm start -- [--home DIR] [--no-window] [--capture] [FILE…]
 import { readdirSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { type Backend, createBackend } from '../backend/backend'
+import { createBackend } from '../backend/backend'
 import { type Home, openHome } from '../backend/home'
 import type { DialogPort, WindowPort } from '../backend/ports'
 import { openStore } from '../backend/store/open'
 import type { Store } from '../backend/store/store'
-import { type Arguments, readArguments, USAGE } from './arguments'
+import { type Arguments, wantedOrExit } from './arguments'
 import { readBuild, readReportAddress } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
 import { askQuestion } from './desktop/question'
-import { systemEntries } from './desktop/system-entries'
+import { programCommand, systemEntries } from './desktop/system-entries'
+import { endAsSecond, type Wish } from './hand-over'
 import { createPaper } from './paper/paper'
 import { type LocalServer, startServer } from './server/server'
-import { claimInstance, type Instance, type Wish } from './single-instance'
+import { claimInstance, type Instance } from './single-instance'
 import { describeTrouble, showTrouble } from './trouble'
+import { type AppBrowser, startAppBrowser } from './window/app-browser'
+import { CAPTURE_SIZE, CaptureWindow } from './window/capture-window'
 import { findBrowser } from './window/find-browser'
-import { type AppWindow, openWindow } from './window/window'
+import { type AppWindow, openWindow, WINDOW_SIZE } from './window/window'
 
 // Tests look into the window: "headless" where there is no display, else "visible".
 const testWindow = process.env.ZELKORA_TEST_WINDOW
@@ -40,7 +43,7 @@ await main()
 async function main(): Promise<void> {
   // What the program writes is for its owner alone.
   process.umask(0o077)
-  const wanted = argumentsOrUsage()
+  const wanted = wantedOrExit()
   const browser = wanted.hasWindow ? findBrowser() : null
   if (wanted.hasWindow && !browser) {
     console.error(
@@ -58,20 +61,7 @@ async function main(): Promise<void> {
     if (browser) await showTrouble(trouble, browser, windowLook).catch(console.error)
     process.exit(1)
   }
-  console.log('Zelkora уже открыта. / Zelkora is already running.')
-  process.exit(0)
-}
-
-function argumentsOrUsage(): Arguments {
-  try {
-    // npm runs its scripts in the project's folder and says where it was called.
-    const isNpmStart = process.env.npm_lifecycle_event === 'start'
-    const folder = (isNpmStart && process.env.INIT_CWD) || process.cwd()
-    return readArguments(process.argv.slice(2), folder)
-  } catch (error) {
-    console.error(`${error instanceof Error ? error.message : error}\n${USAGE}`)
-    process.exit(2)
-  }
+  endAsSecond()
 }
 
 interface Opened {
@@ -81,22 +71,29 @@ interface Opened {
 }
 
 // Null when the program runs already and took over what this start asks for.
-async function open({ home: folder, files, address }: Arguments): Promise<Opened | null> {
-  const home = openHome(folder)
-  const instance = await claimInstance(home.root, { files, address })
+async function open(wanted: Arguments): Promise<Opened | null> {
+  const home = openHome(wanted.home)
+  const instance = await claimInstance(home.root, wanted)
   return instance && { home, instance, store: openStore(home.database) }
 }
 
 async function run(opened: Opened, wanted: Arguments, browser: string | null): Promise<void> {
   const { home, instance, store } = opened
+  let app: AppBrowser | null = null
   let window: AppWindow | null = null
+  let capture: CaptureWindow | null = null
   let server: LocalServer | null = null
 
   const backend = createBackend({
     home,
     store,
     host: {
-      window: portTo(() => window),
+      window: { ...portTo(() => window), show: showMainWindow },
+      capture: {
+        show: async () => capture?.show(),
+        hide: async () => capture?.hide(),
+        command: [...programCommand(built('start.js'), home.root), '--capture'],
+      },
       desktop: createDesktop(),
       notices: {
         isWindowVisible: async () => window !== null && !(await window.isMinimized()),
@@ -110,7 +107,7 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
         server: () => server,
         window: () => window,
       }),
-      ...systemEntries(built('main.js'), home.root),
+      ...systemEntries(programCommand(built('main.js'), home.root)),
       build: readBuild(packageFile, () => server?.browserVersion() ?? ''),
       reports: testReports
         ? { email: 'reports@example.org', service: testReports }
@@ -135,6 +132,7 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
     instance.leave()
     try {
       await window?.dispose()
+      await app?.stop()
       await server?.close()
       await backend.close()
     } catch (error) {
@@ -148,18 +146,75 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
     process.on(signal, () => backend.flush().finally(end))
   }
 
-  if (browser) {
-    window = await openMainWindow(browser, opened, server, backend)
-    window?.closed.then(end)
-    // The browser keeps it too, as long as its profile lives.
-    if (window) void backend.showZoom()
+  const { port, cookie, windowAddress } = server
+  const captureAddress = new URL('/capture/', windowAddress).href
+  // The bridge in the window, on the road that its page can't use.
+  const bridge = { id: 'window', page: 'main' } as const
+
+  // A program that was started for a quick note gets its main window when it's asked for.
+  let opening: Promise<void> | null = null
+  async function showMainWindow(): Promise<void> {
+    if (window) await window.show()
+    else if (app) {
+      opening ??= openMainWindow(app).finally(() => {
+        opening = null
+      })
+      await opening
+    }
   }
-  if (!window) console.log(`Zelkora: ${server.browserAddress}`)
+  async function openMainWindow(browserOfWindows: AppBrowser): Promise<void> {
+    window = await openWindow(browserOfWindows, {
+      address: windowAddress,
+      onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
+      onZoom: factor => backend.setZoom(factor),
+      onMaximized: isMaximized => backend.windowMaximized(isMaximized),
+      mayClose: isWindowOpen => backend.mayClose(isWindowOpen),
+    })
+    // The browser keeps it too, as long as its profile lives.
+    void backend.showZoom()
+  }
+
+  if (browser) {
+    const isForCapture = wanted.capture && !wanted.address && wanted.files.length === 0
+    try {
+      app = await startAppBrowser({
+        ...windowLook,
+        ...(isForCapture
+          ? { address: captureAddress, size: CAPTURE_SIZE }
+          : { address: windowAddress, size: WINDOW_SIZE }),
+        browser,
+        profile: home.profile,
+        port,
+        cookie,
+        spelling: backend.spellingForBrowser(),
+        // Without any window the program would live on.
+        onClosing: () => (window || capture) && instance.leave(),
+      })
+      const captureWindow = new CaptureWindow(app, captureAddress)
+      await (isForCapture ? captureWindow.show() : showMainWindow())
+      capture = captureWindow
+      app.exited
+        .then(async () => void (await (window?.closed ?? backend.mayClose(false))))
+        .then(end)
+    } catch (error) {
+      await app?.stop()
+      app = null
+      console.error(
+        'Окно не открылось: откройте адрес ниже в любом браузере.\n' +
+          'The window did not open: open the address below in any browser.',
+        error,
+      )
+    }
+  }
+  if (!app) console.log(`Zelkora: ${server.browserAddress}`)
 
   const fulfil = (wish: Wish) => {
     backend.openFiles(wish.files)
     if (wish.address) backend.openAddress(wish.address)
-    else window?.show()
+    else if (wish.files.length === 0) {
+      const shown = wish.capture ? capture?.show() : showMainWindow()
+      shown?.catch(error => console.error('[window]', error))
+    }
   }
   if (wanted.address || wanted.files.length > 0) fulfil(wanted)
   instance.onWish(fulfil)
@@ -168,44 +223,10 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
   process.on('message', message => message === 'reload' && window?.reload())
 }
 
-async function openMainWindow(
-  browser: string,
-  { home, instance }: Opened,
-  server: LocalServer,
-  backend: Backend,
-): Promise<AppWindow | null> {
-  // The bridge in the window, on the road that its page can't use.
-  const bridge = { id: 'window', page: 'main' } as const
-  try {
-    return await openWindow({
-      ...windowLook,
-      browser,
-      profile: home.profile,
-      port: server.port,
-      address: server.windowAddress,
-      cookie: server.cookie,
-      spelling: backend.spellingForBrowser(),
-      onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
-      onZoom: factor => backend.setZoom(factor),
-      onMaximized: isMaximized => backend.windowMaximized(isMaximized),
-      mayClose: isWindowOpen => backend.mayClose(isWindowOpen),
-      onClosing: () => instance.leave(),
-    })
-  } catch (error) {
-    console.error(
-      'Окно не открылось: откройте адрес ниже в любом браузере.\n' +
-        'The window did not open: open the address below in any browser.',
-      error,
-    )
-    return null
-  }
-}
-
 // The backend is there before its window, and without one when the pages are shown by a
 // plain browser.
-function portTo(window: () => AppWindow | null): WindowPort {
+function portTo(window: () => AppWindow | null): Omit<WindowPort, 'show'> {
   return {
-    show: async () => window()?.show(),
     minimize: async () => window()?.minimize(),
     toggleMaximize: async () => window()?.toggleMaximize(),
     isMaximized: async () => (await window()?.isMaximized()) ?? false,

@@ -4,7 +4,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, it, onTestFinished, vi } from 'vitest'
-import { claimInstance, type Instance, type Wish } from './single-instance'
+import type { Wish } from './hand-over'
+import { claimInstance, type Instance } from './single-instance'
 
 const folder = mkdtempSync(join(tmpdir(), 'zelkora-instance-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -16,7 +17,7 @@ function newHome(name: string): string {
 }
 
 async function claim(home: string, file: string): Promise<Instance | null> {
-  const instance = await claimInstance(home, { files: [file], address: null })
+  const instance = await claimInstance(home, { files: [file], address: null, capture: false })
   if (instance) onTestFinished(() => instance.release())
   return instance
 }

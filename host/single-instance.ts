@@ -1,19 +1,26 @@
-import { createHash, randomUUID } from 'node:crypto'
-import { rmSync, symlinkSync } from 'node:fs'
-import { connect, createServer, type Server, type Socket } from 'node:net'
-import { tmpdir } from 'node:os'
+import { rmSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { z } from 'zod'
 import { StoreError } from '../backend/store/open'
+import {
+  atSocket,
+  handOver,
+  opened,
+  PATIENCE_MS,
+  readText,
+  SOCKET_NAME,
+  TAKEN,
+  type Wish,
+} from './hand-over'
 
-// What a start of the program asks for, beside running at all.
-const wishSchema = z.object({
-  files: z.array(z.string()), // absolute paths
-  address: z.string().nullable(), // zelkora://…
+const wishSchema: z.ZodType<Wish> = z.object({
+  files: z.array(z.string()),
+  address: z.string().nullable(),
+  capture: z.boolean(),
 })
-export type Wish = z.infer<typeof wishSchema>
 
 export interface Instance {
   // Wishes of later starts, from now on and those that came before.
@@ -87,60 +94,3 @@ async function listen(home: string, lock: Database.Database): Promise<Instance> 
     },
   }
 }
-
-// Whether the running instance took the wish.
-async function handOver(home: string, wish: Wish): Promise<boolean> {
-  try {
-    return await atSocket(home, async path => {
-      const socket = connect({ path, allowHalfOpen: true })
-      socket.setTimeout(PATIENCE_MS, () => socket.destroy())
-      await opened(socket, 'connect')
-      socket.end(JSON.stringify(wish))
-      return (await readText(socket)) === TAKEN
-    })
-  } catch {
-    return false
-  }
-}
-
-// Calls `use` with an address for the home's socket. The system takes about 100 bytes,
-// so a deeper folder is reached by a short link that lives as long as the call.
-async function atSocket<T>(home: string, use: (path: string) => Promise<T>): Promise<T> {
-  if (process.platform === 'win32') {
-    return use(`\\\\.\\pipe\\zelkora-${createHash('sha256').update(home).digest('hex')}`)
-  }
-  const path = join(home, SOCKET_NAME)
-  if (Buffer.byteLength(path) <= 100) return use(path)
-  const link = join(tmpdir(), `zelkora-${randomUUID()}`)
-  symlinkSync(home, link)
-  try {
-    return await use(join(link, SOCKET_NAME))
-  } finally {
-    rmSync(link)
-  }
-}
-
-function opened(endpoint: Server | Socket, event: 'listening' | 'connect'): Promise<void> {
-  return new Promise((resolve, reject) => {
-    endpoint.once(event, () => resolve())
-    endpoint.once('error', reject)
-  })
-}
-
-// Reads to the other side's end and leaves the own side open for an answer.
-function readText(socket: Socket): Promise<string> {
-  return new Promise((resolve, reject) => {
-    let text = ''
-    socket.setEncoding('utf8')
-    socket.on('data', chunk => {
-      text += chunk
-    })
-    socket.on('end', () => resolve(text))
-    socket.on('error', reject)
-    socket.on('close', () => reject(new Error('The connection ended early')))
-  })
-}
-
-const SOCKET_NAME = 'instance.sock'
-const TAKEN = 'taken'
-const PATIENCE_MS = 20_000

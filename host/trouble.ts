@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { StoreError, type StoreTrouble, storeError } from '../backend/store/open'
 import type { PageBackend } from './server/page-socket'
 import { startServer } from './server/server'
-import { openWindow } from './window/window'
+import { startAppBrowser } from './window/app-browser'
+import { openWindow, WINDOW_SIZE } from './window/window'
 
 // What keeps the program from starting, in both languages: the user's choice of one may
 // stand in the very store that can't be read.
@@ -46,19 +47,24 @@ export async function showTrouble(
   try {
     writeFileSync(join(folder, 'index.html'), troublePage(ru, en))
     const server = await startServer({ backend: noBackend, pages: folder, bridge: '' })
-    const window = await openWindow({
+    const address = server.windowAddress
+    const app = await startAppBrowser({
       ...look,
       browser,
       profile: join(folder, 'browser'),
       port: server.port,
-      address: server.windowAddress,
+      address,
+      size: WINDOW_SIZE,
       cookie: server.cookie,
       spelling: { languages: [], ownWords: [] },
+      onClosing() {},
+    })
+    const window = await openWindow(app, {
+      address,
       onPrivileged: async () => null,
       onZoom() {},
       onMaximized() {},
       mayClose: async () => true,
-      onClosing() {},
     })
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => window.dispose())

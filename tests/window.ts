@@ -25,10 +25,10 @@ export class ProgramWindow {
     return this.openPage
   }
 
-  async start(): Promise<void> {
+  async start(...args: string[]): Promise<void> {
     const portFile = join(this.home, 'browser/DevToolsActivePort')
     rmSync(portFile, { force: true })
-    this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home], {
+    this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home, ...args], {
       stdio: ['ignore', 'inherit', 'inherit'],
       env: {
         ...process.env,
@@ -38,7 +38,7 @@ export class ProgramWindow {
     })
     const address = await endpoint(portFile, this.program)
     this.browser = await chromium.connectOverCDP(address)
-    this.openPage = await this.mainPage()
+    this.openPage = await this.pageAt(args.includes('--capture') ? '/capture/' : '/')
     // The window begins with an empty page of the same address.
     await this.openPage.waitForFunction(() => 'api' in window)
   }
@@ -68,10 +68,10 @@ export class ProgramWindow {
     this.openPage = null
   }
 
-  private async mainPage(): Promise<Page> {
+  async pageAt(path: string): Promise<Page> {
     for (let wait = 0; wait < 200; wait++) {
       const pages = this.browser?.contexts().flatMap(context => context.pages()) ?? []
-      const page = pages.find(each => each.url().startsWith('http://zelkora.localhost/'))
+      const page = pages.find(each => each.url() === `http://zelkora.localhost${path}`)
       if (page) return page
       await sleep(50)
     }

@@ -8,4 +8,4 @@ import { checkNode, ensureBuilt, ensureInstalled, root } from './setup.mjs'
 checkNode()
 ensureInstalled()
 ensureBuilt()
-await import(pathToFileURL(join(root, 'dist/host/main.js')).href)
+await import(pathToFileURL(join(root, 'dist/host/start.js')).href)

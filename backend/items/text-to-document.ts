@@ -7,6 +7,7 @@ import {
   markdownToDoc,
   zelkoraSchema,
 } from '../../shared/editor'
+import { withBlanks } from './blanks'
 
 export interface TextBody {
   text: string
@@ -37,12 +38,4 @@ const ownMarkdown: MarkdownRenderContext = {
 function lineToParagraph(line: string): Node {
   const text = withBlanks(line)
   return zelkoraSchema.node('paragraph', null, text ? zelkoraSchema.text(text) : [])
-}
-
-// A document keeps no blank at the beginning of a line and only one elsewhere.
-function withBlanks(line: string): string {
-  return line
-    .trimEnd()
-    .replaceAll('\t', '    ')
-    .replace(/^ | (?= )/g, '\u00a0')
 }

@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import type { Size } from './app-browser'
 
 // The window's place on the screen; the system draws its title bar and buttons.
 export class WindowFrame {
@@ -19,6 +20,18 @@ export class WindowFrame {
     if (isMaximized === this.wasMaximized) return
     this.wasMaximized = isMaximized
     this.onMaximized(isMaximized)
+  }
+
+  // Above the middle of the screen.
+  async place({ width, height }: Size): Promise<void> {
+    const { result } = await this.page.send('Runtime.evaluate', {
+      expression: `({
+        left: (screen.availWidth - ${width}) >> 1,
+        top: (screen.availHeight - ${height}) >> 2
+      })`,
+      returnByValue: true,
+    })
+    await this.setBounds({ ...result.value, width, height })
   }
 
   async show(): Promise<void> {
@@ -48,8 +61,12 @@ export class WindowFrame {
     return (await this.page.send('Browser.getWindowForTarget')).bounds
   }
 
-  private async setState(windowState: Protocol.Browser.WindowState): Promise<void> {
+  private setState(windowState: Protocol.Browser.WindowState): Promise<void> {
+    return this.setBounds({ windowState })
+  }
+
+  private async setBounds(bounds: Protocol.Browser.Bounds): Promise<void> {
     const { windowId } = await this.page.send('Browser.getWindowForTarget')
-    await this.page.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+    await this.page.send('Browser.setWindowBounds', { windowId, bounds })
   }
 }

@@ -1,17 +1,9 @@
-import type { Browser, CDPSession, Protocol, Target } from 'puppeteer-core'
+import type { CDPSession, Protocol } from 'puppeteer-core'
 import { attachmentPath } from '../../shared/attachments/path'
 
-// Open tabs hold unsaved text, so nothing leads the window away from its page or opens
-// another one: no link, form, key, dropped file or address.
-export async function guardPage(
-  browser: Browser,
-  target: Target,
-  page: CDPSession,
-  address: string,
-): Promise<void> {
-  browser.on('targetcreated', created => {
-    if (created !== target) closeStray(created).catch(() => {})
-  })
+// Open tabs hold unsaved text, so nothing leads the window away from its page: no link, form,
+// key, dropped file or address.
+export async function guardPage(page: CDPSession, address: string): Promise<void> {
   page.on('Fetch.requestPaused', event => {
     // The page can have given the request up in the meantime.
     answerRequest(page, address, event).catch(() => {})
@@ -25,14 +17,6 @@ export async function guardPage(
       worldName: 'zelkora-guard',
     }),
   ])
-}
-
-// The last resort, for the window is seen for a moment.
-async function closeStray(target: Target): Promise<void> {
-  // Previews for the printer have another type; the developer's tools may stay.
-  if (target.type() !== 'page' || target.url().startsWith('devtools:')) return
-  const stray = await target.createCDPSession()
-  await stray.send('Page.close')
 }
 
 async function answerRequest(

@@ -5,8 +5,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, connect, type Page } from 'puppeteer-core'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { startAppBrowser } from './app-browser'
 import { findBrowser } from './find-browser'
-import { type AppWindow, openWindow, type WindowOptions } from './window'
+import { type AppWindow, openWindow, WINDOW_SIZE } from './window'
 
 // The page of these tests: it asks before it goes, as the bridge has it do, and hands
 // files over the way the bridge does.
@@ -58,15 +59,22 @@ afterEach(async () => {
 
 async function open(): Promise<void> {
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  const options: WindowOptions = {
+  const profile = join(folder, 'browser')
+  const address = 'http://zelkora.localhost/'
+  const app = await startAppBrowser({
     browser: findBrowser() ?? 'no browser found',
-    profile: join(folder, 'browser'),
+    profile,
     port: (server.address() as AddressInfo).port,
-    address: 'http://zelkora.localhost/',
+    address,
+    size: WINDOW_SIZE,
     cookie: { name: 'key', value: 'secret' },
     spelling: { languages: [], ownWords: [] },
     headless: true,
     debuggingPort: true,
+    onClosing() {},
+  })
+  window = await openWindow(app, {
+    address,
     onPrivileged: async (...call) => {
       events.push(call)
       return 'token'
@@ -77,10 +85,8 @@ async function open(): Promise<void> {
       events.push(['save'])
       return maySave
     },
-    onClosing() {},
-  }
-  window = await openWindow(options)
-  const [port, path] = readFileSync(join(options.profile, 'DevToolsActivePort'), 'utf8').split('\n')
+  })
+  const [port, path] = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n')
   driver = await connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}` })
   const target = await driver.waitForTarget(each => each.type() === 'page')
   page = (await target.page()) as Page

@@ -1,5 +1,5 @@
 import './first-libraries'
-import './no-eval'
+import '../../shared/no-eval'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import '../ui/styles/index.css'

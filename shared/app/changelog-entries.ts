@@ -49,6 +49,10 @@ export const CHANGELOG: readonly ChangelogEntry[] = [
         en: '**Calendar.** Month, week and day. Tasks are dragged to their time, and a notification reminds you of the start.',
       },
       {
+        ru: '**Быстрый захват.** `Ctrl+Shift+Space` открывает маленькое окно: строка, Enter — и заметка в проекте. Команда из настроек откроет его из любой программы.',
+        en: '**Quick capture.** `Ctrl+Shift+Space` opens a small window: a line, Enter, and the note is in its project. A command from the settings opens it from any program.',
+      },
+      {
         ru: '**Файлы.** Перетащите файл на страницу или в список проектов. Документы Word и электронные таблицы превращаются в текст и таблицы страницы, а в текстовых файлах можно искать, не открывая их.',
         en: '**Files.** Drop a file on a page or on the list of projects. Word documents and spreadsheets become text and tables of a page, and text files can be searched without opening them.',
       },

@@ -3,6 +3,7 @@ import { assistantChannels } from './assistant'
 import { attachmentChannels } from './attachments'
 import { backupChannels } from './backup'
 import { calendarChannels } from './calendar'
+import { captureChannels } from './capture'
 import type { Channels } from './channel'
 import { type ChatEvents, chatChannels } from './chat'
 import { type DataEvents, dataChannels } from './data'
@@ -54,6 +55,7 @@ export const channels = {
   ...attachmentChannels,
   ...backupChannels,
   ...calendarChannels,
+  ...captureChannels,
   ...chatChannels,
   ...dataChannels,
   ...demoChannels,

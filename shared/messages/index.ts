@@ -17,6 +17,7 @@ import calendarDropTime from './calendarDropTime.json'
 import calendarQuickAdd from './calendarQuickAdd.json'
 import calloutKindMenu from './calloutKindMenu.json'
 import calloutView from './calloutView.json'
+import capture from './capture.json'
 import captureBackup from './captureBackup.json'
 import captureChannel from './captureChannel.json'
 import chat from './chat.json'
@@ -242,6 +243,7 @@ const areas = {
   calendarQuickAdd,
   calloutKindMenu,
   calloutView,
+  capture,
   captureBackup,
   captureChannel,
   chat,

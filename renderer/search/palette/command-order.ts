@@ -27,6 +27,7 @@ const COMMAND_ORDER = [
   'paste-as-preview-page',
   'create-diagram',
   'create-task',
+  'quick-capture',
 
   'page-fullscreen',
   'copy-page-link',

@@ -1,6 +1,7 @@
 import { useT } from '../../ui'
 import type { TabProps } from '../tabs'
 import { Hint, TabHeader } from '../widgets'
+import { CaptureCommand } from './capture-command'
 import { SystemEntry } from './system-entry'
 
 // What the program can't do here has no switch.
@@ -9,7 +10,8 @@ export function StartupTab({ settings }: TabProps) {
   return (
     <>
       <TabHeader title={t('captureBackup.title')} hint={t('captureBackup.hint')} />
-      <div className="mb-3.5 flex flex-col gap-3.5 empty:hidden">
+      <CaptureCommand />
+      <div className="mt-5 mb-3.5 flex flex-col gap-3.5 empty:hidden">
         <SystemEntry
           channels={{ read: 'autostart:os-status', write: 'autostart:set' }}
           initialIntent={settings.autostart}

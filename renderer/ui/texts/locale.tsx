@@ -49,6 +49,18 @@ export function LocaleProvider({ children }: { children: ReactNode }) {
     }
   }, [])
 
+  // The program's other window has changed it.
+  useEffect(() => {
+    const follow = ({ key, newValue }: StorageEvent) => {
+      const next = key === STORAGE_KEY && LocaleSchema.safeParse(newValue).data
+      if (!next) return
+      cacheLocale(next)
+      setShown(next)
+    }
+    window.addEventListener('storage', follow)
+    return () => window.removeEventListener('storage', follow)
+  }, [])
+
   const setLocale = useCallback((next: Locale) => {
     isChosen.current = true
     cacheLocale(next)

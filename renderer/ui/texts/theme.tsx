@@ -69,6 +69,18 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
     return () => query.removeEventListener('change', follow)
   }, [themeId, apply])
 
+  // The program's other window has changed it.
+  useEffect(() => {
+    const follow = ({ key }: StorageEvent) => {
+      const next = key === THEME_KEY && readCachedResolvedTheme()
+      if (!next) return
+      setResolved(next)
+      showResolvedTheme(next)
+    }
+    window.addEventListener('storage', follow)
+    return () => window.removeEventListener('storage', follow)
+  }, [])
+
   const setThemeId = useCallback(
     (id: ThemeId) => {
       isChosen.current = true
@@ -101,10 +113,14 @@ function resolveTheme(id: ThemeId, prefersDark: boolean): ResolvedTheme {
 }
 
 function applyResolvedTheme(resolved: ResolvedTheme): void {
+  showResolvedTheme(resolved)
+  store(THEME_KEY, resolved)
+}
+
+function showResolvedTheme(resolved: ResolvedTheme): void {
   const root = document.documentElement
   root.dataset.theme = resolved
   root.style.colorScheme = resolved
-  store(THEME_KEY, resolved)
 }
 
 function readCachedResolvedTheme(): ResolvedTheme | null {

@@ -1,0 +1,90 @@
+import { getDefaultPriorityId } from '../../shared/board/priorities'
+import type { captureChannels } from '../../shared/channels/capture'
+import type { MessageKey } from '../../shared/messages'
+import {
+  filterProjectsBySpace,
+  listWorkspaceSpaces,
+  normalizeActiveSpaceId,
+} from '../../shared/projects/spaces'
+import type { Project } from '../../shared/records'
+import { t } from '../../shared/translate'
+import type { Context, HandlersOf } from '../context'
+import { UserError } from '../errors'
+import { listFolders } from '../folders/store'
+import { insertItem } from '../items/write'
+import { boardsOf } from '../kanban/boards'
+import { listProjects } from '../projects/store'
+import { commandLine } from './command-line'
+import { noteOfText } from './note-of-text'
+
+export const captureHandlers: HandlersOf<typeof captureChannels> = {
+  'capture:show': (_payload, { host }) => host.capture.show(),
+  // The user may have clicked elsewhere while it loaded.
+  'capture:ready': (_payload, { host }) => host.capture.show(),
+  'capture:hide': (_payload, { host }) => host.capture.hide(),
+  'capture:command': (_payload, { host }) => commandLine(host.capture.command),
+
+  'capture:projects': (_payload, context) => {
+    const projects = projectsOfSpace(context)
+    return {
+      projects: projects.map(({ id, name }) => ({ id, name })),
+      targetProjectId: proposedProject(context, projects)?.id ?? null,
+    }
+  },
+
+  'capture:save': ({ text, projectId }, context) => {
+    const project = targetOf(context, projectId)
+    insertItem(context, {
+      type: 'note',
+      project_id: project.id,
+      status: boardsOf(context).firstColumn(project.id),
+      priority: getDefaultPriorityId(context.settings.get().priorities),
+      ...noteOfText(text),
+    })
+    context.emit('items:changed', { projectId: project.id })
+    rememberTarget(context, project.id)
+    return true
+  },
+}
+
+function targetOf(context: Context, projectId: string | undefined): Project {
+  if (projectId === undefined) {
+    const project = proposedProject(context, projectsOfSpace(context))
+    if (!project) throw refusal(context, 'capture.noProjects')
+    return project
+  }
+  const project = listProjects(context.store).find(({ id }) => id === projectId)
+  if (project?.status !== 'active') throw refusal(context, 'capture.projectGone')
+  return project
+}
+
+function refusal({ settings }: Context, key: MessageKey): UserError {
+  return new UserError(t(settings.onDevice().uiLocale, key))
+}
+
+// In the order of the sidebar.
+function projectsOfSpace({ store, settings }: Context): Project[] {
+  const all = listProjects(store)
+  const folders = listFolders(store)
+  const spaceId = normalizeActiveSpaceId(
+    settings.get().activeSpaceId,
+    listWorkspaceSpaces(folders, all),
+  )
+  return filterProjectsBySpace(all, folders, spaceId).filter(({ status }) => status === 'active')
+}
+
+function proposedProject({ settings }: Context, projects: readonly Project[]): Project | undefined {
+  const { targetProjectId } = settings.get().capture
+  return projects.find(({ id }) => id === targetProjectId) ?? projects[0]
+}
+
+// The note is stored by now: sent again, it would stand there twice.
+function rememberTarget({ settings, log }: Context, targetProjectId: string): void {
+  const { capture } = settings.get()
+  if (capture.targetProjectId === targetProjectId) return
+  try {
+    settings.save({ capture: { ...capture, targetProjectId } })
+  } catch (error) {
+    log.error('capture target', error)
+  }
+}

@@ -1,0 +1,79 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { rmSync, symlinkSync } from 'node:fs'
+import { connect, type Server, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+// How a start reaches the program that runs already. Only Node's own modules: they load at once.
+
+// What a start of the program asks for, beside running at all.
+export interface Wish {
+  // Absolute paths.
+  files: string[]
+  // zelkora://…
+  address: string | null
+  // The window for a quick note.
+  capture: boolean
+}
+
+// Whether the running instance took the wish.
+export async function handOver(home: string, wish: Wish): Promise<boolean> {
+  try {
+    return await atSocket(home, async path => {
+      const socket = connect({ path, allowHalfOpen: true })
+      socket.setTimeout(PATIENCE_MS, () => socket.destroy())
+      await opened(socket, 'connect')
+      socket.end(JSON.stringify(wish))
+      return (await readText(socket)) === TAKEN
+    })
+  } catch {
+    return false
+  }
+}
+
+export function endAsSecond(): never {
+  console.log('Zelkora уже открыта. / Zelkora is already running.')
+  process.exit(0)
+}
+
+// Calls `use` with an address for the home's socket. The system takes about 100 bytes,
+// so a deeper folder is reached by a short link that lives as long as the call.
+export async function atSocket<T>(home: string, use: (path: string) => Promise<T>): Promise<T> {
+  if (process.platform === 'win32') {
+    return use(`\\\\.\\pipe\\zelkora-${createHash('sha256').update(home).digest('hex')}`)
+  }
+  const path = join(home, SOCKET_NAME)
+  if (Buffer.byteLength(path) <= 100) return use(path)
+  const link = join(tmpdir(), `zelkora-${randomUUID()}`)
+  symlinkSync(home, link)
+  try {
+    return await use(join(link, SOCKET_NAME))
+  } finally {
+    rmSync(link)
+  }
+}
+
+export function opened(endpoint: Server | Socket, event: 'listening' | 'connect'): Promise<void> {
+  return new Promise((resolve, reject) => {
+    endpoint.once(event, () => resolve())
+    endpoint.once('error', reject)
+  })
+}
+
+// Reads to the other side's end and leaves the own side open for an answer.
+export function readText(socket: Socket): Promise<string> {
+  return new Promise((resolve, reject) => {
+    let text = ''
+    socket.setEncoding('utf8')
+    socket.on('data', chunk => {
+      text += chunk
+    })
+    socket.on('end', () => resolve(text))
+    socket.on('error', reject)
+    socket.on('close', () => reject(new Error('The connection ended early')))
+  })
+}
+
+export const SOCKET_NAME = 'instance.sock'
+export const TAKEN = 'taken'
+export const PATIENCE_MS = 20_000

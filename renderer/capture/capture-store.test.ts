@@ -1,0 +1,102 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { connectPage } from '../shell/testing'
+import { cycleTarget, loadProjects, putBack, save, setText, useCapture } from './capture-store'
+import { readDraft } from './draft'
+
+let page: ReturnType<typeof connectPage>
+// Of the saves, in their order.
+let answers: { store(): void; refuse(text: string): void }[]
+let projects: { projects: { id: string; name: string }[]; targetProjectId: string | null }
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  answers = []
+  projects = { projects: [], targetProjectId: null }
+  page = connectPage(channel => {
+    if (channel === 'capture:projects') return projects
+    if (channel !== 'capture:save') return undefined
+    return new Promise((resolve, reject) => {
+      answers.push({ store: () => resolve(true), refuse: text => reject(new Error(text)) })
+    })
+  })
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  useCapture.setState(useCapture.getInitialState(), true)
+})
+
+const state = () => useCapture.getState()
+const saved = () =>
+  page.sent.filter(({ channel }) => channel === 'capture:save').map(({ payload }) => payload)
+const isHidden = () => page.sent.some(({ channel }) => channel === 'capture:hide')
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+
+it('stores a text once, however often Enter is pressed, and goes when it is stored', async () => {
+  setText(' Лампа \n')
+  for (let press = 0; press < 3; press++) void save()
+  expect(isHidden()).toBe(false)
+  answers[0]?.store()
+  await settle(100)
+  void save()
+  expect(state()).toMatchObject({ text: ' Лампа \n', status: { kind: 'saved' } })
+  // Were the program to end now, it would not come back as unsaved.
+  expect(readDraft().text).toBe('')
+  await settle(50)
+  expect(state()).toMatchObject({ text: '', status: { kind: 'idle' } })
+  expect(saved()).toEqual([{ text: 'Лампа' }])
+  expect(isHidden()).toBe(true)
+})
+
+it.each([
+  ['while it saves', 0],
+  ['while it says that it has saved', 100],
+])('keeps what is typed on %s', async (_name, typedAfterMs) => {
+  setText('Лампа')
+  void save()
+  if (typedAfterMs > 0) answers[0]?.store()
+  await settle(typedAfterMs)
+  setText('Лампа и провод')
+  answers[0]?.store()
+  await settle(1000)
+  expect(state()).toMatchObject({ text: 'Лампа и провод', status: { kind: 'saved-stale' } })
+  expect(isHidden()).toBe(false)
+})
+
+it('gives back every text that was not stored', async () => {
+  const fails = async (text: string, next: string) => {
+    setText(text)
+    void save()
+    setText(next)
+    // Were the program to end now, it would be there at the next start.
+    expect(Object.values(readDraft()).join()).toContain(text)
+    answers.at(-1)?.refuse('На диске нет места')
+    await settle()
+  }
+  await fails('Один', '')
+  expect(state()).toMatchObject({ text: 'Один', leftOver: null })
+  await fails('Один', 'Два')
+  await fails('Два', 'Три')
+  expect(state()).toMatchObject({
+    text: 'Три',
+    leftOver: 'Один\n\nДва',
+    status: { kind: 'error', message: 'На диске нет места' },
+  })
+  putBack()
+  expect(readDraft()).toEqual({ text: 'Три\n\nОдин\n\nДва', leftOver: null })
+})
+
+it('keeps its target as long as it is there, and goes round with Tab', async () => {
+  const offer = async (ids: string, targetProjectId: string) => {
+    projects = { projects: [...ids].map(id => ({ id, name: id })), targetProjectId }
+    await loadProjects()
+    return state().targetId
+  }
+  expect(await offer('abc', 'c')).toBe('c')
+  cycleTarget(1)
+  expect(state().targetId).toBe('a')
+  cycleTarget(-1)
+  expect(await offer('abc', 'a')).toBe('c')
+  expect(await offer('ab', 'b')).toBe('b')
+})

@@ -1,0 +1,140 @@
+import { create } from 'zustand'
+import type { CaptureProject } from '../../shared/channels/capture'
+import { invoke, translateCached as t } from '../ui'
+import { keepDraft, readDraft } from './draft'
+
+// The one rule here: a text leaves the field only when it is stored, and a text that was not
+// stored never leaves the window.
+
+interface CaptureState {
+  // Of the field. Answers are compared with this, never with what was drawn last.
+  text: string
+  status: CaptureStatus
+  // What is being saved, as it stood in the field.
+  sent: string | null
+  // What was saved and leaves the field in a moment.
+  confirmed: string | null
+  // What could not be saved and has no place in the field any more.
+  leftOver: string | null
+  projects: readonly CaptureProject[]
+  targetId: string | null
+}
+
+export type CaptureStatus =
+  { kind: 'idle' | 'saving' | 'saved' | 'saved-stale' } | { kind: 'error'; message: string }
+
+// How long "saved" stands there before the window goes.
+const CONFIRM_MS = 150
+
+export const useCapture = create<CaptureState>(() => ({
+  ...readDraft(),
+  status: { kind: 'idle' },
+  sent: null,
+  confirmed: null,
+  projects: [],
+  targetId: null,
+}))
+
+const { getState: get, setState: set } = useCapture
+
+useCapture.subscribe(({ text, leftOver, sent, confirmed }, before) => {
+  const isSame = text === before.text && leftOver === before.leftOver
+  if (isSame && sent === before.sent && confirmed === before.confirmed) return
+  keepDraft({
+    text: text === confirmed ? '' : text,
+    leftOver: sent === null || text.includes(sent) ? leftOver : joined(leftOver, sent),
+  })
+})
+
+export const setText = (text: string) => set({ text })
+export const pickTarget = (targetId: string) => set({ targetId })
+
+export function hide(): void {
+  invoke('capture:hide').catch(() => {})
+}
+
+// The target stays what it is as long as it is there.
+export async function loadProjects(): Promise<void> {
+  const answer = await invoke('capture:projects').catch(() => null)
+  if (!answer) return
+  const { projects, targetProjectId } = answer
+  set(({ targetId }) => ({
+    projects,
+    targetId: projects.some(({ id }) => id === targetId) ? targetId : targetProjectId,
+  }))
+}
+
+export function cycleTarget(step: 1 | -1): void {
+  const { projects, targetId } = get()
+  if (projects.length < 2) return
+  const place = projects.findIndex(({ id }) => id === targetId)
+  const next = place < 0 ? 0 : (place + step + projects.length) % projects.length
+  set({ targetId: projects[next]?.id ?? null })
+}
+
+let confirming: ReturnType<typeof setTimeout> | undefined
+
+export async function save(): Promise<void> {
+  const { text, sent, confirmed, targetId } = get()
+  if (sent !== null) return
+  const trimmed = text.trim()
+  // Pressed again while it says that the note is saved.
+  if (confirmed !== null && trimmed === confirmed.trim()) return
+  clearTimeout(confirming)
+  if (trimmed === '') {
+    set({ confirmed: null, status: { kind: 'idle' } })
+    hide()
+    return
+  }
+  set({ sent: text, confirmed: null, status: { kind: 'saving' } })
+  try {
+    const isStored = await invoke('capture:save', {
+      text: trimmed,
+      ...(targetId !== null && { projectId: targetId }),
+    })
+    if (!isStored) throw new Error()
+    confirm(text)
+  } catch (error) {
+    fail(text, error)
+  }
+}
+
+function confirm(saved: string): void {
+  // The user went on writing.
+  if (get().text !== saved) {
+    set({ sent: null, status: { kind: 'saved-stale' } })
+    return
+  }
+  set({ sent: null, confirmed: saved, status: { kind: 'saved' } })
+  confirming = setTimeout(() => {
+    const isDone = get().text === saved
+    set({
+      confirmed: null,
+      status: { kind: isDone ? 'idle' : 'saved-stale' },
+      ...(isDone && { text: '' }),
+    })
+    if (isDone) hide()
+  }, CONFIRM_MS)
+}
+
+function fail(unsaved: string, error: unknown): void {
+  const message = (error instanceof Error && error.message) || t('capture.failed')
+  set(({ text, leftOver }) => ({
+    sent: null,
+    status: { kind: 'error', message },
+    ...(!text.includes(unsaved) &&
+      (text === '' ? { text: unsaved } : { leftOver: joined(leftOver, unsaved) })),
+  }))
+  // The project may be gone.
+  void loadProjects()
+  // Whoever has turned away by now takes the note for saved.
+  if (!document.hasFocus()) invoke('capture:show').catch(() => {})
+}
+
+export function putBack(): void {
+  set(({ text, leftOver }) => ({ text: joined(text, leftOver ?? ''), leftOver: null }))
+}
+
+function joined(first: string | null, second: string): string {
+  return first ? `${first}\n\n${second}` : second
+}

@@ -1,0 +1,30 @@
+import { z } from 'zod'
+import { ITEM_BODY_MAX_CHARS, PAYLOAD_ID_MAX_CHARS } from '../limits'
+import { request } from './channel'
+
+export interface CaptureProject {
+  id: string
+  name: string
+}
+
+// The window for a quick note.
+export const captureChannels = {
+  // Brings it to the front.
+  'capture:show': request().answers<void>(),
+  // Its page stands there.
+  'capture:ready': request().answers<void>(),
+  'capture:hide': request().answers<void>(),
+  'capture:projects': request().answers<{
+    projects: CaptureProject[]
+    targetProjectId: string | null
+  }>(),
+  // Answers when the note is on disk, and else rejects.
+  'capture:save': request(
+    z.object({
+      text: z.string().trim().min(1).max(ITEM_BODY_MAX_CHARS),
+      projectId: z.string().max(PAYLOAD_ID_MAX_CHARS).optional(),
+    }),
+  ).answers<true>(),
+  // By which the desktop opens it, as a terminal takes it.
+  'capture:command': request().answers<string>(),
+}

@@ -1,0 +1,78 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+const field = (page: Page) => page.getByRole('textbox', { name: 'Быстрый захват' })
+
+const notes = (page: Page) =>
+  page.evaluate(async () => {
+    const items = await window.api.invoke('items:list')
+    const bodies = items.map(({ id }) => window.api.invoke('items:get', { id }))
+    return (await Promise.all(bodies)).map(item => [item?.title, item?.project_id, item?.body])
+  })
+
+async function isHidden(page: Page): Promise<boolean> {
+  const session = await page.context().newCDPSession(page)
+  const { bounds } = await session.send('Browser.getWindowForTarget')
+  await session.detach()
+  return bounds.windowState === 'minimized'
+}
+
+test('one key, a line and Enter make one note, and what fails stays in the field', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  const home = await app.page.evaluate(
+    async () => (await window.api.invoke('projects:create', { name: 'Дом' })).id,
+  )
+  await app.page.keyboard.press('Control+Shift+Space')
+  const capture = await app.pageAt('/capture/')
+  await expect(field(capture)).toBeFocused()
+  await capture.keyboard.press('Tab')
+  await expect(capture.getByRole('button', { name: 'Дом' })).toBeVisible()
+  await capture.keyboard.type('Купить лампу')
+  await capture.keyboard.press('Shift+Enter')
+  await capture.keyboard.type('в прихожую, <60 Вт')
+  for (let press = 0; press < 5; press++) await capture.keyboard.press('Enter')
+  await expect.poll(() => isHidden(capture)).toBe(true)
+  const lamp = ['Купить лампу', home, '<p>в прихожую, &lt;60 Вт</p>']
+  expect((await notes(capture)).filter(([title]) => title === lamp[0])).toEqual([lamp])
+
+  await app.page.evaluate(id => window.api.invoke('projects:archive', { id }), home)
+  await app.page.keyboard.press('Control+Shift+Space')
+  await expect.poll(() => isHidden(capture)).toBe(false)
+  await capture.keyboard.type('Позвонить')
+  await capture.keyboard.press('Enter')
+  await expect(capture.getByRole('status').first()).toHaveText(/Проект больше недоступен/)
+  await expect(field(capture)).toHaveValue('Позвонить')
+  await capture.keyboard.press('Enter')
+  await expect(field(capture)).toHaveValue('')
+  expect((await notes(capture)).map(([title]) => title)).toContain('Позвонить')
+})
+
+test('a command opens it beside the running program and without it, and no text is lost', async ({
+  app,
+}) => {
+  // It starts the program twice.
+  test.slow()
+  const command = () =>
+    once(spawn(process.execPath, ['dist/host/start.js', '--home', app.home, '--capture']), 'exit')
+  await leaveWelcome(app.page)
+  expect(await command()).toEqual([0, null])
+  const capture = await app.pageAt('/capture/')
+  await expect(field(capture)).toBeFocused()
+  await capture.keyboard.type('Мысль')
+  await app.kill()
+
+  await app.start('--capture')
+  await expect(field(app.page)).toHaveValue('Мысль')
+  await app.page.keyboard.press('Enter')
+  await expect.poll(() => isHidden(app.page)).toBe(true)
+  expect((await notes(app.page)).map(([title]) => title)).toContain('Мысль')
+  // The main window comes when somebody asks for it.
+  await once(spawn(process.execPath, ['dist/host/main.js', '--home', app.home]), 'exit')
+  await expect((await app.pageAt('/')).getByText('Все проекты').first()).toBeVisible()
+})
