@@ -38,6 +38,7 @@ const WAITING = {
   ],
   assistant: ['renderer/assistant/', 'shared/assistant/schemas.ts'],
   sync: [
+    'backend/sync/',
     'renderer/sync/',
     'shared/projects/spaces.ts PROJECT_COLUMNS_MIN_APP_VERSION',
     'shared/projects/spaces.ts SPACE_COLUMNS_MIN_APP_VERSION',
