@@ -28,6 +28,8 @@ export class Device {
   store: Store
   stepsToLive = Number.POSITIVE_INFINITY
   clockErrorMs = 0
+  // Somebody goes on writing while files travel.
+  meanwhile = () => {}
   private database: Database.Database
   private memory: Memory
   private readonly storage: SyncStorage
@@ -188,6 +190,7 @@ export class Device {
             for (const word of words) setOf(this.memory.known, id).add(word)
           }
         }
+        this.meanwhile()
         return file
       },
       write: async (path, content) => {
@@ -198,6 +201,7 @@ export class Device {
         const { length } = content
         if (path.startsWith('logs/')) this.world.written.set(path, { length, known })
         await storage.write(path, content)
+        this.meanwhile()
       },
     }
   }

@@ -103,6 +103,9 @@ export async function runHistory(seed: number): Promise<string[]> {
   }
 
   async function exchange(device: Device, stepsToLive?: number): Promise<void> {
+    device.meanwhile = () => {
+      if (!shared.isCalm && random.oneIn(20)) edit(device)
+    }
     const stop = await device.cycle(stepsToLive)
     if (stop === null || stop === 'revoked') return
     // The user looks what is wrong with the storage, and sets sync up again.
