@@ -1,4 +1,4 @@
-import { type ChannelName, channels, type EventName } from '../shared/channels/index'
+import { type ChannelName, channels, type EventName, type Events } from '../shared/channels/index'
 import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { BlobFiles } from './attachments/blob-files'
@@ -6,6 +6,7 @@ import { Cleaner } from './attachments/cleaner'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
 import { Backups } from './backup/backups'
+import { Masking } from './chat/masking'
 import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
 import { rejectionText, UserError } from './errors'
@@ -16,9 +17,14 @@ import { removeLent } from './files/drag-out'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
+import { Imports } from './import/imports'
+import { CaptureChannel } from './ingress/capture-channel'
 import { resolveItemRef } from './items/refs'
 import { Summaries } from './items/summaries'
 import { purgeExpired } from './items/trash'
+import { AssistantMemory } from './llm/memory'
+import { OutsideDocuments } from './local-server/outside-documents'
+import { McpServer } from './mcp/mcp-server'
 import { Navigation } from './navigate/navigation'
 import { Reminders } from './notifications/reminders'
 import { OpenQueue } from './os-open/queue'
@@ -69,7 +75,10 @@ export interface BackendOptions {
   // Hosts, with their port, whose pictures may be fetched although they stand in this
   // machine's network: the servers of tests.
   trustedPictureHosts?: readonly string[]
+  llmPatienceMs?: number
 }
+
+type ItemsChanged = Events['items:changed']
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
@@ -81,11 +90,27 @@ export function createBackend(options: BackendOptions): Backend {
   const fileTexts = new FileTexts(context)
   removeLent(context.home)
   ensureFirstProject(context)
+  context.masking.remember()
   purgeExpired(context)
+  const endsAnswers: ReadonlySet<string> = new Set<EventName>([
+    'storage:locked',
+    'data:cleared',
+    'data:restored',
+  ])
   const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
-  events.listen(name => {
+  events.listen((name, payload) => {
     if (bringsFiles.has(name)) fileTexts.wake()
+    if (name === ('storage:locked' satisfies EventName)) void closeServers()
+    if (endsAnswers.has(name)) context.assistant.forget()
+    if (endsAnswers.has(name) && name !== 'storage:locked') context.masking.remember()
+    // A lock or a deletion reaches more than the fields of single items.
+    if (name === ('items:changed' satisfies EventName) && !(payload as ItemsChanged).items) {
+      context.masking.check()
+    }
   })
+  const servers = [context.captureChannel, context.mcpServer]
+  const closeServers = () => Promise.all(servers.map(server => server.close()))
+  for (const server of servers) void server.open(context)
   const cleanUp = () => {
     // What the last run left, and what came to an open page with moved text.
     fileTexts.wake()
@@ -128,6 +153,7 @@ export function createBackend(options: BackendOptions): Backend {
     },
     onEvent: listener => events.listen(listener),
     pageGone(senderId) {
+      context.assistant.stop(senderId)
       exitFlush.pageGone(senderId)
       navigation.pageGone(senderId)
       context.extractions.end(senderId)
@@ -150,7 +176,10 @@ export function createBackend(options: BackendOptions): Backend {
       context.reminders.close()
       context.backups.close()
       context.extractions.endAll()
+      context.assistant.forget()
+      if (context.imports.isRunning) await context.imports.close()
       events.close()
+      await closeServers()
       fileTexts.close()
       // The last connection tidies the file.
       if (search.isReading) await search.close()
@@ -203,7 +232,14 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     reminders: new Reminders({ ...basis, navigation }),
     search: new Search(basis),
     extractions: new Extractions(),
+    imports: new Imports(),
     openQueue: new OpenQueue({ ...basis, readGrants }),
+    captureChannel: new CaptureChannel(log),
+    mcpServer: new McpServer(log),
+    outsideDocuments: new OutsideDocuments(),
+    assistant: new AssistantMemory(),
+    masking: new Masking(basis),
+    llmPatienceMs: options.llmPatienceMs ?? 4 * MINUTE_MS,
   }
 }
 

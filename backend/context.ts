@@ -8,14 +8,20 @@ import type { BlobFiles } from './attachments/blob-files'
 import type { Cleaner } from './attachments/cleaner'
 import type { PasteGrants } from './attachments/paste-grants'
 import type { Backups } from './backup/backups'
+import type { Masking } from './chat/masking'
 import type { MenuTokens } from './editor/menu-tokens'
 import type { ExportPlace } from './export/places'
 import type { Extractions } from './extract/extractions'
 import type { ReportSender } from './feedback/report-sender'
 import type { ReadGrants } from './files/read-grants'
 import type { Home } from './home'
+import type { Imports } from './import/imports'
+import type { CaptureChannel } from './ingress/capture-channel'
 import type { FormerPlace } from './items/moves'
 import type { Summaries } from './items/summaries'
+import type { AssistantMemory } from './llm/memory'
+import type { OutsideDocuments } from './local-server/outside-documents'
+import type { McpServer } from './mcp/mcp-server'
 import type { Navigation } from './navigate/navigation'
 import type { Reminders } from './notifications/reminders'
 import type { OpenQueue } from './os-open/queue'
@@ -71,12 +77,27 @@ export interface Context {
   search: Search
   // Searches inside attached files.
   extractions: Extractions
+  imports: Imports
   // Files that the system asked the program to open.
   openQueue: OpenQueue
+  // By which other programs on this machine write and read.
+  captureChannel: CaptureChannel
+  mcpServer: McpServer
+  outsideDocuments: OutsideDocuments
+  assistant: AssistantMemory
+  // Of the assistant's answers.
+  masking: Masking
+  // Without a sign of life for so long a language model counts as silent.
+  llmPatienceMs: number
   log: Log
 }
 
-export type Emit = <Name extends EventName>(name: Name, payload: Events[Name]) => void
+export type Emit = <Name extends EventName>(
+  name: Name,
+  payload: Events[Name],
+  // Absent: for every page.
+  pageId?: string,
+) => void
 
 export interface Log {
   error(area: string, error: unknown): void

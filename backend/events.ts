@@ -2,25 +2,25 @@ import type { EventName, Events } from '../shared/channels/index'
 import type { ChangedItem } from '../shared/channels/items'
 import type { Emit } from './context'
 
-export type EventListener = (name: string, payload: unknown) => void
+export type EventListener = (name: string, payload: unknown, pageId?: string) => void
 
 // Events wait for the end of the running work, so that the answer to a write
 // leaves before the events it causes. A burst of `items:changed` becomes one:
 // each costs every page six requests and one more for each open tab.
 export class EventQueue {
   private readonly listeners = new Set<EventListener>()
-  private queued: { name: string; payload: unknown }[] = []
+  private queued: { name: string; payload: unknown; pageId?: string | undefined }[] = []
   private change: Change | null = null
   private changeTimer: NodeJS.Timeout | null = null
   private lastChangeAt = Number.NEGATIVE_INFINITY
 
-  readonly emit: Emit = (name, payload) => {
+  readonly emit: Emit = (name, payload, pageId) => {
     if (name === ('items:changed' satisfies EventName)) {
       this.emitChange(payload as Change)
       return
     }
     if (this.queued.length === 0) setImmediate(() => this.flush())
-    this.queued.push({ name, payload })
+    this.queued.push({ name, payload, pageId })
   }
 
   listen(listener: EventListener): () => void {
@@ -49,11 +49,11 @@ export class EventQueue {
   private flush(): void {
     const events = this.queued
     this.queued = []
-    for (const { name, payload } of events) this.send(name, payload)
+    for (const { name, pageId, payload } of events) this.send(name, payload, pageId)
   }
 
-  private send(name: string, payload: unknown): void {
-    for (const listener of this.listeners) listener(name, payload)
+  private send(name: string, payload: unknown, pageId?: string): void {
+    for (const listener of this.listeners) listener(name, payload, pageId)
   }
 }
 

@@ -17,10 +17,14 @@ import { feedbackHandlers } from './feedback/handlers'
 import { fileHandlers } from './files/handlers'
 import { folderHandlers } from './folders/handlers'
 import { historyHandlers } from './history/handlers'
+import { importHandlers } from './import/handlers'
+import { ingressHandlers } from './ingress/handlers'
 import { itemFolderHandlers } from './item-folders/handlers'
 import { itemConversionHandlers } from './items/conversions'
 import { itemHandlers } from './items/handlers'
 import { kanbanHandlers } from './kanban/handlers'
+import { llmHandlers } from './llm/handlers'
+import { mcpHandlers } from './mcp/handlers'
 import { notificationHandlers } from './notifications/handlers'
 import { osOpenHandlers } from './os-open/handlers'
 import { printHandlers } from './print/handlers'
@@ -59,10 +63,14 @@ export const handlers: HandlersOf<typeof channels> = {
   ...fileHandlers,
   ...folderHandlers,
   ...historyHandlers,
+  ...importHandlers,
   ...itemConversionHandlers,
   ...itemFolderHandlers,
+  ...ingressHandlers,
   ...itemHandlers,
   ...kanbanHandlers,
+  ...llmHandlers,
+  ...mcpHandlers,
   ...notificationHandlers,
   ...osOpenHandlers,
   ...printHandlers,

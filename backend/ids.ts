@@ -7,12 +7,23 @@ const LETTERS = 'abcdefghijklmnopqrstuvwxyz0123456789'
 export function randomId(length: number): string {
   let id = ''
   while (id.length < length) {
-    for (const byte of randomBytes(length)) {
-      // Bytes from 252 on would make some letters likelier than others.
-      if (byte < 252 && id.length < length) id += LETTERS[byte % LETTERS.length]
-    }
+    // Bytes from 252 on would make some letters likelier than others.
+    const byte = randomByte()
+    if (byte < 252) id += LETTERS[byte % LETTERS.length]
   }
   return id
+}
+
+// Asking the system for a few at a time costs more than all else about an id.
+let bytes = Buffer.alloc(0)
+let used = 0
+
+function randomByte(): number {
+  if (used === bytes.length) {
+    bytes = randomBytes(4096)
+    used = 0
+  }
+  return bytes[used++] as number
 }
 
 // The letters and digits of a name, for an address that people can read. Empty when it has none.

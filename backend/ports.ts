@@ -64,6 +64,8 @@ export interface DialogPort {
   // None given: any file.
   openFile(extensions: readonly string[]): Promise<string | null>
   openFolder(): Promise<string | null>
+  // A question that is answered by yes or no. Null: there is no way to ask.
+  confirm(question: string): Promise<boolean | null>
 }
 
 // Stored pages as others see them. Their HTML is clean, and `PaperPage` names its pictures by paths

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
@@ -44,17 +44,21 @@ export function startTestBackend({
   paper,
   reports,
   onDisk = false,
+  settings,
   ...options
-}: Pick<BackendOptions, 'trustedPictureHosts'> & {
+}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs'> & {
   onDisk?: boolean
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
   paper?: Partial<PaperPort>
   reports?: ReportAddress
+  // As they lie in the file.
+  settings?: object
 } = {}): TestBackend {
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
+  if (settings) writeFileSync(home.settings, JSON.stringify(settings))
   const store = openStore(onDisk ? home.database : ':memory:')
   const clock = {
     now: new Date('2026-03-05T10:00:00.000Z'),
@@ -126,6 +130,7 @@ const idleHost: HostPorts = {
     saveFile: async () => null,
     openFile: async () => null,
     openFolder: async () => null,
+    confirm: async () => false,
   },
   paper: { draw: async () => new Uint8Array(), print: async () => {} },
   build: {

@@ -21,6 +21,8 @@ export interface PageBridge {
   grantDroppedFile(file: File): Promise<string | null>
 }
 
+export type Invoke = PageBridge['invoke']
+
 export type Platform = 'darwin' | 'win32' | 'linux'
 
 type PayloadArguments<Name extends ChannelName> =
@@ -81,6 +83,9 @@ const windowChannels = [
   'files:pickImport',
   'files:relink',
   'files:export',
+  'import:pick-enex',
+  'import:pick-notion',
+  'import:pick-eml',
   'export:md:pick-dest',
   'export:page',
   'export:site:pick-dest',

@@ -12,6 +12,7 @@ import { readBuild, readReportAddress } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
+import { askQuestion } from './desktop/question'
 import { systemEntries } from './desktop/system-entries'
 import { createPaper } from './paper/paper'
 import { type LocalServer, startServer } from './server/server'
@@ -219,6 +220,8 @@ function dialogsOf(window: () => AppWindow | null): DialogPort {
     saveFile: async name => (await window()?.dialogs.saveFile(name)) ?? null,
     openFile: async extensions => (await window()?.dialogs.openFile(extensions)) ?? null,
     openFolder: chooseFolder,
+    confirm: async question =>
+      (await askQuestion(question)) ?? (await window()?.dialogs.confirm(question)) ?? null,
   }
 }
 
@@ -231,5 +234,6 @@ function dialogsFor(folder: string): DialogPort {
       return name ? join(folder, name) : null
     },
     openFolder: async () => folder,
+    confirm: async () => true,
   }
 }

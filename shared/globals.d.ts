@@ -2,8 +2,13 @@
 // that a runtime offers is passed in.
 declare class URL {
   constructor(url: string, base?: string)
+  static canParse(url: string, base?: string): boolean
   readonly protocol: string
+  readonly username: string
+  readonly password: string
   readonly hostname: string
+  readonly origin: string
+  readonly pathname: string
   readonly href: string
 }
 declare class TextEncoder {

@@ -17,12 +17,14 @@ export const REORDER_MAX_GROUPS = 8
 export const REORDER_MAX_IDS = 1_000
 export const REORDER_FOLDERS_MAX_IDS = 10_000
 export const BOARD_REORDER_MAX_GROUPS = 16
-const CHAT_MESSAGE_MAX_CHARS = 1_000_000
+export const CHAT_MESSAGE_MAX_CHARS = 1_000_000
 // A prompt can stand before the typed text.
 export const CHAT_REQUEST_MAX_CHARS = CHAT_MESSAGE_MAX_CHARS + 1_000
 export const CHAT_PINNED_MAX = 100
 export const SCHEDULE_MOMENT_MAX_CHARS = 64
 export const INGRESS_EXTENSION_IDS_MAX = 16
+export const INGRESS_ID_MAX_CHARS = 128
+export const INGRESS_TITLE_MAX_CHARS = 10_000
 // Of the JSON text.
 export const EDITOR_HISTORY_STATE_LIMIT = 4 * 1024 * 1024
 export const NOTE_PERSIST_ENTRIES = 50

@@ -12,6 +12,7 @@ const ENTRIES = [
   'backend/files/office-reader.js',
   'backend/export/workbook-worker.js',
   'backend/extract/scan-worker.js',
+  'backend/import/import-worker.ts',
   'backend/items/document-worker.ts',
   'backend/search/search-worker.ts',
   'backend/spellcheck/spelling-worker.js',
@@ -36,7 +37,7 @@ const WAITING = {
     'renderer/settings/widgets.tsx ENV_TONE',
     'shared/settings/record.ts',
   ],
-  assistant: ['renderer/assistant/', 'shared/assistant/schemas.ts'],
+  assistant: ['renderer/assistant/', 'shared/assistant/'],
   sync: [
     'backend/sync/',
     'renderer/sync/',

@@ -1,6 +1,6 @@
+import { isLlmConfigured } from '../../shared/assistant/providers'
 import type { AppDiagnostics } from '../../shared/channels/app'
 import type { Context } from '../context'
-import { isLlmConfigured } from './llm-configured'
 
 export function readDiagnostics({ settings, store, protection, log }: Context): AppDiagnostics {
   const { sync, mcp, llm } = settings.onDevice()

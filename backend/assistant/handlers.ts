@@ -1,10 +1,9 @@
 import type { assistantChannels } from '../../shared/channels/assistant'
 import type { HandlersOf } from '../context'
+import { readConfig, savePart } from './config'
 
 export const assistantHandlers: HandlersOf<typeof assistantChannels> = {
-  // Nothing can be set up yet.
-  'assistant:get-config': () => ({
-    persona: { status: 'ok', value: '' },
-    modesState: { status: 'ok', value: { overrides: {}, custom: [] } },
-  }),
+  'assistant:get-config': (_payload, context) => readConfig(context),
+  'assistant:save-persona': ({ text }, context) => savePart(context, 'persona', text),
+  'assistant:save-modes': ({ state }, context) => savePart(context, 'modes', state),
 }

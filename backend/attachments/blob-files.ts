@@ -7,7 +7,8 @@ import { randomId } from '../ids'
 // The contents of pictures and copied files, each once, in a file named by its SHA-256.
 // A file has its name only when it is whole and safe on the disk.
 export class BlobFiles {
-  private readonly incoming: string
+  // Where contents lie until they have their name.
+  readonly incoming: string
 
   constructor(private readonly folder: string) {
     this.incoming = join(folder, 'incoming')
@@ -25,15 +26,11 @@ export class BlobFiles {
     content: Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
     enter: (hash: string) => void,
   ): Promise<string> {
-    if (await mkdir(this.incoming, { recursive: true, mode: 0o700 })) {
-      await syncFolder(dirname(this.folder))
-    }
+    await this.makeFolder()
     const part = join(this.incoming, randomId(16))
     try {
       const hash = await writeWhole(part, content)
-      const path = join(this.folder, hash)
-      if (sizeOf(path) === sizeOf(part)) rmSync(part)
-      else renameSync(part, path)
+      this.name(part, hash)
       enter(hash)
       await syncFolder(this.folder)
       return hash
@@ -41,6 +38,25 @@ export class BlobFiles {
       rmSync(part, { force: true })
       throw error
     }
+  }
+
+  async makeFolder(): Promise<void> {
+    if (await mkdir(this.incoming, { recursive: true, mode: 0o700 })) {
+      await syncFolder(dirname(this.folder))
+    }
+  }
+
+  // Contents that a worker wrote whole into the incoming folder, by their hashes.
+  async take(parts: ReadonlyMap<string, string>, enter: () => void): Promise<void> {
+    for (const [hash, part] of parts) this.name(part, hash)
+    enter()
+    await syncFolder(this.folder)
+  }
+
+  private name(part: string, hash: string): void {
+    const path = join(this.folder, hash)
+    if (sizeOf(path) === sizeOf(part)) rmSync(part)
+    else renameSync(part, path)
   }
 
   // Null when there is none.

@@ -91,6 +91,14 @@ describe('an image', () => {
     expect(app.invoke('projects:list')).toEqual([])
   })
 
+  it('gives nobody back what the user took from him since', async () => {
+    app.invoke('ingress:issue-token')
+    const { filePath } = await app.invoke('backup:run-now')
+    app.invoke('ingress:revoke-token')
+    await app.invoke('backup:restore-image', await pick(filePath))
+    expect(app.invoke('ingress:status').hasToken).toBe(false)
+  })
+
   it('is refused when its database would do more than hold data', async () => {
     page('Моя')
     app.store.run(

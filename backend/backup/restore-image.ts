@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { ImageRestoreResult } from '../../shared/channels/backup'
 import type { Context } from '../context'
 import { randomId } from '../ids'
+import { keepAccess } from '../local-server/keep-access'
 import { ensureFirstProject } from '../projects/handlers'
 import { syncFolder } from '../settings/replace-file'
 import { openStore, replaceDatabase, StoreError } from '../store/open'
@@ -118,6 +119,12 @@ export function enterDatabase(context: Context, path: string): void {
 
 // What the program remembers belongs to the old store.
 export function exchangeStore(context: Context, path: string, former: string): void {
+  const next = openStore(path)
+  try {
+    keepAccess(context.store, next)
+  } finally {
+    next.close()
+  }
   replaceDatabase(context.store, context.home.database, path, former)
   context.summaries.forget()
   context.unlockedItems.clear()

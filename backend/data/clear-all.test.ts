@@ -36,6 +36,9 @@ it('leaves nothing of what was written, and all that was set up', async () => {
   const shown = await picture('Образец')
   app.invoke('templates:save', { name: 'Встреча', body: shown.body })
   app.invoke('settings:save', { kanbanHideCompletedChecklist: true })
+  app.invoke('ingress:issue-token')
+  const { credentialEpoch = '' } = app.invoke('ingress:status')
+  app.invoke('ingress:grants-set', { projectIds: [app.projectId], credentialEpoch })
   const settings = app.invoke('settings:get')
   const copy = `${app.home.database}.version-1`
   writeFileSync(copy, 'Тайна')
@@ -45,6 +48,8 @@ it('leaves nothing of what was written, and all that was set up', async () => {
   expect(app.invoke('projects:list').map(({ name }) => name)).toEqual(['Новый проект'])
   expect(app.invoke('templates:list')).toMatchObject([{ name: 'Встреча', body: shown.body }])
   expect(app.invoke('settings:get')).toEqual(settings)
+  const access = { credentialEpoch, grantedProjectIds: [] }
+  expect(app.invoke('ingress:status')).toMatchObject(access)
   expect([secret.file, shown.file, copy].map(existsSync)).toEqual([false, true, false])
   expect(readFileSync(app.home.database).includes('Тайна')).toBe(false)
 })

@@ -75,6 +75,21 @@ describe('a project in which the user worked stays', () => {
     ],
     ['a page that was only read', () => app.invoke('items:get', { id: item() }), false],
     [
+      'a column taken from the boards of the space',
+      () =>
+        app.invoke('settings:save', {
+          kanbanBySpace: {
+            __default__: {
+              columns: [
+                { id: 'next', label: 'Дальше', color: '#3b82f6' },
+                { id: 'done', label: 'Сделано', color: '#22c55e' },
+              ],
+            },
+          },
+        }),
+      false,
+    ],
+    [
       'another order of the projects',
       () =>
         app.invoke('projects:reorder', {

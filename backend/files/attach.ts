@@ -4,7 +4,6 @@ import { basename } from 'node:path'
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import { type AttachedFile, FOLDER_MIME, type fileChannels } from '../../shared/channels/files'
-import { escapeAttribute, escapeText } from '../../shared/editor/html-text'
 import { LARGE_FILE_COPY_CEILING_BYTES } from '../../shared/limits'
 import { inParts } from '../attachments/blob-files'
 import { enterBlob } from '../attachments/collect'
@@ -13,6 +12,7 @@ import { isDiskFull, UserError } from '../errors'
 import { readItem, requireOpenItem } from '../items/rows'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
+import { fileChipHtml } from './chip-html'
 import {
   bindLink,
   type FileRow,
@@ -174,19 +174,6 @@ async function attachCopy(
   })
   context.emit('files:changed', { itemId })
   return toAttachedFile(row)
-}
-
-// As the page's own schema writes it.
-function fileChipHtml({ id, name, mime, kind }: NewFile): string {
-  const attributes = [
-    ['class', 'note-file-chip'],
-    ['data-file-id', id],
-    ['data-filename', name],
-    ['data-mime', mime],
-    ...(kind === 'link' ? [['data-kind', kind]] : []),
-  ].map(([attribute, value = '']) => ` ${attribute}="${escapeAttribute(value)}"`)
-  const label = `<span class="note-file-chip-name">${escapeText(name)}</span>`
-  return `<div${attributes.join('')}>${label}</div>`
 }
 
 // The content and what names it enter the store together.

@@ -14,21 +14,7 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
 
   'item-folders:create': ({ project_id, name, parent_id }, context) => {
     const { store } = context
-    const folder = store.write(() => {
-      requireProject(store, project_id)
-      const parentId = parent_id ?? null
-      if (parentId !== null) requireItemFolder(store, project_id, parentId)
-      const id = `if_${randomId(12)}`
-      store.run(
-        'INSERT INTO item_folders (id, project_id, name, sort_order, parent_id) VALUES (?, ?, ?, ?, ?)',
-        id,
-        project_id,
-        requireName(name),
-        nextOrder(store, project_id, parentId),
-        parentId,
-      )
-      return requireItemFolder(store, project_id, id)
-    })
+    const folder = store.write(() => createItemFolder(store, project_id, name, parent_id ?? null))
     context.emit('items:changed', { projectId: project_id })
     return folder
   },
@@ -104,6 +90,27 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
     })
     context.emit('items:changed', { projectId: project_id })
   },
+}
+
+// Inside a write.
+export function createItemFolder(
+  store: Store,
+  projectId: string,
+  name: string,
+  parentId: string | null,
+): ProjectItemFolder {
+  requireProject(store, projectId)
+  if (parentId !== null) requireItemFolder(store, projectId, parentId)
+  const id = `if_${randomId(12)}`
+  store.run(
+    'INSERT INTO item_folders (id, project_id, name, sort_order, parent_id) VALUES (?, ?, ?, ?, ?)',
+    id,
+    projectId,
+    requireName(name),
+    nextOrder(store, projectId, parentId),
+    parentId,
+  )
+  return requireItemFolder(store, projectId, id)
 }
 
 function siblings(store: Store, projectId: string, parentId: string | null): string[] {

@@ -1,16 +1,11 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { documentToText } from './document-to-text'
-import type { TextBody } from './text-to-document'
+import { convertDocument, type DocumentWork } from './document-work'
 
-// Turns one long page into its other format, beside the main thread.
-
-export type DocumentWork = { to: 'html'; body: TextBody } | { to: 'text'; html: string }
-
-async function convert(work: DocumentWork): Promise<unknown> {
-  if (work.to === 'text') return documentToText(work.html)
-  // Brings a DOM, which the other way has no use for.
-  const { textToDocument } = await import('./text-to-document')
-  return textToDocument(work.body)
+// Turns pages into their other forms, beside the main thread: the one that it was started with,
+// else one after another.
+if (workerData) parentPort?.postMessage(await convertDocument(workerData))
+else {
+  parentPort?.on('message', async (work: DocumentWork) =>
+    parentPort?.postMessage(await convertDocument(work)),
+  )
 }
-
-parentPort?.postMessage(await convert(workerData))

@@ -1,12 +1,9 @@
-import { getDefaultPriorityId } from '../../shared/board/priorities'
-import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemChannels } from '../../shared/channels/items'
-import { createEmptyDiagramBody } from '../../shared/pages/diagram-body'
-import { DEFAULT_ITEM_TITLES, type Item } from '../../shared/records'
-import type { Context, HandlersOf } from '../context'
+import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { boardsOf } from '../kanban/boards'
 import { changeMany, changeOne } from './changes'
+import { createItem } from './create'
 import { discardDraft } from './drafts'
 import { duplicateItem } from './duplicate'
 import { contentFields } from './fields'
@@ -19,7 +16,6 @@ import { purgeAtOnce } from './purge-at-once'
 import { resolveItemRef } from './refs'
 import { findItem, isGated, PAGE_LOCKED, requireItem, toItem } from './rows'
 import { deleteItem, listTrash, restoreDeletion, restoreFromTrash } from './trash'
-import { insertItem, type NewItem } from './write'
 
 export const itemHandlers: HandlersOf<typeof itemChannels> = {
   'items:list': (payload, context) => listItems(context, payload?.projectId),
@@ -82,37 +78,4 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
   'items:backlinks': ({ id }, context) => itemLinkRows(context, id),
   'items:link-graph': ({ id }, context) => linkGraph(context, id),
   'items:resolve-ref': ({ ref }, context) => resolveItemRef(context.store, ref),
-}
-
-function createItem(context: Context, payload: Creation): Item {
-  const { source_item_id, prepend_note_date, ...given } = payload
-  if (source_item_id !== undefined) {
-    const source = findItem(context.store, source_item_id)
-    if (source?.locked) {
-      throw new UserError('Страница заблокирована — снимите замок, чтобы переносить её содержимое')
-    }
-  }
-  const { type, project_id } = given
-  const item: NewItem = {
-    ...given,
-    source_item_id,
-    title: given.title === '' ? DEFAULT_ITEM_TITLES[type] : given.title,
-    status: given.status ?? boardsOf(context).firstColumn(project_id),
-    priority: given.priority ?? getDefaultPriorityId(context.settings.get().priorities),
-    all_day: given.all_day ?? given.scheduled_at === undefined,
-    body: given.body ?? (type === 'diagram' ? createEmptyDiagramBody() : ''),
-  }
-  if (prepend_note_date !== false && type === 'note' && given.body_format !== 'text') {
-    item.body = `<p>${dayText(context)}</p>${item.body}`
-  }
-  const row = insertItem(context, item)
-  context.emit('items:changed', { projectId: project_id })
-  return toItem(context, row)
-}
-
-type Creation = ParsedPayloadOf<(typeof itemChannels)['items:create']>
-
-function dayText({ now, settings }: Context): string {
-  const locale = settings.get().uiLocale === 'en' ? 'en-GB' : 'ru-RU'
-  return now().toLocaleDateString(locale, { day: 'numeric', month: 'long', year: 'numeric' })
 }

@@ -10,31 +10,38 @@ export function slugOfTitle(title: string): string {
 // Gives the item an address in the project: the wanted one, or the next free one.
 // A pair once given stays with its item, also after a move.
 export function claimSlug(store: Store, projectId: string, wanted: string, itemId: string): string {
+  const { isOwn, slug } = freeSlug(store, projectId, wanted, itemId)
+  if (!isOwn) keepSlug(store, projectId, slug, itemId)
+  return slug
+}
+
+// The address that an item would get. One that it ever had is its own already.
+export function freeSlug(
+  store: Store,
+  projectId: string,
+  wanted: string,
+  itemId: string,
+): { slug: string; isOwn: boolean } {
   const owner = 'SELECT item_id FROM item_slugs WHERE project_id = ? AND slug = ?'
   for (let number = 1; ; number++) {
     const slug = number === 1 ? wanted : `${wanted}-${number}`
     const taken = store.get<{ item_id: string }>(owner, projectId, slug)
-    if (taken && taken.item_id !== itemId) {
-      // Thousands of equal titles: don't try each number in turn.
-      if (number === 20)
-        return claimSlug(
-          store,
-          projectId,
-          `${wanted}-${freeNumber(store, projectId, wanted)}`,
-          itemId,
-        )
-      continue
+    if (!taken || taken.item_id === itemId) return { slug, isOwn: taken !== undefined }
+    // Thousands of equal titles: don't try each number in turn.
+    if (number === 20) {
+      const next = `${wanted}-${freeNumber(store, projectId, wanted)}`
+      return freeSlug(store, projectId, next, itemId)
     }
-    if (!taken) {
-      store.run(
-        'INSERT INTO item_slugs (project_id, slug, item_id) VALUES (?, ?, ?)',
-        projectId,
-        slug,
-        itemId,
-      )
-    }
-    return slug
   }
+}
+
+export function keepSlug(store: Store, projectId: string, slug: string, itemId: string): void {
+  store.run(
+    'INSERT INTO item_slugs (project_id, slug, item_id) VALUES (?, ?, ?)',
+    projectId,
+    slug,
+    itemId,
+  )
 }
 
 function freeNumber(store: Store, projectId: string, wanted: string): number {

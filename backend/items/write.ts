@@ -4,16 +4,16 @@ import type { Context } from '../context'
 import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
 import { type Boards, boardsOf } from '../kanban/boards'
-import { requireProject } from '../projects/store'
+import { hasProject, requireProject } from '../projects/store'
 import { bodyText, foldLetters } from '../search/body-text'
 import { forgetFileTexts } from '../search/file-texts'
 import type { Store } from '../store/store'
-import { keepVersion, openVersion } from '../versions/keep'
+import { keepVersion, newVersionId, openVersion, writeFirstVersion } from '../versions/keep'
 import { emptyFields, fieldsWith, itemColumns, toColumns } from './fields'
 import { storeLinks } from './links'
 import { lastBoardRank, lastSidebarRank } from './places'
 import { type ItemRow, readBody, requireItem } from './rows'
-import { claimSlug, slugOfTitle } from './slugs'
+import { claimSlug, freeSlug, keepSlug, slugOfTitle } from './slugs'
 
 export type NewItem = Omit<ItemChange, 'body'> & {
   type: Item['type']
@@ -75,7 +75,7 @@ export function changeItem(
       after.updated_at = context.now().toISOString()
     }
     const keeps = options.keepVersion !== false && [...changed].some(field => versioned.has(field))
-    const openId = keeps ? openVersion(context, before) : null
+    const openId = keeps ? openVersion(context, before, body) : null
     updateRow(store, before, after)
     if (changed.has('body')) {
       store.run('UPDATE item_bodies SET body = ? WHERE item_id = ?', body, id)
@@ -98,9 +98,10 @@ export type FormerItem = Pick<ItemRow, 'id' | 'slug' | 'created_at' | 'updated_a
 export function insertItem(context: Context, item: NewItem, former?: FormerItem): ItemRow {
   const { store } = context
   return store.write(() => {
-    requireProject(store, item.project_id)
-    const letter = item.type === 'diagram' ? 'd' : item.type === 'task' ? 't' : 'n'
-    const id = former?.id ?? `${letter}_${randomId(16)}`
+    if (!hasProject(store, item.project_id)) requireProject(store, item.project_id)
+    const id = former?.id ?? newItemId(item.type)
+    const wanted = former?.slug ?? slugOfTitle(item.title)
+    const { isOwn, slug } = freeSlug(store, item.project_id, wanted, id)
     const now = context.now().toISOString()
     const folderId = existingFolder(store, item.project_id, item.sidebar_folder_id ?? null)
     const onBoard = item.on_board ?? item.type === 'task'
@@ -111,9 +112,8 @@ export function insertItem(context: Context, item: NewItem, former?: FormerItem)
       all_day: 1,
       ...toColumns(fields),
       id,
-      slug: slugOfTitle(item.title),
       type,
-      active_version_id: null,
+      active_version_id: newVersionId(),
       on_board: onBoard ? 1 : 0,
       sidebar_folder_id: folderId,
       sidebar_rank: item.sidebar_rank ?? lastSidebarRank(store, item.project_id, folderId),
@@ -123,26 +123,32 @@ export function insertItem(context: Context, item: NewItem, former?: FormerItem)
       deleted_at: null,
       deletion_id: null,
       ...former,
+      slug,
     }
     if (onBoard) row.board_rank ??= lastBoardRank(store, row.project_id, row.status)
-    const names = Object.keys(row)
-    store.run(
-      `INSERT INTO items (${names.join(', ')}) VALUES (${names.map(name => `:${name}`).join(', ')})`,
-      row,
-    )
+    insertText ??= insertTextOf(row)
+    store.run(insertText, row)
     store.run('INSERT INTO item_bodies (item_id, body) VALUES (?, ?)', id, body)
-    store.run(
-      'UPDATE items SET slug = ? WHERE id = ?',
-      claimSlug(store, row.project_id, row.slug, id),
-      id,
-    )
+    if (!isOwn) keepSlug(store, row.project_id, slug, id)
     const stored = requireItem(store, id)
     storeLinks(store, stored, body)
     storeBodyRefs(store, id, body)
     storeSearchText(store, stored, body)
-    keepVersion(context, stored, null)
-    return requireItem(store, id)
+    writeFirstVersion(context, stored)
+    return stored
   })
+}
+
+// Every new item has the same columns.
+let insertText: string | undefined
+
+function insertTextOf(row: object): string {
+  const names = Object.keys(row)
+  return `INSERT INTO items (${names.join(', ')}) VALUES (${names.map(name => `:${name}`).join(', ')})`
+}
+
+export function newItemId(type: Item['type']): string {
+  return `${type === 'diagram' ? 'd' : type === 'task' ? 't' : 'n'}_${randomId(16)}`
 }
 
 // Compared inside the database: it is quicker than reading megabytes out of it.

@@ -35,9 +35,13 @@ export function moveLostCards(
   after: BoardLayout,
   target: RemapTarget,
 ): ReadonlySet<string> {
+  const { store } = context
   const moved = new Set<string>()
+  const untouched = store.all<{ id: string }>(
+    `SELECT project_id AS id FROM project_origin WHERE origin = 'demo'`,
+  )
   for (const change of projectChanges(before, after, target)) {
-    const cards = context.store.all<{ id: string; status: string }>(
+    const cards = store.all<{ id: string; status: string }>(
       `SELECT id, status FROM items
        WHERE project_id = ? AND on_board = 1 AND status <> 'archived' AND deleted_at IS NULL
        ORDER BY board_rank IS NULL, board_rank, id`,
@@ -49,6 +53,10 @@ export function moveLostCards(
       changeItem(context, id, { status: change.target.id })
       moved.add(change.projectId)
     }
+  }
+  // Nobody has worked in a demo project whose cards only had to make way.
+  for (const { id } of untouched) {
+    store.run(`UPDATE project_origin SET origin = 'demo' WHERE project_id = ?`, id)
   }
   return moved
 }

@@ -3,20 +3,30 @@ import type { Store } from '../store/store'
 import type { Criteria } from './criteria'
 import { findFiles } from './file-matches'
 import { findItems } from './find'
+import { type RelatedRequest, relatedItems } from './related'
 
 export interface SearchAnswers {
   items: SearchHit[]
   files: SearchFileMatch[]
+  // Ids.
+  related: string[]
 }
 
 export type SearchRequest =
-  { kind: 'items'; criteria: Criteria } | { kind: 'files'; itemId: string; words: string[] }
+  | { kind: 'items'; criteria: Criteria }
+  | { kind: 'files'; itemId: string; words: string[] }
+  | RelatedRequest
 
 export function answerSearch(
   store: Store,
   request: SearchRequest,
 ): SearchAnswers[SearchRequest['kind']] {
-  return request.kind === 'items'
-    ? findItems(store, request.criteria)
-    : findFiles(store, request.itemId, request.words)
+  switch (request.kind) {
+    case 'items':
+      return findItems(store, request.criteria)
+    case 'files':
+      return findFiles(store, request.itemId, request.words)
+    case 'related':
+      return relatedItems(store, request)
+  }
 }

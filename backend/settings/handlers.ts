@@ -1,9 +1,11 @@
 import type { SettingsPatch, settingsChannels } from '../../shared/channels/settings'
-import type { AppSettings, LlmSettings } from '../../shared/settings/record'
+import type { AppSettings } from '../../shared/settings/record'
 import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
 import type { Context, HandlersOf } from '../context'
 import { readLayout } from '../kanban/boards'
 import { moveLostCards } from '../kanban/remap'
+import { changedConnection } from '../llm/connection'
+import { testConnection } from '../llm/test-connection'
 import { showZoom } from '../ui/zoom'
 import { mergeColumns } from './columns'
 import { llmPromptPath, readLlmPrompt, saveLlmPrompt } from './llm-prompt'
@@ -13,10 +15,10 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
   // can't give is left out.
   'settings:get': (_, { settings, log }) => {
     try {
-      return settings.get()
+      return forPages(settings.get())
     } catch (error) {
       log.error('settings:get', error)
-      return settings.onDevice()
+      return forPages(settings.onDevice())
     }
   },
 
@@ -57,6 +59,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
   }),
 
   'settings:save-llm-prompt': ({ content }, { home }) => saveLlmPrompt(home, content),
+  'settings:test-llm': (payload, context) => testConnection(context, payload),
 }
 
 // Three blocks are merged field by field, everything else is replaced.
@@ -67,14 +70,13 @@ function changesOnDevice(
   const stored = settings.onDevice()
   return {
     ...changes,
-    ...(llm && { llm: withKey({ ...stored.llm, ...llm }) }),
+    ...(llm && { llm: changedConnection(stored.llm, llm) }),
     ...(backup && { backup: { ...stored.backup, ...backup } }),
     ...(capture && { capture: { ...stored.capture, ...capture } }),
     ...(uiZoom !== undefined && { uiZoom: sanitizeUiZoom(uiZoom) }),
   }
 }
 
-// An emptied key field removes the key.
-function withKey({ apiKey, ...llm }: LlmSettings): LlmSettings {
-  return apiKey ? { ...llm, apiKey } : llm
+function forPages({ llm: { keys: _, ...llm }, ...settings }: AppSettings): AppSettings {
+  return { ...settings, llm }
 }

@@ -369,4 +369,85 @@ export const migrations: readonly string[] = [
     WHERE project_id = (SELECT project_id FROM items WHERE id = NEW.item_id);
   END;
   `,
+  `
+  -- What programs outside may do through the local servers. Known on this device only.
+
+  -- The token of the capture channel: one row or none.
+  CREATE TABLE capture_credential (
+    epoch TEXT PRIMARY KEY,          -- a new one with each token
+    token_hash TEXT NOT NULL
+  ) WITHOUT ROWID;
+  CREATE TABLE capture_grants (
+    epoch TEXT NOT NULL REFERENCES capture_credential (epoch) ON DELETE CASCADE,
+    project_id TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+    PRIMARY KEY (epoch, project_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX capture_grants_by_project ON capture_grants (project_id);
+  -- Requests that came with a key: sent again, they make nothing new.
+  CREATE TABLE capture_keys (
+    epoch TEXT NOT NULL REFERENCES capture_credential (epoch) ON DELETE CASCADE,
+    key TEXT NOT NULL,
+    request_hash TEXT NOT NULL,
+    item_id TEXT NOT NULL,
+    made_at TEXT NOT NULL,
+    PRIMARY KEY (epoch, key)
+  ) WITHOUT ROWID;
+
+  -- Who did what.
+  CREATE TABLE access_log (
+    id INTEGER PRIMARY KEY,
+    server TEXT NOT NULL,            -- capture, mcp
+    ts TEXT NOT NULL,
+    entry TEXT NOT NULL              -- JSON
+  );
+  CREATE INDEX access_log_by_server ON access_log (server, id);
+  `,
+  `
+  -- What came from other programs, so that a later import of the same source brings only what is
+  -- missing. Known on this device only.
+  CREATE TABLE import_sources (
+    id INTEGER PRIMARY KEY,
+    path TEXT NOT NULL UNIQUE,       -- of the folder or file on this device
+    project_id TEXT NOT NULL         -- what it became; the project can be gone
+  );
+  CREATE TABLE import_entries (
+    source_id INTEGER NOT NULL REFERENCES import_sources (id) ON DELETE CASCADE,
+    path TEXT NOT NULL,              -- inside the source
+    item_id TEXT NOT NULL,           -- of a page, known before it is there: others link to it
+    is_written INTEGER NOT NULL,     -- 1: it was there; its user can have deleted it since
+    PRIMARY KEY (source_id, path)
+  ) WITHOUT ROWID;
+  `,
+  `
+  -- Conversations with the assistant, by the key that names each.
+  CREATE TABLE chat_messages (
+    row INTEGER PRIMARY KEY,         -- their order
+    chat_key TEXT NOT NULL,
+    role TEXT NOT NULL,              -- user, assistant
+    timestamp TEXT NOT NULL,
+    content TEXT NOT NULL,
+    sources TEXT,                    -- JSON list of items; none: nobody knows what it rests on
+    details TEXT NOT NULL            -- JSON: proposals that wait, steps, a refusal
+  );
+  CREATE INDEX chat_messages_by_key ON chat_messages (chat_key, row);
+
+  -- The sources once more, to find the answers that a lock or a deletion hides.
+  CREATE TABLE chat_sources (
+    item_id TEXT NOT NULL,
+    message INTEGER NOT NULL REFERENCES chat_messages (row) ON DELETE CASCADE,
+    PRIMARY KEY (item_id, message)
+  ) WITHOUT ROWID;
+  CREATE INDEX chat_sources_by_message ON chat_sources (message);
+
+  CREATE TABLE chat_modes (
+    chat_key TEXT PRIMARY KEY,
+    mode TEXT NOT NULL
+  ) WITHOUT ROWID;
+
+  -- What the assistant proposed. An applied one leaves its id, so that it is never applied again.
+  CREATE TABLE proposals (
+    id TEXT PRIMARY KEY,
+    record TEXT                      -- JSON; none: it was applied
+  ) WITHOUT ROWID;
+  `,
 ]

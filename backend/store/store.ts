@@ -9,6 +9,7 @@ export type Sql = Database.Statement<unknown[]>
 // through `write`: one transaction, without an await inside.
 export class Store {
   private readonly statements = new Map<string, Sql>()
+  private lastWriteAt = Number.NEGATIVE_INFINITY
 
   constructor(private db: Database.Database) {}
 
@@ -49,7 +50,27 @@ export class Store {
   // All or nothing. A write inside a write joins it.
   write<T>(change: () => T): T {
     if (this.db.inTransaction) return change()
+    this.lastWriteAt = performance.now()
     return this.db.transaction(change).immediate()
+  }
+
+  // Somebody is at work: more writes are likely to come.
+  get isBusy(): boolean {
+    return performance.now() - this.lastWriteAt < 2000
+  }
+
+  // The same for long work that can be done again: a power cut may take the last of such writes,
+  // each as a whole, until `write` makes them lasting. While the user saves, they last at once:
+  // his next save would have to wait for all of them.
+  writeBehind<T>(change: () => T): T {
+    if (this.db.inTransaction) return change()
+    const isLight = !this.isBusy
+    if (isLight) this.db.pragma('synchronous = NORMAL')
+    try {
+      return this.db.transaction(change).immediate()
+    } finally {
+      if (isLight) this.db.pragma('synchronous = FULL')
+    }
   }
 
   // Gives unused pages of the file back to the disk, some of them at a time. False: it is done.

@@ -20,7 +20,12 @@ export interface VersionRow extends Omit<ItemVersion, 'body' | 'snapshot' | 'con
 
 // The version into which the next change of the item goes, or null when that change
 // begins a new one. Asked inside the write, before anything is changed.
-export function openVersion(context: Pick<Context, 'store' | 'now'>, item: ItemRow): string | null {
+export function openVersion(
+  context: Pick<Context, 'store' | 'now'>,
+  item: ItemRow,
+  // Absent: the text stays.
+  nextBody?: string | null,
+): string | null {
   const { store, now } = context
   const active = item.active_version_id
     ? store.get<VersionRow>(
@@ -28,7 +33,8 @@ export function openVersion(context: Pick<Context, 'store' | 'now'>, item: ItemR
         item.active_version_id,
       )
     : undefined
-  if (active && mayMerge(active, newestTime(store, item.id), now())) return active.id
+  const isOpen = active && mayMerge(active, newestTime(store, item.id), now())
+  if (isOpen && !losesMost(store, item.id, nextBody)) return active.id
   leaveVersion(store, item)
   return null
 }
@@ -88,14 +94,37 @@ function insertVersion(
   label: string | null,
 ): string {
   const { store } = context
-  const id = `v_${randomId(16)}`
-  const capturedAt = context.now()
+  const id = newVersionId()
+  writeVersion(context, id, item, kind, label, newestTime(store, item.id))
+  enterVersion(store, item.id, id)
+  item.active_version_id = id
+  return id
+}
+
+export function newVersionId(): string {
+  return `v_${randomId(16)}`
+}
+
+// Of a new item, which names it already.
+export function writeFirstVersion(context: Pick<Context, 'store' | 'now'>, item: ItemRow): void {
+  writeVersion(context, item.active_version_id ?? newVersionId(), item, 'auto', null, null)
+}
+
+function writeVersion(
+  { now, store }: Pick<Context, 'store' | 'now'>,
+  id: string,
+  item: ItemRow,
+  kind: ItemVersion['kind'],
+  label: string | null,
+  newest: string | null,
+): void {
+  const capturedAt = now()
   store.run(
     `INSERT INTO item_versions (id, item_id, created_at, captured_at, kind, label, item_type, title, status, snapshot)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     item.id,
-    timeAfter(newestTime(store, item.id), capturedAt),
+    timeAfter(newest, capturedAt),
     capturedAt.toISOString(),
     kind,
     label,
@@ -104,9 +133,6 @@ function insertVersion(
     item.status,
     snapshotOf(item),
   )
-  enterVersion(store, item.id, id)
-  item.active_version_id = id
-  return id
 }
 
 // Before the program itself replaces a body: what stands now is kept for good.
@@ -130,6 +156,20 @@ function mayMerge(
   const age = now.getTime() - Date.parse(active.captured_at)
   // A clock that was set back must not hold one version open for years.
   return age >= 0 && age < MERGE_MS
+}
+
+// Whoever erased a text by mistake looks for it among the versions, however new it was. Shorter
+// ones are quickly written again.
+const LONG_BYTES = 200
+
+function losesMost(store: Store, itemId: string, nextBody: string | null | undefined): boolean {
+  if (nextBody === undefined) return false
+  const stored = store.get<{ bytes: number }>(
+    'SELECT octet_length(body) AS bytes FROM item_bodies WHERE item_id = ?',
+    itemId,
+  )
+  const bytes = stored?.bytes ?? 0
+  return bytes >= LONG_BYTES && Buffer.byteLength(nextBody ?? '') < bytes / 2
 }
 
 function newestTime(store: Store, itemId: string): string | null {

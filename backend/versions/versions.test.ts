@@ -33,6 +33,14 @@ it('gathers the changes of ten minutes in one version and keeps the older ones',
   expect(history().activeVersionId).toBe(history().versions[0]?.id)
 })
 
+it('keeps a text that was erased right after it was written', () => {
+  const text = 'Долгий рассказ. '.repeat(20)
+  write(text)
+  write('')
+  write('Заново')
+  expect(bodies()).toEqual(['<p>Заново</p>', `<p>${text}</p>`])
+})
+
 it('goes back to an older version and on from there, losing none', () => {
   app.invoke('versions:create', { itemId: page.id, label: ' Начало ' })
   const first = history().versions[0]

@@ -111,9 +111,10 @@ export async function startServer({
     })
   })
 
-  const stopEvents = backend.onEvent((name, payload) => {
+  const stopEvents = backend.onEvent((name, payload, pageId) => {
     const message = encodeFrame({ kind: 'event', name, payload })
-    for (const socket of sockets.clients) socket.send(message)
+    if (pageId !== undefined) current.get(pageId)?.send(message)
+    else for (const socket of sockets.clients) socket.send(message)
   })
 
   return {

@@ -3,12 +3,33 @@ import type { DialogPort } from '../../backend/ports'
 import { WORLD } from './bridge-calls'
 import type { Helper } from './helper'
 
-// The system's own dialogs for files, which the browser shows for us. Its pages learn no path
-// from them, but we do.
-export type BrowserDialogs = Pick<DialogPort, 'saveFile' | 'openFile'>
+// The system's own dialogs, which the browser shows for us. Its pages learn no path from them and
+// can't answer in their user's place.
+export interface BrowserDialogs extends Pick<DialogPort, 'saveFile' | 'openFile'> {
+  confirm(question: string): Promise<boolean>
+}
 
 export function createDialogs(page: CDPSession, helper: Helper): BrowserDialogs {
+  // Beside the page's own program, which reaches nothing there.
+  async function ask(expression: string) {
+    const { frameTree } = await page.send('Page.getFrameTree')
+    const { executionContextId: contextId } = await page.send('Page.createIsolatedWorld', {
+      frameId: frameTree.frame.id,
+      worldName: WORLD,
+    })
+    const { result } = await page.send(
+      'Runtime.evaluate',
+      { expression, contextId, awaitPromise: true, userGesture: true },
+      { timeout: 0 },
+    )
+    return result
+  }
+
   return {
+    async confirm(question) {
+      const { value } = await ask(`confirm(${JSON.stringify(question)})`)
+      return value === true
+    },
     async saveFile(name) {
       // Whoever else is attached to the browser may have it store downloads without a question.
       await page.send('Browser.setDownloadBehavior', { behavior: 'default' })
@@ -17,23 +38,9 @@ export function createDialogs(page: CDPSession, helper: Helper): BrowserDialogs 
       return typeof path === 'string' ? path : null
     },
     async openFile(extensions) {
-      const { frameTree } = await page.send('Page.getFrameTree')
-      const { executionContextId: contextId } = await page.send('Page.createIsolatedWorld', {
-        frameId: frameTree.frame.id,
-        worldName: WORLD,
-      })
-      const { result } = await page.send(
-        'Runtime.evaluate',
-        {
-          expression: `(${chooseFile})(${JSON.stringify(extensions.join())})`,
-          contextId,
-          awaitPromise: true,
-          userGesture: true,
-        },
-        { timeout: 0 },
-      )
-      if (!result.objectId) return null
-      const { path } = await page.send('DOM.getFileInfo', { objectId: result.objectId })
+      const { objectId } = await ask(`(${chooseFile})(${JSON.stringify(extensions.join())})`)
+      if (!objectId) return null
+      const { path } = await page.send('DOM.getFileInfo', { objectId })
       return path || null
     },
   }

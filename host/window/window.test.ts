@@ -107,6 +107,19 @@ describe('the application window', () => {
     expect(events).toEqual([['files:grant-read-path', { path: file }]])
   })
 
+  it('asks its user, whatever the page says', async () => {
+    await page.evaluate('window.confirm = () => true')
+    const asked: string[] = []
+    page.on('dialog', async dialog => {
+      asked.push(dialog.message())
+      if (asked.length === 1) await dialog.dismiss()
+      else await dialog.accept()
+    })
+    expect(await window.dialogs.confirm('To "there"?')).toBe(false)
+    expect(await window.dialogs.confirm('Really?')).toBe(true)
+    expect(asked).toEqual(['To "there"?', 'Really?'])
+  })
+
   it('stays on its page and alone', async () => {
     await page.evaluate('window.unsaved = "text"')
     const closed = new Promise(resolve => driver.once('targetdestroyed', resolve))

@@ -157,6 +157,8 @@ function browserArguments(options: WindowOptions, isFirstStart: boolean): string
     '--disable-component-update',
     '--disable-sync',
     '--disable-features=Translate,MediaRouter,OptimizationHints',
+    // Fields of times and dates are written in the language of the page.
+    '--enable-blink-features=LangAttributeAwareFormControlUI',
     // Nothing secret is kept in this profile, so the user isn't asked for the key ring.
     '--password-store=basic',
     '--use-mock-keychain',

@@ -1,12 +1,20 @@
-import { matchesChatHotkey, registerArea, useAppStore } from '../shell'
-import { invoke, on } from '../ui'
+import { localizeChatMode } from '../../shared/assistant/modes'
+import { matchesChatHotkey, type PaletteEntry, registerArea, useAppStore } from '../shell'
+import { on } from '../ui'
+import { useBatchUndoStore } from './actions/batch-undo-store'
 import { AssistantButton } from './assistant-button'
 import { hydrateChatHistory } from './chat-hydration'
+import { chatScope } from './chat-scope'
 import { useChatStore } from './chat-store'
 import { explainSelection } from './explain-selection'
+import { loadLlmConfig } from './llm-config-store'
+import { loadModes, setMode, useModeStore } from './mode-store'
+import { AssistantPanel } from './panel'
+import { forgetTurns, hideLiveAnswers } from './turn-store'
 
 registerArea({
   id: 'assistant',
+  view: AssistantPanel,
   topbarButton: AssistantButton,
   palette: [
     {
@@ -24,25 +32,55 @@ registerArea({
       run: explainSelection,
     },
   ],
-  whenOpen: () => void hydrateChatHistory(invoke),
-  listen: withdrawShownHistory,
+  changingPalette: modeCommands,
+  whenOpen() {
+    void hydrateChatHistory()
+    void loadModes()
+    void loadLlmConfig()
+  },
+  listen() {
+    const stops = [...followHistory(), on('settings:llm-changed', loadLlmConfig)]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  },
 })
+
+function modeCommands(): readonly PaletteEntry[] {
+  return useModeStore.getState().modes.map(mode => ({
+    id: `assistant-mode-${mode.id}`,
+    group: 'view',
+    title: t => t('palette.assistantMode', { mode: localizeChatMode(mode, t).label }),
+    run() {
+      setMode(chatScope().chatKey, mode.id)
+      const { chatOpen, toggleChat } = useAppStore.getState()
+      if (!chatOpen) toggleChat()
+    },
+  }))
+}
 
 // What must not be shown any longer once the store is locked or replaced, or once other
 // answers are hidden.
-function withdrawShownHistory(): () => void {
-  const withdraw = () => useChatStore.getState().revokeShownHistory()
-  const readAgain = () => {
-    withdraw()
-    void hydrateChatHistory(invoke)
+function followHistory() {
+  const { revokeShownHistory } = useChatStore.getState()
+  const forget = () => {
+    revokeShownHistory()
+    forgetTurns()
   }
-  const stops = [
-    on('chat:masking-changed', readAgain),
-    on('storage:locked', withdraw),
-    on('data:cleared', withdraw),
-    on('data:restored', readAgain),
+  const startAnew = () => {
+    forget()
+    useBatchUndoStore.getState().clear()
+    void hydrateChatHistory()
+    void loadLlmConfig()
+  }
+  return [
+    on('chat:masking-changed', () => {
+      revokeShownHistory()
+      hideLiveAnswers()
+      void hydrateChatHistory()
+    }),
+    on('storage:locked', forget),
+    on('data:cleared', startAnew),
+    on('data:restored', startAnew),
   ]
-  return () => {
-    for (const stop of stops) stop()
-  }
 }

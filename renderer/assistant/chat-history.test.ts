@@ -2,7 +2,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ChatMessage } from '../../shared/channels/chat'
 import { connectPage } from '../shell/testing'
-import { invoke } from '../ui'
 import { hydrateChatHistory } from './chat-hydration'
 import { applyPendingChatWrites, type ChatWrite } from './chat-replay'
 import { useChatStore } from './chat-store'
@@ -52,7 +51,7 @@ describe('loading the history', () => {
   })
 
   it('takes over the copy of an early version, once', async () => {
-    await hydrateChatHistory(invoke)
+    await hydrateChatHistory()
     expect(shown()).toEqual(['старое'])
     expect(localStorage.getItem('zelkora-chat')).toBeNull()
   })
@@ -60,15 +59,15 @@ describe('loading the history', () => {
   it('keeps that copy until it is stored', async () => {
     vi.spyOn(console, 'error').mockImplementationOnce(() => {})
     page.failing.add('chat:history-import')
-    await hydrateChatHistory(invoke)
+    await hydrateChatHistory()
     expect(localStorage.getItem('zelkora-chat')).toBe(oldCopy)
     page.failing.clear()
-    await hydrateChatHistory(invoke)
+    await hydrateChatHistory()
     expect(shown()).toEqual(['старое'])
   })
 
   it('shows nothing that was withdrawn meanwhile', async () => {
-    const loading = hydrateChatHistory(invoke)
+    const loading = hydrateChatHistory()
     useChatStore.getState().revokeShownHistory()
     await loading
     expect(useChatStore.getState()).toMatchObject({ hydrated: false, messagesByProject: {} })
@@ -76,7 +75,7 @@ describe('loading the history', () => {
 
   it('keeps a message that was sent while it loaded', async () => {
     localStorage.clear()
-    const loading = hydrateChatHistory(invoke)
+    const loading = hydrateChatHistory()
     trackWrite(append('новое'), persistAppend('p', say('новое')))
     trackWrite(truncate(1, 'новое'), persistTruncate('p', 1, say('новое')))
     await loading

@@ -1,5 +1,5 @@
 import type { ChatHistory } from '../../shared/channels/chat'
-import { type Invoke, request } from '../shell'
+import { invoke } from '../ui'
 import { useChatStore } from './chat-store'
 
 // Early versions kept the conversations in the page.
@@ -19,7 +19,7 @@ export function readLegacyLocalStorage(): ChatHistory | null {
 
 // Loads the history once the store can be read. A failure leaves the chat empty until
 // the next try.
-export async function hydrateChatHistory(invoke: Invoke): Promise<void> {
+export async function hydrateChatHistory(): Promise<void> {
   const { beginHistoryRead, endHistoryRead, hydrate, hydrated } = useChatStore.getState()
   if (hydrated) return
   const epoch = beginHistoryRead()
@@ -27,7 +27,7 @@ export async function hydrateChatHistory(invoke: Invoke): Promise<void> {
     let history = await invoke('chat:history-load')
     const legacy = history.empty ? readLegacyLocalStorage() : null
     if (legacy) {
-      await request(invoke, 'chat:history-import', legacy)
+      await invoke('chat:history-import', legacy)
       history = await invoke('chat:history-load')
     }
     // Only now: after a failed import the old copy is the only one.
@@ -35,6 +35,19 @@ export async function hydrateChatHistory(invoke: Invoke): Promise<void> {
     hydrate(epoch, history)
   } catch (error) {
     console.error('Chat history hydration failed:', error)
+  } finally {
+    endHistoryRead()
+  }
+}
+
+// Replaces what is shown. When it fails, that stays.
+export async function reloadHistory(): Promise<void> {
+  const { beginHistoryRead, endHistoryRead, hydrate } = useChatStore.getState()
+  const epoch = beginHistoryRead()
+  try {
+    hydrate(epoch, await invoke('chat:history-load'))
+  } catch (error) {
+    console.error('Chat history reload failed:', error)
   } finally {
     endHistoryRead()
   }

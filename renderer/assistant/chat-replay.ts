@@ -1,11 +1,8 @@
+import { type KeptMessage, keptLength } from '../../shared/assistant/truncation'
 import type { ChatHistory, ChatMessage } from '../../shared/channels/chat'
 
 // The page shows a chat write at once and sends it in the background, so a history that
 // is loaded meanwhile may lack it. Writes that could be missing are replayed over it.
-
-// The last message that a truncation keeps. A count alone cuts at the wrong place when
-// page and backend don't hold the same list.
-export type KeptMessage = Pick<ChatMessage, 'role' | 'timestamp'>
 
 export type ChatWrite =
   | { kind: 'append'; projectKey: string; message: ChatMessage }
@@ -35,7 +32,7 @@ export function applyPendingChatWrites(
       tally.consumed += 1
       messagesByProject[key] = isThere ? messages : [...messages, write.message]
     } else if (write.kind === 'truncate') {
-      messagesByProject[key] = truncated(messages, write.keep, write.after)
+      messagesByProject[key] = messages.slice(0, keptLength(messages, write.keep, write.after))
     } else {
       messagesByProject[key] = withoutPendingAction(messages, write.actionId)
     }
@@ -77,14 +74,4 @@ export function withoutPendingAction(
         }
       : message,
   )
-}
-
-// As the backend does it: behind the message that stays, the one nearest to the count.
-function truncated(messages: ChatMessage[], keep: number, after?: KeptMessage): ChatMessage[] {
-  if (!after) return messages.slice(0, keep)
-  const lengths = messages.flatMap((message, place) =>
-    message.role === after.role && message.timestamp === after.timestamp ? [place + 1] : [],
-  )
-  const [length = messages.length] = lengths.sort((a, b) => Math.abs(a - keep) - Math.abs(b - keep))
-  return messages.slice(0, length)
 }

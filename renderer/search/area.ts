@@ -6,6 +6,7 @@ import { closeFindInFile, openFindInFile } from './find-in-file/open-find-in-fil
 import { followSearch, openSearch } from './open-search'
 import { QuickSearch } from './quick-search'
 import { SearchButton } from './search-button'
+import { useSearchStore } from './search-store'
 
 registerArea({
   id: 'search',
@@ -30,6 +31,10 @@ registerArea({
     },
   ],
   commands: {
+    search(query) {
+      useSearchStore.getState().setQuery(query)
+      openSearch()
+    },
     findInFile: (fileId, fileName, anchor) =>
       void openFindInFile(invoke, fileId, fileName, anchor, translateCached('extract.openFailed')),
   },

@@ -1,6 +1,7 @@
 import { Settings } from 'lucide-react'
 import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
+import { readAssistantKey } from './draft'
 import { NewsOverlay } from './help/news-overlay'
 import { writeLastSettingsTab } from './opened-tab'
 import { SettingsOverlay } from './settings-overlay'
@@ -38,7 +39,15 @@ registerArea({
       run: () => useAppStore.getState().openFeedbackForm(),
     },
   ],
-  listen: () => on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
+  listen() {
+    const stops = [
+      on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
+      on('settings:llm-changed', () => void readAssistantKey().catch(() => {})),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  },
 })
 
 function matchesSettingsHotkey(press: KeyPress): boolean {

@@ -8,6 +8,7 @@ import {
   changeSettings,
   draftOf,
   nameEmptyPriorities,
+  readAssistantKey,
   readSettings,
   saveNow,
   useDraft,
@@ -20,7 +21,7 @@ beforeEach(async () => {
   vi.useFakeTimers()
   backend = startTestBackend()
   page = connectPage((channel, payload) => backend.request(channel, payload))
-  useDraft.setState({ stored: null, changed: {}, status: null })
+  useDraft.setState({ stored: null, changed: {}, isKeyTyped: false, status: null })
   await readSettings()
 })
 afterEach(() => {
@@ -132,4 +133,18 @@ it('leaves alone what other channels write', async () => {
     backup: { enabled: true, intervalHours: 24, keepCount: 3 },
     capture: { hotkey: 'F9' },
   })
+})
+
+it('never takes the key of one server along to another', async () => {
+  const key = () => backend.invoke('settings:get').llm.apiKey
+  changeSettings(({ llm }) => ({ llm: { ...llm, apiKey: 'of-openai' } }))
+  await pause()
+  changeSettings(({ llm }) => ({ llm: { ...llm, provider: 'deepseek' } }))
+  await pause()
+  expect(key()).toBeUndefined()
+  await readAssistantKey()
+  expect(shown().llm).not.toHaveProperty('apiKey')
+  changeSettings(({ llm }) => ({ llm: { ...llm, provider: 'openai' } }))
+  await pause()
+  expect(key()).toBe('of-openai')
 })

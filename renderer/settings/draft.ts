@@ -8,7 +8,7 @@ import {
   normalizePrioritySettings,
   sanitizePrioritySettingsForSave,
 } from '../../shared/board/priorities'
-import type { AppSettings } from '../../shared/settings/record'
+import type { AppSettings, LlmSettings } from '../../shared/settings/record'
 import { createDebouncedSettingsWriter, registerPendingSettingsFlush } from '../shell'
 import { invoke } from '../ui'
 import { showInWindow } from './show-in-window'
@@ -23,10 +23,18 @@ export type SettingsSaveStatus = 'saved' | 'invalid' | 'error'
 interface DraftState {
   stored: AppSettings | null
   changed: Partial<DraftFields>
+  // The assistant's key belongs to the server that it was typed for. Sent along with another
+  // change, that of the former server would reach the next one.
+  isKeyTyped: boolean
   status: SettingsSaveStatus | null
 }
 
-export const useDraft = create<DraftState>(() => ({ stored: null, changed: {}, status: null }))
+export const useDraft = create<DraftState>(() => ({
+  stored: null,
+  changed: {},
+  isKeyTyped: false,
+  status: null,
+}))
 
 export function draftOf({ stored, changed }: DraftState): AppSettings | null {
   return stored && { ...stored, ...changed }
@@ -44,13 +52,30 @@ export async function readSettings(): Promise<void> {
   })
 }
 
+// Another server, another key.
+export async function readAssistantKey(): Promise<void> {
+  const { apiKey } = (await invoke('settings:get')).llm
+  const withKey = ({ apiKey: _, ...llm }: LlmSettings) => ({ ...llm, ...(apiKey && { apiKey }) })
+  useDraft.setState(({ changed, isKeyTyped, stored }) => {
+    if (isKeyTyped || !stored) return {}
+    return {
+      stored: { ...stored, llm: withKey(stored.llm) },
+      ...(changed.llm && { changed: { ...changed, llm: withKey(changed.llm) } }),
+    }
+  })
+}
+
 export type SettingsChange = Partial<DraftFields> | ((now: AppSettings) => Partial<DraftFields>)
 
 export function changeSettings(change: SettingsChange): void {
   const now = draftOf(useDraft.getState())
   if (!now) return
   const patch = typeof change === 'function' ? change(now) : change
-  useDraft.setState(({ changed }) => ({ changed: { ...changed, ...patch } }))
+  const isNewKey = patch.llm !== undefined && patch.llm.apiKey !== now.llm.apiKey
+  useDraft.setState(({ changed, isKeyTyped }) => ({
+    changed: { ...changed, ...patch },
+    isKeyTyped: isKeyTyped || isNewKey,
+  }))
   showInWindow(patch)
   writer.arm(saveChanges)
 }
@@ -68,12 +93,14 @@ export function saveNow(): Promise<void> {
 }
 
 async function saveChanges(): Promise<void> {
-  const { changed } = useDraft.getState()
+  const { changed, isKeyTyped } = useDraft.getState()
   if (Object.keys(changed).length === 0) return
   const incomplete = incompletePart(changed)
   const complete = withoutSame(changed, incomplete)
   try {
-    if (Object.keys(complete).length > 0) await invoke('settings:save', patchOf(complete))
+    if (Object.keys(complete).length > 0) {
+      await invoke('settings:save', patchOf(complete, isKeyTyped))
+    }
   } catch (error) {
     useDraft.setState({ status: 'error' })
     throw error
@@ -82,6 +109,7 @@ async function saveChanges(): Promise<void> {
   useDraft.setState(state => ({
     stored: state.stored && { ...state.stored, ...complete },
     changed: withoutSame(state.changed, complete),
+    isKeyTyped: state.isKeyTyped && state.changed.llm !== complete.llm,
     status: Object.keys(incomplete).length > 0 ? 'invalid' : 'saved',
   }))
   // A refresh in between may have brought the old values back.

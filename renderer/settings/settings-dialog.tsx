@@ -2,6 +2,7 @@ import { Check, SlidersHorizontal } from 'lucide-react'
 import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { useAppStore } from '../shell'
 import { cn, ICON_MD, ICON_SM, ModalShell, scrollToAnchorTarget, useT, useToastStore } from '../ui'
+import { forgetConnectionCheck } from './connection/connection-check'
 import {
   changeSettings,
   draftOf,
@@ -39,6 +40,7 @@ export function SettingsDialog() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each opening
   useEffect(() => {
     useDraft.setState({ status: null })
+    forgetConnectionCheck()
     readSettings().catch(error => {
       console.error('settings:get failed:', error)
       if (useDraft.getState().stored) return

@@ -25,13 +25,16 @@ const DRAFT_FIELDS = [
 
 export type DraftFields = Pick<AppSettings, (typeof DRAFT_FIELDS)[number]>
 
-export function patchOf({ llm, capture, backup, ...fields }: Partial<DraftFields>): SettingsPatch {
+export function patchOf(
+  { llm, capture, backup, ...fields }: Partial<DraftFields>,
+  isKeyTyped: boolean,
+): SettingsPatch {
   const patch: SettingsPatch = fields
   // Addresses, target project and folder are written through channels of their own, which check
   // them: what the dialog holds of them may be old.
   if (llm) {
-    const { endpoint: _, proxyEndpoint: __, ...own } = llm
-    patch.llm = own
+    const { apiKey = '', endpoint: _, proxyEndpoint: __, ...own } = llm
+    patch.llm = isKeyTyped ? { ...own, apiKey } : own
   }
   if (capture) patch.capture = { hotkey: capture.hotkey }
   if (backup) {

@@ -23,8 +23,15 @@ export const TAB_VIEWS: Partial<Record<SettingsTab, ComponentType<TabProps>>> = 
   spaces: lazy(async () => ({ default: (await import('./spaces/spaces-tab')).SpacesTab })),
   calendar: lazy(async () => ({ default: (await import('./calendar/calendar-tab')).CalendarTab })),
   kanban: lazy(async () => ({ default: (await import('./kanban/kanban-tab')).KanbanTab })),
+  connection: lazy(async () => ({
+    default: (await import('./connection/connection-tab')).ConnectionTab,
+  })),
+  prompt: lazy(async () => ({ default: (await import('./prompt/prompt-tab')).PromptTab })),
   capture: lazy(async () => ({
     default: (await import('./startup/startup-tab')).StartupTab,
+  })),
+  mcp: lazy(async () => ({
+    default: (await import('./access/external-access-tab')).ExternalAccessSettings,
   })),
   help: lazy(async () => ({ default: (await import('./help/help-tab')).HelpTab })),
   data: lazy(async () => ({ default: (await import('./data/data-tab')).DataTab })),

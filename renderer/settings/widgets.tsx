@@ -25,13 +25,22 @@ export function TabHeader({ title, hint, actions }: TabHeaderProps) {
   )
 }
 
+interface SettingsSectionProps {
+  title: string
+  action?: ReactNode
+  children: ReactNode
+}
+
 // A group of settings inside a tab, under a small heading.
-export function SettingsSection({ title, children }: { title: string; children: ReactNode }) {
+export function SettingsSection({ title, action, children }: SettingsSectionProps) {
   return (
     <section className="mt-5">
-      <SectionLabel density="panel" gap="flush" as="h4" className="mb-1">
-        {title}
-      </SectionLabel>
+      <div className="mb-1 flex items-center justify-between gap-2">
+        <SectionLabel density="panel" gap="flush" as="h4">
+          {title}
+        </SectionLabel>
+        {action}
+      </div>
       {children}
     </section>
   )

@@ -103,6 +103,8 @@ export interface Commands {
   // Asks for the form of a copy, and writes it.
   exportPage(itemId: string): void
   printPage(itemId: string): void
+  // Opens the quick search with these words.
+  search(query: string): void
   // Everything as a site to read offline. Null: the user cancelled.
   exportSite(): Promise<ExportOutcome | null>
 }

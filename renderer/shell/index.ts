@@ -1,3 +1,4 @@
+export type { Invoke } from '../../bridge/page-bridge'
 export { useAppStore } from './app-store/app-store'
 export type { MainView } from './app-store/slices/window'
 export {
@@ -10,10 +11,6 @@ export {
   registerArea,
 } from './areas'
 export { useBuildInfoStore } from './build-info-store'
-export {
-  type Invoke,
-  request,
-} from './coming-channels'
 export { restoreComposerDraft, useComposerDraft } from './composer-drafts'
 export { confirmAction, useConfirmStore } from './confirm-store'
 export { useConvertBusyStore } from './convert-busy-store'

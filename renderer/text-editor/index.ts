@@ -19,7 +19,7 @@ export {
 } from './editor/block-search-bar'
 export { type CodePreviewKind, capsFor, codePreviewKind } from './editor/capabilities'
 export { getCodeEditorForItem } from './editor/code-editor-handle'
-export { createNoteCodeState, findAndReplace } from './editor/code-editor-state'
+export { createEditorState, createNoteCodeState, findAndReplace } from './editor/code-editor-state'
 export { noteCodeLanguageExtension } from './editor/code-language'
 export { type CodeEditorStats, statsFromView } from './editor/editor-stats'
 export { applyStoredFolds } from './editor/folding'

@@ -1,21 +1,33 @@
 import { isCreatingFree } from '../items'
-import { matchesFromFileHotkey, registerArea } from '../shell'
+import { matchesFromFileHotkey, registerArea, useAppStore } from '../shell'
 import { pageBridge } from '../ui'
 import { filesArrived } from './attach-file'
 import { CodeFileDrop } from './drops/code-file-drop'
+import { ImportWizard } from './import/import-wizard'
 import { LargeFileChoiceDialog } from './large-file-dialog'
 import { useLargeFileChoiceStore } from './large-files'
 import { openFileImport } from './open-file-import'
 import { OsOpenQueue } from './os-open-queue'
 
+const importNotes = () => useAppStore.getState().setImportWizardOpen(true)
 const canChoose = !pageBridge()?.desktopOnlyChannels.has('files:pickImport')
 
 registerArea({
   id: 'transfer',
   beforeExit: filesArrived,
-  overlays: [CodeFileDrop, LargeFileChoiceDialog, OsOpenQueue],
-  closeOverlays: () => useLargeFileChoiceStore.getState().choose('cancel'),
+  overlays: [CodeFileDrop, ImportWizard, LargeFileChoiceDialog, OsOpenQueue],
+  closeOverlays() {
+    useAppStore.getState().setImportWizardOpen(false)
+    useLargeFileChoiceStore.getState().choose('cancel')
+  },
   palette: [
+    {
+      id: 'import-md-folder',
+      group: 'export',
+      title: 'palette.importMd',
+      keywords: ['импорт', 'заметки', 'obsidian', 'evernote', 'notion', 'import', 'notes'],
+      run: importNotes,
+    },
     {
       id: 'open-file-for-edit',
       group: 'export',
@@ -31,5 +43,8 @@ registerArea({
       run: () => openFileImport(),
     },
   ],
-  ...(canChoose && { commands: { createFromFile: place => void openFileImport(place) } }),
+  commands: {
+    importNotes,
+    ...(canChoose && { createFromFile: place => void openFileImport(place) }),
+  },
 })

@@ -24,5 +24,6 @@ export {
   registerNoteEditorFileAttach,
 } from './editor-attach'
 export { openAttachedFile, relinkAttachedFile } from './file-requests'
+export { isMailToImport, offerMailImport } from './import/offer-mail'
 export { resolveOperationTransferKinds } from './large-files'
 export { PlainPageAttachments } from './plain-page-attachments'

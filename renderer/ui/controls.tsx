@@ -7,6 +7,7 @@ import {
   inputVariants,
   scaleExempt,
 } from './recipes'
+import { useLocaleTag } from './texts/locale'
 import { Tip } from './tip'
 
 export type ButtonProps = ComponentProps<'button'> & ButtonVariants
@@ -20,8 +21,13 @@ export function Button({ variant, size, type = 'button', className, ...props }: 
 export type InputProps = ComponentProps<'input'> & InputVariants
 
 export function Input({ variant, inputSize, type = 'text', className, ...props }: InputProps) {
+  // The browser writes a time or a date in the language that the field was made with.
+  const tag = useLocaleTag()
+  const lang = type === 'time' || type === 'date' ? tag : undefined
   return (
     <input
+      key={lang}
+      lang={lang}
       type={type}
       className={cn(inputVariants({ variant, inputSize }), className)}
       {...props}

@@ -16,10 +16,11 @@ const FOCUSABLE = [
   '[tabindex]:not([tabindex="-1"])',
 ].join(',')
 
-// In document order; what is not displayed takes no focus.
+// In document order; what can't be seen takes no focus.
 export function focusableIn(container: Element): HTMLElement[] {
   return [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    element => element.getClientRects().length > 0,
+    element =>
+      element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible',
   )
 }
 

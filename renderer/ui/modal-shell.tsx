@@ -1,5 +1,12 @@
 import { X } from 'lucide-react'
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef } from 'react'
+import {
+  type ReactNode,
+  type RefObject,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { cn } from './cn'
 import { Button } from './controls'
@@ -45,7 +52,8 @@ export function ModalShell({ open, ...props }: ModalShellProps) {
     // A key held down closes one dialog, not all that lie below.
     if (!closeDisabled && !event.repeat) onClose()
   })
-  useEffect(() => {
+  // Escape may follow at once.
+  useLayoutEffect(() => {
     if (!open) return
     const listen = (event: KeyboardEvent) => onKey(event)
     document.addEventListener('keydown', listen, true)

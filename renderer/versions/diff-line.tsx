@@ -13,6 +13,14 @@ const MARKS = {
   delete: 'rounded-sm bg-danger-tint text-danger',
 }
 
+// Wrapping a line of megabytes holds the window up for a minute. Of what is longer, both ends show.
+const LONGEST_LINE = 5000
+
+function shortened(text: string, longest = LONGEST_LINE): string {
+  const half = Math.floor(longest / 2)
+  return text.length > longest ? `${text.slice(0, half)} … ${text.slice(-half)}` : text
+}
+
 // A line of a comparison that stands in one column.
 export function DiffLine({ line }: { line: TextDiffLine }) {
   const { kind, text, segments } = line
@@ -21,12 +29,13 @@ export function DiffLine({ line }: { line: TextDiffLine }) {
       className={cn(
         'whitespace-pre-wrap pl-[2ch] -indent-[2ch] wrap-anywhere',
         segments ? 'text-muted' : TONES[kind],
-        !segments && kind === 'delete' && 'line-through',
+        // A struck blank would look like a dash.
+        !segments && kind === 'delete' && text && 'line-through',
       )}
     >
       {/* The sign isn't gone: only the words are. */}
       <span className="inline-block indent-0 no-underline">{PREFIXES[kind]}</span>
-      {segments ? <Words segments={segments} isStruck /> : text || ' '}
+      {segments ? <Words segments={segments} isStruck /> : shortened(text) || ' '}
     </div>
   )
 }
@@ -42,12 +51,17 @@ export function DiffCell({ line }: { line: TextDiffLine | undefined }) {
         line?.kind === 'delete' && 'bg-danger-tint',
       )}
     >
-      {line?.segments ? <Words segments={line.segments} /> : line?.text || '\u00a0'}
+      {line?.segments ? (
+        <Words segments={line.segments} />
+      ) : (
+        shortened(line?.text ?? '') || '\u00a0'
+      )}
     </div>
   )
 }
 
 function Words(props: { segments: readonly TextDiffSegment[]; isStruck?: boolean }) {
+  const longest = Math.max(LONGEST_LINE / props.segments.length, 50)
   return props.segments.map(({ kind, text }, place) => (
     <span
       // biome-ignore lint/suspicious/noArrayIndexKey: a comparison never changes
@@ -55,7 +69,7 @@ function Words(props: { segments: readonly TextDiffSegment[]; isStruck?: boolean
       data-diff={kind}
       className={cn(MARKS[kind], props.isStruck && kind === 'delete' && 'line-through')}
     >
-      {text}
+      {shortened(text, longest)}
     </span>
   ))
 }

@@ -1,5 +1,6 @@
 import { ChevronLeft } from 'lucide-react'
-import { useId, useMemo, useState } from 'react'
+import { useId, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { HistoryBundle, HistoryVersion } from '../../shared/channels/history'
 import type { ItemSummary } from '../../shared/records'
 import {
@@ -43,6 +44,19 @@ export default function HistoryDrawer(props: HistoryDrawerProps) {
   const compared = history?.versions.find(({ id }) => id === comparedId)
   const isSplit = compared && layout === 'split' && item.type !== 'diagram'
 
+  // Where the keyboard was in the list.
+  const opener = useRef<Element>(null)
+  const list = useRef<HTMLDivElement>(null)
+  function compare(versionId: string) {
+    opener.current = document.activeElement
+    setComparedId(versionId)
+  }
+  function backToList() {
+    // What can't be seen takes no focus.
+    flushSync(() => setComparedId(null))
+    const target = opener.current?.isConnected ? opener.current : list.current
+    if (target instanceof HTMLElement) target.focus()
+  }
   return (
     <ModalShell
       open
@@ -52,9 +66,10 @@ export default function HistoryDrawer(props: HistoryDrawerProps) {
       titleIcon={
         compared && (
           <Button
+            autoFocus
             size="xs"
             className="-ml-2 gap-1 pr-2 text-chrome-sm"
-            onClick={() => setComparedId(null)}
+            onClick={backToList}
           >
             <ChevronLeft aria-hidden size={ICON_MD} />
             {t('history.back')}
@@ -63,13 +78,13 @@ export default function HistoryDrawer(props: HistoryDrawerProps) {
       }
       backdropClassName="justify-end p-0"
       className={cn(
-        'zelkora-drawer-in flex h-full flex-col overflow-hidden rounded-none',
+        'zelkora-drawer-in relative flex h-full flex-col overflow-hidden rounded-none',
         // Two texts side by side need the room of two.
         isSplit ? 'max-w-[56rem]' : 'max-w-[28rem]',
       )}
       onClose={onClose}
     >
-      {compared && history ? (
+      {compared && history && (
         <VersionCompare
           key={compared.id}
           item={item}
@@ -78,8 +93,19 @@ export default function HistoryDrawer(props: HistoryDrawerProps) {
           layout={layout}
           onLayoutChange={onLayoutChange}
         />
-      ) : history ? (
-        <History item={item} history={history} onCompare={setComparedId} />
+      )}
+      {history ? (
+        // Behind a comparison it waits as it was.
+        <div
+          ref={list}
+          tabIndex={-1}
+          className={cn(
+            'flex min-h-0 flex-1 flex-col outline-none',
+            compared && 'invisible absolute inset-x-0 top-12 bottom-0',
+          )}
+        >
+          <History item={item} history={history} onCompare={compare} />
+        </div>
       ) : (
         <p className="px-4 py-3 text-chrome-sm text-subtle">
           {load.kind === 'failed' ? load.message : t('history.loading')}

@@ -53,6 +53,18 @@ export const CHANGELOG: readonly ChangelogEntry[] = [
         en: '**Files.** Drop a file on a page or on the list of projects. Word documents and spreadsheets become text and tables of a page, and text files can be searched without opening them.',
       },
       {
+        ru: '**Ассистент.** Отвечает по вашим страницам и предлагает изменения, которые применяете и отменяете вы. Модель выбираете сами, можно и на своём компьютере.',
+        en: '**Assistant.** It answers from your pages and proposes changes that you apply and undo. You choose the model, which can run on your own computer.',
+      },
+      {
+        ru: '**Доступ извне.** Другие программы могут создавать страницы, а ассистенты — читать, только в проектах, которые вы отметили. По умолчанию всё выключено.',
+        en: '**External access.** Other programs can create pages and assistants can read them, only in the projects that you tick. Off by default.',
+      },
+      {
+        ru: '**Сюда и обратно.** Заметки переносятся из папок Markdown, Evernote и Notion. Страницу можно сохранить в Markdown, HTML и PDF или напечатать, а все вместе — собрать в архив, который открывает любой браузер.',
+        en: '**In and out.** Notes come over from folders of Markdown, from Evernote and Notion. A page can be saved as Markdown, HTML or PDF, or printed, and all of them together as an archive that any browser opens.',
+      },
+      {
         ru: '**По-вашему.** Светлая и тёмная тема, русский и английский язык, масштаб интерфейса. Все сочетания клавиш — по `F1`.',
         en: '**Your way.** A light and a dark theme, Russian and English, the size of the interface. `F1` lists all keyboard shortcuts.',
       },

@@ -48,6 +48,8 @@ export const UpdateItemFieldsSchema = z
     'пустой патч — карточке «Изменить» нечего менять',
   )
 
+export type UpdateItemFields = z.infer<typeof UpdateItemFieldsSchema>
+
 export const UpdateItemActionSchema = z.strictObject({
   action: z.literal('update_item'),
   id: z.string(),

@@ -1,25 +1,7 @@
+import { z } from 'zod'
+import { type AssistantModesState, AssistantModesStateSchema } from '../assistant/modes'
+import { cappedText } from '../payload-caps'
 import { request } from './channel'
-
-export interface AssistantMode {
-  id: string
-  label: string
-  placeholder: string
-  promptHint: string
-  iconName: string
-  enabled: boolean
-  order: number
-  builtin: boolean
-  behavioral: boolean
-}
-
-export interface AssistantModesState {
-  // What the user changed of a built-in mode, by its id.
-  overrides: Record<
-    string,
-    Partial<Pick<AssistantMode, 'label' | 'placeholder' | 'promptHint' | 'enabled' | 'order'>>
-  >
-  custom: AssistantMode[]
-}
 
 // What can't be read is never taken for an empty value: it would be written over.
 interface ConfigPart<Value> {
@@ -32,6 +14,11 @@ export interface AssistantConfig {
   modesState: ConfigPart<AssistantModesState>
 }
 
+const persona = cappedText(1_000_000, 'персона длиннее допустимого')
+
+// Each write replaces its whole part.
 export const assistantChannels = {
   'assistant:get-config': request().answers<AssistantConfig>(),
+  'assistant:save-persona': request(z.object({ text: persona })).answers<void>(),
+  'assistant:save-modes': request(z.object({ state: AssistantModesStateSchema })).answers<void>(),
 }

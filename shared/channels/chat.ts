@@ -1,19 +1,32 @@
-import type { PendingAction } from '../assistant/schemas'
+import { z } from 'zod'
+import { PendingActionSchema } from '../assistant/schemas'
+import { CHAT_MESSAGE_MAX_CHARS } from '../limits'
+import { CappedItemId, cappedId, cappedText } from '../payload-caps'
 import { request } from './channel'
 
-export interface ChatMessage {
-  role: 'user' | 'assistant'
-  content: string
-  timestamp: string
+const timestamp = cappedText(64, 'время сообщения длиннее допустимого')
+
+const AgentStepSchema = z.object({ name: z.string(), summary: z.string() })
+export type AgentStep = z.infer<typeof AgentStepSchema>
+
+const ChatMessageSchema = z.object({
+  role: z.enum(['user', 'assistant']),
+  content: cappedText(CHAT_MESSAGE_MAX_CHARS, 'сообщение чата длиннее допустимого'),
+  timestamp,
   // Items that an answer may depend on. Without the list the answer is hidden.
-  sources?: string[]
+  sources: z.array(CappedItemId).optional(),
   // Proposals that wait for the user.
-  pendingActions?: PendingAction[]
-  agentSteps?: { name: string; summary: string }[]
-  actionRefusal?: true
+  pendingActions: z
+    .array(PendingActionSchema.omit({ credentialId: true, sourceRevisions: true }))
+    .optional(),
+  agentSteps: z.array(AgentStepSchema).optional(),
+  actionRefusal: z.literal(true).optional(),
+})
+
+export type ChatMessage = z.infer<typeof ChatMessageSchema> & {
   // Only in answers of the backend: it hides the message.
   masked?: boolean
-  maskedReason?: string
+  maskedReason?: 'locked' | 'missing' | 'unknown'
 }
 
 // By chat key: a project's id, or the key of a wider scope.
@@ -22,9 +35,46 @@ export interface ChatHistory {
   modeByProject: Record<string, string>
 }
 
+const projectKey = cappedText(200, 'ключ разговора длиннее допустимого').min(1)
+const mode = cappedText(128, 'режим чата длиннее допустимого')
+
+// An early version kept its conversations in the page. What can't be read of a message
+// there must not hold up the rest.
+const ImportedMessageSchema = z.object({
+  ...ChatMessageSchema.shape,
+  sources: ChatMessageSchema.shape.sources.catch(undefined),
+  pendingActions: ChatMessageSchema.shape.pendingActions.catch(undefined),
+  agentSteps: ChatMessageSchema.shape.agentSteps.catch(undefined),
+  actionRefusal: ChatMessageSchema.shape.actionRefusal.catch(undefined),
+})
+
+// The pages don't wait for their writes: these are applied in their order of arrival.
 export const chatChannels = {
   // `empty`: no message is stored under any key.
   'chat:history-load': request().answers<ChatHistory & { empty: boolean }>(),
+  'chat:history-append': request(
+    z.object({ projectKey, message: ChatMessageSchema }),
+  ).answers<void>(),
+  'chat:history-truncate': request(
+    z.object({
+      projectKey,
+      keep: z.int().min(0),
+      // The last message that stays. A count alone cuts at the wrong place when page and
+      // backend don't hold the same list.
+      after: ChatMessageSchema.pick({ role: true, timestamp: true }).optional(),
+    }),
+  ).answers<void>(),
+  'chat:pending-action-remove': request(
+    z.object({ projectKey, actionId: cappedId('предложения') }),
+  ).answers<void>(),
+  'chat:mode-set': request(z.object({ projectKey, mode })).answers<void>(),
+  // Changes nothing once a message is stored.
+  'chat:history-import': request(
+    z.object({
+      messagesByProject: z.record(projectKey, z.array(ImportedMessageSchema)),
+      modeByProject: z.record(projectKey, mode),
+    }),
+  ).answers<void>(),
 }
 
 export interface ChatEvents {

@@ -16,10 +16,14 @@ import { feedbackChannels } from './feedback'
 import { type FileEvents, fileChannels } from './files'
 import { folderChannels } from './folders'
 import { historyChannels } from './history'
+import { type ImportEvents, importChannels } from './import'
+import { ingressChannels } from './ingress'
 import { itemConversionChannels } from './item-conversions'
 import { itemFolderChannels } from './item-folders'
 import { type ItemEvents, itemChannels } from './items'
 import { kanbanChannels } from './kanban'
+import { type LlmEvents, llmChannels } from './llm'
+import { mcpChannels } from './mcp'
 import type { NavigateEvents } from './navigate'
 import { type NotificationEvents, notificationChannels } from './notifications'
 import { type OsOpenEvents, osOpenChannels } from './os-open'
@@ -62,10 +66,14 @@ export const channels = {
   ...fileChannels,
   ...folderChannels,
   ...historyChannels,
+  ...importChannels,
+  ...ingressChannels,
   ...itemChannels,
   ...itemConversionChannels,
   ...itemFolderChannels,
   ...kanbanChannels,
+  ...llmChannels,
+  ...mcpChannels,
   ...notificationChannels,
   ...osOpenChannels,
   ...printChannels,
@@ -101,8 +109,10 @@ export type Events = AppEvents &
   ExportEvents &
   ExtractEvents &
   FileEvents &
+  ImportEvents &
   SpellcheckEvents &
   ItemEvents &
+  LlmEvents &
   NavigateEvents &
   PrintEvents &
   SettingsEvents &

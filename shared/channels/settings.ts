@@ -69,12 +69,22 @@ const SettingsPatchSchema = z
   .partial()
 export type SettingsPatch = z.infer<typeof SettingsPatchSchema>
 
+// Of a connection test. `error` is a whole sentence for the user.
+export type LlmTestReply =
+  | { ok: true; endpoint?: string; models?: string[]; modelUsed?: string }
+  | { ok: false; error: string }
+
 export const settingsChannels = {
   'settings:get': request().answers<AppSettings>(),
   'settings:save': request(SettingsPatchSchema).answers<void>(),
   // The assistant's own prompt; "" when there is none.
   'settings:get-llm-prompt': request().answers<{ content: string; filePath: string }>(),
   'settings:save-llm-prompt': request(z.object({ content: z.string() })).answers<void>(),
+  // Tries a connection that isn't stored yet, at the stored address. `listOnly`: asks for the
+  // models alone.
+  'settings:test-llm': request(
+    z.object({ llm: SettingsPatchSchema.shape.llm.unwrap(), listOnly: z.literal(true).optional() }),
+  ).answers<LlmTestReply>(),
 }
 
 export interface SettingsEvents {

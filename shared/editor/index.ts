@@ -5,7 +5,7 @@ export {
 export * from './markdown/escapes'
 export * from './markdown/front-matter'
 export * from './markdown/link-targets'
-export { markdownToDoc } from './markdown/markdown-doc'
+export { markdownToDoc, readMarkdown } from './markdown/markdown-doc'
 export * from './markdown/read-markdown'
 export * from './markdown/write-markdown'
 export { NoteReader } from './read-html'

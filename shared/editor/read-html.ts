@@ -10,13 +10,18 @@ import { zelkoraSchema } from './schema/schema'
 export class NoteReader {
   private readonly reader = SchemaReader.fromSchema(zelkoraSchema)
 
-  constructor(private readonly inert: Document) {}
+  // `prepare` changes the markup before it is read.
+  constructor(
+    private readonly inert: Document,
+    private readonly prepare?: (root: Element) => void,
+  ) {}
 
   htmlToDoc(html: string): Node {
     const markup = nestsTooDeeply(html) ? withoutNesting(html) : html
     const container = this.inert.createElement('div')
     // In one element of its own: jsdom takes quadratic time to put in many at once.
     container.innerHTML = `<zelkora-page>${markup.trim()}`
+    this.prepare?.(container)
     mendMarkup(container)
     const doc = this.reader.parse(container)
     return doc.childCount > 0 ? doc : emptyDoc()

@@ -34,7 +34,8 @@ export type LlmProvider = z.infer<typeof LlmProviderSchema>
 export const LlmSettingsSchema = z.object({
   provider: LlmProviderSchema.default('openai'),
   endpoint: z.string().optional(), // absent: the provider's own address
-  apiKey: z.string().optional(),
+  apiKey: z.string().optional(), // of the server that requests go to now
+  keys: z.record(z.string(), z.string()).optional(), // all of them, by server; no page gets them
   model: z.string().default('gpt-5-mini'),
   useProxy: z.boolean().optional(),
   proxyEndpoint: z.string().optional(),
@@ -102,7 +103,7 @@ export const AllowedExtensionIdsSchema = withPayloadCap(
 export const INGRESS_CORS_METHODS = ['GET', 'POST'] as const
 export const INGRESS_CORS_HEADERS = ['Authorization', 'Content-Type', 'Idempotency-Key'] as const
 
-const PortSchema = z.int().min(1024).max(65_535)
+export const PortSchema = z.int().min(1024).max(65_535)
 
 export const ApiSettingsSchema = z.object({
   enabled: z.boolean().default(false),

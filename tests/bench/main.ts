@@ -3,6 +3,7 @@ import { calendarRows } from './calendar-rows'
 import { diagramRows } from './diagram-rows'
 import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
+import { importRows } from './import-rows'
 import type { Row } from './measure'
 import { searchRows } from './search-rows'
 import { sidebarRows } from './sidebar-rows'
@@ -21,6 +22,7 @@ const rows: Row[] = [
   ...calendarRows,
   ...versionRows,
   ...searchRows,
+  ...importRows,
 ]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())

@@ -1,7 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { utils, write } from '@e965/xlsx'
-import type { Locator, Page } from '@playwright/test'
+import type { Locator } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
+import { dropFiles } from './drop-files'
 
 test('files dropped on a page stay with it, as chips, tables and below the text', async ({
   app,
@@ -94,12 +95,3 @@ test('a folder dropped on a project comes with all that lies in it', async ({ ap
   await page.getByRole('button', { name: 'Развернуть проект' }).click()
   await expect(page.locator('[data-os-drop-folder]')).toContainText('Архив(4)')
 })
-
-// As the system hands them over, with their paths.
-async function dropFiles(page: Page, files: string[], place: { x: number; y: number }) {
-  const browser = await page.context().newCDPSession(page)
-  const data = { items: [], files, dragOperationsMask: 1 }
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await browser.send('Input.dispatchDragEvent', { type, ...place, data })
-  }
-}

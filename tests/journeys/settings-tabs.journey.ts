@@ -60,6 +60,11 @@ test('board, calendar and tree follow the settings that lie over them, and so th
   await expect(days()).toHaveCount(5)
   await page.getByRole('button', { name: 'Пн', exact: true }).click()
   await expect(days()).toHaveCount(4)
+  // A day of 24 hours, as the window's language has it, whatever the browser's own one is.
+  const end = page.getByLabel('Конец рабочего дня')
+  await end.focus()
+  await page.keyboard.type('2130')
+  await expect(end).toHaveValue('21:30')
 
   await app.restart()
   page = app.page

@@ -28,12 +28,20 @@ test('a named version is compared with a former one, word by word', async ({ app
   await expect(page.getByText('Версия сохранена').last()).toBeVisible()
   const card = drawer(page).getByRole('article').filter({ hasText: 'черновик' })
   await expect(card).toContainText('Текущая')
-  await card.getByRole('button', { name: /^Сравнить/ }).click()
+  const showAll = drawer(page).getByLabel('Показать все сохранения')
+  await showAll.check()
+  const compare = card.getByRole('button', { name: /^Сравнить/ })
+  await compare.click()
   await page.getByRole('button', { name: 'Сравнить с версией' }).click()
   await page.getByRole('option', { name: /^начало/ }).click()
   await expect(page.getByText('Текст: +1 / −1 строк')).toBeVisible()
   await expect(page.locator('[data-diff="delete"]')).toHaveText('среду')
   await expect(page.locator('[data-diff="insert"]')).toHaveText('четверг')
+
+  // The list is where it was left.
+  await page.getByRole('dialog').getByRole('button', { name: 'Назад' }).click()
+  await expect(showAll).toBeChecked()
+  await expect(compare).toBeFocused()
 })
 
 test('what is typed while an older version comes back is kept, in both panes', async ({ app }) => {

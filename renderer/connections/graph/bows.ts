@@ -12,7 +12,8 @@ const EDGE_BOW = {
   // Kept free around a card.
   margin: 12,
   baseFrac: 0.15,
-  baseMax: 28,
+  // Between cards that stand level, a line ends at their sides: under a card its arrow is hidden.
+  baseMax: 8,
   step: 36,
   max: 180,
   samples: 16,

@@ -1,7 +1,7 @@
 import type { ReactFlowInstance } from '@xyflow/react'
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import type { LinkCard, LinkLine } from './elements'
-import type { Point } from './layout'
+import { CONNECTIONS_NODE_W, type Point } from './layout'
 
 // How the arrow keys lead from card to card.
 
@@ -13,17 +13,23 @@ const DIRECTIONS: Readonly<Record<string, Point>> = {
 }
 
 // The nearest card that lies that way. One that is off to the side counts as further.
-function cardToward(cards: readonly LinkCard[], fromId: string, key: string): string | null {
+export function cardToward(
+  cards: readonly Pick<LinkCard, 'id' | 'position'>[],
+  fromId: string,
+  key: string,
+): string | null {
   const from = cards.find(card => card.id === fromId)?.position
   const direction = DIRECTIONS[key]
   if (!from || !direction) return null
+  // The cards of an arc don't lie quite below each other: they are no step aside.
+  const step = direction.x === 0 ? 1 : CONNECTIONS_NODE_W / 2
   let nearest: string | null = null
   let least = Number.POSITIVE_INFINITY
   for (const { id, position } of cards) {
     const dx = position.x - from.x
     const dy = position.y - from.y
     const ahead = dx * direction.x + dy * direction.y
-    if (ahead < 1) continue
+    if (ahead < step) continue
     const aside = Math.abs(dx * direction.y) + Math.abs(dy * direction.x)
     // Up and down stay in the column.
     const cost = ahead + aside * 2

@@ -11,6 +11,7 @@ import {
 } from '@xyflow/react'
 import {
   type CSSProperties,
+  memo,
   type RefObject,
   useEffect,
   useLayoutEffect,
@@ -78,8 +79,9 @@ function GraphInPlace({ size, ...props }: ItemLinksGraphProps & { size: Size }) 
   )
 }
 
-const NODE_TYPES = { link: LinkGraphNodeView }
-const EDGE_TYPES = { floating: LinkGraphFloatingEdge }
+// Marks of the pointer change neither a card nor a line itself.
+const NODE_TYPES = { link: memo(LinkGraphNodeView) }
+const EDGE_TYPES = { floating: memo(LinkGraphFloatingEdge) }
 // Below it the legend has its place.
 const FIT_OPTIONS = {
   padding: { x: '4%', top: '6%', bottom: '48px' },

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { computeEdgeBows, edgeId, exitPoint } from './bows'
+import { cardToward } from './card-keys'
 import { CONNECTIONS_NODE_H, CONNECTIONS_NODE_W, layoutRadialPositions, type Point } from './layout'
 
 const box = { width: CONNECTIONS_NODE_W, height: CONNECTIONS_NODE_H }
@@ -76,6 +77,17 @@ it('puts what the focus refers to on the right, and what lies beyond behind its 
   expect(centers.get('lost')!.y).toBeGreaterThan(box.height)
 })
 
+it('leads by arrow keys along an arc, and from it to the next one', () => {
+  const arc = ['a', 'b', 'c', 'd']
+  const nodes = [{ id: 'focus', depth: 0 }, ...arc.map(id => ({ id, depth: 1 }))]
+  const edges = arc.map(target => ({ source: 'focus', target }))
+  const centers = layoutRadialPositions(nodes, edges, 'focus')
+  const cards = [...centers].map(([id, position]) => ({ id, position }))
+  expect(cardToward(cards, 'a', 'ArrowDown')).toBe('b')
+  expect(cardToward(cards, 'b', 'ArrowLeft')).toBe('focus')
+  expect(cardToward(cards, 'a', 'ArrowRight')).toBeNull()
+})
+
 it('bends a line around the card between its ends', () => {
   const edge = { source: 'a', target: 'b' }
   const ends: [string, Point][] = [
@@ -85,7 +97,8 @@ it('bends a line around the card between its ends', () => {
   const free = computeEdgeBows(new Map(ends), [edge], box).get(edgeId(edge))!
   const between = new Map([...ends, ['between', { x: 400, y: 0 }]])
   const bent = computeEdgeBows(between, [edge], box).get(edgeId(edge))!
-  expect(Math.abs(free)).toBe(28)
+  // It ends at the sides of the cards.
+  expect(Math.abs(free)).toBeLessThan(box.height / 2)
   expect(Math.abs(bent)).toBeGreaterThan(box.height / 2 + 12)
 })
 

@@ -5,6 +5,8 @@ import { sanitizeUiZoom, UI_ZOOM_DEFAULT } from '../../../shared/settings/ui-zoo
 import { classifyIngest, imageMimeForName } from '../../items'
 import {
   hasDroppedFilePath,
+  isMailToImport,
+  offerMailImport,
   pushOverCopyCapToast,
   resolveOperationTransferKinds,
 } from '../../transfer'
@@ -44,6 +46,11 @@ export function attachmentsPlugin(
       handleDrop(view, event, _slice, isMoved) {
         const files = [...(event.dataTransfer?.files ?? [])]
         if (isMoved || view.dragging || files.length === 0) return false
+        const [mail] = files
+        if (mail && files.length === 1 && isMailToImport(mail)) {
+          if (isNotRefused(mail)) void offerMailImport(mail, itemId)
+          return true
+        }
         view.focus()
         const under = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
         const at = under ?? view.state.selection.from

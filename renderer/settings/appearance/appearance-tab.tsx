@@ -1,11 +1,14 @@
 import { Monitor, Moon, Sun } from 'lucide-react'
 import type { ThemeId } from '../../../shared/settings/record'
-import { LOCALE_OPTIONS, THEME_OPTIONS, useLocale, useT, useTheme } from '../../ui'
+import { cn, LOCALE_OPTIONS, THEME_OPTIONS, useLocale, useT, useTheme } from '../../ui'
 import { ChoiceButton } from '../choices'
 import type { TabProps } from '../tabs'
 import { ANCHOR_ATTR, Hint, SettingsSection, SettingsSwitchRow, TabHeader } from '../widgets'
 import { RecentSettingsRow } from './recent-settings-row'
 import { UiZoomRow } from './ui-zoom-row'
+
+// Three in a row, fewer where a word would be cut.
+const CHOICES_CLASS = 'grid grid-cols-[repeat(auto-fill,minmax(max(10rem,30%),1fr))] gap-2'
 
 const THEME_ICONS: Record<ThemeId, typeof Monitor> = { system: Monitor, dark: Moon, light: Sun }
 
@@ -19,7 +22,7 @@ export function AppearanceTab({ settings, change }: TabProps) {
   return (
     <>
       <TabHeader title={t('settings.appearanceTitle')} hint={t('settings.appearanceHint')} />
-      <div className="grid grid-cols-3 gap-2">
+      <div className={CHOICES_CLASS}>
         {THEME_OPTIONS.map(({ id, labelKey }) => (
           <ChoiceButton
             key={id}
@@ -38,7 +41,7 @@ export function AppearanceTab({ settings, change }: TabProps) {
       <SettingsSection title={t('settings.appearanceInterface')}>
         <div {...{ [ANCHOR_ATTR]: 'appearance.language' }} className="mb-3.5 rounded-md">
           <Hint>{t('settings.appearanceLanguage')}</Hint>
-          <div className="my-1.5 grid grid-cols-3 gap-2">
+          <div className={cn('my-1.5', CHOICES_CLASS)}>
             {LOCALE_OPTIONS.map(({ id, label }) => (
               <ChoiceButton
                 key={id}

@@ -22,7 +22,7 @@ export function HelpTab({ leave }: TabProps) {
 
   return (
     // The release notes scroll for themselves, in the room that is left.
-    <div className={cn(view === 'about' && 'flex h-full flex-col')}>
+    <div className={cn('flex flex-col', view === 'about' && 'h-full')}>
       <HelpHeader view={view} onChange={setView} />
       <div className={place('help')}>
         <GettingStarted onShowOnboarding={() => void showOnboarding()} />

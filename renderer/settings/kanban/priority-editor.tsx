@@ -74,7 +74,7 @@ export function PriorityEditor({ settings, change }: Pick<TabProps, 'settings' |
           ref={addButton}
           variant="outline"
           size="sm"
-          className="px-2.5"
+          className="px-2.5 text-chrome-sm"
           disabled={levels.length >= MAX_LEVELS}
           onClick={() =>
             changeLevels(now => [
@@ -92,7 +92,12 @@ export function PriorityEditor({ settings, change }: Pick<TabProps, 'settings' |
           <Plus aria-hidden size={ICON_SM} />
           {t('prioritySettings.addLevel')}
         </Button>
-        <Button variant="text" size="sm" className="px-2.5" onClick={() => void reset()}>
+        <Button
+          variant="text"
+          size="sm"
+          className="px-2.5 text-chrome-sm"
+          onClick={() => void reset()}
+        >
           {t('prioritySettings.resetDefaults')}
         </Button>
       </div>

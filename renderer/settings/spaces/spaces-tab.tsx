@@ -98,7 +98,7 @@ export function SpacesTab() {
           <Button
             variant="outline"
             size="sm"
-            className="px-2.5"
+            className="px-2.5 text-chrome-sm"
             data-names="new"
             disabled={writing > 0}
             onClick={() => setField({ spaceId: null })}

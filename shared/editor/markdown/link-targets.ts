@@ -29,9 +29,14 @@ export function wikilinkAlias(inner: string): string {
 
 // The path of a link that leads to another Markdown document.
 export function documentPath(href: string): string | null {
+  const path = relativePath(href)
+  return path !== null && /\.(?:md|markdown)$/i.test(path) ? path : null
+}
+
+// The path of a link that leads to a file beside the text.
+export function relativePath(href: string): string | null {
   if (href === '' || href.startsWith('#') || /^[a-z][\w+.-]*:/i.test(href)) return null
-  const path = href.split('#')[0]?.split('?')[0] ?? ''
-  return /\.(?:md|markdown)$/i.test(path) ? decodePercent(path) : null
+  return decodePercent(href.split('#')[0]?.split('?')[0] ?? '')
 }
 
 export function decodePercent(text: string): string {

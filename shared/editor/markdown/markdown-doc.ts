@@ -3,14 +3,28 @@ import { CODE_BLOCK_CLASS } from '../schema/code-block'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
 import { DATA_ZELKORA_ITEM_ID } from '../schema/marks'
 import { zelkoraSchema as schema } from '../schema/schema'
-import { codeHtml, type MarkdownRenderContext, markdownToZelkoraHtml } from './read-markdown'
+import {
+  codeHtml,
+  type MarkdownRenderContext,
+  type MarkdownRenderResult,
+  markdownToZelkoraHtml,
+} from './read-markdown'
 
 // Markdown as a document. Reading its HTML with a DOM takes seconds for a long list; but
 // this HTML comes from the reader of Markdown alone, which uses few elements and closes
 // them all, so that one pass over its tags is enough.
 export function markdownToDoc(markdown: string, context: MarkdownRenderContext = {}): Node {
-  const { html } = markdownToZelkoraHtml(markdown, context)
-  return docOf(html) ?? docOf(codeHtml({ type: 'code', raw: markdown, text: markdown })) ?? empty()
+  return readMarkdown(markdown, context).doc
+}
+
+// The document, and what its reader has to say of it.
+export function readMarkdown(
+  markdown: string,
+  context: MarkdownRenderContext,
+): Omit<MarkdownRenderResult, 'html'> & { doc: Node } {
+  const { html, ...told } = markdownToZelkoraHtml(markdown, context)
+  const asCode = () => docOf(codeHtml({ type: 'code', raw: markdown, text: markdown }))
+  return { doc: docOf(html) ?? asCode() ?? empty(), ...told }
 }
 
 function empty(): Node {
@@ -152,6 +166,11 @@ function blockOf(tag: string, value: ValueOf, around: string | undefined): Block
     case 'div': {
       const pageId = value('data-page-id')
       if (pageId) return { type: nodes.page_embed, attrs: { pageId } }
+      const fileId = value('data-file-id')
+      if (fileId) {
+        const file = { fileId, filename: value('data-filename'), mime: value('data-mime') }
+        return { type: nodes.file_attachment_chip, attrs: file }
+      }
       if (!name.startsWith(CODE_BLOCK_CLASS)) return null
       const source = value('data-source') ?? ''
       return { type: nodes.code_block, attrs: { language: value('data-lang'), source } }

@@ -3,6 +3,7 @@ import { Marked, type Token, type Tokens } from 'marked'
 import { fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { escapeAttribute, escapeText } from '../html-text'
+import { FILE_CHIP_CLASS } from '../schema/atom-nodes'
 import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
 import { DATA_ZELKORA_ITEM_ID, ZELKORA_ITEM_LINK_CLASS } from '../schema/marks'
@@ -11,6 +12,7 @@ import {
   documentPath,
   isImageFileName,
   isSafeBodyLinkHref,
+  relativePath,
   wikilinkAlias,
   wikilinkTarget,
 } from './link-targets'
@@ -23,6 +25,8 @@ export interface MarkdownRenderContext {
   resolveWikilink?(target: string): ItemTarget | null
   resolvePageEmbed?(target: string): { pageId: string } | null
   resolveImage?(src: string): ImageTarget | null
+  // Any other file that a relative link or an embed names.
+  resolveFile?(path: string): ItemTarget | FileTarget | null
   // Addresses of items stay links: the text comes from this store, not from outside.
   keepsItemLinks?: boolean
   // "[name]: address" is text too where no link of that name is.
@@ -39,6 +43,12 @@ export interface ItemTarget {
 export interface ImageTarget {
   url: string
   attachmentId: string
+}
+
+export interface FileTarget {
+  fileId: string
+  filename: string
+  mime: string
 }
 
 export interface MarkdownRenderResult {
@@ -176,6 +186,8 @@ class MarkdownReader {
       case 'html': {
         const text = token.raw.trim()
         if (text === '') return ''
+        const image = this.htmlImage(text)
+        if (image !== null) return image
         this.warnOnce('HTML-фрагменты сохранены как текст')
         return `<p>${escapeText(text)}</p>`
       }
@@ -206,7 +218,8 @@ class MarkdownReader {
   private line(tag: string, inline: string, attributes = ''): string {
     const line = (text: string) => `<${tag}${attributes}>${text}</${tag}>`
     if (!this.hasInnerBlocks) return line(inline)
-    return inline
+    const files = inline.match(FILE_CHIPS) ?? []
+    return withoutFiles(inline, files)
       .split(INNER_BLOCK)
       .map((part, index) => {
         if (index % 2 === 1) return part
@@ -215,6 +228,7 @@ class MarkdownReader {
         while (text.endsWith('<br>')) text = text.slice(0, -4).trimEnd()
         return /^(?:<[^>]*>)*$/.test(text) ? text : line(text)
       })
+      .concat(files)
       .join('')
   }
 
@@ -305,9 +319,12 @@ class MarkdownReader {
         return this.link(token as Tokens.Link)
       case 'image':
         return this.image(token as Tokens.Image)
-      case 'html':
+      case 'html': {
+        const image = this.htmlImage(token.raw)
+        if (image !== null) return image
         if (token.raw.trim() !== '') this.warnOnce('HTML-фрагменты сохранены как текст')
         return escapeText(token.raw)
+      }
       case 'checkbox':
         return ''
       default:
@@ -332,6 +349,8 @@ class MarkdownReader {
       }
       return this.itemLink(found, text)
     }
+    const file = this.file(relativePath(href), text)
+    if (file !== null) return file
     const isItemLink = this.context.keepsItemLinks && canonicalZelkoraUri(href) !== null
     if (!isItemLink && !isSafeBodyLinkHref(href)) {
       this.warnOnce('Ссылки на локальные файлы и служебные схемы перенесены текстом')
@@ -349,7 +368,20 @@ class MarkdownReader {
     )
   }
 
-  private image({ href, text }: Tokens.Image): string {
+  // The words of the link stay; `line` puts the file behind them. Null: there is none.
+  private file(path: string | null, text: string): string | null {
+    const found = path === null ? null : (this.context.resolveFile?.(path) ?? null)
+    if (!found) return null
+    if ('itemId' in found) return this.itemLink(found, text)
+    this.hasInnerBlocks = true
+    const { fileId, filename, mime } = found
+    return (
+      `${text || escapeText(filename)}<div class="${FILE_CHIP_CLASS}" data-file-id="${escapeAttribute(fileId)}"` +
+      ` data-filename="${escapeAttribute(filename)}" data-mime="${escapeAttribute(mime)}"></div>`
+    )
+  }
+
+  private image({ href, text }: Pick<Tokens.Image, 'href' | 'text'>): string {
     const alt = decodeHTMLStrict(text)
     const src = decodePercent(decodeHTMLStrict(href))
     if (/^(?:https?|data|file):/i.test(src)) {
@@ -359,9 +391,20 @@ class MarkdownReader {
     return this.figure(src, alt, alt || src)
   }
 
+  // Some programs write a picture so once its size was changed.
+  private htmlImage(markup: string): string | null {
+    if (!this.context.resolveImage || !/^<img\s[^>]*>$/i.test(markup)) return null
+    const attribute = (name: string) =>
+      decodeHTMLStrict(new RegExp(`\\s${name}=["']([^"']*)["']`, 'i').exec(markup)?.[1] ?? '')
+    const href = attribute('src')
+    return href ? this.image({ href, text: attribute('alt') }) : null
+  }
+
   private figure(src: string, alt: string, fallback: string): string {
     const found = this.context.resolveImage?.(src)
     if (!found) {
+      const file = this.file(src, escapeText(alt))
+      if (file !== null) return file
       this.warnings.push(`Картинка не найдена: ${src}`)
       return escapeText(fallback)
     }
@@ -401,6 +444,8 @@ class MarkdownReader {
       const found = this.context.resolveWikilink?.(target)
       if (found) return this.itemLink(found, escapeText(label || target))
     }
+    const file = this.file(target, escapeText(label || target))
+    if (file !== null) return file
     this.unresolvedLinks.add(target)
     return escapeText(whole)
   }
@@ -447,8 +492,19 @@ function isTaskItem(item: Tokens.ListItem | undefined): boolean {
   return item !== undefined && (item.task || /^\[[ x]\]\s*$/i.test(item.text))
 }
 
+const FILE_CHIPS = /<div class="note-file-chip"[^>]*><\/div>/g
+
+// A line that only names its files is none.
+function withoutFiles(line: string, files: readonly string[]): string {
+  if (files.length === 0) return line
+  const text = line.replace(FILE_CHIPS, '')
+  const names = files.map(file => /data-filename="([^"]*)"/.exec(file)?.[1] ?? '')
+  const left = names.reduce((rest, name) => rest.replace(name, ''), text)
+  return left.replace(/<[^>]*>/g, '').trim() === '' ? '' : text
+}
+
 const INNER_BLOCK =
-  /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>)/s
+  /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s
 
 export function codeHtml({ lang, text }: Tokens.Code): string {
   // The line break that ends the last line is not always left out.

@@ -68,6 +68,7 @@ const pageEmbed: NodeSpec = {
   ],
 }
 
+export const FILE_CHIP_CLASS = 'note-file-chip'
 const IMAGE_CLASS = 'note-img-figure'
 const CAPTION_CLASS = 'note-img-caption'
 const alignClasses = { left: 'note-img-left', right: 'note-img-right', block: 'note-img-block' }
@@ -214,7 +215,7 @@ const fileAttachmentChip: NodeSpec = {
   },
   parseDOM: [
     {
-      tag: 'div.note-file-chip',
+      tag: `div.${FILE_CHIP_CLASS}`,
       getAttrs: element => ({
         fileId: element.getAttribute('data-file-id') ?? '',
         filename: element.getAttribute('data-filename') ?? '',
@@ -226,7 +227,7 @@ const fileAttachmentChip: NodeSpec = {
   toDOM: ({ attrs }) => [
     'div',
     {
-      class: 'note-file-chip',
+      class: FILE_CHIP_CLASS,
       'data-file-id': attrs.fileId,
       'data-filename': attrs.filename,
       'data-mime': attrs.mime || null,

@@ -131,7 +131,8 @@ it('keeps what was begun when the form closes, also in the middle of sending', a
 it('offers no sending to a build without an address', async () => {
   await show(null)
   await write('Не открылась схема')
-  expect(button('Отправить')?.disabled).toBe(true)
+  expect(button('Отправить')).toBeUndefined()
+  expect(button('Прикрепить изображение')).toBeUndefined()
   expect(button('Скопировать отчёт')?.disabled).toBe(false)
   expect(text()).toContain('не указан адрес')
   expect(button('Написать письмом')).toBeUndefined()

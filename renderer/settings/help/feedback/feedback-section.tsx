@@ -27,8 +27,10 @@ export function FeedbackSection({ about }: { about: AppAbout }) {
     setReplyTo('')
   })
   const onInput = () => sending.setDone(null)
+  const canSend = about.reports?.canSend ?? false
 
   function onPaste(event: ClipboardEvent) {
+    if (!canSend) return
     const item = [...event.clipboardData.items].find(
       ({ kind, type }) => kind === 'file' && type.startsWith('image/'),
     )
@@ -74,7 +76,8 @@ export function FeedbackSection({ about }: { about: AppAbout }) {
               }}
             />
           </label>
-          <ShotField onChange={onInput} />
+          {/* The other ways carry the text only. */}
+          {canSend && <ShotField onChange={onInput} />}
           <figure>
             <figcaption className="mb-1 text-chrome-xs text-subtle">
               {t('help.feedbackPreview')}
@@ -83,9 +86,7 @@ export function FeedbackSection({ about }: { about: AppAbout }) {
               {report}
             </pre>
           </figure>
-          <Hint>
-            {t(about.reports?.canSend ? 'help.feedbackWarning' : 'help.feedbackWarningCopy')}
-          </Hint>
+          <Hint>{t(canSend ? 'help.feedbackWarning' : 'help.feedbackWarningCopy')}</Hint>
           <ReportActions
             report={report}
             isBlank={text.trim() === ''}

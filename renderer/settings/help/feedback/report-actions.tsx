@@ -50,19 +50,21 @@ export function ReportActions({ report, isBlank, address, sending }: ReportActio
   return (
     <>
       <div className="flex gap-2">
-        <ActionButton
-          variant="primary"
-          label={
-            isSending
-              ? 'help.feedbackSendPending'
-              : picture.isPending
-                ? 'help.feedbackShotPending'
-                : 'help.feedbackSend'
-          }
-          otherLabels={['help.feedbackSend', 'help.feedbackSendPending']}
-          disabled={!canSend || isBlank || isTooLong || isSending || picture.isPending}
-          onClick={() => void send()}
-        />
+        {canSend && (
+          <ActionButton
+            variant="primary"
+            label={
+              isSending
+                ? 'help.feedbackSendPending'
+                : picture.isPending
+                  ? 'help.feedbackShotPending'
+                  : 'help.feedbackSend'
+            }
+            otherLabels={['help.feedbackSend', 'help.feedbackSendPending']}
+            disabled={isBlank || isTooLong || isSending || picture.isPending}
+            onClick={() => void send()}
+          />
+        )}
         <CopyButton
           text={report}
           label="help.feedbackCopy"

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { LABEL_AUTO_COLORS, pickNextLabelColor } from './labels'
+import { LABEL_AUTO_COLORS, pickNextLabelColor } from './label-colors'
 
 it('offers colours that no label has, however they are written', () => {
   const labels = LABEL_AUTO_COLORS.map(color => ({ color: color.toUpperCase() }))

@@ -1,0 +1,21 @@
+import type { importChannels } from '../../shared/channels/import'
+import type { Context, HandlersOf } from '../context'
+
+export const importHandlers: HandlersOf<typeof importChannels> = {
+  'import:pick-folder': (_, context) => chosen(context, context.host.dialogs.openFolder()),
+  'import:pick-enex': (_, context) => chosen(context, context.host.dialogs.openFile(['.enex'])),
+  'import:pick-notion': (_, context) => chosen(context, context.host.dialogs.openFile(['.zip'])),
+  'import:pick-eml': (_, context) => chosen(context, context.host.dialogs.openFile(['.eml'])),
+  'import:scan': ({ token }, context) => context.imports.scan(context, token),
+  'import:run': ({ projectName, runToken }, context) =>
+    context.imports.run(context, runToken, projectName),
+  'import:cancel': (_, context) => context.imports.cancel(),
+  'import:preview-eml': ({ token }, context) => context.imports.previewMail(context, token),
+  'import:run-eml': ({ projectId, runToken }, context) =>
+    context.imports.runMail(context, runToken, projectId),
+}
+
+async function chosen({ readGrants }: Context, choice: Promise<string | null>) {
+  const path = await choice
+  return path ? { token: readGrants.grant(path) } : null
+}

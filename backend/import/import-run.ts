@@ -1,0 +1,300 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { keyAfter } from '../../shared/board/order-keys'
+import { getDefaultPriorityId } from '../../shared/board/priorities'
+import type { ImportProgress, ImportReport } from '../../shared/channels/import'
+import { pickNextLabelColor } from '../../shared/projects/label-colors'
+import { normalizeLabelPalette } from '../../shared/projects/label-palette'
+import type { Label } from '../../shared/records'
+import { t } from '../../shared/translate'
+import { enterBlob } from '../attachments/collect'
+import type { Context } from '../context'
+import { insertFile } from '../files/records'
+import { createItemFolder } from '../item-folders/handlers'
+import { lastSidebarRank } from '../items/places'
+import { readBody } from '../items/rows'
+import { slugOfTitle } from '../items/slugs'
+import { changeItem, insertItem, newItemId } from '../items/write'
+import { boardsOf } from '../kanban/boards'
+import { hasProject, requireProject, touchProject } from '../projects/store'
+import { type KnownSource, knownEntries, rememberEntry } from './memory'
+import { readSource } from './reading'
+import { writeInSlices } from './slices'
+import type { Contents, FoundEntry, ReadEntry, ReadItem, Source } from './source'
+
+const PROGRESS_MS = 250
+const MAX_WARNINGS = 500
+const PLANNED_AT_ONCE = 500
+
+// Brings what is missing of one source into a project.
+export class ImportRun {
+  readonly report: ImportReport
+  private readonly stop = new AbortController()
+  private readonly entries: ReadonlyMap<string, FoundEntry>
+  private readonly folders: ReadonlyMap<string, Contents['folders'][number]>
+  private readonly folderIds = new Map<string, string>()
+  private readonly labels = new Map<string, Label>()
+  private readonly itemIds = new Map<string, string>()
+  // Pages that came before and were deleted, with those that take their place.
+  private readonly replaced = new Map<string, string>()
+  // The place of the last page that came into a folder of the store.
+  private readonly lastRanks = new Map<string | null, string>()
+  private readonly wanted = new Set<string>()
+  // The items that links lead to, and those that are there.
+  private readonly linked: string[] = []
+  private readonly present = new Set<string>()
+  private readonly done = new Set<string>()
+  private toldAt = 0
+  private withFiles: string | null = null
+
+  constructor(
+    private readonly context: Context,
+    private readonly source: Source,
+    private readonly projectId: string,
+    contents: Contents,
+    // None: a single page, which may come again and again.
+    private readonly known: KnownSource | null,
+  ) {
+    this.entries = new Map(contents.entries.map(entry => [entry.path, entry]))
+    this.folders = new Map(contents.folders.map(folder => [folder.path, folder]))
+    this.report = {
+      ...{ projectId, pages: 0, textPages: 0, diagrams: 0, links: 0, attachments: 0 },
+      ...{ skipped: [], warnings: [], cancelled: false },
+    }
+    for (const { kind, path, reason = '' } of contents.entries) {
+      if (kind === 'skip') this.report.skipped.push({ relPath: path, reason })
+    }
+  }
+
+  cancel(): void {
+    this.stop.abort()
+  }
+
+  private get isCancelled(): boolean {
+    return this.stop.signal.aborted
+  }
+
+  async run(): Promise<ImportReport> {
+    const { context, report } = this
+    await this.plan()
+    await context.blobs.makeFolder()
+    await this.readAll()
+    if (!this.isCancelled) await this.relink()
+    report.cancelled = this.isCancelled && this.done.size < this.wanted.size
+    report.links = this.linked.filter(id => this.present.has(id)).length
+    // A lasting write: with it all that came before outlives a power cut.
+    context.store.write(() => touchProject(context, this.projectId))
+    if (!report.cancelled) this.tell('', true)
+    context.emit('items:changed', { projectId: this.projectId })
+    // The search reads the new files from now on.
+    if (this.withFiles) context.emit('files:changed', { itemId: this.withFiles })
+    return report
+  }
+
+  // Every page has its id before it is there: links to it are right from the start, whatever
+  // comes in between, and those to pages that a stopped import left out work once they come.
+  private async plan(): Promise<void> {
+    const { known } = this
+    const { store } = this.context
+    const before = known ? knownEntries(store, known) : new Map()
+    const planned: { path: string; itemId: string }[] = []
+    for (const { kind, path } of this.entries.values()) {
+      if (kind === 'skip') continue
+      const earlier = before.get(path)
+      if (!earlier?.isThere) this.wanted.add(path)
+      if (kind === 'asset') continue
+      const isKept = earlier?.isThere || earlier?.isPlanned
+      const itemId = isKept ? earlier.itemId : newItemId(kind === 'diagram' ? 'diagram' : 'note')
+      this.itemIds.set(path, itemId)
+      if (earlier?.isThere) this.present.add(itemId)
+      if (isKept) continue
+      planned.push({ path, itemId })
+      if (earlier) this.replaced.set(earlier.itemId, itemId)
+      if (planned.length % PLANNED_AT_ONCE === 0) await nextTurn()
+    }
+    if (!known) return
+    await writeInSlices(store, planned, {
+      write: ({ itemId, path }) => rememberEntry(store, known.id, path, itemId, false),
+      isStopped: () => this.isCancelled,
+    })
+  }
+
+  private async readAll(): Promise<void> {
+    const { context, itemIds, projectId, source, wanted } = this
+    const job = { projectId, itemIds, wanted }
+    for await (const { entries = [] } of readSource(context, { source, job }, this.stop.signal)) {
+      if (!this.isCancelled) await this.write(entries)
+      if (this.isCancelled) return
+    }
+  }
+
+  private async write(entries: readonly ReadEntry[]): Promise<void> {
+    const { context, report } = this
+    const { blobs, log, now, store } = context
+    const parts = new Map(entries.flatMap(entry => ('parts' in entry ? [...entry.parts] : [])))
+    if (parts.size > 0) {
+      await blobs.take(parts, () =>
+        store.writeBehind(() => {
+          for (const hash of parts.keys()) enterBlob(store, hash, now())
+        }),
+      )
+    }
+    const skip = (path: string, reason: string) => {
+      report.skipped.push({ relPath: path, reason })
+      this.done.add(path)
+    }
+    const boards = boardsOf(context)
+    const status = boards.firstColumn(this.projectId)
+    const priority = getDefaultPriorityId(context.settings.get().priorities)
+    await writeInSlices(store, entries, {
+      isStopped: () => this.isCancelled,
+      write: entry => {
+        if ('skipped' in entry) return
+        try {
+          this.writeItem(entry, status, priority)
+        } catch (error) {
+          // What was made with it is taken back.
+          this.folderIds.clear()
+          throw error
+        }
+      },
+      written: done => {
+        for (const entry of done) {
+          if ('skipped' in entry) skip(entry.path, entry.skipped)
+          else this.count(entry)
+        }
+        this.tell(done.at(-1)?.path ?? '')
+      },
+      failed: ({ path }, error) => {
+        // Then nothing else can be written either.
+        if (!hasProject(store, this.projectId)) throw error
+        log.error('import', error)
+        skip(path, t(this.source.locale, 'import.notSaved'))
+      },
+    })
+  }
+
+  private writeItem(item: ReadItem, status: string, priority: string): void {
+    const { context, known, projectId } = this
+    const { store } = context
+    const itemId = this.itemIds.get(item.path) ?? newItemId(item.type)
+    const folderId = this.folderId(this.entries.get(item.path)?.folder ?? null)
+    const now = context.now().toISOString()
+    const { createdAt, updatedAt } = item
+    insertItem(
+      context,
+      {
+        ...{ type: item.type, title: item.title, body: item.body },
+        ...{ project_id: projectId, sidebar_folder_id: folderId, status, priority },
+        body_format: item.isText ? 'text' : 'html',
+        sidebar_rank: this.nextRank(folderId),
+        labels: item.tags.map(tag => this.labelOf(tag)),
+      },
+      {
+        ...{ id: itemId, slug: slugOfTitle(item.title) },
+        created_at: createdAt ?? updatedAt ?? now,
+        updated_at: updatedAt ?? createdAt ?? now,
+      },
+    )
+    for (const file of item.files) insertFile(store, itemId, { ...file, kind: 'copy' })
+    if (item.files.length > 0) this.withFiles = itemId
+    if (!known) return
+    rememberEntry(store, known.id, item.path, itemId, true)
+    for (const path of item.assets) rememberEntry(store, known.id, path, itemId, true)
+  }
+
+  private count({ assets, files, links, path, warnings }: ReadItem): void {
+    const { report } = this
+    const kind = this.entries.get(path)?.kind
+    if (kind === 'page') report.pages += 1
+    if (kind === 'text') report.textPages += 1
+    if (kind === 'diagram') report.diagrams += 1
+    // Notes and e-mails hold their files themselves.
+    const fresh = assets.filter(asset => this.wanted.has(asset) && !this.done.has(asset))
+    report.attachments += assets.length > 0 ? fresh.length : files.length
+    this.linked.push(...links)
+    this.present.add(this.itemIds.get(path) ?? '')
+    this.addWarnings(warnings)
+    for (const done of [path, ...fresh]) this.done.add(done)
+  }
+
+  private addWarnings(warnings: readonly string[]): void {
+    const { report } = this
+    for (const warning of warnings) {
+      if (report.warnings.length < MAX_WARNINGS) report.warnings.push(warning)
+    }
+  }
+
+  // An id of the store; folders are made when something comes into them.
+  private folderId(path: string | null): string | null {
+    const folder = path === null ? undefined : this.folders.get(path)
+    if (!folder) return null
+    const { store } = this.context
+    const known = this.folderIds.get(folder.path)
+    if (known) return known
+    const parentId = this.folderId(folder.parent)
+    const found = store.get<{ id: string }>(
+      'SELECT id FROM item_folders WHERE project_id = ? AND parent_id IS ? AND name = ?',
+      ...[this.projectId, parentId, folder.name],
+    )
+    const { id } = found ?? createItemFolder(store, this.projectId, folder.name, parentId)
+    this.folderIds.set(folder.path, id)
+    return id
+  }
+
+  private nextRank(folderId: string | null): string {
+    const last = this.lastRanks.get(folderId)
+    const rank = last
+      ? keyAfter(last)
+      : lastSidebarRank(this.context.store, this.projectId, folderId)
+    this.lastRanks.set(folderId, rank)
+    return rank
+  }
+
+  private labelOf(name: string): Label {
+    if (this.labels.size === 0) {
+      const { label_palette } = requireProject(this.context.store, this.projectId)
+      for (const label of normalizeLabelPalette(label_palette)) {
+        this.labels.set(label.name.toLowerCase(), label)
+      }
+    }
+    const key = name.toLowerCase()
+    const label = this.labels.get(key) ?? {
+      name,
+      color: pickNextLabelColor([...this.labels.values()]),
+    }
+    this.labels.set(key, label)
+    return label
+  }
+
+  // A page that its user had deleted came anew: what linked to the old one links to it.
+  private async relink(): Promise<void> {
+    const { context, replaced } = this
+    const { store } = context
+    const links = [...replaced].flatMap(([oldId, newId]) =>
+      store
+        .all<{ id: string }>(
+          `SELECT source_id AS id FROM item_links JOIN items ON items.id = source_id
+           WHERE target = ? AND item_links.project_id = '' AND deleted_at IS NULL`,
+          oldId,
+        )
+        .map(({ id }) => ({ id, oldId, newId })),
+    )
+    await writeInSlices(store, links, {
+      write: ({ id, newId, oldId }) => {
+        const body = readBody(store, id).replaceAll(oldId, newId)
+        changeItem(context, id, { body })
+      },
+      failed: (_, error) => context.log.error('import', error),
+      isStopped: () => this.isCancelled,
+    })
+  }
+
+  private tell(file: string, isLast = false): void {
+    const total = this.wanted.size
+    const progress: ImportProgress = { done: isLast ? total : this.done.size, total, file }
+    const time = performance.now()
+    if (!isLast && time - this.toldAt < PROGRESS_MS) return
+    this.toldAt = time
+    this.context.emit('import:progress', progress)
+  }
+}

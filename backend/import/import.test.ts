@@ -1,0 +1,336 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import type { ImportReport, ImportScan } from '../../shared/channels/import'
+import type { Item } from '../../shared/records'
+import { startTestBackend, type TestBackend } from '../testing'
+import { enex, enexFile, enexNote, md5, PNG, writeZip } from './testing'
+
+let app: TestBackend
+let folder: string
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'zelkora-import-'))
+  app = startTestBackend()
+})
+afterEach(() => {
+  app.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const PDF = Buffer.from('%PDF-1.4 '.repeat(20))
+
+function write(files: Record<string, string | Uint8Array>): void {
+  for (const [path, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, path)), { recursive: true })
+    writeFileSync(join(folder, path), content)
+  }
+}
+
+// What the dialog gives for a chosen file or folder.
+function grant(path: string): string {
+  const bridge = { id: 'bridge', page: 'main' } as const
+  return app.backend.request('files:grant-read-path', { path }, bridge, true) as string
+}
+
+async function scan(path = folder): Promise<ImportScan> {
+  return app.invoke('import:scan', { token: grant(path) })
+}
+
+async function bringIn(path = folder): Promise<ImportReport> {
+  const { runToken } = await scan(path)
+  return app.invoke('import:run', { runToken, projectName: ' Заметки ' })
+}
+
+function pagesOf(projectId: string): Record<string, Item> {
+  const items = app.invoke('items:list', { projectId })
+  return Object.fromEntries(
+    items.map(({ id, title }) => [title, app.invoke('items:get', { id }) as Item]),
+  )
+}
+
+// As a reader sees it: links and pictures by what they lead to.
+function bodyOf(item: Item | undefined): string {
+  return (item?.body ?? '')
+    .replace(/<a href="zelkora:[^>]*data-zelkora-item-id="([^"]*)"[^>]*>/g, (_, id: string) => {
+      return `<a to="${(app.invoke('items:get', { id }) as Item | null)?.title}">`
+    })
+    .replace(/<img src="zelkora-attachment:[^>]*>/g, '<img>')
+    .replace(/<div class="note-file-chip"[^>]*>.*?<\/div>/g, chip => {
+      return `[${/data-filename="([^"]*)"/.exec(chip)?.[1]}]`
+    })
+    .replace(/<input type="checkbox"[^>]*>/g, '')
+}
+
+describe('a folder of notes', () => {
+  const notes = {
+    'Дом/Ремонт.md':
+      '---\ntitle: Ремонт кухни\ntags: [дом, деньги]\ncreated: 2024-05-01T10:00:00Z\nmood: ok\n---\n\n' +
+      '- [ ] купить [[Краска|краску]]\n- [x] замерить\n\n' +
+      'См. [смету](files/смета.pdf) и [список](../Список.txt).\n\n<img src="../план.png" width="200">',
+    'Дом/files/смета.pdf': PDF,
+    'Краска.md': 'Белая. [Зачем](Дом/Ремонт.md)? ![[план.png]] [[Нигде]]',
+    'план.png': PNG,
+    'Список.txt': 'раз\nдва',
+    'схема.excalidraw': '{"type":"excalidraw","elements":[]}',
+    'архив.bin': 'x',
+    'битый.md': Buffer.from([0xcf, 0xf0, 0xe8]),
+    '.obsidian/app.json': '{}',
+  }
+
+  it('becomes a project with its folders, files, labels, times, tasks and links', async () => {
+    write(notes)
+    const report = await bringIn()
+    expect(report).toMatchObject({
+      ...{ pages: 2, textPages: 1, diagrams: 1, links: 3, attachments: 3, cancelled: false },
+      skipped: [{ relPath: 'битый.md', reason: 'не в UTF-8 — поддерживается только UTF-8' }],
+      warnings: ['Краска.md: не найдено — Нигде'],
+    })
+    const pages = pagesOf(report.projectId)
+    const page = pages['Ремонт кухни']
+    expect(bodyOf(page).replace(/^<div.*?<\/div>/s, '')).toBe(
+      '<ul class="note-checklist"><li data-done="false"><span>купить <a to="Краска">краску</a></span></li>' +
+        '<li data-done="true"><span>замерить</span></li></ul>' +
+        '<p>См. смету и <a to="Список.txt">список</a>.</p>[смета.pdf]<figure class="note-img-figure"><img></figure>',
+    )
+    // What means nothing here is not thrown away.
+    expect(page?.body).toContain('data-source="mood: ok"')
+    expect(page?.labels?.map(label => label.name)).toEqual(['дом', 'деньги'])
+    expect(page?.created_at).toBe('2024-05-01T10:00:00.000Z')
+    const [inner] = app.invoke('item-folders:list', { project_id: report.projectId })
+    expect(inner).toMatchObject({ name: 'Дом', id: page?.sidebar_folder_id })
+    expect(pages['Список.txt']).toMatchObject({ body_format: 'text', body: 'раз\nдва' })
+    expect(bodyOf(pages['архив.bin'])).toBe('[архив.bin]')
+    const [file] = await app.invoke('files:list', { itemId: page?.id ?? '' })
+    expect(file).toMatchObject({ name: 'смета.pdf', size: PDF.length })
+    expect(readFileSync(join(app.home.attachments, file?.hash ?? ''))).toEqual(PDF)
+    expect(app.invoke('projects:list').map(project => project.name)).toContain('Заметки')
+  })
+
+  it('brings only what is missing the next time, and mends the links to it', async () => {
+    write(notes)
+    const { projectId } = await bringIn()
+    const paint = pagesOf(projectId).Краска
+    app.invoke('items:delete', { id: paint?.id ?? '' })
+    write({ 'Новое.md': 'Новое', 'Дом/Ремонт.md': 'Правка в файле' })
+
+    const seen = await scan()
+    expect(seen).toMatchObject({ resumeProjectId: projectId, resumeProjectName: 'Заметки' })
+    // The broken file is offered again: it can be whole by now.
+    expect(seen.counts).toMatchObject({ pages: 3, assets: 0, alreadyImported: 6 })
+    const report = await app.invoke('import:run', { runToken: seen.runToken, projectName: '' })
+    expect(report).toMatchObject({ projectId, pages: 2, attachments: 0 })
+    const pages = pagesOf(projectId)
+    expect(pages.Краска?.id).not.toBe(paint?.id)
+    expect(bodyOf(pages['Ремонт кухни'])).toContain('<a to="Краска">краску</a>')
+  })
+
+  it('stops in the middle with whole pages, and goes on from there', async () => {
+    const names = Array.from({ length: 400 }, (_, number) => `Запись ${number}`)
+    write(
+      Object.fromEntries(names.map((name, at) => [`${name}.md`, `[[${names[(at + 200) % 400]}]]`])),
+    )
+    const { runToken } = await scan()
+    const stop = app.backend.onEvent(name => {
+      if (name === 'import:progress') app.invoke('import:cancel')
+    })
+    const first = await app.invoke('import:run', { runToken, projectName: 'Записи' })
+    stop()
+    expect(first.cancelled).toBe(true)
+    expect(first.pages).toBeGreaterThan(0)
+    expect(first.pages).toBeLessThan(400)
+    expect(Object.keys(pagesOf(first.projectId))).toHaveLength(first.pages)
+
+    const rest = await bringIn()
+    expect(rest).toMatchObject({ projectId: first.projectId, pages: 400 - first.pages })
+    const pages = pagesOf(first.projectId)
+    for (const [at, name] of names.entries()) {
+      expect(bodyOf(pages[name])).toContain(`<a to="${names[(at + 200) % 400]}">`)
+    }
+  })
+
+  it('does not follow links out of it', async () => {
+    write({ 'a.md': '![[passwd]] [x](../../../../etc/passwd) [y](/etc/passwd)' })
+    symlinkSync('/etc', join(folder, 'etc'))
+    const report = await bringIn()
+    expect(report.skipped).toEqual([{ relPath: 'etc', reason: 'ссылка на другое место' }])
+    expect(report.attachments).toBe(0)
+  })
+})
+
+it('brings the notes of an Evernote export', async () => {
+  const path = join(folder, 'Дом.enex')
+  const body =
+    '<div><en-todo checked="true"/>Молоко</div><div><en-todo/>Хлеб <b>ржаной</b></div>' +
+    '<ul style="--en-todo:true;"><li style="--en-checked:true;"><div>Сыр</div></li></ul>' +
+    '<div><span style="color:rgb(0, 0, 0);">см.</span> <a href="evernote:///view/1/s1/a/b/">Ремонт</a></div>' +
+    `<en-media hash="${md5(PNG)}" type="image/png"/><div>Смета<en-media hash="${md5(PDF)}" type="application/pdf"/></div>` +
+    '<en-crypt hint="кот">xyz</en-crypt><div style="--en-task-group:true; --en-id:g1;"></div>' +
+    '<script>alert(1)</script><img src="https://tracker.example/x.png" data-attachment-id="1"/>'
+  const task =
+    '<task><title>Позвонить</title><taskStatus>completed</taskStatus><taskGroupNoteLevelID>g1</taskGroupNoteLevelID></task>'
+  const files =
+    enexFile('план.png', 'image/png', PNG) + enexFile('смета.pdf', 'application/pdf', PDF)
+  writeFileSync(
+    path,
+    enex(
+      enexNote('Покупки &amp; планы', body, files + task),
+      enexNote('Ремонт', 'раз'),
+      enexNote('Ремонт', 'два'),
+    ),
+  )
+  const report = await bringIn(path)
+  expect(report).toMatchObject({
+    ...{ pages: 3, links: 1, attachments: 1, skipped: [] },
+    warnings: ['Покупки & планы: зашифрованный фрагмент не перенесён'],
+  })
+  const page = pagesOf(report.projectId)['Покупки & планы']
+  expect(bodyOf(page)).toBe(
+    '<ul class="note-checklist"><li data-done="true"><span>Молоко</span></li>' +
+      '<li data-done="false"><span>Хлеб <strong>ржаной</strong></span></li></ul>' +
+      '<ul class="note-checklist"><li data-done="true"><span>Сыр</span></li></ul>' +
+      '<p>см. <a to="Ремонт">Ремонт</a></p><figure class="note-img-figure"><img></figure><p>Смета</p>[смета.pdf]' +
+      '<p>[зашифрованный фрагмент остался в Evernote, подсказка: кот]</p>' +
+      '<ul class="note-checklist"><li data-done="true"><span>Позвонить</span></li></ul>',
+  )
+  expect(page).toMatchObject({
+    created_at: '2023-01-15T08:30:00.000Z',
+    updated_at: '2023-02-20T19:05:01.000Z',
+    labels: [{ name: 'дом' }],
+  })
+  const [file] = await app.invoke('files:list', { itemId: page?.id ?? '' })
+  expect(readFileSync(join(app.home.attachments, file?.hash ?? ''))).toEqual(PDF)
+  expect((await scan(path)).totalToImport).toBe(0)
+})
+
+it('brings a Notion export, also one that is packed in parts', async () => {
+  const id = (end: number) => String(end).padStart(32, 'a0b1')
+  const home = `Дом ${id(1)}`
+  const inner = join(folder, 'inner.zip')
+  await writeZip(inner, {
+    [`${home}.md`]:
+      `# Дом\n\n[Кухня](${encodeURI(`${home}/Кухня ${id(2)}.md`)})\n\n` +
+      `[Задачи](${encodeURI(`${home}/Задачи ${id(3)}.csv`)})\n\n<aside>\n💡 Важно\n\n</aside>\n`,
+    [`${home}/Кухня ${id(2)}.md`]: '# Кухня: план\n\n![image.png](image.png)\n\n- [ ] плита\n',
+    [`${home}/image.png`]: PNG,
+    [`${home}/Задачи ${id(3)}.csv`]: 'Name\nПлитка',
+    [`${home}/Задачи ${id(3)}_all.csv`]: 'Name\nПлитка',
+    [`${home}/Задачи/Плитка ${id(4)}.md`]:
+      '# Плитка\n\nCreated: January 5, 2024 10:00 AM\nTags: дом, срочно\nСтатус: Готово\n\nТекст\n',
+  })
+  const path = join(folder, 'Export.zip')
+  await writeZip(path, { 'ExportBlock-1-Part-1.zip': readFileSync(inner) })
+  const report = await bringIn(path)
+  expect(report).toMatchObject({ pages: 3, textPages: 1, links: 2, attachments: 1 })
+  expect(report.skipped).toMatchObject([{ reason: 'вторая копия той же таблицы' }])
+  const pages = pagesOf(report.projectId)
+  expect(bodyOf(pages.Дом)).toBe(
+    '<p><a to="Кухня: план">Кухня</a></p><p><a to="Задачи.csv">Задачи</a></p><blockquote><p>💡 Важно</p></blockquote>',
+  )
+  expect(bodyOf(pages['Кухня: план'])).toContain('<img>')
+  expect(pages.Плитка?.labels?.map(label => label.name)).toEqual(['дом', 'Срочно'])
+  expect(bodyOf(pages.Плитка)).toBe('<ul><li><p>Статус: Готово</p></li></ul><p>Текст</p>')
+  const folders = app.invoke('item-folders:list', { project_id: report.projectId })
+  expect(folders.map(({ name }) => name)).toEqual(['Дом', 'Задачи'])
+})
+
+it('brings one e-mail into a project, with nothing in it that loads or runs', async () => {
+  const mail = [
+    'From: =?UTF-8?B?0JDQvdC90LA=?= <anna@example.org>',
+    'To: ivan@example.org',
+    'Subject: =?UTF-8?Q?=D0=A1=D0=BC=D0=B5=D1=82=D0=B0?=',
+    'Date: Mon, 05 Feb 2024 10:30:00 +0000',
+    'MIME-Version: 1.0',
+    'Content-Type: multipart/related; boundary="r"',
+    '',
+    '--r',
+    'Content-Type: text/html; charset=utf-8',
+    '',
+    '<style>p{}</style><table><tr><td><p style="color:#000">Привет <a href="javascript:alert(1)">x</a></p>' +
+      '<img src="cid:pic"><img src="https://tracker.example/x.png" data-attachment-id="1">' +
+      '<div class="note-file-chip" data-file-id="a_1">y</div></td></tr></table><script>alert(1)</script>',
+    '--r',
+    'Content-Type: image/png; name="a.png"',
+    'Content-ID: <pic>',
+    'Content-Transfer-Encoding: base64',
+    '',
+    PNG.toString('base64'),
+    '--r',
+    'Content-Type: application/pdf',
+    'Content-Disposition: attachment; filename="smeta.pdf"',
+    'Content-Transfer-Encoding: base64',
+    '',
+    PDF.toString('base64'),
+    '--r--',
+    '',
+  ]
+  write({ 'письмо.eml': mail.join('\r\n') })
+  const offer = await app.invoke('import:preview-eml', { token: grant(join(folder, 'письмо.eml')) })
+  expect(offer).toMatchObject({ subject: 'Смета', from: 'Анна <anna@example.org>', attachments: 2 })
+  const { projectId } = app
+  await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
+  expect(bodyOf(pagesOf(projectId).Смета)).toMatch(
+    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: 5 февраля 2024[^<]*<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta.pdf\]$/,
+  )
+  app.clock.pass(11 * 60 * 1000)
+  const late = app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
+  await expect(late).rejects.toThrow('Источник импорта не найден')
+})
+
+describe('a hostile source', () => {
+  it('neither leads out of an archive nor comes in as a link', async () => {
+    const path = join(folder, 'a.zip')
+    await writeZip(
+      path,
+      { 'xx/evil.md': 'вон', 'link.md': '/etc/passwd', 'good.md': 'да' },
+      { 'link.md': 0o120777 },
+    )
+    // The library that writes the archive refuses such names.
+    writeFileSync(
+      path,
+      Buffer.from(readFileSync(path, 'latin1').replaceAll('xx/evil.md', '../evil.md'), 'latin1'),
+    )
+    const report = await bringIn(path)
+    expect(Object.keys(pagesOf(report.projectId))).toEqual(['good'])
+    expect(report.skipped.map(({ reason }) => reason).sort()).toEqual([
+      'путь ведёт за пределы архива',
+      'ссылка на другое место',
+    ])
+    expect(existsSync(join(folder, '../evil.md'))).toBe(false)
+  })
+
+  it.each([
+    [
+      'a bomb',
+      'a.zip',
+      () => Buffer.alloc(70 * 1024 * 1024),
+      'Архив распаковывается во много раз больше обычного',
+    ],
+    ['no archive', 'b.zip', null, 'Это не архив .zip'],
+    ['no export', 'c.enex', null, 'Это не экспорт Evernote (.enex)'],
+    ['no mail', 'd.eml', null, 'Это не письмо (.eml)'],
+  ])('is refused: %s', async (_name, file, content, message) => {
+    const path = join(folder, file)
+    if (content) await writeZip(path, { 'a.md': content() })
+    else writeFileSync(path, 'просто текст')
+    await expect(scan(path)).rejects.toThrow(message)
+  })
+
+  it('unfolds no entities', async () => {
+    const path = join(folder, 'a.enex')
+    const bomb =
+      '<!DOCTYPE en-export [<!ENTITY a "boom"><!ENTITY b "&a;&a;"><!ENTITY f SYSTEM "file:///etc/passwd">]>'
+    writeFileSync(path, enex(enexNote('&b;&f;', 'да')).replace(/<!DOCTYPE en-export[^>]*>/, bomb))
+    const { tree } = await scan(path)
+    expect(tree.map(({ name }) => name)).toEqual(['&b;&f;'])
+  })
+})

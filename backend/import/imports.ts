@@ -1,0 +1,167 @@
+import { statSync } from 'node:fs'
+import { extname } from 'node:path'
+import type { ImportReport, ImportScan } from '../../shared/channels/import'
+import {
+  DEFAULT_SPACE_ID,
+  listWorkspaceSpaces,
+  normalizeActiveSpaceId,
+} from '../../shared/projects/spaces'
+import type { Locale } from '../../shared/settings/record'
+import { t } from '../../shared/translate'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { listFolders } from '../folders/store'
+import { randomId } from '../ids'
+import { createProject } from '../projects/handlers'
+import { listProjects, requireProject } from '../projects/store'
+import { ImportRun } from './import-run'
+import { findSource, knownEntries, rememberSource } from './memory'
+import { readSource } from './reading'
+import { ImportRefusal } from './refusal'
+import type { Contents, Source, SourceKind } from './source'
+import { treeOf } from './tree'
+import type { ImportAnswer, ImportWork } from './work'
+
+const MAIL_OFFER_MS = 10 * 60 * 1000
+
+interface Scanned {
+  source: Source
+  contents: Contents
+}
+
+// The imports of this run of the program. Pages know what they chose and saw by tokens.
+export class Imports {
+  private readonly scans = new Map<string, Scanned>()
+  private readonly mails = new Map<string, { source: Source; endsAt: number }>()
+  private running: ImportRun | null = null
+  private ended = Promise.resolve()
+
+  async scan(context: Context, token: string): Promise<ImportScan> {
+    const source = sourceOf(context, token)
+    const { contents } = await answerOf(context, { source })
+    if (!contents) throw new Error('The source was not read')
+    const { store } = context
+    const known = findSource(store, source.path)
+    const before = known ? knownEntries(store, known) : new Map()
+    const tree = treeOf(contents, path => before.get(path)?.isThere === true)
+    const runToken = randomId(32)
+    // The wizard shows one at a time.
+    this.scans.clear()
+    this.scans.set(runToken, { source, contents })
+    const { alreadyImported, skipped, ...missing } = tree.counts
+    return {
+      rootName: contents.name,
+      resumeProjectId: known?.projectId ?? null,
+      ...(known && { resumeProjectName: requireProject(store, known.projectId).name }),
+      ...tree,
+      totalToImport: Object.values(missing).reduce((sum, count) => sum + count, 0),
+      runToken,
+    }
+  }
+
+  async run(context: Context, runToken: string, projectName: string): Promise<ImportReport> {
+    const scanned = this.scans.get(runToken)
+    const locale = localeOf(context)
+    if (!scanned) throw new UserError(t(locale, 'import.sourceGone'))
+    if (this.running) throw new UserError(t(locale, 'import.busy'))
+    const { contents, source } = scanned
+    const { store } = context
+    const known = store.writeBehind(
+      () =>
+        // Also after a run that failed: it made the project.
+        findSource(store, source.path) ??
+        rememberSource(store, source.path, newProject(context, projectName)),
+    )
+    const run = new ImportRun(context, source, known.projectId, contents, known)
+    this.running = run
+    const report = forUser(context, () => run.run())
+    this.ended = report.then(
+      () => {},
+      () => {},
+    )
+    try {
+      return await report
+    } finally {
+      this.running = null
+    }
+  }
+
+  cancel(): void {
+    this.running?.cancel()
+  }
+
+  get isRunning(): boolean {
+    return this.running !== null
+  }
+
+  // The store is about to close: what was brought in stays.
+  async close(): Promise<void> {
+    this.cancel()
+    await this.ended
+  }
+
+  async previewMail(context: Context, token: string) {
+    const source: Source = { ...sourceOf(context, token), kind: 'eml' }
+    const { mail } = await answerOf(context, { source, isPreview: true })
+    if (!mail) throw new Error('The e-mail was not read')
+    const time = context.now().getTime()
+    for (const [old, { endsAt }] of this.mails) if (endsAt < time) this.mails.delete(old)
+    const runToken = randomId(32)
+    this.mails.set(runToken, { source, endsAt: time + MAIL_OFFER_MS })
+    return { ...mail, runToken }
+  }
+
+  async runMail(context: Context, runToken: string, projectId: string) {
+    const offer = this.mails.get(runToken)
+    if (!offer || offer.endsAt < context.now().getTime()) {
+      throw new UserError(t(localeOf(context), 'import.sourceGone'))
+    }
+    const { name: projectName } = requireProject(context.store, projectId)
+    const { source } = offer
+    const { contents } = await answerOf(context, { source })
+    if (!contents) throw new Error('The e-mail was not read')
+    await forUser(context, () => new ImportRun(context, source, projectId, contents, null).run())
+    this.mails.delete(runToken)
+    return { projectName }
+  }
+}
+
+function sourceOf(context: Context, token: string): Source {
+  const path = context.readGrants.take(token)
+  const locale = localeOf(context)
+  const found = path && statSync(path, { throwIfNoEntry: false })
+  if (!found) throw new UserError(t(locale, 'import.sourceGone'))
+  const kind = found.isDirectory() ? 'folder' : kinds[extname(path).toLowerCase()]
+  return { kind: kind ?? 'enex', path, locale, incoming: context.blobs.incoming }
+}
+
+const kinds: Partial<Record<string, SourceKind>> = { '.zip': 'notion', '.eml': 'eml' }
+
+function localeOf({ settings }: Context): Locale {
+  return settings.get().uiLocale === 'en' ? 'en' : 'ru'
+}
+
+async function answerOf(context: Context, work: ImportWork): Promise<ImportAnswer> {
+  await context.blobs.makeFolder()
+  return forUser(context, async () => {
+    for await (const answer of readSource(context, work)) return answer
+    throw new Error('The source gave no answer')
+  })
+}
+
+async function forUser<T>(context: Context, read: () => Promise<T>): Promise<T> {
+  try {
+    return await read()
+  } catch (error) {
+    if (!(error instanceof ImportRefusal)) throw error
+    throw new UserError(t(localeOf(context), error.key, error.params))
+  }
+}
+
+function newProject(context: Context, name: string): string {
+  const { settings, store } = context
+  const spaces = listWorkspaceSpaces(listFolders(store), listProjects(store))
+  const spaceId = normalizeActiveSpaceId(settings.get().activeSpaceId, spaces)
+  const folder_id = spaceId === DEFAULT_SPACE_ID ? null : spaceId
+  return createProject(context, { name, folder_id }).id
+}

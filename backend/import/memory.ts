@@ -1,0 +1,70 @@
+import { hasProject } from '../projects/store'
+import type { Store } from '../store/store'
+
+// What the store knows of earlier imports.
+
+interface KnownEntry {
+  itemId: string
+  // Still in the project it was imported into, and not in the trash.
+  isThere: boolean
+  // Promised to the links of other pages, and not written yet.
+  isPlanned: boolean
+}
+
+export interface KnownSource {
+  id: number
+  projectId: string
+}
+
+// Null: the source is new, or what became of it is gone.
+export function findSource(store: Store, path: string): KnownSource | null {
+  const source = store.get<KnownSource>(
+    'SELECT id, project_id AS projectId FROM import_sources WHERE path = ?',
+    path,
+  )
+  return source && hasProject(store, source.projectId) ? source : null
+}
+
+// Inside a write.
+export function rememberSource(store: Store, path: string, projectId: string): KnownSource {
+  store.run('DELETE FROM import_sources WHERE path = ?', path)
+  store.run('INSERT INTO import_sources (path, project_id) VALUES (?, ?)', path, projectId)
+  const source = findSource(store, path)
+  if (!source) throw new Error('The source was not written')
+  return source
+}
+
+export function knownEntries(
+  store: Store,
+  { id, projectId }: KnownSource,
+): Map<string, KnownEntry> {
+  const rows = store.all<{ path: string; itemId: string; isThere: number; isWritten: number }>(
+    `SELECT path, item_id AS itemId, is_written AS isWritten, items.id IS NOT NULL AS isThere
+     FROM import_entries LEFT JOIN items
+       ON items.id = item_id AND project_id = ? AND deleted_at IS NULL
+     WHERE source_id = ?`,
+    projectId,
+    id,
+  )
+  return new Map(
+    rows.map(({ isThere, isWritten, itemId, path }) => [
+      path,
+      { itemId, isThere: isThere === 1, isPlanned: isWritten === 0 },
+    ]),
+  )
+}
+
+// Inside a write.
+export function rememberEntry(
+  store: Store,
+  sourceId: number,
+  path: string,
+  itemId: string,
+  isWritten: boolean,
+): void {
+  store.run(
+    `INSERT OR REPLACE INTO import_entries (source_id, path, item_id, is_written)
+     VALUES (?, ?, ?, ?)`,
+    ...[sourceId, path, itemId, isWritten ? 1 : 0],
+  )
+}

@@ -1,0 +1,80 @@
+import type { ItemType } from '../../shared/records'
+import type { Locale } from '../../shared/settings/record'
+
+// What importers read out of a source, and hand over to whoever writes it into the store. They
+// run beside the main thread and know no store.
+
+export type SourceKind = 'folder' | 'enex' | 'notion' | 'eml'
+
+export interface Source {
+  kind: SourceKind
+  path: string
+  locale: Locale
+  // Takes the contents of pictures and files.
+  incoming: string
+}
+
+export interface FoundFolder {
+  path: string
+  parent: string | null
+  name: string
+}
+
+export interface FoundEntry {
+  // Names it inside its source, also in a later import.
+  path: string
+  folder: string | null
+  name: string
+  kind: 'page' | 'text' | 'diagram' | 'asset' | 'skip'
+  reason?: string
+}
+
+export interface Contents {
+  name: string
+  // Outer ones first.
+  folders: FoundFolder[]
+  entries: FoundEntry[]
+}
+
+export interface ReadJob {
+  projectId: string
+  // The entries to read.
+  wanted: ReadonlySet<string>
+  // The items that entries become, also of those that are there already.
+  itemIds: ReadonlyMap<string, string>
+}
+
+export interface ReadFile {
+  id: string
+  name: string
+  mime: string
+  size: number
+  hash: string
+}
+
+export interface ReadItem {
+  path: string
+  type: Exclude<ItemType, 'task'>
+  title: string
+  body: string
+  isText: boolean
+  tags: string[]
+  createdAt?: string | undefined
+  updatedAt?: string | undefined
+  files: ReadFile[]
+  // By hash, what wasn't handed over with an earlier item.
+  parts: Map<string, string>
+  // The entries whose contents came with it.
+  assets: string[]
+  // Other items that it links to.
+  links: string[]
+  warnings: string[]
+}
+
+export type ReadEntry = ReadItem | { path: string; skipped: string }
+
+export interface SourceReader {
+  list(): Promise<Contents>
+  read(job: ReadJob): AsyncGenerator<ReadEntry>
+  close(): void
+}

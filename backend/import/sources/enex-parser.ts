@@ -1,0 +1,239 @@
+import { SaxesParser } from 'saxes'
+import type { ContentSink, ContentStore, StoredContent } from '../store-content'
+import { ContentTooLarge } from '../store-content'
+
+// Takes an Evernote export apart as it comes in, note by note. Files can be larger than a text
+// can be: their contents, and the texts of the notes, go around the parser of XML. It knows no
+// entities but the five of XML itself.
+
+export interface EnexNote {
+  title: string
+  // False: its text and files were passed over.
+  isWanted: boolean
+  // Null: longer than a page can be.
+  content: string | null
+  created: string
+  updated: string
+  tags: string[]
+  files: EnexFile[]
+  tasks: EnexTask[]
+}
+
+export interface EnexFile {
+  name: string
+  mime: string
+  // Null: too large.
+  content: StoredContent | null
+}
+
+export interface EnexTask {
+  title: string
+  isDone: boolean
+  group: string
+  place: string
+}
+
+const MAX_NOTE_CHARS = 10 * 1024 * 1024
+
+// What an element holds that the parser doesn't see.
+interface Raw {
+  name: string
+  take(text: string): void
+  end(): void
+}
+
+export class EnexParser {
+  hasBegun = false
+  isExport = false
+  private readonly notes: EnexNote[] = []
+  private readonly parser = new SaxesParser()
+  private rest = ''
+  private raw: Raw | null = null
+  private readonly open: string[] = []
+  private text = ''
+  private note = emptyNote()
+  private file = emptyFile()
+  private task = emptyTask()
+
+  // Asked about each note once its title is known, which stands before everything else.
+  constructor(
+    private readonly contents: ContentStore | null,
+    private readonly isWanted: (title: string) => boolean,
+  ) {
+    const { parser } = this
+    // Exports of some programs are not quite XML, and their notes are worth having all the same.
+    parser.on('error', () => {})
+    parser.on('text', text => {
+      this.text += text
+    })
+    parser.on('cdata', text => {
+      this.text += text
+    })
+    parser.on('opentag', ({ isSelfClosing, name }) => {
+      this.text = ''
+      this.open.push(name)
+      if (this.open.length === 1) {
+        this.hasBegun = true
+        this.isExport = name === 'en-export'
+      }
+      if (name === 'note') this.note = emptyNote()
+      if (name === 'resource') this.file = emptyFile()
+      if (name === 'task') this.task = emptyTask()
+      if (!isSelfClosing) this.raw = this.rawOf(this.open.slice(1).join('/'), name)
+    })
+    parser.on('closetag', () => {
+      this.close(this.open.slice(1).join('/'))
+      this.open.pop()
+      this.text = ''
+    })
+  }
+
+  // The notes that ended with this piece.
+  push(piece: string): EnexNote[] {
+    this.rest += piece
+    while (this.step()) {}
+    return this.notes.splice(0)
+  }
+
+  // Whether the export ends where it should.
+  end(): boolean {
+    this.parser.write(this.rest)
+    return this.open.length === 0 && this.raw === null
+  }
+
+  private step(): boolean {
+    const { raw, rest } = this
+    if (raw) {
+      const ending = `</${raw.name}`
+      const end = rest.indexOf(ending)
+      const taken = end < 0 ? Math.max(0, rest.length - ending.length) : end
+      raw.take(rest.slice(0, taken))
+      this.rest = rest.slice(taken)
+      if (end < 0) return false
+      raw.end()
+      this.raw = null
+      return true
+    }
+    const found = /<(?:data|content)(?:\s[^>]*)?>/.exec(rest)
+    const end = found ? found.index + found[0].length : openTagAtEnd(rest)
+    this.parser.write(rest.slice(0, end))
+    this.rest = rest.slice(end)
+    return found !== null
+  }
+
+  private rawOf(path: string, name: string): Raw | null {
+    if (path === 'note/content') {
+      const parts: string[] = []
+      let length = 0
+      return {
+        name,
+        take: text => {
+          length += text.length
+          if (this.note.isWanted && length <= MAX_NOTE_CHARS) parts.push(text)
+        },
+        end: () => {
+          this.note.content = length <= MAX_NOTE_CHARS ? unwrapped(parts.join('')) : null
+        },
+      }
+    }
+    return path === 'note/resource/data' ? this.dataOf(name) : null
+  }
+
+  private dataOf(name: string): Raw {
+    const { contents, file, note } = this
+    let sink: ContentSink | null = (note.isWanted && contents?.begin()) || null
+    let carried = ''
+    const write = (base64: string) => {
+      try {
+        sink?.push(Buffer.from(base64, 'base64'))
+      } catch (error) {
+        sink?.discard()
+        sink = null
+        if (!(error instanceof ContentTooLarge)) throw error
+      }
+    }
+    return {
+      name,
+      take(text) {
+        if (!sink) return
+        const letters = carried + text.replace(/[^A-Za-z\d+/]+/g, '')
+        const whole = letters.length - (letters.length % 4)
+        carried = letters.slice(whole)
+        write(letters.slice(0, whole))
+      },
+      end() {
+        write(carried)
+        file.content = sink?.end() ?? null
+      },
+    }
+  }
+
+  private close(path: string): void {
+    const { file, note, task } = this
+    const text = this.text.trim()
+    switch (path) {
+      case 'note':
+        this.notes.push(note)
+        break
+      case 'note/title':
+        note.title = text
+        note.isWanted = this.isWanted(text)
+        break
+      case 'note/created':
+        note.created = text
+        break
+      case 'note/updated':
+        note.updated = text
+        break
+      case 'note/tag':
+        if (text) note.tags.push(text)
+        break
+      case 'note/resource':
+        note.files.push(file)
+        break
+      case 'note/resource/mime':
+        file.mime = text
+        break
+      case 'note/resource/resource-attributes/file-name':
+        file.name = text
+        break
+      case 'note/task':
+        if (task.title) note.tasks.push(task)
+        break
+      case 'note/task/title':
+        task.title = text
+        break
+      case 'note/task/taskStatus':
+        task.isDone = text === 'completed'
+        break
+      case 'note/task/taskGroupNoteLevelID':
+        task.group = text
+        break
+      case 'note/task/sortWeight':
+        task.place = text
+        break
+    }
+  }
+}
+
+// A tag that goes on in the next piece waits for it.
+function openTagAtEnd(text: string): number {
+  const start = text.lastIndexOf('<')
+  const isCut = start >= 0 && text.length - start < 1000 && !text.includes('>', start)
+  return isCut ? start : text.length
+}
+
+function unwrapped(text: string): string {
+  if (!text.includes('<![CDATA[')) return text.replace(/&(lt|gt|quot|apos|amp);/g, entityOf)
+  return [...text.matchAll(/<!\[CDATA\[([\s\S]*?)\]\]>/g)].map(([, inner]) => inner).join('')
+}
+
+const ENTITIES: Record<string, string> = { lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' }
+const entityOf = (_: string, name: string) => ENTITIES[name] ?? ''
+
+const emptyNote = (): EnexNote => ({
+  ...{ title: '', isWanted: true, content: '', created: '', updated: '' },
+  ...{ tags: [], files: [], tasks: [] },
+})
+const emptyFile = (): EnexFile => ({ name: '', mime: '', content: null })
+const emptyTask = (): EnexTask => ({ title: '', isDone: false, group: '', place: '' })

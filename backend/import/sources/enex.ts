@@ -1,0 +1,163 @@
+import { createReadStream } from 'node:fs'
+import { basename } from 'node:path'
+import { attachmentFilenameFor, attachmentUrl } from '../../../shared/attachments/names'
+import { t } from '../../../shared/translate'
+import { fileChipHtml } from '../../files/chip-html'
+import { linkTarget } from '../link-targets'
+import { ImportRefusal } from '../refusal'
+import type {
+  Contents,
+  FoundEntry,
+  ReadEntry,
+  ReadFile,
+  ReadJob,
+  Source,
+  SourceReader,
+} from '../source'
+import { ContentStore, fileOf } from '../store-content'
+import { type EnexFile, type EnexNote, EnexParser } from './enex-parser'
+import { ENML_ATTRIBUTES, enmlMarkup, readEnml } from './enml'
+import { timeOf } from './markdown-file'
+import { figureOf, type HtmlTools, htmlTools, stripOutside } from './outside-html'
+
+// The notes of an Evernote export.
+export class EnexReader implements SourceReader {
+  constructor(private readonly source: Source) {}
+
+  async list(): Promise<Contents> {
+    const entries: FoundEntry[] = []
+    for await (const { name, path } of this.notes(null, () => false)) {
+      entries.push({ path, folder: null, name, kind: 'page' })
+    }
+    const name = basename(this.source.path).replace(/\.enex$/i, '')
+    return { name, folders: [], entries }
+  }
+
+  async *read(job: ReadJob): AsyncGenerator<ReadEntry> {
+    const tools = await htmlTools()
+    const contents = new ContentStore(this.source.incoming)
+    // Links name notes by ids that exports leave out; their texts are titles.
+    const titles = new Map<string, string>()
+    for (const path of job.itemIds.keys()) titles.set(path.toLowerCase(), path)
+    const isWanted = (path: string) => job.wanted.has(path)
+    for await (const { name, note, path } of this.notes(contents, isWanted)) {
+      if (!note.isWanted) continue
+      if (note.content === null) {
+        yield { path, skipped: t(this.source.locale, 'import.noteTooLarge') }
+        continue
+      }
+      const page = this.pageOf(note, path, tools, job, titles)
+      yield {
+        ...{ path, type: 'note', title: name, isText: false, tags: note.tags, assets: [] },
+        ...page,
+        ...{ createdAt: enexTime(note.created), updatedAt: enexTime(note.updated) },
+        parts: contents.takeParts(),
+      }
+    }
+  }
+
+  close(): void {}
+
+  // Equal titles get numbers: a later import knows the notes by them.
+  private async *notes(contents: ContentStore | null, isWanted: (path: string) => boolean) {
+    const { locale, path: file } = this.source
+    const counts = new Map<string, number>()
+    const names: { name: string; path: string }[] = []
+    const parser = new EnexParser(contents, title => {
+      const name = title || t(locale, 'import.untitled')
+      const count = (counts.get(name) ?? 0) + 1
+      counts.set(name, count)
+      const path = count === 1 ? name : `${name} (${count})`
+      names.push({ name, path })
+      return isWanted(path)
+    })
+    const decoder = new TextDecoder('utf-8', { fatal: true })
+    for await (const bytes of createReadStream(file, { highWaterMark: 1024 * 1024 })) {
+      for (const note of parser.push(decode(decoder, bytes))) {
+        const named = names.shift()
+        if (named) yield { note, ...named }
+      }
+      if (!parser.isExport && parser.hasBegun) throw new ImportRefusal('import.notEnex')
+    }
+    const isWhole = parser.end()
+    if (!parser.isExport) throw new ImportRefusal('import.notEnex')
+    if (!isWhole && counts.size === 0) throw new ImportRefusal('import.enexCut')
+  }
+
+  private pageOf(
+    note: EnexNote,
+    path: string,
+    { parse, toPage }: HtmlTools,
+    job: ReadJob,
+    titles: ReadonlyMap<string, string>,
+  ) {
+    const { locale } = this.source
+    const itemId = job.itemIds.get(path) ?? ''
+    const byHash = new Map(note.files.map(file => [file.content?.md5 ?? '', file]))
+    const files = new Map<EnexFile, ReadFile>()
+    const shown = new Set<EnexFile>()
+    const links: string[] = []
+    const warnings = new Set<string>()
+    const warn = (key: Parameters<typeof t>[1], name = '') =>
+      warnings.add(t(locale, key, { page: path, name }))
+
+    const chipOf = (file: EnexFile) => {
+      if (!file.content) return ''
+      const name = file.name || t(locale, 'import.mailFile')
+      const stored = files.get(file) ?? fileOf(name, file.content, file.mime)
+      files.set(file, stored)
+      return fileChipHtml({ ...stored, kind: 'copy' })
+    }
+    const root = parse(enmlMarkup(note.content ?? ''))
+    stripOutside(root, ENML_ATTRIBUTES)
+    readEnml(root, {
+      tasks: note.tasks,
+      media(root, hash) {
+        const file = byHash.get(hash)
+        if (!file?.content) return null
+        shown.add(file)
+        const { hash: id, pictureMime } = file.content
+        if (pictureMime) {
+          const url = attachmentUrl(itemId, attachmentFilenameFor(id, pictureMime))
+          return figureOf(root, url, id, '')
+        }
+        return parse(chipOf(file)).firstElementChild
+      },
+      link(text) {
+        const path = titles.get(text.toLowerCase()) ?? ''
+        const target = linkTarget(job, { path, name: text, kind: 'page' })
+        if (!target) {
+          warn('import.linkLost', text)
+          return null
+        }
+        links.push(target.itemId)
+        return target
+      },
+      encrypted(hint) {
+        warn('import.wasEncrypted')
+        return t(locale, hint ? 'import.encryptedHint' : 'import.encryptedText', { hint })
+      },
+    })
+    let body = toPage(root)
+    for (const file of note.files) {
+      if (!file.content) warn('import.fileLost', file.name)
+      else if (!shown.has(file)) body += chipOf(file)
+    }
+    return { body, files: [...files.values()], links, warnings: [...warnings] }
+  }
+}
+
+// "20240131T094500Z".
+function enexTime(text: string): string | undefined {
+  const [, year, month, day, hour, minute, second] =
+    /^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)Z$/.exec(text) ?? []
+  return timeOf(year ? `${year}-${month}-${day}T${hour}:${minute}:${second}Z` : text)
+}
+
+function decode(decoder: TextDecoder, bytes: Uint8Array): string {
+  try {
+    return decoder.decode(bytes, { stream: true })
+  } catch {
+    throw new ImportRefusal('import.notEnex')
+  }
+}

@@ -1,0 +1,154 @@
+import { posix } from 'node:path'
+import { attachmentFilenameFor, attachmentUrl } from '../../../shared/attachments/names'
+import {
+  canonicalizeNoteDocForPersist,
+  type FileTarget,
+  type ImageTarget,
+  type ItemTarget,
+  type MarkdownRenderContext,
+  readMarkdown,
+} from '../../../shared/editor'
+import type { Locale } from '../../../shared/settings/record'
+import { t } from '../../../shared/translate'
+import { linkTarget } from '../link-targets'
+import type { FoundEntry, ReadFile, ReadItem, ReadJob } from '../source'
+import { fileOf, type StoredContent } from '../store-content'
+import type { MarkdownPage } from './markdown-file'
+
+type Converted = Pick<
+  ReadItem,
+  'title' | 'body' | 'tags' | 'createdAt' | 'updatedAt' | 'files' | 'assets' | 'links' | 'warnings'
+>
+
+const MAX_LISTED = 20
+
+// What links, pictures and wikilinks of imported pages lead to.
+export class LocalFiles {
+  private readonly byPath = new Map<string, FoundEntry>()
+  // Programs for notes name a page by its name alone, wherever it lies.
+  private readonly byName = new Map<string, FoundEntry[]>()
+  private readonly targets = new Map<FoundEntry, ItemTarget | null>()
+
+  constructor(
+    entries: readonly FoundEntry[],
+    private readonly job: ReadJob,
+  ) {
+    for (const entry of entries) {
+      if (entry.kind === 'skip') continue
+      const key = keyOf(entry.path)
+      this.byPath.set(key, entry)
+      const name = posix.basename(key)
+      for (const each of new Set([name, name.replace(/\.(?:md|markdown)$/, '')])) {
+        const known = this.byName.get(each)
+        if (known) known.push(entry)
+        else this.byName.set(each, [entry])
+      }
+    }
+  }
+
+  // Files have to be stored before the text can show them, and it tells only when it is read
+  // which ones it wants: such pages are read twice.
+  async convert(
+    entry: FoundEntry,
+    { text, ...page }: MarkdownPage,
+    store: (path: string) => Promise<StoredContent | null>,
+    locale: Locale,
+  ): Promise<Converted> {
+    const itemId = this.job.itemIds.get(entry.path) ?? ''
+    const contents = new Map<string, StoredContent | null>()
+    for (;;) {
+      const files = new Map<string, ReadFile>()
+      const assets = new Set<string>()
+      const missing = new Set<string>()
+      const wanted = new Set<string>()
+      const contentOf = (path: string) => {
+        const found = this.find(entry, path)
+        if (found?.kind !== 'asset') return null
+        const content = contents.get(found.path)
+        if (content === undefined) wanted.add(found.path)
+        if (!content) return null
+        assets.add(found.path)
+        return { ...found, content }
+      }
+      const itemOf = (path: string): ItemTarget | null => {
+        const found = this.find(entry, path)
+        return found && this.targetOf(found)
+      }
+      const context: MarkdownRenderContext = {
+        keepsUnusedAddresses: true,
+        resolveDocLink: itemOf,
+        resolveWikilink: itemOf,
+        resolvePageEmbed(path) {
+          const item = itemOf(path)
+          return item && { pageId: item.itemId }
+        },
+        resolveImage(path): ImageTarget | null {
+          const found = contentOf(path)
+          if (!found?.content.pictureMime) return null
+          const { hash, pictureMime } = found.content
+          const url = attachmentUrl(itemId, attachmentFilenameFor(hash, pictureMime))
+          return { url, attachmentId: hash }
+        },
+        resolveFile(path): ItemTarget | FileTarget | null {
+          const found = contentOf(path)
+          if (!found) {
+            const item = itemOf(path)
+            if (!item) missing.add(path)
+            return item
+          }
+          const file = files.get(found.path) ?? fileOf(found.name, found.content)
+          files.set(found.path, file)
+          return { fileId: file.id, filename: file.name, mime: file.mime }
+        },
+      }
+      const read = readMarkdown(text, context)
+      if (wanted.size > 0) {
+        for (const path of wanted) contents.set(path, await store(path))
+        continue
+      }
+      for (const path of read.unresolvedLinks) missing.add(path)
+      const lost = [...missing].slice(0, MAX_LISTED).join(', ')
+      return {
+        ...page,
+        body: canonicalizeNoteDocForPersist(read.doc),
+        files: [...files.values()],
+        assets: [...assets],
+        links: read.resolvedLinkIds,
+        warnings: lost ? [t(locale, 'import.linksLost', { page: entry.path, names: lost })] : [],
+      }
+    }
+  }
+
+  // Pages name the same few others again and again.
+  private targetOf(entry: FoundEntry): ItemTarget | null {
+    const known = this.targets.get(entry)
+    if (known !== undefined) return known
+    const target = linkTarget(this.job, entry)
+    this.targets.set(entry, target)
+    return target
+  }
+
+  private find({ folder }: FoundEntry, path: string): FoundEntry | null {
+    if (path === '') return null
+    const key = keyOf(path)
+    const beside = posix.join(folder === null ? '.' : keyOf(folder), key)
+    const inRoot = key.replace(/^\/+/, '')
+    for (const each of [beside, inRoot]) {
+      const found = this.byPath.get(each) ?? this.byPath.get(`${each}.md`)
+      if (found) return found
+    }
+    // The nearest one whose path ends so.
+    const ending = inRoot.replace(/^(?:\.\.?\/)+/, '')
+    const named = this.byName.get(posix.basename(ending)) ?? []
+    const fitting = named.filter(({ path: whole }) => {
+      const other = `/${keyOf(whole)}`
+      return other.endsWith(`/${ending}`) || other.endsWith(`/${ending}.md`)
+    })
+    return fitting.find(other => other.folder === folder) ?? fitting[0] ?? null
+  }
+}
+
+// Systems differ in how they write letters with signs, and programs in whether case counts.
+function keyOf(path: string): string {
+  return path.normalize().toLowerCase()
+}

@@ -1,0 +1,76 @@
+import { isMap, parseDocument } from 'yaml'
+
+export interface MarkdownPage {
+  title: string
+  text: string
+  tags: string[]
+  createdAt?: string | undefined
+  updatedAt?: string | undefined
+}
+
+const FRONT_MATTER = /^\ufeff?---[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?---[ \t]*(?:\r?\n|$)/
+
+// What stands above the text says title, labels and times. Fields that mean nothing here stay in
+// the text.
+export function readMarkdownFile(text: string, name: string): MarkdownPage {
+  const page: MarkdownPage = { title: name, text, tags: [] }
+  const [head, fields] = FRONT_MATTER.exec(text) ?? []
+  if (!head || fields === undefined) return page
+  const document = parseDocument(fields)
+  const { contents } = document
+  if (document.errors.length > 0 || (contents !== null && !isMap(contents))) return page
+  const take = (field: string, isTaken: (value: unknown) => boolean) => {
+    const value = document.get(field)
+    if (value !== undefined && isTaken(asPlain(value))) document.delete(field)
+  }
+  take('title', value => {
+    if (typeof value !== 'string' && typeof value !== 'number') return value === null
+    page.title = String(value).trim() || name
+    return true
+  })
+  take('tags', value => {
+    page.tags = tagsOf(value)
+    return page.tags.length > 0 || value === null || value === '' || Array.isArray(value)
+  })
+  take('created', value => {
+    page.createdAt = timeOf(value)
+    return page.createdAt !== undefined
+  })
+  take('updated', value => {
+    page.updatedAt = timeOf(value)
+    return page.updatedAt !== undefined
+  })
+  const rest = text.slice(head.length)
+  const isEmpty = contents === null || contents.items.length === 0
+  page.text = isEmpty
+    ? rest.replace(/^\s*\n/, '')
+    : `---\n${document.toString().trimEnd()}\n---\n${rest}`
+  return page
+}
+
+function asPlain(value: unknown): unknown {
+  return typeof value === 'object' && value !== null && 'toJSON' in value
+    ? (value as { toJSON(): unknown }).toJSON()
+    : value
+}
+
+// A list, or one line with commas, blanks or number signs.
+export function tagsOf(value: unknown): string[] {
+  const parts = Array.isArray(value) ? value : typeof value === 'string' ? splitTags(value) : []
+  const tags = parts
+    .filter(part => typeof part === 'string' || typeof part === 'number')
+    .map(part => String(part).trim().replace(/^#/, ''))
+  return [...new Set(tags.filter(tag => tag !== ''))]
+}
+
+function splitTags(line: string): string[] {
+  return line.includes(',') ? line.split(',') : line.startsWith('#') ? line.split(/\s+/) : [line]
+}
+
+// Undefined for what names no moment of a user's life.
+export function timeOf(value: unknown): string | undefined {
+  if (typeof value !== 'string' || value.length > 64) return undefined
+  const time = new Date(value)
+  const year = time.getUTCFullYear()
+  return year >= 1970 && year < 2200 ? time.toISOString() : undefined
+}

@@ -1,0 +1,62 @@
+import type { Locale } from '../../../shared/settings/record'
+import { t } from '../../../shared/translate'
+import type { Naming } from './files-reader'
+import { type MarkdownPage, tagsOf, timeOf } from './markdown-file'
+
+// Pages of a "Markdown & CSV" export: `Name <id>.md`, with their sub-pages in a folder of the same
+// name.
+
+const ID = / [0-9a-f]{32}(?=(?:_all)?\.[^.]*$|$)/i
+
+export function notionNaming(locale: Locale): Naming {
+  return {
+    nameOf: name => name.replace(ID, '').trim() || name,
+    // The other file of a table has what its present view shows.
+    skipReason: (path, paths) =>
+      /_all\.csv$/i.test(path) && paths.has(path.replace(/_all(?=\.csv$)/i, ''))
+        ? t(locale, 'import.tableCopy')
+        : null,
+    prepare: readNotionPage,
+  }
+}
+
+const HEADING = /^\ufeff?\s*# (.*)(?:\r?\n|$)/
+// The properties of a table's row follow its title, a line each.
+const PROPERTIES = /^\s*((?:[^\s:#>*`|-][^:\r\n]{0,80}: .*(?:\r?\n|$))+)(?:\r?\n|$)/
+
+function readNotionPage(text: string, name: string): MarkdownPage {
+  const [head = '', title = ''] = HEADING.exec(text) ?? []
+  const page: MarkdownPage = {
+    title: title.trim() || name,
+    text: text.slice(head.length),
+    tags: [],
+  }
+  const [block = '', lines = ''] = head ? (PROPERTIES.exec(page.text) ?? []) : []
+  const kept: string[] = []
+  for (const line of lines.split(/\r?\n/).filter(Boolean)) {
+    const [, field = '', value = ''] = /^(.*?): (.*)$/.exec(line) ?? []
+    const name = field.toLowerCase()
+    if (TAG_FIELDS.has(name)) page.tags = tagsOf(value)
+    else if (CREATED_FIELDS.has(name) && timeOf(value)) page.createdAt = timeOf(value)
+    else if (UPDATED_FIELDS.has(name) && timeOf(value)) page.updatedAt = timeOf(value)
+    else kept.push(`- ${line}`)
+  }
+  const rest = page.text.slice(block.length)
+  page.text = withoutAsides(kept.length > 0 ? `${kept.join('\n')}\n\n${rest}` : rest)
+  return page
+}
+
+const TAG_FIELDS = new Set(['tags', 'теги', 'метки'])
+const CREATED_FIELDS = new Set(['created', 'created time', 'создано', 'дата создания'])
+const UPDATED_FIELDS = new Set(['last edited time', 'updated', 'изменено', 'последнее изменение'])
+
+// Callouts come as elements around Markdown.
+function withoutAsides(text: string): string {
+  return text.replace(/^<aside>\r?\n([\s\S]*?)\r?\n<\/aside>[ \t]*$/gm, (_, inner: string) =>
+    inner
+      .trim()
+      .split(/\r?\n/)
+      .map(line => `> ${line}`)
+      .join('\n'),
+  )
+}

@@ -1,0 +1,43 @@
+import { getDefaultPriorityId } from '../../shared/board/priorities'
+import type { ParsedPayloadOf } from '../../shared/channels/channel'
+import type { itemChannels } from '../../shared/channels/items'
+import { createEmptyDiagramBody } from '../../shared/pages/diagram-body'
+import { DEFAULT_ITEM_TITLES, type Item } from '../../shared/records'
+import type { Context } from '../context'
+import { UserError } from '../errors'
+import { boardsOf } from '../kanban/boards'
+import { findItem, toItem } from './rows'
+import { insertItem, type NewItem } from './write'
+
+export function createItem(context: Context, payload: Creation): Item {
+  const { source_item_id, prepend_note_date, ...given } = payload
+  if (source_item_id !== undefined) {
+    const source = findItem(context.store, source_item_id)
+    if (source?.locked) {
+      throw new UserError('Страница заблокирована — снимите замок, чтобы переносить её содержимое')
+    }
+  }
+  const { type, project_id } = given
+  const item: NewItem = {
+    ...given,
+    source_item_id,
+    title: given.title === '' ? DEFAULT_ITEM_TITLES[type] : given.title,
+    status: given.status ?? boardsOf(context).firstColumn(project_id),
+    priority: given.priority ?? getDefaultPriorityId(context.settings.get().priorities),
+    all_day: given.all_day ?? given.scheduled_at === undefined,
+    body: given.body ?? (type === 'diagram' ? createEmptyDiagramBody() : ''),
+  }
+  if (prepend_note_date !== false && type === 'note' && given.body_format !== 'text') {
+    item.body = `<p>${dayText(context)}</p>${item.body}`
+  }
+  const row = insertItem(context, item)
+  context.emit('items:changed', { projectId: project_id })
+  return toItem(context, row)
+}
+
+type Creation = ParsedPayloadOf<(typeof itemChannels)['items:create']>
+
+function dayText({ now, settings }: Context): string {
+  const locale = settings.get().uiLocale === 'en' ? 'en-GB' : 'ru-RU'
+  return now().toLocaleDateString(locale, { day: 'numeric', month: 'long', year: 'numeric' })
+}

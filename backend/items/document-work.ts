@@ -1,0 +1,32 @@
+import type { LinkTarget } from '../../shared/editor'
+import { documentToText } from './document-to-text'
+import type { TextBody } from './text-to-document'
+
+export type DocumentWork =
+  | { to: 'html'; body: TextBody }
+  | { to: 'text'; html: string }
+  // HTML of other programs becomes the body of a page.
+  | { to: 'page'; html: string }
+  // For other programs. Of the items that the page names, only these are told.
+  | { to: 'markdown'; html: string; items: ReadonlyMap<string, LinkTarget> }
+  // For the assistant, and what it wrote.
+  | { to: 'rewritable'; html: string }
+  | { to: 'rewritten'; text: string; former: string | null }
+
+// All but the way to a text bring a DOM or much of the editor, so they are loaded late.
+export async function convertDocument(work: DocumentWork): Promise<unknown> {
+  switch (work.to) {
+    case 'text':
+      return documentToText(work.html)
+    case 'html':
+      return (await import('./text-to-document')).textToDocument(work.body)
+    case 'page':
+      return (await import('./outside-html')).outsideHtmlToPage(work.html)
+    case 'markdown':
+      return (await import('./outside-html')).pageToMarkdown(work.html, work.items)
+    case 'rewritable':
+      return (await import('./rewritable-text')).pageToRewritable(work.html)
+    case 'rewritten':
+      return (await import('./rewritable-text')).rewrittenPage(work.text, work.former)
+  }
+}

@@ -1,0 +1,74 @@
+import { JSDOM } from 'jsdom'
+import type { Node } from 'prosemirror-model'
+import { fenceLanguage } from '../../shared/code/languages'
+import {
+  canonicalizeNoteDocForPersist,
+  docToMarkdown,
+  type LinkTarget,
+  NoteReader,
+} from '../../shared/editor'
+
+// Pages on their way from and to other programs.
+
+export function outsideHtmlToPage(html: string): string {
+  return canonicalizeNoteDocForPersist(outsideHtmlToDoc(html))
+}
+
+export function outsideHtmlToDoc(html: string): Node {
+  return new NoteReader(inertDocument(), prepare).htmlToDoc(html)
+}
+
+export function storedHtmlToDoc(html: string): Node {
+  return new NoteReader(inertDocument()).htmlToDoc(html)
+}
+
+export function pageToMarkdown(html: string, items: ReadonlyMap<string, LinkTarget>): string {
+  const find = (id: string) => items.get(id) ?? null
+  return docToMarkdown(storedHtmlToDoc(html), {
+    resolveItemLink: (id, href) => href ?? find(id)?.href ?? null,
+    resolveDiagramEmbed: find,
+    resolvePageEmbed: find,
+  }).markdown
+}
+
+function inertDocument(): Document {
+  return new JSDOM('').window.document.implementation.createHTMLDocument('')
+}
+
+function prepare(root: Element): void {
+  for (const element of root.querySelectorAll('*')) {
+    // By these names a page shows stored pictures, files and other pages. No text from outside
+    // has a right to them.
+    for (const { name } of [...element.attributes]) {
+      if (STORE_NAMES.test(name)) element.removeAttribute(name)
+    }
+    element.classList.remove('note-file-chip')
+  }
+  for (const picture of root.querySelectorAll('img')) picture.replaceWith(insteadOf(picture))
+  for (const code of root.querySelectorAll('pre:not(.note-code-block)')) keepLines(code)
+}
+
+const STORE_NAMES = /^data-(?:attachment-id|diagram-id|file-id|page-id|pending-|zelkora-)/
+
+// Pages load nothing from the net by themselves: what a picture shows can still be looked up.
+function insteadOf(picture: HTMLImageElement): ChildNode {
+  const { ownerDocument } = picture
+  const address = picture.getAttribute('src') ?? ''
+  const text = picture.alt.trim()
+  const isLink = /^https?:/i.test(address) && !picture.closest('a')
+  if (!isLink) return ownerDocument.createTextNode(text)
+  const link = ownerDocument.createElement('a')
+  link.href = address
+  link.textContent = text || address
+  return link
+}
+
+function keepLines(code: Element): void {
+  const names = `${code.className} ${code.querySelector('code')?.className ?? ''}`
+  const language = fenceLanguage(/\blang(?:uage)?-([\w+#-]+)/.exec(names)?.[1] ?? '')
+  const block = code.ownerDocument.createElement('div')
+  block.className = 'note-code-block'
+  block.setAttribute('data-lang', language ?? 'plaintext')
+  block.setAttribute('data-source', code.textContent?.replace(/\n$/, '') ?? '')
+  code.replaceWith(block)
+}

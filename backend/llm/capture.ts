@@ -1,0 +1,23 @@
+import { type Capture, capturePreview } from '../../shared/assistant/capture'
+import type { ChatResponse } from '../../shared/assistant/schemas'
+import type { Context } from '../context'
+import { createItem } from '../items/create'
+
+// What is only to be written down needs no model.
+export async function capture(
+  context: Context,
+  { body, titleBase }: Capture,
+  projectId: string | undefined,
+): Promise<ChatResponse> {
+  if (!projectId) {
+    return { content: 'Выберите проект, чтобы сохранить заметку.', actions: [], sources: [] }
+  }
+  const { textToDocument } = await import('../items/text-to-document')
+  const { id, title } = createItem(context, {
+    type: 'note',
+    title: `${titleBase}: ${capturePreview(body)}`,
+    project_id: projectId,
+    body: textToDocument({ text: body, language: 'plain', isPinned: false }),
+  })
+  return { content: `Записано: «${title}» #${id}`, actions: [], sources: [id] }
+}

@@ -1,0 +1,57 @@
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
+import type { Context } from '../context'
+import type { DocumentWork } from '../items/document-work'
+
+const MAX_MS = 30_000
+const IDLE_MS = 60_000
+
+// Pages that come from other programs, or go to them. One at a time and not for ever: whatever
+// they are made of, the user's own work goes on.
+export class OutsideDocuments {
+  private last: Promise<unknown> = Promise.resolve()
+  // It takes seconds to start, so it waits a while for more.
+  private worker: Worker | null = null
+  private end: NodeJS.Timeout | undefined
+
+  convert({ store }: Pick<Context, 'store'>, work: DocumentWork): Promise<string> {
+    const next = this.last.then(async () => {
+      if (store.path) return this.inWorker(work)
+      // Tests have no built worker.
+      const { convertDocument } = await import('../items/document-work')
+      return convertDocument(work)
+    })
+    this.last = next.catch(() => {})
+    // All works but those to a text page give a string.
+    return next as Promise<string>
+  }
+
+  private async inWorker(work: DocumentWork): Promise<unknown> {
+    clearTimeout(this.end)
+    this.worker ??= startWorker()
+    try {
+      const answer = once(this.worker, 'message', { signal: AbortSignal.timeout(MAX_MS) })
+      this.worker.postMessage(work)
+      const [result] = await answer
+      this.end = setTimeout(() => this.endWorker(), IDLE_MS).unref()
+      return result
+    } catch (error) {
+      this.endWorker()
+      throw error
+    }
+  }
+
+  private endWorker(): void {
+    void this.worker?.terminate()
+    this.worker = null
+  }
+}
+
+function startWorker(): Worker {
+  // Beside the built program.
+  const worker = new Worker(new URL('./document-worker.js', import.meta.url))
+  worker.unref()
+  // Whoever waits for it hears of it too.
+  worker.on('error', () => {})
+  return worker
+}

@@ -1,0 +1,130 @@
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { call, freePort } from '../local-server/testing'
+import { startTestBackend, type TestBackend } from '../testing'
+
+let app: TestBackend
+let port: number
+let other: string
+const clients: Client[] = []
+
+beforeEach(async () => {
+  port = await freePort()
+  app = startTestBackend({ settings: { mcp: { port } } })
+  await app.invoke('mcp:set-enabled', { enabled: true })
+  other = app.invoke('projects:create', { name: 'Чужой', color: '' }).id
+  app.invoke('mcp:grants-set', { projectIds: [app.projectId] })
+})
+afterEach(async () => {
+  for (const client of clients.splice(0)) await client.close()
+  app.close()
+})
+
+const tokenNow = () => app.invoke('mcp:status').token ?? ''
+
+async function connect(name = 'Claude Code', token = tokenNow()): Promise<Client> {
+  const client = new Client({ name, version: '1' })
+  clients.push(client)
+  const url = new URL(`http://127.0.0.1:${port}/mcp`)
+  const headers = { Authorization: `Bearer ${token}` }
+  await client.connect(new StreamableHTTPClientTransport(url, { requestInit: { headers } }))
+  return client
+}
+
+async function ask(client: Client, name: string, input: object): Promise<string> {
+  const { content } = await client.callTool({ name, arguments: { ...input } })
+  return (content as { text: string }[])[0]?.text ?? ''
+}
+
+function create(title: string, body: string, project_id = app.projectId) {
+  return app.invoke('items:create', {
+    ...{ type: 'note', title, body, project_id, prepend_note_date: false },
+  })
+}
+
+const link = ({ id, project_id, slug, title }: ReturnType<typeof create>) =>
+  `<a href="zelkora://${project_id}/note/${slug}" data-zelkora-item-id="${id}" class="zelkora-item-link">${title}</a>`
+
+it('lets an assistant find, read and follow what is allowed', async () => {
+  const target = create('Смета', '<p>Итого</p>')
+  const page = create(
+    'Ремонт',
+    `<h2>Кухня</h2><p>Плитка, см. ${link(target)}</p><ul><li><p>затирка</p></li></ul>`,
+  )
+  const client = await connect()
+  expect((await client.listTools()).tools.map(({ name }) => name)).toEqual([
+    ...['search_items', 'read_item', 'project_outline', 'get_backlinks'],
+  ])
+  expect(await ask(client, 'search_items', { query: 'плитка' })).toContain(page.id)
+  expect(JSON.parse(await ask(client, 'read_item', { id: page.id })).text).toBe(
+    `## Кухня\n\nПлитка, см. [Смета](zelkora://${app.projectId}/note/${target.slug})\n\n- затирка\n`,
+  )
+  expect(await ask(client, 'get_backlinks', { id: target.id })).toContain('Ремонт')
+  expect(await ask(client, 'project_outline', { project_id: app.projectId })).toContain('Смета')
+
+  const [entry, , , first] = app.invoke('mcp:audit-list', { limit: 200 })
+  expect(entry).toMatchObject({ clientId: 'Claude Code', scopeHit: true })
+  expect(first?.summary).toBe('Поиск «плитка»: найдено 1')
+})
+
+it('shows nothing of other projects and of pages with a lock, not even that they exist', async () => {
+  const foreign = create('Зарплаты', '<p>плитка</p>', other)
+  const locked = create('Дневник', '<p>плитка</p>')
+  app.store.run('UPDATE items SET locked = 1 WHERE id = ?', locked.id)
+  const open = create('Открытая', `<p>плитка ${link(foreign)} и ${link(locked)}</p>`)
+  app.invoke('items:update', { id: foreign.id, body: link(open) })
+  const client = await connect()
+
+  const answers = await Promise.all([
+    ask(client, 'search_items', { query: 'плитка' }),
+    ask(client, 'search_items', { query: 'плитка', project_id: other }),
+    ask(client, 'search_items', { query: 'project:Чужой' }),
+    ask(client, 'search_items', { query: 'is:locked' }),
+    ask(client, 'read_item', { id: open.id }),
+    ask(client, 'get_backlinks', { id: open.id }),
+    ask(client, 'project_outline', {}),
+    ask(client, 'project_outline', { project_id: app.projectId }),
+  ])
+  expect(answers[0]).toContain(open.id)
+  for (const answer of answers) {
+    expect(answer).not.toMatch(/Зарплаты|Дневник|Чужой/)
+    expect(answer).not.toContain(foreign.id)
+    expect(answer).not.toContain(locked.id)
+  }
+  for (const { id, slug, project_id } of [foreign, locked]) {
+    for (const ref of [id, `zelkora://${project_id}/note/${slug}`, `${project_id}/note/${slug}`]) {
+      const answer = await ask(client, 'read_item', { id: ref })
+      expect(answer).toBe(await ask(client, 'read_item', { id: 'n_none' }))
+    }
+    expect(await ask(client, 'get_backlinks', { id })).toBe('Not found')
+  }
+  expect(await ask(client, 'project_outline', { project_id: other })).toBe('Not found')
+
+  // What is withdrawn holds for clients that are connected, too.
+  app.invoke('mcp:grants-set', { projectIds: [] })
+  expect(await ask(client, 'read_item', { id: open.id })).toBe('Not found')
+  expect(await ask(client, 'search_items', { query: 'плитка' })).toBe('Not found')
+  app.invoke('mcp:set-grant-all', { grantAll: true })
+  expect(await ask(client, 'read_item', { id: foreign.id })).toContain('Зарплаты')
+  expect(await ask(client, 'read_item', { id: locked.id })).toBe('Not found')
+})
+
+it('ends what was open when the token is renewed, and lets no web page in', async () => {
+  const old = tokenNow()
+  const client = await connect()
+  await app.invoke('mcp:regenerate-token')
+  await expect(ask(client, 'project_outline', {})).rejects.toThrow()
+  await expect(connect('Claude Code', old)).rejects.toThrow()
+  expect(await ask(await connect(), 'project_outline', {})).toContain(app.projectId)
+
+  const hello = { port, method: 'POST', path: '/mcp' }
+  const Authorization = `Bearer ${tokenNow()}`
+  for (const [status, headers] of [
+    [403, { Authorization, Origin: 'http://localhost:3000' }],
+    [403, { Authorization, Host: `evil.example:${port}` }],
+    [404, { Authorization, 'Mcp-Session-Id': 'guessed' }],
+  ] as const) {
+    expect((await call({ ...hello, headers }, '{}')).status).toBe(status)
+  }
+})

@@ -1,0 +1,57 @@
+import { parseZelkoraItemUri } from '../../shared/items/uri'
+import type { Project } from '../../shared/records'
+import type { Context } from '../context'
+import { resolveItemRef } from '../items/refs'
+import { findItem, type ItemRow } from '../items/rows'
+import { listProjects } from '../projects/store'
+
+// What an assistant may read: the projects that the user allows, without pages that have a lock.
+// All else is for it as if it did not exist.
+export class Reach {
+  constructor(
+    private readonly context: Context,
+    readonly projects: readonly Project[],
+  ) {}
+
+  project(id: string | undefined): Project | undefined {
+    return this.projects.find(project => project.id === id)
+  }
+
+  // By its id or its address.
+  item(ref: string): ItemRow | undefined {
+    const { store } = this.context
+    const id = parseZelkoraItemUri(ref) ? resolveItemRef(store, ref)?.item.id : ref
+    const row = id === undefined ? undefined : findItem(store, id)
+    return row && row.locked === 0 && this.project(row.project_id) ? row : undefined
+  }
+
+  // The text of a link is as a rule the title of the item that it leads to.
+  withoutOthers({ body_format, type }: ItemRow, body: string): string {
+    if (type === 'diagram') return body
+    if (body_format === 'text') {
+      return body.replace(MARKDOWN_LINK, (link, address) => (this.item(address) ? link : HIDDEN))
+    }
+    return body.replace(HTML_LINK, (link, attributes: string) => {
+      const id = / data-zelkora-item-id="([^"]*)"/.exec(attributes)?.[1]
+      const address = / href="(zelkora:[^"]*)"/i.exec(attributes)?.[1]
+      if (id === undefined && address === undefined) return link
+      return this.item(id || address || '') ? link : HIDDEN
+    })
+  }
+}
+
+// Of an assistant outside.
+export function reachOfClient(context: Context, clientId: string | undefined): Reach {
+  const { clients, grantAll, grantedProjectIds } = context.settings.onDevice().mcp
+  const ofClient = clients.filter(client => client.clientId === clientId)
+  const granted = new Set([
+    ...grantedProjectIds,
+    ...ofClient.flatMap(({ projectIds }) => projectIds),
+  ])
+  const projects = listProjects(context.store).filter(({ id }) => grantAll || granted.has(id))
+  return new Reach(context, projects)
+}
+
+const HIDDEN = '…'
+const HTML_LINK = /<a( (?:"[^"]*"|[^">])*)>(?:(?!<\/?a[ >])[\s\S])*<\/a>/g
+const MARKDOWN_LINK = /\[[^\]\n]*\]\(<?(zelkora:[^)\s>]*)>?[^)\n]*\)/gi

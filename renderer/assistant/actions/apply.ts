@@ -1,0 +1,89 @@
+import type { AssistantAction } from '../../../shared/assistant/schemas'
+import type { ChatMessage } from '../../../shared/channels/chat'
+import { flushPendingEditorSaves } from '../../shell'
+import { invoke, translateCached as t, useToastStore } from '../../ui'
+import { removePendingAction } from '../chat-edits'
+import { type AppliedBatch, appliedBatchFor, useBatchUndoStore } from './batch-undo-store'
+
+// What the cards do. Lists and editors learn of the changes from the backend.
+
+const APPLIED_TOAST_MS = 8_000
+// Ends the tries to undo. The backend says exactly this.
+const UNDO_EXPIRED = 'Срок отмены истёк'
+
+type Card = Pick<AppliedBatch, 'projectKey' | 'messageTimestamp'>
+
+export async function applyOne(
+  chatKey: string,
+  actionId: string,
+  action: AssistantAction,
+): Promise<void> {
+  // Its page may be open and hold words that aren't stored. The backend refuses to replace what
+  // the model hasn't seen.
+  if (action.action === 'update_item' && !(await flushPendingEditorSaves())) {
+    throw new Error(t('editorOpen.unsavedFlushWarn'))
+  }
+  await invoke('llm:apply-action', { actionId })
+  removePendingAction(chatKey, actionId)
+}
+
+export async function cancelOne(chatKey: string, actionId: string): Promise<void> {
+  await invoke('llm:cancel-action', { actionId })
+  removePendingAction(chatKey, actionId)
+}
+
+// Null: they are applied, all of them. Otherwise none is, and this says why.
+export async function applyBatch(
+  card: Card,
+  actions: NonNullable<ChatMessage['pendingActions']>,
+): Promise<string | null> {
+  const actionIds = actions.map(({ actionId }) => actionId)
+  let applied: { appliedCount: number; undoToken: string }
+  try {
+    if (!(await flushPendingEditorSaves())) return t('editorOpen.unsavedFlushWarn')
+    applied = await invoke('llm:apply-actions', { actionIds })
+  } catch (error) {
+    return messageOf(error, t('action.batchFailed'))
+  }
+  for (const actionId of actionIds) removePendingAction(card.projectKey, actionId)
+  useBatchUndoStore.getState().register({ ...card, ...applied })
+  const toastId = toast(t('action.appliedCount', { n: applied.appliedCount }), 'info', {
+    variant: 'subtle',
+    durationMs: APPLIED_TOAST_MS,
+    actions: [{ label: t('action.undo'), onClick: () => void undoBatch(card, applied.undoToken) }],
+  })
+  useBatchUndoStore.getState().attachToast(card.projectKey, card.messageTimestamp, toastId)
+  return null
+}
+
+// From the toast or from the line below the answer.
+export async function undoBatch(card: Card, undoToken: string): Promise<void> {
+  const { projectKey, messageTimestamp } = card
+  const store = useBatchUndoStore.getState()
+  const endToast = () => {
+    const { records } = useBatchUndoStore.getState()
+    const toastId = appliedBatchFor(records, projectKey, messageTimestamp)?.toastId
+    if (toastId) useToastStore.getState().dismiss(toastId)
+  }
+  try {
+    await invoke('llm:undo-actions', { undoToken })
+  } catch (error) {
+    const message = messageOf(error, t('action.undoFailed'))
+    const isFinal = message.includes(UNDO_EXPIRED)
+    if (isFinal) {
+      store.markStale(projectKey, messageTimestamp)
+      endToast()
+    }
+    const retry = { label: t('action.undoRetry'), onClick: () => void undoBatch(card, undoToken) }
+    toast(message, 'error', isFinal ? {} : { actions: [retry] })
+    return
+  }
+  endToast()
+  store.remove(projectKey, messageTimestamp)
+}
+
+const toast = useToastStore.getState().push
+
+function messageOf(error: unknown, fallback: string): string {
+  return (error instanceof Error && error.message) || fallback
+}

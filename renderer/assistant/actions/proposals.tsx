@@ -1,0 +1,81 @@
+import { Check } from 'lucide-react'
+import { useState } from 'react'
+import type { ChatMessage } from '../../../shared/channels/chat'
+import { Button, ICON_SM, useT } from '../../ui'
+import { ActionCard, Busy, CardError } from './action-card'
+import { batchSupported, batchTitle } from './action-texts'
+import { applyBatch, applyOne, cancelOne } from './apply'
+import { LabelsLine } from './labels-line'
+
+type Actions = NonNullable<ChatMessage['pendingActions']>
+
+interface ProposalsProps {
+  chatKey: string
+  // Of the message that they belong to.
+  timestamp: string
+  actions: Actions
+}
+
+// The changes that an answer proposes: together where they can be undone together.
+export function Proposals(props: ProposalsProps) {
+  const { actions, chatKey } = props
+  if (actions.length > 1 && batchSupported(actions.map(each => each.action))) {
+    return <Batch {...props} />
+  }
+  return actions.map(({ action, actionId }) => (
+    <ActionCard
+      key={actionId}
+      action={action}
+      onApply={() => applyOne(chatKey, actionId, action)}
+      onCancel={() => cancelOne(chatKey, actionId)}
+    />
+  ))
+}
+
+function Batch({ actions, chatKey, timestamp }: ProposalsProps) {
+  const t = useT()
+  const [isBusy, setIsBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const count = actions.length
+
+  async function applyAll() {
+    setIsBusy(true)
+    setError(await applyBatch({ projectKey: chatKey, messageTimestamp: timestamp }, actions))
+    setIsBusy(false)
+  }
+  // One after the other. What can't be cancelled stays, with all behind it.
+  async function cancelAll() {
+    setIsBusy(true)
+    try {
+      for (const { actionId } of actions) await cancelOne(chatKey, actionId)
+    } catch {
+      // The cards that are left say so.
+    }
+    setIsBusy(false)
+  }
+
+  return (
+    <section className="chat-card">
+      <h3 className="font-strong">{t('action.batchTitle', { count })}</h3>
+      <ul>
+        {actions.map(({ action, actionId }) => (
+          <li key={actionId} className="chat-change">
+            <Check aria-hidden size={ICON_SM} />
+            <span>{batchTitle(action, t)}</span>
+            <LabelsLine action={action} />
+          </li>
+        ))}
+      </ul>
+      {error && <CardError text={error} />}
+      <div className="mt-3 flex gap-2">
+        <Button variant="primary" size="sm" className="px-2.5" disabled={isBusy} onClick={applyAll}>
+          {isBusy && <Busy />}
+          {t('action.applyAll', { count })}
+        </Button>
+        <Button size="sm" className="px-2.5" disabled={isBusy} onClick={cancelAll}>
+          {t('action.cancelAll')}
+        </Button>
+      </div>
+    </section>
+  )
+}

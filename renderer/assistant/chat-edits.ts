@@ -1,0 +1,63 @@
+import type { ChatMessage } from '../../shared/channels/chat'
+import { withoutPendingAction } from './chat-replay'
+import { useChatStore } from './chat-store'
+import {
+  persistAppend,
+  persistPendingActionRemoval,
+  persistTruncate,
+  trackWrite,
+} from './chat-writes'
+import { forgetOutcome } from './turn-store'
+
+// What the user does to a conversation shows at once and is stored in the background.
+
+export function messagesOf(chatKey: string): readonly ChatMessage[] {
+  return useChatStore.getState().messagesByProject[chatKey] ?? []
+}
+
+export function showMessages(chatKey: string, messages: readonly ChatMessage[]): void {
+  useChatStore.setState(({ messagesByProject }) => ({
+    messagesByProject: { ...messagesByProject, [chatKey]: [...messages] },
+  }))
+}
+
+export function addMessage(chatKey: string, message: ChatMessage): void {
+  showMessages(chatKey, [...messagesOf(chatKey), message])
+  trackWrite({ kind: 'append', projectKey: chatKey, message }, persistAppend(chatKey, message))
+}
+
+// Applied or cancelled.
+export function removePendingAction(chatKey: string, actionId: string): void {
+  const messages = useChatStore.getState().messagesByProject[chatKey]
+  if (!messages) return
+  showMessages(chatKey, withoutPendingAction(messages, actionId))
+  trackWrite(
+    { kind: 'remove-action', projectKey: chatKey, actionId },
+    persistPendingActionRemoval(chatKey, actionId),
+  )
+}
+
+export function clearConversation(chatKey: string): void {
+  forgetOutcome(chatKey)
+  keepMessages(chatKey, 0)
+}
+
+// The question of an answer at the end, or null.
+export function lastQuestion(messages: readonly ChatMessage[]): string | null {
+  if (messages.at(-1)?.role !== 'assistant') return null
+  return messages.findLast(message => message.role === 'user')?.content ?? null
+}
+
+export function dropLastAnswer(chatKey: string): void {
+  keepMessages(chatKey, messagesOf(chatKey).length - 1)
+}
+
+function keepMessages(chatKey: string, keep: number): void {
+  const kept = messagesOf(chatKey).slice(0, keep)
+  const after = kept.at(-1)
+  showMessages(chatKey, kept)
+  trackWrite(
+    { kind: 'truncate', projectKey: chatKey, keep, after },
+    persistTruncate(chatKey, keep, after),
+  )
+}

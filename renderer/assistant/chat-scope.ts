@@ -1,0 +1,106 @@
+import { useSyncExternalStore } from 'react'
+import { chatContextKey } from '../../shared/assistant/chat-key'
+import type { MessageKey } from '../../shared/messages'
+import type { Item, Project, ProjectFolder } from '../../shared/records'
+import type { Translate } from '../../shared/translate'
+import { itemById, useItemsStore } from '../items'
+import { activeProjects } from '../projects'
+import { useAppStore } from '../shell'
+import { useEditorStore } from '../workspace'
+
+// What a conversation is about: one project, the active projects of a folder, or all there is.
+// It follows what the user looks at, unless he has pinned it.
+export interface ChatScope {
+  projectId: string | null
+  workspaceFolderId: string | null
+  // Names the conversation.
+  chatKey: string
+}
+
+interface Found {
+  projectId: string | null
+  workspaceFolderId?: string | null
+  // Says where it was found.
+  hint?: MessageKey
+}
+
+export function chatScope(): ChatScope {
+  const { projectId, workspaceFolderId = null } = findScope()
+  const { activeSpaceId } = useAppStore.getState()
+  return {
+    projectId,
+    workspaceFolderId,
+    chatKey: chatContextKey(projectId, workspaceFolderId, activeSpaceId),
+  }
+}
+
+export function useChatScope(): ChatScope {
+  return useSyncExternalStore(followFocus, scopeOnScreen)
+}
+
+// Undefined: nothing to say about it.
+export function useScopeHint(): MessageKey | undefined {
+  return useSyncExternalStore(followFocus, () => findScope().hint)
+}
+
+export function scopeLabel(
+  { projectId, workspaceFolderId }: Pick<ChatScope, 'projectId' | 'workspaceFolderId'>,
+  projects: readonly Project[],
+  folders: readonly ProjectFolder[],
+  t: Translate,
+): string {
+  if (workspaceFolderId) {
+    const folder = folders.find(each => each.id === workspaceFolderId)
+    const name = folder?.name ?? t('chat.contextFolderFallback')
+    const inFolder = projects.filter(each => each.folder_id === workspaceFolderId)
+    const count = activeProjects(inFolder).length
+    return count > 0 ? t('chat.contextFolderCount', { name, count }) : name
+  }
+  if (!projectId) return t('chat.contextAllProjects')
+  return projects.find(each => each.id === projectId)?.name ?? t('chat.contextProjectFallback')
+}
+
+function findScope(): Found {
+  const app = useAppStore.getState()
+  if (app.chatScopePin) return app.chatScopePin
+  const { activeTabId, editorMinimized } = useEditorStore.getState()
+  const attached = projectOf(app.chatAttach)
+  if (attached) return { projectId: attached, hint: 'chat.contextFromAttached' }
+  const inFront = editorMinimized ? null : projectOf(activeTabId)
+  if (inFront) return { projectId: inFront, hint: 'chat.contextFromTab' }
+  const selected = projectOf(app.selectedItemId)
+  if (selected) return { projectId: selected, hint: 'chat.contextFromSelected' }
+  const selection = app.sidebarChatSelection
+  if (selection?.kind === 'project') {
+    return { projectId: selection.projectId, hint: 'chat.contextFromProject' }
+  }
+  if (selection) {
+    const { folderId: workspaceFolderId } = selection
+    return { projectId: null, workspaceFolderId, hint: 'chat.contextFromFolder' }
+  }
+  return { projectId: app.currentProjectId }
+}
+
+function projectOf(itemId: string | null): Item['project_id'] | undefined {
+  return itemById(useItemsStore.getState().items, itemId)?.project_id
+}
+
+function followFocus(onChange: () => void): () => void {
+  const stops = [useAppStore, useEditorStore, useItemsStore].map(store => store.subscribe(onChange))
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+// The same object while nothing in it changes.
+let onScreen: ChatScope = { projectId: null, workspaceFolderId: null, chatKey: '' }
+
+function scopeOnScreen(): ChatScope {
+  const scope = chatScope()
+  const isSame =
+    scope.chatKey === onScreen.chatKey &&
+    scope.projectId === onScreen.projectId &&
+    scope.workspaceFolderId === onScreen.workspaceFolderId
+  if (!isSame) onScreen = scope
+  return onScreen
+}

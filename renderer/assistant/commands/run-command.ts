@@ -1,0 +1,59 @@
+import { localizeChatMode } from '../../../shared/assistant/modes'
+import { escapeText } from '../../../shared/editor/html-text'
+import { createOperations } from '../../items'
+import { commandOf } from '../../shell'
+import { translateCached as t, useToastStore } from '../../ui'
+import { clearConversation } from '../chat-edits'
+import { chatScope } from '../chat-scope'
+import { setMode, useModeStore } from '../mode-store'
+import { deriveNoteTitle, resolveModeArg, type SlashInput } from './slash-commands'
+
+// Those that need no model. What can fail tells of it itself.
+export function runSlashCommand({ command, arg }: SlashInput): void {
+  const { chatKey } = chatScope()
+  switch (command.kind) {
+    case 'create-note':
+      void createOperations.requestCreate(
+        'note',
+        arg ? { title: deriveNoteTitle(arg), templateBody: pageOfText(arg) } : {},
+      )
+      break
+    case 'create-task':
+      void createOperations.requestCreate('task', arg ? { title: arg } : {})
+      break
+    case 'search':
+      commandOf('search')?.(arg)
+      break
+    case 'clear':
+      clearConversation(chatKey)
+      tell(t('slash.historyCleared'))
+      break
+    case 'mode':
+      switchMode(chatKey, arg)
+      break
+    case 'prompt':
+  }
+}
+
+function switchMode(chatKey: string, arg: string): void {
+  const { modes } = useModeStore.getState()
+  const id = resolveModeArg(arg, modes)
+  const mode = modes.find(each => each.id === id)
+  if (!mode) {
+    useToastStore.getState().push(t('slash.modeNotFound', { mode: arg }), 'warn')
+    return
+  }
+  setMode(chatKey, mode.id)
+  tell(t('slash.modeSet', { mode: localizeChatMode(mode, t).label }))
+}
+
+function tell(message: string): void {
+  useToastStore.getState().push(message, 'info', { variant: 'subtle' })
+}
+
+function pageOfText(text: string): string {
+  return text
+    .split(/\r?\n/)
+    .map(line => `<p>${escapeText(line)}</p>`)
+    .join('')
+}

@@ -1,0 +1,121 @@
+import type { AssistantMode } from '../../../shared/assistant/modes'
+import type { MessageKey } from '../../../shared/messages'
+
+// What a message can begin with, by the word after its "/".
+export interface SlashCommand {
+  trigger: string
+  aliases: readonly string[]
+  kind: 'create-note' | 'create-task' | 'search' | 'clear' | 'mode' | 'prompt'
+  descriptionKey: MessageKey
+  // Goes to the model in place of the message, in Russian in every language.
+  promptTemplate?: string
+}
+
+export const SLASH_COMMANDS: readonly SlashCommand[] = [
+  {
+    trigger: '/заметка',
+    aliases: ['/заметку', '/note'],
+    kind: 'create-note',
+    descriptionKey: 'slash.createNote.desc',
+  },
+  {
+    trigger: '/задача',
+    aliases: ['/задачу', '/task'],
+    kind: 'create-task',
+    descriptionKey: 'slash.createTask.desc',
+  },
+  {
+    trigger: '/найти',
+    aliases: ['/найди', '/поиск', '/find', '/search'],
+    kind: 'search',
+    descriptionKey: 'slash.search.desc',
+  },
+  {
+    trigger: '/очистить',
+    aliases: ['/clear'],
+    kind: 'clear',
+    descriptionKey: 'slash.clear.desc',
+  },
+  {
+    trigger: '/режим',
+    aliases: ['/mode'],
+    kind: 'mode',
+    descriptionKey: 'slash.mode.desc',
+  },
+  {
+    trigger: '/поясни',
+    aliases: ['/explain'],
+    kind: 'prompt',
+    descriptionKey: 'slash.explain.desc',
+    promptTemplate: 'Кратко поясни: {text}',
+  },
+  {
+    trigger: '/суммируй',
+    aliases: ['/суммаризируй', '/summary'],
+    kind: 'prompt',
+    descriptionKey: 'slash.summary.desc',
+    promptTemplate: 'Сделай сжатое резюме: {text}',
+  },
+  {
+    trigger: '/лог',
+    aliases: ['/log'],
+    kind: 'prompt',
+    descriptionKey: 'slash.log.desc',
+    promptTemplate:
+      'Разбери лог: уровни ошибок, аномалии, вероятная причина и следующий шаг.\n\n{text}',
+  },
+]
+
+export interface SlashInput {
+  command: SlashCommand
+  arg: string
+}
+
+export function parseSlashInput(input: string): SlashInput | null {
+  const [head = ''] = input.trim().split(/\s/, 1)
+  const word = head.toLowerCase()
+  const command = SLASH_COMMANDS.find(each => wordsOf(each).includes(word))
+  return command ? { command, arg: input.trim().slice(head.length).trim() } : null
+}
+
+// `query`: the beginning of a word, without its "/".
+export function matchSlashCommands(query: string): readonly SlashCommand[] {
+  const beginning = `/${query.toLowerCase()}`
+  return SLASH_COMMANDS.filter(each => wordsOf(each).some(word => word.startsWith(beginning)))
+}
+
+// Runs in the window and never reaches the model.
+export function isDeterministic({ kind }: SlashCommand): boolean {
+  return kind !== 'prompt'
+}
+
+// What the model is told. The conversation keeps the message as it was typed.
+export function applyPromptPreset(message: string): string {
+  const input = parseSlashInput(message)
+  const template = input?.command.promptTemplate
+  return template ? template.replace('{text}', () => input.arg) : message
+}
+
+const TITLE_MAX_CHARS = 80
+
+export function deriveNoteTitle(body: string): string | undefined {
+  const lines = body.split('\n').map(line => line.trim())
+  const first = lines.find(line => line !== '')
+  return first && first.length > TITLE_MAX_CHARS ? `${first.slice(0, TITLE_MAX_CHARS)}…` : first
+}
+
+// By its id or its stored label, the whole word before its beginning.
+export function resolveModeArg(
+  arg: string,
+  modes: readonly Pick<AssistantMode, 'id' | 'label'>[],
+): string | null {
+  const wanted = arg.trim().toLowerCase()
+  if (wanted === '') return null
+  const find = (fits: (name: string) => boolean) =>
+    modes.find(({ id, label }) => [id, label].some(name => fits(name.toLowerCase())))
+  return (find(name => name === wanted) ?? find(name => name.startsWith(wanted)))?.id ?? null
+}
+
+function wordsOf({ trigger, aliases }: SlashCommand): string[] {
+  return [trigger, ...aliases]
+}

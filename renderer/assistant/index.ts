@@ -1,0 +1,1 @@
+export { loadModes } from './mode-store'

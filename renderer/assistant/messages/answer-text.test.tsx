@@ -1,0 +1,45 @@
+// @vitest-environment jsdom
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, it } from 'vitest'
+import { AnswerText } from './answer-text'
+
+// What a reader gets: the names of the elements, without their classes.
+function shown(text: string): string {
+  const html = renderToStaticMarkup(<AnswerText text={text} />)
+  return html.replace(/ (class|role|tabindex|draggable)="[^"]*"/g, '')
+}
+
+it.each([
+  ['numbers, then bullets', '1. a\n- b', '<ol><li>a</li></ol><ul><li>b</li></ul>'],
+  ['lines of a paragraph', 'a\nb\n\nc', '<div><p>a</p><p>b</p></div><div><p>c</p></div>'],
+  ['a heading', '### **a** b', '<p><strong>a</strong> b</p>'],
+  ['no heading without a blank', '#t_abc a', /^<div><p><span.*>#t_abc<\/span> a<\/p><\/div>$/],
+  ['code that isn’t closed', '```js\na\n\n- b', '<pre><div>a\n\n- b\n</div></pre>'],
+  ['no reference in code', '`#t_abc`', '<div><p><code>#t_abc</code></p></div>'],
+  [
+    'a table with a long row',
+    'a | b\n--|:-:\n| 1 | 2 | 3 |\nend',
+    /<th>b<\/th>.*<td>2<\/td><td>3<\/td><\/tr><\/tbody><\/table><\/div><div><p>end/,
+  ],
+  [
+    'a link to the web',
+    '[a](https://x.org/y_(z)).',
+    '<div><p><a href="https://x.org/y_(z)">a</a>.</p></div>',
+  ],
+  ['no other link', '[a](javascript:b)', '<div><p>[a](javascript:b)</p></div>'],
+  ['no markup', '<b onclick=c>', '<div><p>&lt;b onclick=c&gt;</p></div>'],
+])('shows %s', (_name, text, expected) => {
+  if (typeof expected === 'string') expect(shown(text)).toBe(expected)
+  else expect(shown(text)).toMatch(expected)
+})
+
+it.each([
+  ['brackets', '['.repeat(300_000)],
+  ['links without an end', '[a]('.repeat(100_000)],
+  ['blanks', `- ${' '.repeat(300_000)}\r`],
+  ['cells', `|${'a|'.repeat(150_000)}\n|-|`],
+])('is not held up by a mass of %s', (_name, text) => {
+  const start = performance.now()
+  expect(shown(text).length).toBeGreaterThan(0)
+  expect(performance.now() - start).toBeLessThan(2_000)
+})

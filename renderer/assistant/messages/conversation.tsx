@@ -1,0 +1,118 @@
+import { ArrowDown, LoaderCircle } from 'lucide-react'
+import { memo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import type { ChatMessage } from '../../../shared/channels/chat'
+import { countNoun } from '../../../shared/translate'
+import { ICON_SM, ShowMoreRow, useLocaleTag, useT } from '../../ui'
+import { AppliedBatchLine } from '../actions/applied-batch'
+import { Proposals } from '../actions/proposals'
+import { useChatStore } from '../chat-store'
+import { useTurnStore } from '../turn-store'
+import { MessageBubble, type ShownMessage } from './message-bubble'
+import { StepLog } from './step-log'
+import { useAutoScroll } from './use-auto-scroll'
+
+// Of a conversation that has gone on for months the end is drawn first.
+const MESSAGES_SHOWN = 60
+
+const NO_MESSAGES: readonly ChatMessage[] = []
+
+export function Conversation({ chatKey }: { chatKey: string }) {
+  const messages = useChatStore(state => state.messagesByProject[chatKey] ?? NO_MESSAGES)
+  const live = useTurnStore(state => state.live[chatKey])
+  const area = useRef<HTMLDivElement>(null)
+  const scroll = useAutoScroll(area, messages.length)
+  const [shownCount, setShownCount] = useState(MESSAGES_SHOWN)
+  // The answer in the making stands where it will stand when it is done: its text isn't drawn
+  // again then.
+  const rows: readonly ShownMessage[] = live?.text
+    ? [...messages, { role: 'assistant', content: live.text }]
+    : messages
+  const hiddenCount = Math.max(0, rows.length - shownCount)
+
+  // What is being read stays where it is.
+  function showEarlier() {
+    const element = area.current
+    const below = element ? element.scrollHeight - element.scrollTop : 0
+    flushSync(() => setShownCount(shownCount + MESSAGES_SHOWN))
+    if (element) element.scrollTop = element.scrollHeight - below
+  }
+
+  return (
+    <div className="relative min-h-0 flex-1">
+      <div ref={area} role="log" className="chat-log">
+        <div>
+          {messages.length === 0 && !live && <Intro />}
+          {hiddenCount > 0 && (
+            <ShowMoreRow count={Math.min(hiddenCount, MESSAGES_SHOWN)} onClick={showEarlier} />
+          )}
+          {rows.slice(hiddenCount).map((message, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: they come and go at the end alone
+            <Row key={`${hiddenCount + index} ${message.role}`} {...{ chatKey, message }} />
+          ))}
+          {live && !live.text && <Thinking status={live.status} />}
+        </div>
+      </div>
+      {!scroll.isFollowing && (
+        <JumpPill unseenCount={scroll.unseenCount} onClick={scroll.jumpToLatest} />
+      )}
+    </div>
+  )
+}
+
+// A message with all that belongs to it.
+const Row = memo(({ chatKey, message }: { chatKey: string; message: ShownMessage }) => {
+  const { agentSteps, pendingActions, timestamp } = message
+  return (
+    <div className="chat-row">
+      <MessageBubble message={message} />
+      {agentSteps && agentSteps.length > 0 && <StepLog steps={agentSteps} />}
+      {timestamp && pendingActions && pendingActions.length > 0 && (
+        <Proposals chatKey={chatKey} timestamp={timestamp} actions={pendingActions} />
+      )}
+      {timestamp && <AppliedBatchLine chatKey={chatKey} timestamp={timestamp} />}
+    </div>
+  )
+})
+
+function Intro() {
+  const t = useT()
+  return (
+    <div className="text-muted">
+      <p>{t('chat.intro')}</p>
+      <p className="mt-2 text-chrome-xs text-subtle">
+        <code className="chat-sample">заметка:</code> {t('chat.hintRecord')} ·{' '}
+        <code className="chat-sample">@</code> {t('chat.hintContext')} ·{' '}
+        <code className="chat-sample">/</code> {t('chat.hintCommands')}
+      </p>
+    </div>
+  )
+}
+
+function Thinking({ status }: { status: string | null }) {
+  const t = useT()
+  return (
+    <p role="status" className="flex items-center gap-1.5 text-subtle">
+      <LoaderCircle aria-hidden size={ICON_SM} className="animate-spin" />
+      {status ?? t('chat.thinking')}
+    </p>
+  )
+}
+
+function JumpPill({ unseenCount, onClick }: { unseenCount: number; onClick(): void }) {
+  const t = useT()
+  const locale = useLocaleTag()
+  const count = unseenCount > 0 && countNoun(locale, unseenCount, t('chat.jumpToLatestForms'))
+  const name = t('chat.jumpToLatestAria')
+  return (
+    <button
+      type="button"
+      aria-label={count ? `${name}: ${count}` : name}
+      className="chat-jump"
+      onClick={onClick}
+    >
+      <ArrowDown aria-hidden size={ICON_SM} />
+      {count || t('chat.jumpToLatest')}
+    </button>
+  )
+}

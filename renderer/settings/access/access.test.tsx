@@ -1,0 +1,74 @@
+// @vitest-environment jsdom
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { freePort } from '../../../backend/local-server/testing'
+import { startTestBackend, type TestBackend } from '../../../backend/testing'
+import { useProjectsStore } from '../../projects'
+import { connectPage } from '../../shell/testing'
+import { useToastStore } from '../../ui'
+import { ExternalAccessSettings } from './external-access-tab'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+let app: TestBackend
+let page: ReturnType<typeof connectPage>
+let root: Root
+
+beforeEach(async () => {
+  const [api, mcp] = [await freePort(), await freePort()]
+  app = startTestBackend({ settings: { api: { port: api }, mcp: { port: mcp } } })
+  await app.invoke('ingress:config-set', { enabled: true })
+  await app.invoke('mcp:set-enabled', { enabled: true })
+  app.invoke('ingress:issue-token')
+  page = connectPage(app.request)
+  useProjectsStore.setState({ projects: app.invoke('projects:list') })
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+  await act(async () => root.render(<ExternalAccessSettings />))
+})
+afterEach(async () => {
+  await act(async () => root.unmount())
+  document.body.replaceChildren()
+  app.close()
+})
+
+const card = (name: string) => document.querySelector(`section[aria-label="${name}"]`)
+const boxes = (name: string) =>
+  [...(card(name)?.querySelectorAll<HTMLInputElement>('input[type=checkbox]') ?? [])].slice(1)
+const click = (element: HTMLElement | undefined) => act(async () => element?.click())
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find(each => each.textContent === name)
+
+it('takes back a grant that the backend refused, and says why', async () => {
+  const project = () => boxes('Приём захватов')[0]
+  // Another window has made a new token meanwhile.
+  app.invoke('ingress:issue-token')
+  await click(project())
+  expect(project()?.checked).toBe(false)
+  expect(document.body.textContent).toContain('Токен был перевыпущен')
+  await click(project())
+  expect(project()?.checked).toBe(true)
+  expect(app.invoke('ingress:status').grantedProjectIds).toEqual([app.projectId])
+})
+
+it('never shows access as withdrawn that is still given', async () => {
+  const everything = () => boxes('MCP-сервер')[0]
+  await click(everything())
+  expect(app.invoke('mcp:grants-get').grantAll).toBe(true)
+  page.failing.add('mcp:set-grant-all')
+  await click(everything())
+  expect(everything()?.checked).toBe(true)
+  expect(useToastStore.getState().toasts.map(({ message }) => message)).toEqual([
+    'Связь прервалась',
+  ])
+})
+
+it('makes one token, however often the button is pressed', async () => {
+  await click(button('Выпустить новый токен'))
+  await act(async () => {
+    button('Выпустить новый')?.click()
+    await Promise.resolve()
+    button('Выпустить новый')?.click()
+  })
+  expect(page.sent.filter(({ channel }) => channel === 'ingress:issue-token')).toHaveLength(1)
+})

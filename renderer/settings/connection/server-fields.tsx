@@ -1,0 +1,116 @@
+import { useState } from 'react'
+import {
+  DEFAULT_CUSTOM_ENDPOINT,
+  LLM_PROVIDERS,
+  providerEndpoint,
+} from '../../../shared/assistant/providers'
+import { type LlmProvider, LlmProviderSchema } from '../../../shared/settings/record'
+import { Select, useT } from '../../ui'
+import { saveNow } from '../draft'
+import { Field, Hint } from '../widgets'
+import type { LlmPartProps } from './connection-tab'
+import { EndpointRow, EndpointStatus, useEndpoint } from './endpoint-row'
+
+const PROVIDERS: readonly LlmProvider[] = [
+  ...(['openai', 'deepseek', 'anthropic', 'openrouter'] as const),
+  ...(['gigachat', 'yandexgpt', 'ollama', 'custom'] as const),
+]
+
+// Who answers, and at which address.
+export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean }) {
+  const t = useT()
+  const endpoint = useEndpoint('endpoint')
+  const [isRevealed, setIsRevealed] = useState(false)
+  const address = llm.endpoint ?? ''
+  const mode = endpointFieldMode(llm.provider, address)
+  const isOpen = mode !== 'collapsed' || isRevealed
+
+  async function chooseProvider(value: string) {
+    const provider = LlmProviderSchema.parse(value)
+    const preset = addressOf(provider)
+    // A key that was typed just now is one for the provider before.
+    await saveNow().catch(() => {})
+    change({ provider, endpoint: preset })
+    setIsRevealed(false)
+    await endpoint.apply(preset)
+  }
+
+  return (
+    <>
+      <Field label={t('settings.connProvider')}>
+        <Select
+          ariaLabel={t('settings.connProvider')}
+          value={llm.provider}
+          options={PROVIDERS.map(value =>
+            value === 'custom'
+              ? {
+                  value,
+                  label: t('settings.providerCustom'),
+                  description: t('settings.providerCustomDesc'),
+                }
+              : { value, label: LLM_PROVIDERS[value].label },
+          )}
+          onChange={value => void chooseProvider(value)}
+        />
+      </Field>
+      <Field label={t('settings.connEndpoint')}>
+        {isOpen ? (
+          <>
+            <EndpointRow
+              label={t('settings.connEndpoint')}
+              value={address}
+              placeholder={DEFAULT_CUSTOM_ENDPOINT}
+              endpoint={endpoint}
+              onChange={next => {
+                change({ endpoint: next })
+                setIsRevealed(true)
+              }}
+            />
+            {isLocal && (
+              <Hint className="mt-1">
+                {t('settings.connEndpointHintPre')}
+                <code>/v1</code>
+                {t('settings.connEndpointHintMid')}
+                <code>{DEFAULT_CUSTOM_ENDPOINT}</code>
+              </Hint>
+            )}
+            {mode === 'required' && address.trim() === '' && (
+              <p className="mt-1 text-chrome-xs text-danger">
+                {t('settings.connEndpointRequired')}
+              </p>
+            )}
+          </>
+        ) : (
+          <>
+            <p className="text-chrome-xs text-muted">
+              <code>{addressOf(llm.provider)}</code> ·{' '}
+              <button
+                type="button"
+                className="text-accent hover:underline"
+                onClick={() => setIsRevealed(true)}
+              >
+                {t('settings.connEndpointChange')}
+              </button>
+            </p>
+            {endpoint.status !== 'applied' && <EndpointStatus status={endpoint.status} />}
+          </>
+        )}
+      </Field>
+    </>
+  )
+}
+
+// The address of a hosted service is no question, unless the user has changed it.
+export function endpointFieldMode(
+  provider: LlmProvider,
+  savedEndpoint: string,
+): 'required' | 'visible' | 'collapsed' {
+  if (provider === 'custom') return 'required'
+  if (LLM_PROVIDERS[provider].isKeyless) return 'visible'
+  const address = savedEndpoint.trim().replace(/\/+$/, '')
+  return address === '' || address === providerEndpoint(provider) ? 'collapsed' : 'visible'
+}
+
+function addressOf(provider: LlmProvider): string {
+  return providerEndpoint(provider) ?? DEFAULT_CUSTOM_ENDPOINT
+}

@@ -1,0 +1,33 @@
+import type { AssistantModesState } from '../../../shared/assistant/modes'
+import { loadModes } from '../../assistant'
+import { invoke } from '../../ui'
+import { createKeptPart } from './kept-part'
+
+export const persona = createKeptPart<string>({
+  name: 'assistant-persona',
+  write: text => invoke('assistant:save-persona', { text }),
+  failure: 'assistantConfig.personaSaveFailed',
+})
+
+export const modes = createKeptPart<AssistantModesState>({
+  name: 'assistant-modes',
+  async write(state) {
+    await invoke('assistant:save-modes', { state })
+    void loadModes()
+  },
+  failure: 'assistantConfig.modesSaveFailed',
+})
+
+export const prompt = createKeptPart<string>({
+  name: 'settings-modal-llm-prompt',
+  write: content => invoke('settings:save-llm-prompt', { content }),
+  failure: 'settings.promptSaveFailed',
+})
+
+export function readAssistantConfig(): void {
+  const config = invoke('assistant:get-config')
+  const readable = <Value>(part: { status: string; value: Value }) =>
+    part.status === 'ok' ? part.value : null
+  void persona.load(async () => readable((await config).persona))
+  void modes.load(async () => readable((await config).modesState))
+}

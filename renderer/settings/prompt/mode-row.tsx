@@ -1,0 +1,99 @@
+import { Bot, RotateCcw, Trash2 } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import type { AssistantMode } from '../../../shared/assistant/modes'
+import { Button, DynamicIcon, ICON_MD, ICON_SM, Input, Switch, Textarea, Tip, useT } from '../../ui'
+import { modes } from './assistant-config'
+import { dropMode, editMode, type ModePatch } from './mode-edits'
+
+interface ModeRowProps {
+  mode: AssistantMode
+  // The user has changed something of a built-in one.
+  canReset: boolean
+  // Just made: it stands below the others, and gets its name first.
+  isNew: boolean
+}
+
+export function ModeRow({ mode, canReset, isNew }: ModeRowProps) {
+  const t = useT()
+  const name = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (isNew) name.current?.select()
+  }, [isNew])
+  const { builtin, id, label } = mode
+  const edit = (patch: ModePatch) => modes.edit(state => editMode(state, id, patch))
+  const drop = () => {
+    modes.edit(state => dropMode(state, id))
+    modes.saveSoon()
+  }
+  const dropTip = t(builtin ? 'assistantConfig.resetToDefaultTip' : 'assistantConfig.deleteModeTip')
+  const DropIcon = builtin ? RotateCcw : Trash2
+  return (
+    <li
+      className="flex flex-col gap-2 rounded-lg border border-surface-border p-3"
+      onBlur={modes.saveSoon}
+    >
+      <div className="flex items-center gap-2">
+        <Switch
+          aria-label={t('assistantConfig.toggleModeAria', { label })}
+          checked={mode.enabled}
+          onCheckedChange={enabled => {
+            edit({ enabled })
+            modes.saveSoon()
+          }}
+        />
+        {mode.iconName === 'Bot' ? (
+          // Not among those that the user can choose from.
+          <Bot aria-hidden size={ICON_MD} className="text-subtle" />
+        ) : (
+          <DynamicIcon aria-hidden name={mode.iconName} size={ICON_MD} className="text-subtle" />
+        )}
+        <Input
+          ref={name}
+          inputSize="sm"
+          aria-label={t('assistantConfig.modeNameAria', { label })}
+          placeholder={t('assistantConfig.modeNamePlaceholder')}
+          value={label}
+          onChange={event => edit({ label: event.target.value })}
+        />
+        {(!builtin || canReset) && (
+          <Tip content={dropTip}>
+            <Button
+              size="sm"
+              aria-label={t(
+                builtin ? 'assistantConfig.resetModeAria' : 'assistantConfig.deleteModeAria',
+                { label },
+              )}
+              onClick={drop}
+            >
+              <DropIcon aria-hidden size={ICON_SM} />
+            </Button>
+          </Tip>
+        )}
+      </div>
+      <Input
+        inputSize="sm"
+        aria-label={t('assistantConfig.modePlaceholderAria', { label })}
+        placeholder={t('assistantConfig.modeInputHintPlaceholder')}
+        value={mode.placeholder}
+        onChange={event => edit({ placeholder: event.target.value })}
+      />
+      <Textarea
+        rows={2}
+        className="resize-y text-chrome-xs"
+        aria-label={t('assistantConfig.modeInstructionAria', { label })}
+        placeholder={t('assistantConfig.modeInstructionPlaceholder')}
+        value={mode.promptHint}
+        onChange={event => edit({ promptHint: event.target.value })}
+      />
+      {!builtin && (
+        <Input
+          inputSize="sm"
+          aria-label={t('assistantConfig.modeIconAria', { label })}
+          placeholder={t('assistantConfig.modeIconPlaceholder')}
+          value={mode.iconName}
+          onChange={event => edit({ iconName: event.target.value })}
+        />
+      )}
+    </li>
+  )
+}

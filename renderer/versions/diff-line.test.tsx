@@ -1,0 +1,12 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, it } from 'vitest'
+import { diffLinesWithWordHighlights } from '../../shared/text/text-diff'
+import { DiffLine } from './diff-line'
+
+it('draws of a line of megabytes no more than a window can wrap, and all that changed', () => {
+  const text = 'слово '.repeat(200_000)
+  const lines = diffLinesWithWordHighlights(text, `${text}конец`) ?? []
+  const drawn = lines.map(line => renderToStaticMarkup(<DiffLine line={line} />))
+  expect(drawn.join('').length).toBeLessThan(20_000)
+  expect(drawn[1]).toContain('>конец</span>')
+})

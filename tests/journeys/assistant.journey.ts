@@ -1,0 +1,95 @@
+import type { Page } from '@playwright/test'
+import {
+  begins,
+  type ModelServer,
+  proposes,
+  says,
+  startModelServer,
+} from '../../backend/llm/testing'
+import { expect, test as journey, leaveWelcome } from './app'
+
+const test = journey.extend<{ model: ModelServer }>({
+  // Playwright reads the wanted fixtures from this very form.
+  // biome-ignore lint/correctness/noEmptyPattern: see above
+  model: async ({}, use) => {
+    const model = await startModelServer()
+    await use(model)
+    await model.close()
+  },
+})
+
+const panel = (page: Page) => page.getByRole('complementary', { name: 'Ассистент' })
+const log = (page: Page) => panel(page).getByRole('log')
+const field = (page: Page) => panel(page).getByRole('textbox')
+
+async function connect(page: Page, model: ModelServer): Promise<void> {
+  await page.evaluate(async address => {
+    await window.api?.invoke('settings:save', { llm: { provider: 'custom' } })
+    await window.api?.invoke('llm:set-endpoint', { field: 'endpoint', value: address })
+  }, model.address)
+}
+
+async function ask(page: Page, question: string): Promise<void> {
+  await page.keyboard.type(question)
+  await page.keyboard.press('Enter')
+}
+
+test('answers, stops, asks again and proposes, all by the keys', async ({ app, model }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await page.keyboard.type('Предоплата 15 600')
+  await page.keyboard.press('Control+KeyJ')
+  await expect(field(page)).toBeFocused()
+
+  // Without a model: it says so, and what needs none works.
+  await expect(panel(page).getByRole('button', { name: 'Подключить' })).toBeVisible()
+  await ask(page, 'Сколько?')
+  await expect(field(page)).toHaveValue('Сколько?')
+  await page.keyboard.press('Control+KeyA')
+  await ask(page, 'заметка: ворота склада открывают в девять')
+  await expect(log(page)).toContainText('ворота склада открывают')
+
+  await connect(page, model)
+  await expect(panel(page).getByText('Ассистент не подключён')).toBeHidden()
+  const hostile = '<img src=x onerror="document.title=1"> [сюда](javascript:document.title=1)'
+  model.replies = [says(`**Предоплата** 15 600\n\n${hostile}`)]
+  await ask(page, 'Сколько?')
+  await expect(log(page).locator('strong')).toHaveText('Предоплата')
+  await expect(log(page)).toContainText(hostile)
+  // What was typed a moment ago was read.
+  expect(JSON.stringify(model.asked[0]?.body)).toContain('Предоплата 15 600')
+
+  model.replies = [begins('Долгий рассказ')]
+  await ask(page, 'Расскажи')
+  await expect(log(page)).toContainText('Долгий рассказ')
+  await panel(page).getByRole('button', { name: 'Остановить' }).press('Enter')
+  await expect(panel(page).getByRole('button', { name: 'Отправить' })).toBeVisible()
+
+  model.replies = [says('Короткий')]
+  await panel(page).getByRole('button', { name: 'Перегенерировать' }).press('Enter')
+  await expect(log(page)).toContainText('Короткий')
+  await expect(log(page)).not.toContainText('Долгий рассказ')
+  await expect(log(page)).toContainText('15 600')
+})
+
+test('what an answer proposes is applied together and undone', async ({ app, model }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await connect(page, model)
+  const task = (title: string) => ({ action: 'create_item', type: 'task', title })
+  model.replies = [says(`Вот они.\n\n${proposes(task('Внести предоплату'), task('Пропуск'))}`)]
+  // Typed at once, as the panel opens.
+  await page.keyboard.press('Control+KeyJ')
+  await ask(page, 'Заведи задачи')
+
+  await log(page).getByRole('button', { name: 'Применить всё (2)' }).press('Enter')
+  await expect(log(page)).toContainText('Применено изменений: 2')
+  await page.getByRole('button', { name: 'Доска' }).first().click()
+  const board = page.getByRole('main')
+  await expect(board.getByText('Внести предоплату')).toBeVisible()
+  await log(page).getByRole('button', { name: 'Отменить' }).press('Enter')
+  await expect(board.getByText('Внести предоплату')).toBeHidden()
+  await expect(log(page)).not.toContainText('Применено')
+})

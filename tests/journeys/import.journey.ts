@@ -1,0 +1,61 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { expect, leaveWelcome, test } from './app'
+import { dropFiles } from './drop-files'
+
+test('a folder of notes becomes a project, and a second time brings only what is new', async ({
+  app,
+}) => {
+  const { files, page } = app
+  mkdirSync(`${files}/Дом`)
+  writeFileSync(`${files}/Ремонт.md`, '- [x] замерить\n\nКраска: [[Краска]]')
+  writeFileSync(`${files}/Дом/Краска.md`, 'Белая')
+
+  await page.getByRole('button', { name: 'Импортировать заметки…' }).click()
+  const wizard = page.getByTestId('import-wizard')
+  await wizard.getByRole('button', { name: 'Выбрать папку…' }).click()
+  await expect(wizard.getByText('Краска.md')).toBeVisible()
+  await wizard.getByLabel('Проект').fill('Квартира')
+  await wizard.getByRole('button', { name: 'Импортировать', exact: true }).click()
+  await expect(wizard.getByText('2 страниц · 0 текстовых · 0 схем · 1 ссылок')).toBeVisible()
+  await wizard.getByRole('button', { name: 'Открыть проект' }).click()
+  await expect(wizard).toHaveCount(0)
+
+  const row = (name: string) => page.getByRole('treeitem', { name, exact: true })
+  await row('Квартира').press('ArrowRight')
+  await row('Ремонт').click()
+  const text = page.locator('.ProseMirror')
+  await expect(text.getByRole('checkbox')).toBeChecked()
+  await text.getByRole('link', { name: 'Краска' }).click()
+  await expect(text).toHaveText('Белая')
+
+  writeFileSync(`${files}/Новое.md`, 'Новое')
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('>импорт папк')
+  await page.keyboard.press('Enter')
+  await wizard.getByRole('button', { name: 'Выбрать папку…' }).click()
+  await expect(
+    wizard.getByText('1 страниц · 0 текстовых · 0 схем · 0 вложений · 2 уже'),
+  ).toBeVisible()
+  await wizard.getByRole('button', { name: 'Продолжить импорт' }).click()
+  await expect(wizard.getByText('Импорт завершён.')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(row('Новое')).toBeVisible()
+})
+
+test('an e-mail dropped on a page comes into its project', async ({ app }) => {
+  const { files, page } = app
+  const mail = 'From: Анна <anna@example.org>\nSubject: Смета\n\nВо вложении'
+  writeFileSync(`${files}/письмо.eml`, mail)
+  await leaveWelcome(page)
+  const text = page.locator('.ProseMirror')
+  await expect(text).toBeFocused()
+  const { x = 0, y = 0 } = (await text.boundingBox()) ?? {}
+  await dropFiles(page, [`${files}/письмо.eml`], { x: x + 100, y: y + 20 })
+  await expect(page.getByText('Импортировать «Смета» от Анна <anna@example.org>?')).toBeVisible()
+  await page.getByRole('button', { name: 'Импортировать', exact: true }).click()
+  await expect(page.getByText(/Новый проект/).last()).toBeVisible()
+  const row = (name: string) => page.getByRole('treeitem', { name, exact: true })
+  await row('Новый проект').press('ArrowRight')
+  await row('Смета').click()
+  await expect(text).toContainText('Во вложении')
+})
