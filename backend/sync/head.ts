@@ -14,7 +14,10 @@ export type HeadName = z.infer<typeof HeadNameSchema>
 const HeadSchema = HeadNameSchema.extend({
   time: z.number(),
   before: z.array(HeadNameSchema),
-  segments: z.array(z.object({ name: z.string(), length: z.int(), hash: z.string() })),
+  // Their names become paths.
+  segments: z.array(
+    z.object({ name: z.string().regex(/^[0-9a-z]+$/), length: z.int(), hash: z.string() }),
+  ),
   read: z.record(z.string(), HeadNameSchema),
 })
 export type Head = z.infer<typeof HeadSchema>
@@ -45,5 +48,10 @@ export async function readHead(
   if (!file) return { kind: 'missing' }
   const opened = openSigned(fleet, 'head', path, file, publicKey)
   if (opened.kind !== 'whole') return opened
-  return { kind: 'whole', head: HeadSchema.parse(JSON.parse(opened.content.toString())) }
+  try {
+    return { kind: 'whole', head: HeadSchema.parse(JSON.parse(opened.content.toString())) }
+  } catch {
+    // Another program than this one wrote it: the logs of the others are read all the same.
+    return { kind: 'broken' }
+  }
 }

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { setImmediate } from 'node:timers/promises'
 import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, type HeadName, headPath, logFolder, sealHead } from './head'
@@ -10,10 +11,12 @@ import type { Stamp } from './stamps'
 
 // Brings up what is marked (docs/sync.md: Writing).
 
-const MAX_SEGMENT_BYTES = 16 * 1024 * 1024
+// Other requests wait while one is put together.
+const MAX_SEGMENT_BYTES = 4 * 1024 * 1024
 const SMALL_SEGMENT_BYTES = 1024 * 1024
-const MAX_SEGMENTS = 50
+const MAX_SMALL_SEGMENTS = 50
 const ROWS_AT_ONCE = 100
+const SETTLED_AT_ONCE = 1000
 
 interface Segment {
   name: string
@@ -58,6 +61,7 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
     const hash = createHash('sha256').update(file).digest('hex')
     written.push({ name, length: file.length, hash, contentLength: content.length, records })
     after = newest.mark
+    await setImmediate()
   }
 
   const head = nextHead(exchange, stamp, [
@@ -69,7 +73,14 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
   // Another program may write as this device: the next cycle finds out.
   const stored = await storage.read(headPath(node))
   if (!stored || !file.equals(stored)) return
-  store.write(() => settleWritten(exchange, head, written))
+  store.write(() => settleHead(exchange, head, written))
+  for (const { name, records } of written) {
+    for (let start = 0; start < records.length; start += SETTLED_AT_ONCE) {
+      const some = records.slice(start, start + SETTLED_AT_ONCE)
+      store.write(() => settleRecords(store, node, name, some))
+      await setImmediate()
+    }
+  }
 }
 
 function hasMarks(store: Store): boolean {
@@ -85,10 +96,11 @@ function markSparseSegments(store: Store, node: string): void {
      WHERE unnamed_since IS NULL GROUP BY name`,
     node,
   )
-  const isCrowded = segments.length > MAX_SEGMENTS
-  for (const { name, length, used } of segments) {
-    if (used * 2 >= length && !(isCrowded && length < SMALL_SEGMENT_BYTES)) continue
-    markSegment(store, node, name)
+  const isSmall = ({ length }: { length: number }) => length < SMALL_SEGMENT_BYTES
+  const isCrowded = segments.filter(isSmall).length > MAX_SMALL_SEGMENTS
+  for (const segment of segments) {
+    const isSparse = segment.used * 2 < segment.length
+    if (isSparse || (isCrowded && isSmall(segment))) markSegment(store, node, segment.name)
   }
 }
 
@@ -168,10 +180,9 @@ function nextHead({ store, now, randomId }: Exchange, stamp: Stamp, segments: Se
   })
 }
 
-function settleWritten({ store, now }: Exchange, head: Head, written: WrittenSegment[]): void {
-  const node = ownNode(store)
+function settleHead({ store, now }: Exchange, head: Head, written: WrittenSegment[]): void {
   store.run('UPDATE sync_own_heads SET is_confirmed = 1 WHERE number = ?', head.number)
-  for (const { name, length, hash, contentLength, records } of written) {
+  for (const { name, length, hash, contentLength } of written) {
     store.run(
       'INSERT INTO sync_own_segments (name, length, hash, content_length) VALUES (?, ?, ?, ?)',
       name,
@@ -179,18 +190,6 @@ function settleWritten({ store, now }: Exchange, head: Head, written: WrittenSeg
       hash,
       contentLength,
     )
-    for (const record of records) {
-      // What changed meanwhile has a newer mark, and goes up next time.
-      store.run(
-        `UPDATE sync_records SET home = ?, segment = ?, length = ?, mark = NULL
-         WHERE id = ? AND mark = ?`,
-        node,
-        name,
-        record.length,
-        record.id,
-        record.mark,
-      )
-    }
   }
   for (const [other, { name }] of Object.entries(head.read)) {
     store.run('UPDATE sync_read_heads SET is_told = 1 WHERE node = ? AND name = ?', other, name)
@@ -202,4 +201,24 @@ function settleWritten({ store, now }: Exchange, head: Head, written: WrittenSeg
     now(),
     named,
   )
+}
+
+// What changed meanwhile has a newer mark, and goes up next time.
+function settleRecords(
+  store: Store,
+  node: string,
+  segment: string,
+  records: WrittenSegment['records'],
+): void {
+  for (const { id, mark, length } of records) {
+    store.run(
+      `UPDATE sync_records SET home = ?, segment = ?, length = ?, mark = NULL
+       WHERE id = ? AND mark = ?`,
+      node,
+      segment,
+      length,
+      id,
+      mark,
+    )
+  }
 }

@@ -63,11 +63,11 @@ it('W3, F4: a log stays small, however often something changes', async () => {
 it('texts that fill more than one segment all arrive', async () => {
   const { world, devices } = await startFleet(2)
   const [writer, reader] = devices as [Device, Device]
-  for (const id of ['a', 'b', 'c']) writer.write(id, 'text', id.repeat(7_000_000))
+  for (const id of ['a', 'b', 'c']) writer.write(id, 'text', id.repeat(1_700_000))
   await exchange(world, devices, 1)
   const segments = [...world.shared.files.keys()].filter(path => path.startsWith('logs/'))
   expect(segments.length).toBe(2)
-  for (const id of ['a', 'b', 'c']) expect(textOf(reader, id)).toHaveLength(7_000_000)
+  for (const id of ['a', 'b', 'c']) expect(textOf(reader, id)).toHaveLength(1_700_000)
 })
 
 it('N1, N2: two programs with one home become two devices, and neither overwrites the other', async () => {
