@@ -40,6 +40,7 @@ const WAITING = {
     'shared/settings/record.ts',
   ],
   sync: [
+    'backend/sync/',
     'renderer/sync/',
     'shared/projects/spaces.ts PROJECT_COLUMNS_MIN_APP_VERSION',
     'shared/projects/spaces.ts SPACE_COLUMNS_MIN_APP_VERSION',

@@ -1,0 +1,107 @@
+import { z } from 'zod'
+import type { Store } from '../store/store'
+import type { Exchange, Member } from './fleet'
+import { type HeadName, type ReadHead, readHead } from './head'
+import { compareIdentity, takeNewIdentity } from './identity'
+import { lookAfterLog } from './look'
+import { readLog } from './read-logs'
+import { markRecord, markRecordsOf } from './records'
+import { ownNode } from './self'
+import type { SyncStorage } from './storage'
+import { writeLog } from './write-log'
+
+const MANIFEST = 'zelkora.json'
+const FORM = 1
+const ManifestSchema = z.object({ version: z.number(), fleet: z.string() })
+
+const MINUTE_MS = 60 * 1000
+const DAY_MS = 24 * 60 * MINUTE_MS
+
+// Why nothing is exchanged until the user does something (P4).
+export type Stop = 'no storage' | 'another fleet' | 'newer program' | 'emptied' | 'revoked'
+
+// False: a fleet lives there already.
+export function foundStorage(storage: SyncStorage, fleetId: string): Promise<boolean> {
+  const manifest = JSON.stringify({ version: FORM, fleet: fleetId })
+  return storage.writeIfAbsent(MANIFEST, Buffer.from(manifest))
+}
+
+// Reads what the others wrote, then writes what is marked here. null: done.
+export async function runCycle(exchange: Exchange): Promise<Stop | null> {
+  const { store, storage, fleet, roster, now } = exchange
+  const stop = await manifestStop(storage, fleet.id)
+  if (stop) return stop
+
+  const heads: { member: Member; found: ReadHead | { kind: 'missing' } }[] = []
+  for (const member of roster.members()) {
+    if (member.isRevoked) continue
+    heads.push({ member, found: await readHead(exchange, member.node, member.publicKey) })
+  }
+  const node = ownNode(store)
+  const own = heads.find(({ member }) => member.node === node)?.found
+  if (!own) return 'revoked'
+  if (own.kind === 'newer') return 'newer program'
+  if (own.kind === 'missing' && hasWritten(store)) return 'emptied'
+
+  const told = heads.flatMap(({ found }): HeadName[] => {
+    const head = found.kind === 'whole' ? found.head.read[node] : undefined
+    return head ? [head] : []
+  })
+  const likeness = compareIdentity(store, own.kind === 'whole' ? own.head : null, told)
+  if (likeness.kind === 'another') takeNewIdentity(exchange, likeness.since)
+  for (const { member, found } of heads) {
+    if (member.node !== ownNode(store)) await readLog(exchange, member.node, found)
+  }
+  store.write(() => {
+    for (const member of roster.members()) if (member.isRevoked) markRecordsOf(store, member.node)
+  })
+  const isSetBack = likeness.kind === 'set back'
+  if (isSetBack || lookedAt(store) <= now() - DAY_MS) await lookAfterLog(exchange)
+  await writeLog(exchange, isSetBack || hasToTell(exchange))
+  return null
+}
+
+// The user sets sync up again in a storage that was emptied or exchanged: everything goes up.
+export function beginAgain(store: Store): void {
+  store.write(() => {
+    store.run('UPDATE sync_own_heads SET is_confirmed = 0')
+    store.run('DELETE FROM sync_own_segments')
+    store.run('DELETE FROM sync_read_heads')
+    store.run('DELETE FROM sync_read_segments')
+    store.run('UPDATE sync_records SET home = NULL, segment = NULL')
+    const rows = store.all<{ id: string }>('SELECT id FROM sync_records')
+    for (const { id } of rows) markRecord(store, id)
+  })
+}
+
+async function manifestStop(storage: SyncStorage, fleetId: string): Promise<Stop | null> {
+  const file = await storage.read(MANIFEST)
+  if (!file) return 'no storage'
+  const manifest = readManifest(file)
+  if (!manifest) return 'no storage'
+  if (manifest.version > FORM) return 'newer program'
+  return manifest.fleet === fleetId ? null : 'another fleet'
+}
+
+// null: only half of it is there.
+function readManifest(file: Uint8Array): z.infer<typeof ManifestSchema> | null {
+  try {
+    return ManifestSchema.parse(JSON.parse(Buffer.from(file).toString()))
+  } catch {
+    return null
+  }
+}
+
+function hasWritten(store: Store): boolean {
+  return store.get('SELECT 1 FROM sync_own_heads WHERE is_confirmed = 1') !== undefined
+}
+
+function lookedAt(store: Store): number {
+  return store.get<{ looked_at: number }>('SELECT looked_at FROM sync_self')?.looked_at ?? 0
+}
+
+// P2. Another device's head is older than the one read last: ours tells it which that was.
+function hasToTell({ store, now }: Exchange): boolean {
+  const sql = 'SELECT 1 FROM sync_read_heads WHERE old_since <= ? AND is_told = 0 LIMIT 1'
+  return store.get(sql, now() - 10 * MINUTE_MS) !== undefined
+}

@@ -1,0 +1,105 @@
+import type { Store } from '../store/store'
+import type { Exchange } from './fleet'
+import type { Head, HeadName } from './head'
+import type { RecordState } from './merge'
+import { packState, unpackState } from './packed'
+import { markRecord } from './records'
+import { becomeSelf, NODE_LENGTH, newSelf, ownNode } from './self'
+import { madeBy, nodeOf, type Stamp, type Stamps } from './stamps'
+
+// A home folder can be copied, an old image restored: then two programs write as one device, or
+// one writes again what it wrote before (docs/sync.md: N).
+
+interface OwnHead extends HeadName {
+  last_stamp: Stamp
+  is_confirmed: number
+}
+
+export type Likeness =
+  | { kind: 'same' }
+  // The storage holds an older head of this device than the last one.
+  | { kind: 'set back' }
+  // `since`: the last stamp that both knew.
+  | { kind: 'another'; since: Stamp }
+
+// `own`: the head that lies in the storage as this device's. `told`: those that others have read.
+export function compareIdentity(store: Store, own: Head | null, told: HeadName[]): Likeness {
+  const heads = store.all<OwnHead>('SELECT * FROM sync_own_heads ORDER BY number DESC')
+  if (own && isForeign(heads, own)) {
+    const common = heads.find(head => own.before.some(({ name }) => name === head.name))
+    return { kind: 'another', since: common?.last_stamp ?? '' }
+  }
+  const foreign = told.filter(head => isForeign(heads, head))
+  if (foreign.length > 0) {
+    const first = Math.min(...foreign.map(({ number }) => number))
+    const common = heads.find(({ number }) => number < first)
+    return { kind: 'another', since: common?.last_stamp ?? '' }
+  }
+  const last = heads.find(head => head.is_confirmed)
+  return { kind: last && (!own || own.number < last.number) ? 'set back' : 'same' }
+}
+
+// N1, N2. What the old id did since then was done by somebody else too: it gets the new one.
+export function takeNewIdentity({ store, roster, randomId }: Exchange, since: Stamp): void {
+  store.write(() => {
+    const oldNode = ownNode(store)
+    const next = newSelf(randomId(NODE_LENGTH))
+    roster.succeed(oldNode, next)
+    becomeSelf(store, next)
+    const rows = store.all<{ id: string; state: string }>(
+      'SELECT id, state FROM sync_records WHERE lost_from IS NULL AND instr(state, ?) > 0',
+      `.${oldNode}"`,
+    )
+    for (const { id, state } of rows) {
+      const renamed = renameSince(unpackState(state), oldNode, next.node, since)
+      store.run('UPDATE sync_records SET state = ? WHERE id = ?', packState(renamed), id)
+    }
+    const own = store.all<{ id: string }>(
+      'SELECT id FROM sync_records WHERE home = ? OR home IS NULL',
+      oldNode,
+    )
+    for (const { id } of own) markRecord(store, id)
+    store.run('DELETE FROM sync_own_heads')
+    store.run('DELETE FROM sync_own_segments')
+  })
+}
+
+// The heads that are too old to be remembered don't count.
+function isForeign(heads: OwnHead[], { number, name }: HeadName): boolean {
+  const oldest = heads.at(-1)
+  if (oldest && number < oldest.number) return false
+  return !heads.some(head => head.name === name)
+}
+
+function renameSince(
+  { live, tombstone }: RecordState,
+  oldNode: string,
+  newNode: string,
+  since: Stamp,
+): RecordState {
+  const renamed = (stamp: Stamp) =>
+    nodeOf(stamp) === oldNode && stamp > since ? madeBy(newNode, stamp) : stamp
+  const renamedSeen = ({ [oldNode]: last = '', ...seen }: Stamps): Stamps => {
+    if (last <= since) return last ? { ...seen, [oldNode]: last } : seen
+    return { ...seen, [newNode]: renamed(last), ...(since && { [oldNode]: since }) }
+  }
+  const fields = Object.entries(live?.fields ?? {})
+  return {
+    live: live && {
+      fields: Object.fromEntries(
+        fields.map(([name, { stamp, value }]) => [name, { stamp: renamed(stamp), value }]),
+      ),
+      text: live.text && {
+        stamp: renamed(live.text.stamp),
+        value: live.text.value,
+        seen: renamedSeen(live.text.seen),
+      },
+    },
+    tombstone: tombstone && {
+      fields: Object.fromEntries(
+        Object.entries(tombstone.fields).map(([name, stamp]) => [name, renamed(stamp)]),
+      ),
+      seen: renamedSeen(tombstone.seen),
+    },
+  }
+}

@@ -1,0 +1,148 @@
+import { createHash } from 'node:crypto'
+import { setImmediate } from 'node:timers/promises'
+import type { Store } from '../store/store'
+import type { Exchange } from './fleet'
+import { HEADS_BEFORE, type Head, logFolder, type ReadHead } from './head'
+import type { RecordState } from './merge'
+import { readRecordLine } from './packed'
+import { mergeRecord } from './records'
+import { openFile } from './sealed-files'
+
+// Takes in what the others wrote (docs/sync.md: Reading).
+
+// Other requests wait for a transaction.
+const TRANSACTION_MS = 30
+
+interface Position {
+  number: number
+  name: string
+  is_whole: number
+}
+
+export async function readLog(
+  exchange: Exchange,
+  node: string,
+  found: ReadHead | { kind: 'missing' },
+): Promise<void> {
+  const { store } = exchange
+  const position = positionOf(store, node)
+  if (found.kind !== 'whole') {
+    // A member that hasn't written yet has no head.
+    if (found.kind !== 'missing' || position) noteSince(exchange, node, 'late_since')
+    return
+  }
+  const { head } = found
+  if (position && head.name !== position.name && !follows(head, position)) {
+    noteSince(exchange, node, 'old_since')
+    return
+  }
+  if (position?.is_whole && head.name === position.name) {
+    store.run('UPDATE sync_read_heads SET late_since = NULL, old_since = NULL WHERE node = ?', node)
+    return
+  }
+
+  let isWhole = true
+  for (const segment of head.segments) {
+    if (isRead(store, node, segment.name)) continue
+    if (await readSegment(exchange, node, segment)) noteRead(store, node, segment.name)
+    else isWhole = false
+  }
+  store.write(() => {
+    if (!isWhole) noteSince(exchange, node, 'late_since')
+    settleRead(store, node, head, isWhole)
+  })
+}
+
+// P2. Otherwise the storage shows an old state, or two programs write as one device.
+function follows(head: Head, position: Position): boolean {
+  return (
+    head.number > position.number + HEADS_BEFORE ||
+    head.before.some(({ name }) => name === position.name)
+  )
+}
+
+// False: it isn't there yet, or not whole.
+async function readSegment(
+  { store, storage, fleet }: Exchange,
+  node: string,
+  { name, length, hash }: Head['segments'][number],
+): Promise<boolean> {
+  const path = `${logFolder(node)}/${name}`
+  const file = await storage.read(path)
+  if (file?.length !== length) return false
+  if (createHash('sha256').update(file).digest('hex') !== hash) return false
+  const opened = openFile(fleet, 'segment', path, file)
+  if (opened.kind !== 'whole') return false
+
+  const lines = opened.content.toString().split('\n').slice(0, -1)
+  for (let next = 0; next < lines.length; ) {
+    const end = performance.now() + TRANSACTION_MS
+    const isReadable = store.write(() => {
+      while (next < lines.length && performance.now() < end) {
+        const record = readLine(lines[next++]!)
+        if (!record) return false
+        mergeRecord(store, record.id, record.state, node)
+      }
+      return true
+    })
+    if (!isReadable) return false
+    await setImmediate()
+  }
+  return true
+}
+
+// null: another program than this one wrote it. Its segment waits, like one that is late.
+function readLine(line: string): { id: string; state: RecordState } | null {
+  try {
+    return readRecordLine(line)
+  } catch {
+    return null
+  }
+}
+
+function positionOf(store: Store, node: string): Position | null {
+  const sql = 'SELECT number, name, is_whole FROM sync_read_heads WHERE node = ? AND number > 0'
+  return store.get<Position>(sql, node) ?? null
+}
+
+function isRead(store: Store, node: string, name: string): boolean {
+  const sql = 'SELECT 1 FROM sync_read_segments WHERE node = ? AND name = ?'
+  return store.get(sql, node, name) !== undefined
+}
+
+function noteRead(store: Store, node: string, name: string): void {
+  store.run('INSERT OR IGNORE INTO sync_read_segments (node, name) VALUES (?, ?)', node, name)
+}
+
+function noteSince(
+  { store, now }: Exchange,
+  node: string,
+  column: 'late_since' | 'old_since',
+): void {
+  store.run(
+    `INSERT INTO sync_read_heads (node, ${column}) VALUES (?, ?)
+     ON CONFLICT (node) DO UPDATE SET ${column} = coalesce(${column}, excluded.${column})`,
+    node,
+    now(),
+  )
+}
+
+function settleRead(store: Store, node: string, head: Head, isWhole: boolean): void {
+  store.run(
+    `INSERT INTO sync_read_heads (node, number, name, is_whole) VALUES (?, ?, ?, ?)
+     ON CONFLICT (node) DO UPDATE SET
+       is_told = is_told AND name = excluded.name, number = excluded.number, name = excluded.name,
+       is_whole = excluded.is_whole, old_since = NULL,
+       late_since = CASE WHEN excluded.is_whole THEN NULL ELSE late_since END`,
+    node,
+    head.number,
+    head.name,
+    isWhole ? 1 : 0,
+  )
+  store.run(
+    `DELETE FROM sync_read_segments
+     WHERE node = ? AND name NOT IN (SELECT value FROM json_each(?))`,
+    node,
+    JSON.stringify(head.segments.map(({ name }) => name)),
+  )
+}

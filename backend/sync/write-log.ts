@@ -1,0 +1,224 @@
+import { createHash } from 'node:crypto'
+import { setImmediate } from 'node:timers/promises'
+import type { Store } from '../store/store'
+import type { Exchange } from './fleet'
+import { HEADS_BEFORE, type Head, type HeadName, headPath, logFolder, sealHead } from './head'
+import { recordLine } from './packed'
+import { markRecord } from './records'
+import { sealFile } from './sealed-files'
+import { lastMark, lastStamp, ownKeys, ownNode } from './self'
+import type { Stamp } from './stamps'
+
+// Brings up what is marked (docs/sync.md: Writing).
+
+// Other requests wait while one is put together.
+const MAX_SEGMENT_BYTES = 4 * 1024 * 1024
+const SMALL_SEGMENT_BYTES = 1024 * 1024
+const MAX_SMALL_SEGMENTS = 50
+const ROWS_AT_ONCE = 100
+const SETTLED_AT_ONCE = 1000
+
+interface Segment {
+  name: string
+  length: number
+  hash: string
+}
+
+interface WrittenSegment extends Segment {
+  contentLength: number
+  records: { id: string; mark: number; length: number }[]
+}
+
+interface MarkedRow {
+  id: string
+  state: string
+  mark: number
+}
+
+// `evenIfNothing`: the head is written anew although nothing is marked.
+export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Promise<void> {
+  const { store, storage, randomId } = exchange
+  if (!evenIfNothing && !hasMarks(store)) return
+  const node = ownNode(store)
+  const { last, stamp, kept } = store.write(() => {
+    markSparseSegments(store, node)
+    return {
+      last: lastMark(store),
+      stamp: lastStamp(store),
+      kept: segmentsInUse(store, node),
+    }
+  })
+
+  const written: WrittenSegment[] = []
+  for (let after = 0; ; ) {
+    const { content, records } = nextSegment(store, after, last)
+    const newest = records.at(-1)
+    if (!newest) break
+    const name = randomId(16)
+    const path = `${logFolder(node)}/${name}`
+    const file = sealFile(exchange.fleet, 'segment', path, content)
+    await storage.write(path, file)
+    const hash = createHash('sha256').update(file).digest('hex')
+    written.push({ name, length: file.length, hash, contentLength: content.length, records })
+    after = newest.mark
+    await setImmediate()
+  }
+
+  const head = nextHead(exchange, stamp, [
+    ...kept,
+    ...written.map(({ name, length, hash }) => ({ name, length, hash })),
+  ])
+  const file = sealHead(exchange, node, head, ownKeys(store).signingKey)
+  await storage.write(headPath(node), file)
+  // Another program may write as this device: the next cycle finds out.
+  const stored = await storage.read(headPath(node))
+  if (!stored || !file.equals(stored)) return
+  store.write(() => settleHead(exchange, head, written))
+  for (const { name, records } of written) {
+    for (let start = 0; start < records.length; start += SETTLED_AT_ONCE) {
+      const some = records.slice(start, start + SETTLED_AT_ONCE)
+      store.write(() => settleRecords(store, node, name, some))
+      await setImmediate()
+    }
+  }
+}
+
+function hasMarks(store: Store): boolean {
+  return store.get('SELECT 1 FROM sync_records WHERE mark IS NOT NULL LIMIT 1') !== undefined
+}
+
+// W3. What else lies in a segment that is mostly old goes up again, and the segment can go.
+function markSparseSegments(store: Store, node: string): void {
+  const segments = store.all<{ name: string; length: number; used: number }>(
+    `SELECT name, content_length AS length, total(records.length) AS used
+     FROM sync_own_segments
+     JOIN sync_records AS records ON home = ? AND segment = name AND mark IS NULL
+     WHERE unnamed_since IS NULL GROUP BY name`,
+    node,
+  )
+  const isSmall = ({ length }: { length: number }) => length < SMALL_SEGMENT_BYTES
+  const isCrowded = segments.filter(isSmall).length > MAX_SMALL_SEGMENTS
+  for (const segment of segments) {
+    const isSparse = segment.used * 2 < segment.length
+    if (isSparse || (isCrowded && isSmall(segment))) markSegment(store, node, segment.name)
+  }
+}
+
+export function markSegment(store: Store, node: string, segment: string): void {
+  const rows = store.all<{ id: string }>(
+    'SELECT id FROM sync_records WHERE home = ? AND segment = ? AND mark IS NULL',
+    node,
+    segment,
+  )
+  for (const { id } of rows) markRecord(store, id)
+}
+
+function segmentsInUse(store: Store, node: string): Segment[] {
+  return store.all<Segment>(
+    `SELECT name, length, hash FROM sync_own_segments
+     WHERE unnamed_since IS NULL AND EXISTS
+       (SELECT 1 FROM sync_records WHERE home = ? AND segment = name AND mark IS NULL)`,
+    node,
+  )
+}
+
+// The marked records after the mark `after`, as many as fit; at least one, if there is one.
+function nextSegment(
+  store: Store,
+  after: number,
+  last: number,
+): { content: Buffer; records: WrittenSegment['records'] } {
+  const lines: Buffer[] = []
+  const records: WrittenSegment['records'] = []
+  let length = 0
+  for (;;) {
+    const rows = store.all<MarkedRow>(
+      `SELECT id, state, mark FROM sync_records
+       WHERE mark > ? AND mark <= ? ORDER BY mark LIMIT ${ROWS_AT_ONCE}`,
+      records.at(-1)?.mark ?? after,
+      last,
+    )
+    for (const { id, state, mark } of rows) {
+      const line = Buffer.from(recordLine(id, state))
+      if (records.length > 0 && length + line.length > MAX_SEGMENT_BYTES) {
+        return { content: Buffer.concat(lines), records }
+      }
+      lines.push(line)
+      length += line.length
+      records.push({ id, mark, length: line.length })
+    }
+    if (rows.length < ROWS_AT_ONCE) return { content: Buffer.concat(lines), records }
+  }
+}
+
+// Written down before it goes out: a device that is killed in between still knows its own head.
+function nextHead({ store, now, randomId }: Exchange, stamp: Stamp, segments: Segment[]): Head {
+  return store.write(() => {
+    const before = store.all<HeadName>(
+      `SELECT number, name FROM sync_own_heads ORDER BY number DESC LIMIT ${HEADS_BEFORE}`,
+    )
+    const read = store.all<HeadName & { node: string }>(
+      'SELECT node, number, name FROM sync_read_heads WHERE number > 0',
+    )
+    const number = (before[0]?.number ?? 0) + 1
+    const name = randomId(16)
+    store.run(
+      'INSERT INTO sync_own_heads (number, name, last_stamp) VALUES (?, ?, ?)',
+      number,
+      name,
+      stamp,
+    )
+    store.run('DELETE FROM sync_own_heads WHERE number < ?', number - HEADS_BEFORE)
+    return {
+      number,
+      name,
+      time: now(),
+      before,
+      segments,
+      read: Object.fromEntries(read.map(({ node, ...head }) => [node, head])),
+    }
+  })
+}
+
+function settleHead({ store, now }: Exchange, head: Head, written: WrittenSegment[]): void {
+  store.run('UPDATE sync_own_heads SET is_confirmed = 1 WHERE number = ?', head.number)
+  for (const { name, length, hash, contentLength } of written) {
+    store.run(
+      'INSERT INTO sync_own_segments (name, length, hash, content_length) VALUES (?, ?, ?, ?)',
+      name,
+      length,
+      hash,
+      contentLength,
+    )
+  }
+  for (const [other, { name }] of Object.entries(head.read)) {
+    store.run('UPDATE sync_read_heads SET is_told = 1 WHERE node = ? AND name = ?', other, name)
+  }
+  const named = JSON.stringify(head.segments.map(({ name }) => name))
+  store.run(
+    `UPDATE sync_own_segments SET unnamed_since = ?
+     WHERE unnamed_since IS NULL AND name NOT IN (SELECT value FROM json_each(?))`,
+    now(),
+    named,
+  )
+}
+
+// What changed meanwhile has a newer mark, and goes up next time.
+function settleRecords(
+  store: Store,
+  node: string,
+  segment: string,
+  records: WrittenSegment['records'],
+): void {
+  for (const { id, mark, length } of records) {
+    store.run(
+      `UPDATE sync_records SET home = ?, segment = ?, length = ?, mark = NULL
+       WHERE id = ? AND mark = ?`,
+      node,
+      segment,
+      length,
+      id,
+      mark,
+    )
+  }
+}

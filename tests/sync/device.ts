@@ -1,0 +1,214 @@
+import Database from 'better-sqlite3-multiple-ciphers'
+import { Store } from '../../backend/store/store'
+import { beginAgain, foundStorage, runCycle, type Stop } from '../../backend/sync/cycle'
+import type { Exchange } from '../../backend/sync/fleet'
+import type { RecordState, Value } from '../../backend/sync/merge'
+import { unpackState } from '../../backend/sync/packed'
+import { changeRecord, deleteRecord } from '../../backend/sync/records'
+import { becomeSelf, NODE_LENGTH, newSelf, ownNode } from '../../backend/sync/self'
+import type { SyncStorage } from '../../backend/sync/storage'
+import { createSyncTables } from '../../backend/sync/tables'
+import { Killed, StorageFull } from './shared-files'
+import type { World } from './world'
+
+// What the judge remembers beside the store; it travels with copies and images of it.
+interface Memory {
+  // For each record, every text and title that somebody knew who wrote what this device has.
+  known: Map<string, Set<string>>
+  // Saved here, and not written over by hand since.
+  owed: Map<string, Set<string>>
+}
+
+export interface Image {
+  store: Buffer
+  memory: Memory
+}
+
+export class Device {
+  store: Store
+  stepsToLive = Number.POSITIVE_INFINITY
+  clockErrorMs = 0
+  // Somebody goes on writing while files travel.
+  meanwhile = () => {}
+  private database: Database.Database
+  private memory: Memory
+  private readonly storage: SyncStorage
+
+  constructor(
+    private readonly world: World,
+    image?: Image,
+  ) {
+    this.database = new Database(image?.store ?? ':memory:')
+    this.store = new Store(this.database)
+    this.memory = structuredClone(image?.memory ?? { known: new Map(), owed: new Map() })
+    if (!image) {
+      createSyncTables(this.store)
+      const self = newSelf(world.randomId(NODE_LENGTH))
+      becomeSelf(this.store, self)
+      world.roster.succeed('', self)
+    }
+    this.storage = this.watched(world.shared.seenBy(this))
+  }
+
+  node(): string {
+    return ownNode(this.store)
+  }
+
+  image(): Image {
+    return { store: this.database.serialize(), memory: structuredClone(this.memory) }
+  }
+
+  restore({ store, memory }: Image): void {
+    this.close()
+    this.database = new Database(store)
+    this.store = new Store(this.database)
+    this.memory = structuredClone(memory)
+  }
+
+  close(): void {
+    this.store.close()
+  }
+
+  records(): Map<string, RecordState> {
+    const rows = this.store.all<{ id: string; state: string }>(
+      'SELECT id, state FROM sync_records WHERE lost_from IS NULL ORDER BY id',
+    )
+    return new Map(rows.map(({ id, state }) => [id, unpackState(state)]))
+  }
+
+  // The texts that lost a conflict, of records that nobody ever deleted.
+  textsInConflict(): string[] {
+    const records = this.records()
+    return this.store
+      .all<{ id: string; lost_from: string }>(
+        'SELECT id, lost_from FROM sync_records WHERE lost_from IS NOT NULL ORDER BY id',
+      )
+      .flatMap(({ id, lost_from: from }) => (records.get(from)?.tombstone === null ? [id] : []))
+  }
+
+  // `word` is one that nobody ever wrote before, and is no part of another.
+  write(id: string, place: 'text' | 'title', word: string): void {
+    const owed = setOf(this.memory.owed, id)
+    const known = setOf(this.memory.known, id)
+    owed.delete(this.shown(id, place))
+    owed.add(word)
+    if (place === 'text') for (const older of known) this.world.followed.add(older)
+    known.add(word)
+    this.world.writers.set(word, this.node())
+    const change = place === 'text' ? { text: word } : { fields: { title: word } }
+    changeRecord(this.store, this.clock(), id, change)
+  }
+
+  set(id: string, fields: Record<string, Value>): void {
+    changeRecord(this.store, this.clock(), id, { fields })
+  }
+
+  deleteForGood(id: string): void {
+    for (const word of setOf(this.memory.known, id)) setOf(this.world.deleted, id).add(word)
+    this.memory.owed.delete(id)
+    deleteRecord(this.store, id)
+  }
+
+  // null: done, or cut off by something that the next cycle gets over.
+  async cycle(stepsToLive = Number.POSITIVE_INFINITY): Promise<Stop | null> {
+    this.stepsToLive = stepsToLive
+    try {
+      return await runCycle(this.exchange())
+    } catch (error) {
+      if (error instanceof Killed || error instanceof StorageFull) return null
+      throw error
+    } finally {
+      this.stepsToLive = Number.POSITIVE_INFINITY
+    }
+  }
+
+  async setUpAgain(): Promise<void> {
+    await foundStorage(this.storage, this.world.fleet.id)
+    beginAgain(this.store)
+  }
+
+  // Words that were saved here, and are neither shown nor kept nor deleted by somebody who knew.
+  lostWords(): string[] {
+    const records = this.records()
+    return [...this.memory.owed].flatMap(([id, words]) => {
+      const kept = this.kept(id)
+      // A title has no list of those who saw it: whoever deletes a later one deletes it too.
+      const isDeleted = (word: string) =>
+        records.get(id)?.tombstone &&
+        (word.startsWith('title') || this.world.deleted.get(id)?.has(word))
+      return [...words].filter(word => !kept.includes(word) && !isDeleted(word))
+    })
+  }
+
+  // Texts that were saved on `other`, that nobody went on from, and that never came here.
+  untoldWords(other: Device): string[] {
+    const records = this.records()
+    return [...other.memory.owed].flatMap(([id, words]) => {
+      if (records.get(id)?.tombstone) return []
+      const kept = this.kept(id)
+      const { followed, writers, sharedNodes } = this.world
+      const hasToBeHere = (word: string) =>
+        word.startsWith('text') && !followed.has(word) && !sharedNodes.has(writers.get(word)!)
+      return [...words].filter(word => hasToBeHere(word) && !kept.includes(word))
+    })
+  }
+
+  // All texts and titles of a record that somebody can find here.
+  kept(id: string): string {
+    const live = this.records().get(id)?.live
+    const versions = this.store.all<{ text: string; fields: string }>(
+      'SELECT text, fields FROM sync_versions WHERE record = ?',
+      id,
+    )
+    return JSON.stringify([live?.text?.value, live?.fields.title?.value, versions])
+  }
+
+  private shown(id: string, place: 'text' | 'title'): string {
+    const live = this.records().get(id)?.live
+    return String(place === 'text' ? live?.text?.value : live?.fields.title?.value)
+  }
+
+  private clock(): number {
+    return this.world.time + this.clockErrorMs
+  }
+
+  private exchange(): Exchange {
+    const { fleet, roster, randomId } = this.world
+    const { store, storage } = this
+    return { store, storage, fleet, roster, randomId, now: () => this.clock() }
+  }
+
+  // What is read whole is merged: from then on this device knows what the writer knew.
+  private watched(storage: SyncStorage): SyncStorage {
+    return {
+      ...storage,
+      read: async path => {
+        const file = await storage.read(path)
+        const written = this.world.written.get(path)
+        if (written && file?.length === written.length) {
+          for (const [id, words] of written.known) {
+            for (const word of words) setOf(this.memory.known, id).add(word)
+          }
+        }
+        this.meanwhile()
+        return file
+      },
+      write: async (path, content) => {
+        const marked = this.store.all<{ id: string }>(
+          'SELECT id FROM sync_records WHERE mark IS NOT NULL',
+        )
+        const known = marked.map(({ id }) => [id, new Set(setOf(this.memory.known, id))] as const)
+        const { length } = content
+        if (path.startsWith('logs/')) this.world.written.set(path, { length, known })
+        await storage.write(path, content)
+        this.meanwhile()
+      },
+    }
+  }
+}
+
+function setOf(sets: Map<string, Set<string>>, key: string): Set<string> {
+  const set = sets.get(key) ?? new Set()
+  sets.set(key, set)
+  return set
+}

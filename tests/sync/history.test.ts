@@ -1,0 +1,10 @@
+import { expect, it } from 'vitest'
+import { runHistory } from './history'
+
+// A seed repeats its run: SYNC_SEEDS=17 for one, SYNC_SEEDS=1-1000 for many.
+const [first = 1, last = first] = (process.env.SYNC_SEEDS ?? '1-24').split('-').map(Number)
+const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + index)
+
+it.each(seeds)('S1, S2: no text is lost and all are equal in the end, run %i', async seed => {
+  expect(await runHistory(seed)).toEqual([])
+})

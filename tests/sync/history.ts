@@ -1,0 +1,165 @@
+import { isDeepStrictEqual } from 'node:util'
+import { Device, type Image } from './device'
+import { Random } from './random'
+import { SharedFiles } from './shared-files'
+import { createWorld } from './world'
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+const DAY_MS = 24 * HOUR_MS
+const STEPS = 250
+
+// 2 to 5 devices write, move, delete and exchange by chance, while everything around them fails.
+// Answers what is wrong once it is calm again.
+export async function runHistory(seed: number): Promise<string[]> {
+  const random = new Random(seed)
+  const shared = new SharedFiles(random)
+  const world = createWorld(random, shared)
+  const { roster } = world
+  let devices = Array.from({ length: 2 + random.below(4) }, () => new Device(world))
+  const images: { device: Device; image: Image }[] = []
+  let snapshot = new Map<string, Uint8Array>()
+  let words = 0
+  const newWord = (kind: 'item' | 'text' | 'title') => `${kind}${++words}.`
+
+  shared.isCalm = true
+  await devices[0]!.setUpAgain()
+  shared.isCalm = false
+  for (let step = 0; step < STEPS; step++) {
+    world.time += random.below(random.oneIn(50) ? DAY_MS : 5 * MINUTE_MS)
+    await act(random.pick(devices), random.below(1000))
+  }
+
+  shared.isCalm = true
+  devices = devices.filter(device => !isRevoked(device))
+  await settle()
+  // The user revokes what isn't there any more, and sets up one more device.
+  for (const { node } of roster.members()) {
+    if (!devices.some(device => device.node() === node)) roster.revoke(node)
+  }
+  await settle()
+  devices.push(new Device(world))
+  const isQuiet = await settle()
+
+  const problems = isQuiet ? [] : ['they never come to rest']
+  const [first, ...others] = devices
+  for (const other of others) {
+    problems.push(...differences(first!, other))
+    if (!isDeepStrictEqual(first!.textsInConflict(), other.textsInConflict())) {
+      problems.push(`T3: not every text that lost a conflict came to ${other.node()}`)
+    }
+  }
+  for (const device of devices) {
+    const lost = device.lostWords()
+    if (lost.length > 0) problems.push(`${device.node()} lost ${lost.join(' ')}`)
+  }
+  for (const device of devices) {
+    for (const other of devices) {
+      const untold = device.untoldWords(other)
+      if (untold.length === 0) continue
+      problems.push(`T2, T3: ${device.node()} has no ${untold.join(' ')} of ${other.node()}`)
+    }
+  }
+  for (const device of devices) device.close()
+  return problems
+
+  async function act(device: Device, chance: number): Promise<void> {
+    if (chance < 500) edit(device)
+    else if (chance < 920) await exchange(device, random.oneIn(4) ? random.below(30) : undefined)
+    else if (chance < 930) device.clockErrorMs = random.pick([0, 0, -HOUR_MS, 3 * DAY_MS])
+    else if (chance < 940) {
+      if (devices.length < 7) devices.push(new Device(world, device.image()))
+    } else if (chance < 950) images.push({ device, image: device.image() })
+    else if (chance < 960) {
+      const old = images.length > 0 && random.pick(images)
+      if (old && devices.includes(old.device)) old.device.restore(old.image)
+    } else if (chance < 975) harmOneFile()
+    else if (chance < 980) snapshot = new Map(shared.files)
+    else if (chance < 985) {
+      if (snapshot.size > 0) shared.files = new Map(snapshot)
+    } else if (chance < 988) shared.files = new Map()
+    else if (chance < 991) {
+      const others = new Map<string, Uint8Array>()
+      others.set('zelkora.json', Buffer.from('{"version":1,"fleet":"another"}'))
+      shared.files = others
+    } else if (chance < 994) revoke(device)
+  }
+
+  function edit(device: Device): void {
+    const ids = [...device.records()].flatMap(([id, { live }]) => (live ? [id] : []))
+    const kind = random.below(20)
+    if (ids.length === 0 || kind < 2) {
+      const id = newWord('item')
+      device.write(id, 'text', newWord('text'))
+      device.set(id, { trashed: false, project: 'first' })
+      return
+    }
+    const id = random.pick(ids.slice(0, 6))
+    if (kind < 10) device.write(id, 'text', newWord('text'))
+    else if (kind < 13) device.write(id, 'title', newWord('title'))
+    else if (kind < 16) device.set(id, { project: random.pick(['first', 'second', 'third']) })
+    else if (kind < 19) device.set(id, { trashed: random.oneIn(2) })
+    else device.deleteForGood(id)
+  }
+
+  async function exchange(device: Device, stepsToLive?: number): Promise<void> {
+    device.meanwhile = () => {
+      if (!shared.isCalm && random.oneIn(20)) edit(device)
+    }
+    const stop = await device.cycle(stepsToLive)
+    if (stop === null || stop === 'revoked') return
+    // The user looks what is wrong with the storage, and sets sync up again.
+    if (stop === 'another fleet') shared.files.clear()
+    await device.setUpAgain().catch(() => {})
+  }
+
+  function harmOneFile(): void {
+    const paths = [...shared.files.keys()].filter(path => path.startsWith('logs/'))
+    if (paths.length === 0) return
+    const path = random.pick(paths)
+    const file = shared.files.get(path)!
+    const harm = random.below(3)
+    if (harm === 0) shared.files.delete(path)
+    else if (harm === 1) shared.files.set(path, file.subarray(0, random.below(file.length)))
+    else shared.files.set(`${path} (1)`, file)
+  }
+
+  function revoke(device: Device): void {
+    const others = devices.filter(other => other.node() !== device.node())
+    if (others.length < 2) return
+    roster.revoke(device.node())
+    devices = others
+  }
+
+  function isRevoked(device: Device): boolean {
+    return roster.members().some(({ node, isRevoked }) => isRevoked && node === device.node())
+  }
+
+  // Until nobody writes any more. False: they go on for ever.
+  async function settle(): Promise<boolean> {
+    let quietRounds = 0
+    for (let round = 0; round < 30 && quietRounds < 3; round++) {
+      const { writes } = shared
+      world.time += DAY_MS + HOUR_MS
+      for (const device of devices) await exchange(device)
+      quietRounds = shared.writes === writes ? quietRounds + 1 : 0
+    }
+    return quietRounds === 3
+  }
+}
+
+function differences(one: Device, other: Device): string[] {
+  const [mine, theirs] = [one.records(), other.records()]
+  return [...new Set([...mine.keys(), ...theirs.keys()])].flatMap(id => {
+    const [here, there] = [shown(mine.get(id)), shown(theirs.get(id))]
+    if (isDeepStrictEqual(here, there)) return []
+    return [`${id}: ${JSON.stringify(here)} and ${JSON.stringify(there)}`]
+  })
+
+  function shown(state: ReturnType<typeof mine.get>) {
+    if (!state?.live) return null
+    const { fields, text } = state.live
+    const values = Object.entries(fields).map(([name, { value }]) => [name, value])
+    return { ...Object.fromEntries(values), text: text?.value }
+  }
+}

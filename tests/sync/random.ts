@@ -1,0 +1,26 @@
+// Repeats itself for a seed.
+export class Random {
+  constructor(private state: number) {
+    for (let warmUp = 0; warmUp < 8; warmUp++) this.share()
+  }
+
+  // From 0 to below 1.
+  share(): number {
+    this.state = (this.state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(this.state ^ (this.state >>> 15), this.state | 1)
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+  }
+
+  below(limit: number): number {
+    return Math.floor(this.share() * limit)
+  }
+
+  oneIn(count: number): boolean {
+    return this.below(count) === 0
+  }
+
+  pick<Entry>(list: readonly Entry[]): Entry {
+    return list[this.below(list.length)]!
+  }
+}
