@@ -116,12 +116,14 @@ describe('the application window', () => {
   it('asks its user, whatever the page says', async () => {
     await page.evaluate('window.confirm = () => true')
     const asked: string[] = []
-    page.on('dialog', async dialog => {
-      asked.push(dialog.message())
-      if (asked.length === 1) await dialog.dismiss()
-      else await dialog.accept()
-    })
+    const answerWith = (yes: boolean) =>
+      page.once('dialog', dialog => {
+        asked.push(dialog.message())
+        void (yes ? dialog.accept() : dialog.dismiss())
+      })
+    answerWith(false)
     expect(await window.dialogs.confirm('To "there"?')).toBe(false)
+    answerWith(true)
     expect(await window.dialogs.confirm('Really?')).toBe(true)
     expect(asked).toEqual(['To "there"?', 'Really?'])
   })

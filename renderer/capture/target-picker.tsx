@@ -41,7 +41,6 @@ export function TargetPicker({ projects, targetId, onPick, onClose }: TargetPick
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-1 p-2">
       <Input
-        // biome-ignore lint/a11y/noAutofocus: it opens by a key, and the next one is typed here
         autoFocus
         role="combobox"
         aria-expanded
