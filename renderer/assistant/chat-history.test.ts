@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ChatMessage } from '../../shared/channels/chat'
 import { connectPage } from '../shell/testing'
+import { useToastStore } from '../ui'
 import { hydrateChatHistory } from './chat-hydration'
 import { applyPendingChatWrites, type ChatWrite } from './chat-replay'
 import { useChatStore } from './chat-store'
@@ -54,6 +55,13 @@ describe('loading the history', () => {
     await hydrateChatHistory()
     expect(shown()).toEqual(['старое'])
     expect(localStorage.getItem('zelkora-chat')).toBeNull()
+  })
+
+  it('tells when a message could not be stored', async () => {
+    vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+    page.failing.add('chat:history-append')
+    await persistAppend('p', say('вопрос'))
+    expect(useToastStore.getState().toasts).toMatchObject([{ level: 'error' }])
   })
 
   it('keeps that copy until it is stored', async () => {

@@ -1,6 +1,6 @@
 import type { KeptMessage } from '../../shared/assistant/truncation'
 import type { ChatMessage } from '../../shared/channels/chat'
-import { invoke, pageBridge } from '../ui'
+import { invoke, pageBridge, translateCached as t, useToastStore } from '../ui'
 import type { ChatWrite } from './chat-replay'
 import { markWriteSettled, useChatStore } from './chat-store'
 
@@ -10,6 +10,8 @@ export function persistAppend(projectKey: string, message: ChatMessage): Promise
   return persist(
     () => invoke('chat:history-append', { projectKey, message }),
     'Chat history append failed:',
+    // It isn't sent again: it may be stored, and only its answer was lost.
+    () => useToastStore.getState().push(t('chat.notStored'), 'error'),
   )
 }
 
@@ -51,11 +53,16 @@ export function trackWrite(write: ChatWrite, done: Promise<unknown>): void {
 
 let lastWriteKey = 0
 
-async function persist(send: () => Promise<void>, failure: string): Promise<void> {
+async function persist(
+  send: () => Promise<void>,
+  failure: string,
+  tell?: () => void,
+): Promise<void> {
   if (!pageBridge()) return
   try {
     await send()
   } catch (error) {
     console.error(failure, error)
+    tell?.()
   }
 }
