@@ -2,7 +2,7 @@ import { Eye, FilePlus2, FolderInput, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { hasDemoCorpus, useProjectsStore } from '../projects'
-import { areaOf, commandOf, useAppStore, useBuildInfoStore } from '../shell'
+import { areaOf, commandOf, hasSettingsTab, useAppStore, useBuildInfoStore } from '../shell'
 import {
   Button,
   cn,
@@ -89,7 +89,11 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
         <h2 className="font-heading text-page-title">Zelkora</h2>
         <p className="mt-2 font-current text-chrome-lg">{t('onboarding.tagline')}</p>
         <p className="mt-1 text-muted">{t('onboarding.taglineSub')}</p>
-        <p className="wrap-anywhere mt-3 text-muted">{t('onboarding.localFirst', { folder })}</p>
+        <p className="wrap-anywhere mt-3 text-muted">
+          {t(hasSettingsTab('protection') ? 'onboarding.localFirst' : 'onboarding.localOnly', {
+            folder,
+          })}
+        </p>
         <p
           data-testid="onboarding-beta"
           className="mt-4 rounded-lg border border-border-strong px-3 py-2 text-chrome-sm text-muted"
