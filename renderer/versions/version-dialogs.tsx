@@ -1,18 +1,7 @@
-import { type FormEvent, useState } from 'react'
 import type { HistoryVersion } from '../../shared/channels/history'
-import {
-  Button,
-  ConfirmDialog,
-  DIALOG_BUTTON_CLASS,
-  Input,
-  invoke,
-  localizeIpcError,
-  ModalShell,
-  useLocaleTag,
-  useT,
-  useToastStore,
-} from '../ui'
+import { ConfirmDialog, invoke, localizeIpcError, useLocaleTag, useT, useToastStore } from '../ui'
 import { bumpVersionEpoch } from './version-checkout'
+import { VersionNameForm } from './version-name-form'
 import { formatVersionWhen, versionDisplayTitle } from './version-rules'
 
 interface VersionDialogProps {
@@ -25,11 +14,8 @@ const toast = useToastStore.getState().push
 // Gives a version a name, or another one.
 export function VersionNameDialog({ version, onClose }: VersionDialogProps) {
   const t = useT()
-  const [name, setName] = useState((version.kind === 'named' && version.label) || '')
 
-  async function save(event: FormEvent) {
-    event.preventDefault()
-    if (name.trim() === '') return
+  async function save(name: string) {
     try {
       await invoke('versions:rename', { id: version.id, label: name })
     } catch (error) {
@@ -42,31 +28,15 @@ export function VersionNameDialog({ version, onClose }: VersionDialogProps) {
   }
 
   return (
-    <ModalShell open title={t('history.versionNameTitle')} onClose={onClose}>
-      <form onSubmit={save}>
-        <Input
-          autoFocus
-          className="mt-2"
-          value={name}
-          placeholder={t('history.renamePlaceholder')}
-          aria-label={t('history.versionNameTitle')}
-          onChange={event => setName(event.target.value)}
-        />
-        <div className="mt-5 flex justify-end gap-2">
-          <Button className={DIALOG_BUTTON_CLASS} onClick={onClose}>
-            {t('confirm.cancel')}
-          </Button>
-          <Button
-            type="submit"
-            variant="primary"
-            className={DIALOG_BUTTON_CLASS}
-            disabled={name.trim() === ''}
-          >
-            {t('history.save')}
-          </Button>
-        </div>
-      </form>
-    </ModalShell>
+    <VersionNameForm
+      title={t('history.versionNameTitle')}
+      name={(version.kind === 'named' && version.label) || ''}
+      placeholder={t('history.renamePlaceholder')}
+      label={t('history.versionNameTitle')}
+      needsName
+      onSave={save}
+      onClose={onClose}
+    />
   )
 }
 

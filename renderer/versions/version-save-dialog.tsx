@@ -1,16 +1,8 @@
-import { type FormEvent, useState } from 'react'
-import {
-  Button,
-  DIALOG_BUTTON_CLASS,
-  Input,
-  invoke,
-  localizeIpcError,
-  ModalShell,
-  useT,
-  useToastStore,
-} from '../ui'
+import { useState } from 'react'
+import { invoke, localizeIpcError, useT, useToastStore } from '../ui'
 import { saveTab } from '../workspace'
 import { bumpVersionEpoch } from './version-checkout'
+import { VersionNameForm } from './version-name-form'
 
 export interface VersionCreateDialogProps {
   itemId: string
@@ -20,12 +12,9 @@ export interface VersionCreateDialogProps {
 // Keeps the present state of the item as a version, with a name or without.
 export function VersionCreateDialog({ itemId, onClose }: VersionCreateDialogProps) {
   const t = useT()
-  const [name, setName] = useState('')
   const [isSaving, setSaving] = useState(false)
 
-  async function save(event: FormEvent) {
-    event.preventDefault()
-    if (isSaving) return
+  async function save(name: string) {
     const toast = useToastStore.getState().push
     const label = name.trim()
     setSaving(true)
@@ -44,30 +33,13 @@ export function VersionCreateDialog({ itemId, onClose }: VersionCreateDialogProp
   }
 
   return (
-    <ModalShell open title={t('history.saveVersionTitle')} onClose={onClose}>
-      <form onSubmit={save}>
-        <Input
-          autoFocus
-          className="mt-2"
-          value={name}
-          placeholder={t('history.namePlaceholder')}
-          aria-label={t('history.namePlaceholder')}
-          onChange={event => setName(event.target.value)}
-        />
-        <div className="mt-5 flex justify-end gap-2">
-          <Button className={DIALOG_BUTTON_CLASS} onClick={onClose}>
-            {t('confirm.cancel')}
-          </Button>
-          <Button
-            type="submit"
-            variant="primary"
-            className={DIALOG_BUTTON_CLASS}
-            disabled={isSaving}
-          >
-            {t(isSaving ? 'history.saving' : 'history.save')}
-          </Button>
-        </div>
-      </form>
-    </ModalShell>
+    <VersionNameForm
+      title={t('history.saveVersionTitle')}
+      placeholder={t('history.namePlaceholder')}
+      label={t('history.namePlaceholder')}
+      isSaving={isSaving}
+      onSave={save}
+      onClose={onClose}
+    />
   )
 }
