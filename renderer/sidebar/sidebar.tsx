@@ -10,7 +10,7 @@ import {
   PANEL_WIDTH,
   ResizeHandle,
   SectionLabel,
-  Tip,
+  TipButton,
   useHorizontalResize,
   useT,
 } from '../ui'
@@ -47,7 +47,7 @@ import {
   Layers,
   Plus,
 } from 'lucide-react'
-import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
+import { useDeferredValue, useMemo, useState } from 'react'
 
 // The left column: the active space as a tree.
 export function Sidebar() {
@@ -165,9 +165,9 @@ function ProjectsHeader({ tree, onAddProject }: { tree: SidebarTree; onAddProjec
       <h2 className="sr-only">{t('sidebar.projectsHeading')}</h2>
       <AllProjectsRow boardTotal={tree.boardTotal} />
       <CollapseAllButton tree={tree} />
-      <SbHeaderButton label={t('sidebar.addProject')} onClick={onAddProject}>
+      <TipButton label={t('sidebar.addProject')} onClick={onAddProject}>
         <Plus aria-hidden size={ICON_SM} />
-      </SbHeaderButton>
+      </TipButton>
     </SidebarDropZoneDiv>
   )
 }
@@ -222,30 +222,13 @@ function CollapseAllButton({ tree }: { tree: SidebarTree }) {
   const canRestore = isAllCollapsed && peekCollapseSnapshot() !== null
   const Icon = canRestore ? ChevronsUpDown : ChevronsDownUp
   return (
-    <SbHeaderButton
+    <TipButton
       label={t(canRestore ? 'sidebar.restorePrevView' : 'sidebar.collapseAll')}
       disabled={isDragging || (isAllCollapsed && !canRestore)}
       onClick={canRestore ? restoreCollapsed : collapseAll}
     >
       <Icon aria-hidden size={ICON_SM} />
-    </SbHeaderButton>
-  )
-}
-
-export interface SbHeaderButtonProps {
-  label: string
-  disabled?: boolean
-  onClick(): void
-  children: ReactNode
-}
-
-function SbHeaderButton({ label, disabled, onClick, children }: SbHeaderButtonProps) {
-  return (
-    <Tip content={label} wrapDisabled={disabled}>
-      <Button size="xs" aria-label={label} disabled={disabled} onClick={onClick}>
-        {children}
-      </Button>
-    </Tip>
+    </TipButton>
   )
 }
 

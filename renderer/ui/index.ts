@@ -111,6 +111,7 @@ export {
 } from './texts/theme'
 export { translateCached, useT } from './texts/translate'
 export { Tip, TooltipProvider } from './tip'
+export { TipButton } from './tip-button'
 export { useToastAreaRef, useToastInsetRef } from './toasts/layout-store'
 export { ToastHost } from './toasts/toast-host'
 export { type ToastAction, useToastStore } from './toasts/toast-store'

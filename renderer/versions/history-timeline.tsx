@@ -1,10 +1,10 @@
 import { Check, Copy, Eye, Tag, Trash2 } from 'lucide-react'
-import { type ReactNode, useMemo } from 'react'
+import { useMemo } from 'react'
 import { Virtuoso } from 'react-virtuoso'
 import type { HistoryBundle, HistoryVersion } from '../../shared/channels/history'
 import { resolveHeadVersion, sortByNewest } from '../../shared/items/version-order'
 import type { VersionPreview } from '../../shared/items/version-preview'
-import { Button, cn, ICON_SM, Tip, useT } from '../ui'
+import { Button, cn, ICON_SM, TipButton, useT } from '../ui'
 import { ROOM_AT_ENDS } from './room-at-ends'
 import { useChangeFormat } from './use-change-format'
 import {
@@ -155,33 +155,33 @@ function VersionCard(props: VersionCardProps) {
           </p>
         </div>
         <div className="-mt-0.5 -mr-1 flex shrink-0">
-          <CardButton
+          <TipButton
             label={t('history.compareTooltip')}
             onClick={() => props.onCompare(version.id)}
           >
             <Eye aria-hidden size={ICON_SM} />
-          </CardButton>
+          </TipButton>
           {!isActive && (
-            <CardButton
+            <TipButton
               label={t('history.checkoutTooltip')}
               disabled={isCheckingOut}
               onClick={() => props.onCheckout(version)}
             >
               <Check aria-hidden size={ICON_SM} />
-            </CardButton>
+            </TipButton>
           )}
-          <CardButton
+          <TipButton
             label={t('history.restoreAsCopyTooltip')}
             onClick={() => props.onCopy(version)}
           >
             <Copy aria-hidden size={ICON_SM} />
-          </CardButton>
-          <CardButton
+          </TipButton>
+          <TipButton
             label={t('history.deleteVersionTooltip')}
             onClick={() => props.onDelete(version)}
           >
             <Trash2 aria-hidden size={ICON_SM} />
-          </CardButton>
+          </TipButton>
         </div>
       </div>
       <p className="mt-0.5 text-chrome-xs text-muted wrap-anywhere">
@@ -199,23 +199,6 @@ function VersionCard(props: VersionCardProps) {
         </Button>
       )}
     </article>
-  )
-}
-
-interface CardButtonProps {
-  label: string
-  disabled?: boolean
-  onClick(): void
-  children: ReactNode
-}
-
-function CardButton({ label, disabled, onClick, children }: CardButtonProps) {
-  return (
-    <Tip content={label} wrapDisabled={disabled}>
-      <Button size="xs" aria-label={label} disabled={disabled} onClick={onClick}>
-        {children}
-      </Button>
-    </Tip>
   )
 }
 
