@@ -1,5 +1,10 @@
 import type { storageChannels } from '../../shared/channels/storage'
 import type { HandlersOf } from '../context'
+import { UserError } from '../errors'
+
+const notYet = () => {
+  throw new UserError('Защита хранилища ещё не готова')
+}
 
 export const storageHandlers: HandlersOf<typeof storageChannels> = {
   // The program ends when it can't open its store, so whoever asks finds it open.
@@ -9,4 +14,11 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
     hasRecovery: false,
     safeStorageAvailable: false,
   }),
+  'storage:protect': notYet,
+  'storage:change-password': notYet,
+  'storage:setup-recovery': notYet,
+  'storage:unprotect': notYet,
+  'storage:lock': notYet,
+  'storage:unlock': notYet,
+  'storage:unlock-recovery': notYet,
 }

@@ -1,10 +1,44 @@
 import type { SyncStatus, syncChannels } from '../../shared/channels/sync'
 import type { HandlersOf } from '../context'
+import { UserError } from '../errors'
+
+const notYet = () => {
+  throw new UserError('Синхронизация ещё не готова')
+}
 
 export const syncHandlers: HandlersOf<typeof syncChannels> = {
   'sync:status': syncStatus,
 
+  'sync:run': notYet,
+  'sync:configure': notYet,
+
+  'sync:detect-clouds': notYet,
+  'sync:pick-folder': notYet,
+  'sync:probe-folder': notYet,
+  'sync:test-connection': notYet,
+
+  'sync:founder': notYet,
+  'sync:join-open': notYet,
+  'sync:join-phrase': notYet,
+  'sync:enroll-start': notYet,
+  'sync:enroll-sas': notYet,
+  'sync:enroll-apply': notYet,
+  'sync:enroll-cancel': notYet,
+  'sync:enroll-list': () => [],
+  'sync:enroll-approve': notYet,
+  'sync:enroll-reject': notYet,
+
+  'sync:roster-devices': () => [],
+  'sync:revoke-device': notYet,
+  'sync:unrevoke-device': notYet,
+  'sync:backup-state': () => ({ supported: false, cloudKey: false, wrapPhrase: false }),
+  'sync:set-cloud-key': notYet,
+  'sync:create-backup-phrase': notYet,
+  'sync:delete-backup-phrase': notYet,
+
   'sync:conflicts-list': () => [],
+  'sync:conflicts-history': () => [],
+  'sync:resolve-conflict': notYet,
 }
 
 // Sync can't be set up yet, whatever an old settings file says.

@@ -5,13 +5,14 @@ import {
   Button,
   cn,
   ICON_SM,
+  invoke,
   localizeIpcError,
   NO_DRAG_CLASS,
   Tip,
   useT,
   useToastStore,
 } from '../ui'
-import { runSync, type SyncHealth, syncHealth, useSyncStatus } from './sync-status'
+import { type SyncHealth, syncHealth, useSyncStatus } from './sync-status'
 
 interface HealthStyle {
   icon: LucideIcon
@@ -46,7 +47,7 @@ export function SyncStatusPill() {
   async function run() {
     setIsBusy(true)
     try {
-      await runSync()
+      await invoke('sync:run')
     } catch (error) {
       const message = localizeIpcError(error, t('sync.errorToast'))
       useToastStore.getState().push(message, 'error')

@@ -31,9 +31,3 @@ export function useSyncStatus(): SyncStatus | null {
   }, [])
   return status
 }
-
-// The backend doesn't serve this channel yet. Once it stands in shared/channels/, `invoke`
-// takes its place.
-export function runSync(): Promise<unknown> {
-  return (invoke as (channel: string) => Promise<unknown>)('sync:run')
-}

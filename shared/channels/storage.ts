@@ -1,3 +1,4 @@
+import { z } from 'zod'
 import { request } from './channel'
 
 export interface StorageStatus {
@@ -12,15 +13,42 @@ export interface StorageStatus {
   attachments?: AttachmentsEncryptionOutcome
 }
 
+export interface AttachmentsEncryptionProgress {
+  done: number
+  total: number
+  failed: number
+}
+
 export interface AttachmentsEncryptionOutcome {
   status: 'done' | 'scan-failed' | 'busy' | 'no-key'
   failed: number
 }
 
+// As typed, never trimmed.
+const password = z.string()
+
 export const storageChannels = {
   'storage:status': request().answers<StorageStatus>(),
+  // `backupPath`: the unencrypted copy that was made before. The phrase is never given again.
+  'storage:protect': request(z.object({ password, trustDevice: z.boolean() })).answers<{
+    backupPath: string
+    recoveryPhrase: string
+  }>(),
+  'storage:change-password': request(
+    z.object({ current: password, next: password }),
+  ).answers<void>(),
+  'storage:setup-recovery': request().answers<{ phrase: string }>(),
+  'storage:unprotect': request(z.object({ password })).answers<void>(),
+  // Resolves after `storage:locked` went out.
+  'storage:lock': request().answers<void>(),
+  'storage:unlock': request(z.object({ password })).answers<void>(),
+  'storage:unlock-recovery': request(
+    z.object({ phrase: z.string(), newPassword: password }),
+  ).answers<void>(),
 }
 
 export interface StorageEvents {
   'storage:locked': undefined
+  'storage:attachments-progress': AttachmentsEncryptionProgress
+  'storage:attachments-outcome': AttachmentsEncryptionOutcome
 }

@@ -1,4 +1,6 @@
-import type { SYNC_BACKEND_TYPES } from '../settings/record'
+import { z } from 'zod'
+import type { ItemType } from '../records'
+import { SYNC_BACKEND_TYPES } from '../settings/record'
 import { request } from './channel'
 
 // Times are ISO texts, null as long as it did not happen.
@@ -35,14 +37,170 @@ export interface SyncConflict {
   locked: boolean
 }
 
+export interface SyncConflictHistoryEntry {
+  versionId: string
+  itemId: string
+  // Null: the page was deleted.
+  itemTitle: string | null
+  itemType?: ItemType
+  projectId?: string
+  projectName?: string
+  // The device whose edit lost.
+  node: string
+  createdAt: string
+  resolvedAt: string | null
+  locked: boolean
+}
+
+export interface SyncRosterDevice {
+  node: string
+  revoked: boolean
+}
+
+// What protects the fleet's key against the loss of this machine.
+export interface SyncBackupState {
+  supported: boolean
+  cloudKey: boolean
+  wrapPhrase: boolean
+}
+
+// A device that asks to join, with the code that its screen shows.
+export interface SyncEnrollRequest {
+  id: string
+  sas: string
+}
+
+export interface EnrollApplyResult {
+  applied: boolean
+  // The key that came is not the one of the compared code.
+  mismatch?: boolean
+}
+
+export interface DetectedCloud {
+  vendor: 'gdrive' | 'yandex' | 'dropbox' | 'onedrive' | 'icloud' | (string & {})
+  label: string
+  rootPath: string
+  // The folder inside it that sync uses; it need not exist yet.
+  zelkoraPath: string
+  confidence: 'high' | 'low'
+  warning?: string
+}
+
+interface StorageContents {
+  formatTooNew: boolean
+  manifestVersion?: number
+  // A fleet lives there already.
+  manifestExists: boolean
+  // It keeps its key there too.
+  hasOpenKey: boolean
+}
+
+export interface FolderProbe extends StorageContents {
+  writable: boolean
+}
+
+export interface NetworkProbe extends StorageContents {
+  ok: boolean
+  error?: string
+  // The storage refuses to create what is there already.
+  conditionalWrites: boolean
+}
+
+const httpAddress = z.url({ protocol: /^https?$/, error: 'Адрес должен начинаться с https://' })
+
+const SyncBackendDescriptorSchema = z.discriminatedUnion('type', [
+  z.object({
+    type: z.literal('webdav'),
+    url: httpAddress,
+    username: z.string().optional(),
+    password: z.string().optional(),
+    prefix: z.string().optional(),
+    // A certificate of its own is accepted, by this connection alone.
+    allowInsecureTls: z.literal(true).optional(),
+  }),
+  z.object({
+    type: z.literal('s3'),
+    endpoint: httpAddress,
+    bucket: z.string().min(1),
+    region: z.string().optional(),
+    accessKeyId: z.string(),
+    secretAccessKey: z.string(),
+    forcePathStyle: z.literal(true),
+    prefix: z.string().optional(),
+  }),
+])
+export type SyncBackendDescriptor = z.infer<typeof SyncBackendDescriptorSchema>
+
+// Which storage is meant. A network storage without `descriptor` is the one set up before.
+const StorageChoiceSchema = z.object({
+  backendType: z.enum(SYNC_BACKEND_TYPES),
+  // Absolute; empty for network storages.
+  folderPath: z.string(),
+  descriptor: SyncBackendDescriptorSchema.optional(),
+})
+export type StorageChoice = z.infer<typeof StorageChoiceSchema>
+
+const device = z.object({ node: z.string() })
+const enrolment = z.object({ id: z.string() })
+
+// Where the answer is a status, a text in `lastError` says that the operation failed.
 export const syncChannels = {
   'sync:status': request().answers<SyncStatus>(),
+  'sync:run': request().answers<SyncStatus>(),
+  'sync:configure': request(
+    StorageChoiceSchema.extend({ enabled: z.boolean() }),
+  ).answers<SyncStatus>(),
+
+  // The storage.
+  'sync:detect-clouds': request().answers<DetectedCloud[]>(),
+  // Without a path: the user cancelled.
+  'sync:pick-folder': request().answers<{ folderPath?: string }>(),
+  'sync:probe-folder': request(z.object({ folderPath: z.string() })).answers<FolderProbe>(),
+  'sync:test-connection': request(
+    z.object({ descriptor: SyncBackendDescriptorSchema }),
+  ).answers<NetworkProbe>(),
+
+  // The first device, and those that join it.
+  'sync:founder': request(
+    StorageChoiceSchema.extend({ cloudKey: z.boolean() }),
+  ).answers<SyncStatus>(),
+  'sync:join-open': request(StorageChoiceSchema).answers<SyncStatus>(),
+  'sync:join-phrase': request(
+    StorageChoiceSchema.extend({ phrase: z.string() }),
+  ).answers<SyncStatus>(),
+  'sync:enroll-start': request().answers<void>(),
+  // Empty until a device of the fleet answered.
+  'sync:enroll-sas': request().answers<string>(),
+  'sync:enroll-apply': request().answers<EnrollApplyResult>(),
+  'sync:enroll-cancel': request().answers<void>(),
+  'sync:enroll-list': request().answers<SyncEnrollRequest[]>(),
+  'sync:enroll-approve': request(enrolment).answers<SyncStatus>(),
+  'sync:enroll-reject': request(enrolment).answers<void>(),
+
+  // Devices and keys.
+  'sync:roster-devices': request().answers<SyncRosterDevice[]>(),
+  'sync:revoke-device': request(device).answers<SyncStatus>(),
+  'sync:unrevoke-device': request(device).answers<SyncStatus>(),
+  'sync:backup-state': request().answers<SyncBackupState>(),
+  'sync:set-cloud-key': request(z.object({ enabled: z.boolean() })).answers<SyncBackupState>(),
+  // Never given again.
+  'sync:create-backup-phrase': request().answers<{ phrase: string }>(),
+  'sync:delete-backup-phrase': request().answers<SyncBackupState>(),
+
   // Unresolved ones, newest first.
   'sync:conflicts-list': request().answers<SyncConflict[]>(),
+  'sync:conflicts-history': request(z.object({})).answers<SyncConflictHistoryEntry[]>(),
+  'sync:resolve-conflict': request(
+    z.object({
+      versionId: z.string(),
+      action: z.enum(['keep-current', 'take-incoming', 'keep-both']),
+    }),
+  ).answers<void>(),
 }
 
 export interface SyncEvents {
   'sync:status': SyncStatus
   // Titles of conflicts that were settled by themselves.
   'sync:conflicts': { conflicts: { title: string }[] }
+  'sync:enroll-incoming': SyncEnrollRequest
 }
