@@ -3,7 +3,16 @@ import { type FormEvent, type ReactNode, useEffect, useLayoutEffect, useRef, use
 import { createPortal } from 'react-dom'
 import { MIN_STORAGE_PASSWORD_LENGTH } from '../../../shared/limits'
 import { openStore, useAppStore } from '../../shell'
-import { ICON_LG, invoke, Textarea, useFocusTrap, useScreenOverlayEntry, useT } from '../../ui'
+import {
+  cn,
+  ICON_LG,
+  invoke,
+  on,
+  Textarea,
+  useFocusTrap,
+  useScreenOverlayEntry,
+  useT,
+} from '../../ui'
 import { PasswordInput, refusalText, SubmitButton } from '../dialog-parts'
 import { shieldPage } from './shield'
 
@@ -24,6 +33,14 @@ function LockedWindow() {
   const [mode, setMode] = useState<'password' | 'recovery'>('password')
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
+  // Toasts lie below the screen.
+  useEffect(
+    () =>
+      on('app:toast', ({ message, level }) => {
+        if (level === 'error') setError(message)
+      }),
+    [],
+  )
   // They outlive a look at the other form.
   const [password, setPassword] = useState('')
   const [recovery, setRecovery] = useState<Recovery>({
@@ -70,8 +87,10 @@ function LockedWindow() {
           </span>
           {mode === 'password' ? (
             <PasswordForm {...common} password={password} onPassword={setPassword}>
-              {hasRecovery && (
-                <LinkButton onClick={() => change('recovery')}>{t('unlock.forgot')}</LinkButton>
+              {hasRecovery !== false && (
+                <LinkButton isShown={hasRecovery !== null} onClick={() => change('recovery')}>
+                  {t('unlock.forgot')}
+                </LinkButton>
               )}
             </PasswordForm>
           ) : (
@@ -83,8 +102,13 @@ function LockedWindow() {
           )}
         </div>
         {mode === 'password' && (
-          <p className="mt-4 text-balance px-6 text-center text-chrome-xs text-subtle">
-            {t(hasRecovery ? 'unlock.hintWithRecovery' : 'unlock.hintNoRecovery')}
+          <p
+            className={cn(
+              'mt-4 text-balance px-6 text-center text-chrome-xs text-subtle',
+              hasRecovery === null && 'invisible',
+            )}
+          >
+            {t(hasRecovery !== false ? 'unlock.hintWithRecovery' : 'unlock.hintNoRecovery')}
           </p>
         )}
       </div>
@@ -93,12 +117,13 @@ function LockedWindow() {
   )
 }
 
-function useHasRecovery(): boolean {
-  const [hasRecovery, setHasRecovery] = useState(false)
+// Null until it is known. What depends on it has its place from the beginning.
+function useHasRecovery(): boolean | null {
+  const [hasRecovery, setHasRecovery] = useState<boolean | null>(null)
   useEffect(() => {
     invoke('storage:status').then(
       status => setHasRecovery(status.hasRecovery),
-      () => {},
+      () => setHasRecovery(false),
     )
   }, [])
   return hasRecovery
@@ -252,11 +277,20 @@ function ErrorLine({ children }: { children: string | null }) {
   )
 }
 
-function LinkButton({ onClick, children }: { onClick(): void; children: string }) {
+interface LinkButtonProps {
+  isShown?: boolean
+  onClick(): void
+  children: string
+}
+
+function LinkButton({ isShown = true, onClick, children }: LinkButtonProps) {
   return (
     <button
       type="button"
-      className="mt-3 rounded-sm px-1 text-accent text-chrome-xs hover:underline"
+      className={cn(
+        'mt-3 rounded-sm px-1 text-accent text-chrome-xs hover:underline',
+        !isShown && 'invisible',
+      )}
       onClick={onClick}
     >
       {children}

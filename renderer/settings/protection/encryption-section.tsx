@@ -116,8 +116,11 @@ function ProtectedStore({
           onChange={minutes => change({ storage: { autoLockMinutes: Number(minutes) } })}
         />
       </SettingsRow>
-      <div {...{ [ANCHOR_ATTR]: 'protection.recoveryPhrase' }} className="setting-row">
-        <p className="min-w-0 flex-1 text-pretty">
+      <div
+        {...{ [ANCHOR_ATTR]: 'protection.recoveryPhrase' }}
+        className="setting-row flex-wrap gap-y-2"
+      >
+        <p className="flex-[1_1_14rem] text-pretty">
           {t('settings.recoveryPhraseLabel')}{' '}
           <span className={hasRecovery ? 'text-success' : 'text-warning'}>
             {t(hasRecovery ? 'settings.recoveryConfigured' : 'settings.recoveryNotConfigured')}
