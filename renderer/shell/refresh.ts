@@ -23,7 +23,7 @@ async function refresh(own: number): Promise<void> {
   } catch (error) {
     if (!isOvertaken()) {
       const refreshFailure = error instanceof Error ? error.message : ''
-      // A lock in between is no failure.
+      // Locked in between: that is no failure.
       if (!useAppStore.getState().storageLocked) useAppStore.setState({ refreshFailure })
       throw error
     }
@@ -89,6 +89,7 @@ async function refreshWhileWanted(settleMs: number): Promise<void> {
       await refreshWorkspace()
       if (hadFailed) readAlongside()
     } catch (error) {
+      if (useAppStore.getState().storageLocked) continue
       console.error('Workspace refresh failed:', error)
       await noticeLock()
     }

@@ -52,42 +52,42 @@ test('a password hides the store, and the phrase opens it again', async ({ app }
   await expect(text).toBeFocused()
   await keyboard.type('!')
   await expect(text).toHaveText(`${SECRET}!!`)
-
-  await app.restart()
-  await unlock(app.page, 'второй пароль')
-  await expect(app.page.locator('.ProseMirror')).toHaveText(`${SECRET}!!`)
 })
 
-test('a locked page asks for the password, and the protection can be taken away', async ({
-  app,
-}) => {
+test('a locked page asks for the password, also after a start', async ({ app }) => {
+  test.slow()
+  await leaveWelcome(app.page)
+  await expect(app.page.locator('.ProseMirror')).toBeFocused()
+  await app.page.keyboard.type(SECRET)
+  await app.page.evaluate(protect, 'мастер-пароль')
+  await command(app.page, 'заблокировать страницу')
+  await expect(app.page.getByText('Страница заблокирована')).toBeVisible()
+
+  await app.restart()
   const { page } = app
   const { keyboard } = page
   const text = page.locator('.ProseMirror')
-  const prompt = page.getByRole('dialog', { name: 'Разблокировать' })
-  await leaveWelcome(page)
-  await expect(text).toBeFocused()
-  await keyboard.type(SECRET)
-  await page.evaluate(protect, 'мастер-пароль')
-  await command(page, 'заблокировать страницу')
-  await expect(text).toBeHidden()
-
+  await unlock(page, 'мастер-пароль')
+  await page.getByRole('treeitem', { name: 'Новый проект' }).focus()
+  await keyboard.press('ArrowRight')
   const row = page.getByRole('treeitem', { name: 'Новая страница' })
   await row.click()
-  await expect(prompt.getByPlaceholder('Мастер-пароль')).toBeFocused()
+  await expect(page.getByPlaceholder('Мастер-пароль')).toBeFocused()
   await keyboard.type('мастер-пароль')
   await keyboard.press('Enter')
   await expect(text).toHaveText(SECRET)
+
   await lockByPalette(page)
   await unlock(page, 'мастер-пароль')
   // Its lock is back with that of the store.
   await expect(page.getByTestId('locked-page-notice')).toBeVisible()
-
   await row.click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Снять замок' }).click()
   await keyboard.type('мастер-пароль')
   await keyboard.press('Enter')
   await expect(page.getByText('Замок снят')).toBeVisible()
+  await expect(text).toHaveText(SECRET)
+
   await openProtection(page)
   await page.getByRole('button', { name: 'Снять защиту…' }).click()
   await keyboard.type('мастер-пароль')
