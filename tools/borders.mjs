@@ -42,8 +42,6 @@ const WAITING = {
   sync: [
     'backend/sync/',
     'renderer/sync/',
-    'shared/projects/spaces.ts PROJECT_COLUMNS_MIN_APP_VERSION',
-    'shared/projects/spaces.ts SPACE_COLUMNS_MIN_APP_VERSION',
   ],
 }
 

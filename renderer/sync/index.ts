@@ -1,1 +1,2 @@
+export { useMixedFleetGate } from './mixed-fleet'
 export { useSyncStatus } from './sync-status'
