@@ -15,7 +15,7 @@ export function s3Storage(
   const server = new URL(endpoint)
   // Some services show their address with the bucket in it.
   const base = server.pathname.replace(/\/+$/, '')
-  const folder = base.endsWith(`/${bucket}`) ? base : `${base}/${encodeURIComponent(bucket)}`
+  const folder = base.endsWith(`/${bucket}`) ? base : `${base}/${encode(bucket)}`
   const keyPrefix = cleanPath(prefix) && `${cleanPath(prefix)}/`
   // Undefined: as the address tells.
   let signedRegion = region || undefined
@@ -97,8 +97,10 @@ export function s3Storage(
     }: Pick<Ask, 'headers' | 'body'> & { query?: Record<string, string> } = {},
   ): Promise<Answer> {
     const address = new URL(server.origin)
-    address.pathname = path ? `${folder}/${encodeStrictly(keyPrefix + path)}` : folder
-    const pairs = Object.entries(query).map(pair => pair.map(encodeURIComponent).join('='))
+    address.pathname = path
+      ? [folder, ...(keyPrefix + path).split('/').map(encode)].join('/')
+      : folder
+    const pairs = Object.entries(query).map(pair => pair.map(encode).join('='))
     address.search = pairs.join('&')
     const answer = await line({ method, address, ...more })
     // Who left the region out learns it from the refusal.
@@ -149,12 +151,10 @@ function errorText({ body }: Answer, name: string): string {
   return (error && textIn(error, name)) || ''
 }
 
-// Signatures are made over paths in which these signs are encoded too.
-function encodeStrictly(path: string): string {
-  const encode = (sign: string) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`
-  return path
-    .split('/')
-    .map(encodeURIComponent)
-    .join('/')
-    .replace(/[!'()*]/g, encode)
+// Signatures are made over addresses in which these signs are encoded too.
+function encode(text: string): string {
+  return encodeURIComponent(text).replace(
+    /[!'()*]/g,
+    sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,
+  )
 }

@@ -1,7 +1,8 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { type Fault, type FaultProxy, startFaultProxy } from '../../tests/sync/fault-proxy'
 import {
   type StorageServer,
@@ -35,13 +36,45 @@ describe('folder', () => {
   })
 })
 
+describe('watching a folder', () => {
+  it('tells what others bring, also in new folders, and nothing of our own', async () => {
+    const storage = openFolder(folder)
+    const other = openFolder(folder)
+    await storage.write('heads/us', Buffer.from('1'))
+    let calls = 0
+    const watch = storage.watch?.(() => calls++)
+    await vi.waitFor(() => expect(watch?.isDegraded()).toBe(false))
+    await sleep(100)
+
+    await storage.write('heads/us', Buffer.from('2'))
+    await sleep(600)
+    expect(calls).toBe(0)
+    await other.write('heads/them', Buffer.from('1'))
+    await vi.waitFor(() => expect(calls).toBe(1), 5000)
+    await other.write('logs/them/first', Buffer.from('1'))
+    await vi.waitFor(() => expect(calls).toBe(2), 5000)
+    await other.write('logs/them/second', Buffer.from('1'))
+    await vi.waitFor(() => expect(calls).toBe(3), 5000)
+    watch?.stop()
+    await other.write('heads/them', Buffer.from('2'))
+    await sleep(600)
+    expect(calls).toBe(3)
+  })
+
+  it('says that it can not', async () => {
+    const watch = openFolder(join(folder, 'unmounted')).watch?.(() => {})
+    await vi.waitFor(() => expect(watch?.isDegraded()).toBe(true))
+    watch?.stop()
+  })
+})
+
 describe.each(SERVERS)('%s', (_kind, start) => {
   let server: StorageServer
   let proxy: FaultProxy
   const open = (prefix?: string) => openNetwork(server.descriptor(proxy.address, prefix), 2000)
   beforeEach(async () => {
     server = await start()
-    proxy = await startFaultProxy(server.port)
+    proxy = await startFaultProxy(server)
   })
   afterEach(async () => {
     await proxy.close()
@@ -85,6 +118,52 @@ describe.each(SERVERS)('%s', (_kind, start) => {
     proxy.faults = [null, 'answer lost']
     expect(await storage.writeIfAbsent('zelkora.json', Buffer.from('one'))).toBe(true)
     expect(await storage.writeIfAbsent('zelkora.json', Buffer.from('two'))).toBe(false)
+  })
+})
+
+describe('listings as other servers write them', () => {
+  it.each<[string, () => Promise<StorageServer>, string[], string]>([
+    [
+      'WebDAV',
+      startWebdavServer,
+      [
+        `<?xml version="1.0"?><d:multistatus xmlns:d="DAV:" xmlns:s="http://sabredav.org/ns">
+        <d:response><d:href>https://cloud.example/dav/a%20b/logs/</d:href><d:propstat><d:prop>
+        <d:resourcetype><d:collection/></d:resourcetype></d:prop></d:propstat></d:response>
+        <d:response><d:href>/dav/a%20b/logs/one%26two</d:href><d:propstat><d:prop>
+        <d:resourcetype/><d:getcontentlength>12</d:getcontentlength></d:prop></d:propstat>
+        </d:response><d:response><d:href>/dav/a%20b/logs/inner/</d:href><d:propstat><d:prop>
+        <d:resourcetype><d:collection/></d:resourcetype></d:prop></d:propstat></d:response>
+        <d:response><d:href>https://cloud.example/dav/a%20b/logs/three</d:href><d:propstat><d:prop>
+        <d:getcontentlength>5</d:getcontentlength></d:prop></d:propstat></d:response>
+        </d:multistatus>`,
+      ],
+      'PROPFIND /logs/',
+    ],
+    [
+      'S3, in pages',
+      () => startS3Server(folder),
+      [
+        `<ListBucketResult><IsTruncated>true</IsTruncated><Contents><Key>logs/one&amp;two</Key>
+        <Size>12</Size></Contents><NextContinuationToken>a+/=</NextContinuationToken>
+        </ListBucketResult>`,
+        `<ListBucketResult><Contents><Key>logs/three</Key><Size>5</Size></Contents>
+        <CommonPrefixes><Prefix>logs/inner/</Prefix></CommonPrefixes></ListBucketResult>`,
+      ],
+      'continuation-token=a%2B%2F%3D',
+    ],
+  ])('%s', async (name, start, bodies, asked) => {
+    const server = await start()
+    const proxy = await startFaultProxy(server)
+    proxy.faults = bodies.map(body => ({ status: name === 'WebDAV' ? 207 : 200, body }))
+    const files = await openNetwork(server.descriptor(proxy.address)).list('logs')
+    expect(files).toEqual([
+      { name: 'one&two', length: 12 },
+      { name: 'three', length: 5 },
+    ])
+    expect(proxy.asked.at(-1)).toContain(asked)
+    await proxy.close()
+    await server.close()
   })
 })
 

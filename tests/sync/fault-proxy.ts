@@ -8,6 +8,7 @@ import {
 import { createServer as createSecureServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { StorageServer } from './storage-servers'
 
 // Stands before a test server. It refuses to create what is there already, as real stores do and the
 // test servers don't, and it brings faults.
@@ -43,7 +44,7 @@ interface Answer {
 }
 
 export async function startFaultProxy(
-  port: number,
+  { port, refusal }: Pick<StorageServer, 'port' | 'refusal'>,
   tls?: { key: string; cert: string },
 ): Promise<FaultProxy> {
   const there = new Set<string>()
@@ -55,6 +56,8 @@ export async function startFaultProxy(
       return void response.writeHead(fault.status, fault.headers).end(fault.body)
     }
     if (fault === 'request lost') return void asked.socket.destroy()
+    const refused = refusal?.(asked, body)
+    if (refused) return void response.writeHead(refused.status).end(refused.body)
     if (fault === 'request twice') await pass(asked, body)
     const isHalf = fault === 'request half written'
     const answer = await pass(asked, isHalf ? body.subarray(0, body.length / 2) : body)

@@ -1,7 +1,9 @@
+import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import S3rver from 's3rver'
 import { v2 as webdav } from 'webdav-server'
 import type { SyncBackendDescriptor } from '../../shared/channels/sync'
+import { signatureError } from './s3-signature'
 
 // Real servers on this machine, empty at first.
 
@@ -9,6 +11,8 @@ export interface StorageServer {
   port: number
   // As a user would fill it in, with the address of whatever stands before the server.
   descriptor(address: string, prefix?: string): SyncBackendDescriptor
+  // What a real server checks, and this one doesn't.
+  refusal?(asked: IncomingMessage, body: Buffer): { status: number; body: string } | null
   close(): Promise<unknown>
 }
 
@@ -37,6 +41,8 @@ export async function startWebdavServer(): Promise<StorageServer> {
   }
 }
 
+const REGION = 'eu-north-1'
+
 export async function startS3Server(directory: string): Promise<StorageServer> {
   const server = new S3rver({
     ...{ address: '127.0.0.1', port: 0, silent: true, directory },
@@ -50,6 +56,13 @@ export async function startS3Server(directory: string): Promise<StorageServer> {
       ...{ accessKeyId: 'S3RVER', secretAccessKey: 'S3RVER' },
       ...(prefix && { prefix }),
     }),
+    refusal({ method = '', url = '', headers }, body) {
+      const code = signatureError({ method, url, headers, body }, 'S3RVER', REGION)
+      const error = `<Error><Code>${code}</Code><Region>${REGION}</Region></Error>`
+      return code === null
+        ? null
+        : { status: code === 'AuthorizationHeaderMalformed' ? 400 : 403, body: error }
+    },
     close: () => server.close(),
   }
 }
