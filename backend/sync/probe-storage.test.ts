@@ -103,6 +103,7 @@ describe('a server', () => {
     ['unknown host', 'webdav', { url: 'http://nowhere.invalid/' }, [], 'nowhere.invalid не найден'],
     ['closed port', 's3', { endpoint: 'http://127.0.0.1:1' }, [], 'никто не отвечает'],
     ['wrong key', 's3', { secretAccessKey: 'wrong' }, [], 'не принял ключ'],
+    ['odd key', 's3', { accessKeyId: 'ключ' }, [], 'знаки, которых там не бывает'],
     ['missing bucket', 's3', { bucket: 'other' }, [], 'нет бакета «other»'],
     ['a web page', 'webdav', {}, [{ status: 404 }, { status: 405 }], 'нет WebDAV'],
     ['a web page', 's3', {}, [{ status: 404 }, { status: 200, body: '<p>Hi' }], 'нет хранилища S3'],

@@ -17,14 +17,19 @@ export function s3Storage(
   const base = server.pathname.replace(/\/+$/, '')
   const folder = base.endsWith(`/${bucket}`) ? base : `${base}/${encode(bucket)}`
   const keyPrefix = cleanPath(prefix) && `${cleanPath(prefix)}/`
+  // Copied with a space or a line break, as it happens.
+  const secret = secretAccessKey.trim()
   // Undefined: as the address tells.
   let signedRegion = region || undefined
 
   const line = openLine({
     async prove({ method, address, headers = {}, body = new Uint8Array() }) {
+      if (!/^[\x21-\x7e]+$/.test(accessKeyId)) {
+        throw new StorageFailure('В Access Key ID есть знаки, которых там не бывает')
+      }
       const hash = Buffer.from(await webcrypto.subtle.digest('SHA-256', body)).toString('hex')
       const signer = new AwsV4Signer({
-        ...{ method, url: address.href, accessKeyId, secretAccessKey, service: 's3' },
+        ...{ method, url: address.href, accessKeyId, secretAccessKey: secret, service: 's3' },
         ...(signedRegion && { region: signedRegion }),
         headers: { ...headers, 'X-Amz-Content-Sha256': hash },
       })
