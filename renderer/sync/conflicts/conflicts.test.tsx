@@ -69,7 +69,11 @@ const show = (...conflicts: SyncConflict[]) =>
   })
 const button = (name: string) =>
   [...document.querySelectorAll('button')].find(each => each.textContent === name)
-const click = (name: string) => act(async () => button(name)?.click())
+const click = (name: string) =>
+  act(async () => {
+    button(name)?.click()
+    await vi.dynamicImportSettled()
+  })
 const until = (check: () => void) => act(() => vi.waitFor(check))
 const text = () => document.body.textContent ?? ''
 const toasts = () => useToastStore.getState().toasts.map(({ message }) => message)
