@@ -1,11 +1,15 @@
 import type { SyncEvents } from '../../shared/channels/sync'
 import { registerArea, useAppStore } from '../shell'
 import { on, translateCached as t, useToastStore } from '../ui'
+import { SyncApprovalBanner } from './approval/approval-banner'
 import { SyncStatusPill } from './sync-pill'
+import { SyncWizard } from './wizard/sync-wizard'
 
 registerArea({
   id: 'sync',
   topbarButton: SyncStatusPill,
+  overlays: [SyncWizard, SyncApprovalBanner],
+  closeOverlays: () => useAppStore.getState().setSyncWizardRole(null),
   listen: () => on('sync:conflicts', ({ conflicts }) => tellOfConflicts(conflicts)),
 })
 
