@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useDeferredValue } from 'react'
 import { useAppStore } from '../../shell'
 
 const WizardDialog = lazy(async () => ({
@@ -8,5 +8,7 @@ const WizardDialog = lazy(async () => ({
 // Sets sync up, on the first device or on one that joins.
 export function SyncWizard() {
   const role = useAppStore(state => state.syncWizardRole)
-  return <Suspense>{role && <WizardDialog key={role} role={role} />}</Suspense>
+  // Deferred, it waits for its code without showing that, which would hold it back for longer.
+  const mayShow = useDeferredValue(role !== null)
+  return <Suspense>{role && mayShow && <WizardDialog key={role} role={role} />}</Suspense>
 }

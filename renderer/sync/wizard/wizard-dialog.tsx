@@ -1,7 +1,7 @@
 import { Check, Link2, Sparkles } from 'lucide-react'
 import { type ComponentType, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import type { SyncWizardRole } from '../../shell'
+import { type SyncWizardRole, useAppStore } from '../../shell'
 import { ICON_MD, ICON_SM, ModalShell, useT } from '../../ui'
 import { useMixedFleetGate } from '../mixed-fleet'
 import { CheckStep } from './steps/check-step'
@@ -11,7 +11,7 @@ import { ConnectStep, JoinPhraseStep, RestoreStep } from './steps/join-steps'
 import type { StepProps } from './steps/parts'
 import { DoneStep, LiveRunStep } from './steps/run-steps'
 import { SasCompareStep } from './steps/sas-compare-step'
-import { closeWizard, createWizard, openWizard } from './wizard'
+import { createWizard, leaveWizard, openWizard } from './wizard'
 import { WizardFooter } from './wizard-footer'
 import { isRunning, type WizardStep } from './wizard-state'
 
@@ -36,6 +36,9 @@ export function WizardDialog({ role }: { role: SyncWizardRole }) {
   const state = useStore(wizard)
   const { pass, confirm } = useMixedFleetGate(t('syncWizard.next'))
   const { step } = state
+  const close = () => {
+    if (leaveWizard(wizard)) useAppStore.getState().setSyncWizardRole(null)
+  }
   const TitleIcon = role === 'founder' ? Sparkles : Link2
   return (
     <>
@@ -48,10 +51,16 @@ export function WizardDialog({ role }: { role: SyncWizardRole }) {
         testId="sync-wizard"
         // High enough for most steps, so that their buttons stay in one place.
         className="flex max-h-[82vh] min-h-[min(22rem,82vh)] max-w-[34rem] flex-col overflow-hidden"
-        onClose={() => closeWizard(wizard)}
+        onClose={close}
       >
         <StepBody key={step} wizard={wizard} state={state} pass={pass} />
-        <WizardFooter key={`${step} footer`} wizard={wizard} state={state} pass={pass} />
+        <WizardFooter
+          key={`${step} footer`}
+          wizard={wizard}
+          state={state}
+          pass={pass}
+          close={close}
+        />
       </ModalShell>
       {confirm}
     </>

@@ -3,14 +3,13 @@ import { Button, type ButtonProps, DIALOG_BUTTON_CLASS, ICON_MD, useT } from '..
 import { startJoin } from './enrolment'
 import type { StepProps } from './steps/parts'
 import { evalProbe } from './storage-verdict'
-import { backToPick, closeWizard, founderEnable, joinViaPhrase, proceedFromCheck } from './wizard'
+import { backToPick, founderEnable, joinViaPhrase, proceedFromCheck } from './wizard'
 import { phraseWordsOk, type WizardStep } from './wizard-state'
 
 // The buttons of the step that shows. Two steps have none.
-export function WizardFooter({ wizard, state, pass }: StepProps) {
+export function WizardFooter({ wizard, state, pass, close }: StepProps & { close(): void }) {
   const t = useT()
   const { step, role, busy, probe, error, sas, joinPhrase, joinApplied } = state
-  const close = () => closeWizard(wizard)
   const join = () => pass(() => void startJoin(wizard))
   const back = (to: WizardStep) => () => wizard.setState({ step: to, error: null })
 

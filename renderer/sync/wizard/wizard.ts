@@ -1,8 +1,8 @@
 import { createStore } from 'zustand'
 import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
 import type { MessageKey } from '../../../shared/messages'
-import { type SyncWizardRole, useAppStore } from '../../shell'
-import { invoke, localizeIpcError, on, translateCached as t } from '../../ui'
+import type { SyncWizardRole } from '../../shell'
+import { invoke, localizeIpcError, on, translateCached as t, useToastStore } from '../../ui'
 import { followEnrolment, withdrawRequest } from './enrolment'
 import { waitFirstSync } from './first-sync'
 import { evalProbe, isCleanCheck } from './storage-verdict'
@@ -36,16 +36,21 @@ export function openWizard(wizard: Wizard): () => void {
   }
 }
 
-export function closeWizard(wizard: Wizard): void {
+// False: what runs now has to come to its end first.
+export function leaveWizard(wizard: Wizard): boolean {
   const state = wizard.getState()
   if (state.step === 'sas' || state.step === 'connecting') withdrawRequest()
-  else if (isRunning(state)) return
-  useAppStore.getState().setSyncWizardRole(null)
+  else if (isRunning(state)) return false
+  return true
 }
 
 export async function pickFolder(wizard: Wizard): Promise<void> {
   const { checkSequence } = wizard.getState()
-  const { folderPath } = await invoke('sync:pick-folder').catch(() => ({ folderPath: undefined }))
+  const { folderPath } = await invoke('sync:pick-folder').catch(error => {
+    // The system may have no dialog for it: without a word the button would seem dead.
+    useToastStore.getState().push(localizeIpcError(error, t('import.readFolderFailed')), 'error')
+    return { folderPath: undefined }
+  })
   // Another storage was chosen while the dialog was open.
   const isLate = wizard.getState().checkSequence !== checkSequence
   if (!folderPath || isLate) return
