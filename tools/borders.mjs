@@ -34,15 +34,8 @@ const ENTRIES = [
 // area comes.
 const WAITING = {
   'dates and links': ['shared/schedule/due-state.ts'],
-  settings: [
-    'shared/board/priorities.ts',
-    'renderer/settings/widgets.tsx ENV_TONE',
-    'shared/settings/record.ts',
-  ],
-  sync: [
-    'backend/sync/',
-    'renderer/sync/',
-  ],
+  settings: ['shared/board/priorities.ts', 'shared/settings/record.ts'],
+  sync: ['backend/sync/'],
 }
 
 const waiting = Object.values(WAITING).flat()

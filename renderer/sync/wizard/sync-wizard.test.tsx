@@ -26,9 +26,10 @@ beforeEach(async () => {
   page = connectPage(channel => answers[channel])
   useAppStore.setState({ syncWizardRole: 'founder', kanbanBySpace: {} })
   root = createRoot(document.body.appendChild(document.createElement('div')))
-  await act(async () => root.render(<SyncWizard />))
-  const isShown = () => act(async () => expect(text()).toContain('Настройка синхронизации'))
-  await vi.waitFor(isShown, 20_000)
+  await act(async () => {
+    root.render(<SyncWizard />)
+    await import('./wizard-dialog')
+  })
 })
 afterEach(async () => {
   await act(async () => root.unmount())

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
-import type { SyncConflict } from '../../shared/channels/sync'
-import { invoke } from '../ui'
+import type { SyncConflict } from '../../../shared/channels/sync'
+import { invoke } from '../../ui'
 
 interface SyncConflictState {
   // What the user still has to decide, newest first.
