@@ -1,5 +1,5 @@
 import { Laptop, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { type MouseEvent, useEffect, useState } from 'react'
 import type { SyncEnrollRequest } from '../../../shared/channels/sync'
 import {
   Button,
@@ -82,6 +82,11 @@ function useRequests() {
   return { state, setState }
 }
 
+// These buttons go when they are pressed: who was writing goes on writing.
+function keepFocus(event: MouseEvent) {
+  event.preventDefault()
+}
+
 function Banner({ onView, onHide }: { onView(): void; onHide(): void }) {
   const t = useT()
   return (
@@ -96,10 +101,21 @@ function Banner({ onView, onHide }: { onView(): void; onHide(): void }) {
     >
       <Laptop aria-hidden size={ICON_MD} className="text-accent" />
       <p className="mr-2 min-w-0 text-pretty">{t('syncApproval.bannerStorage')}</p>
-      <Button variant="primary" size="sm" className="px-2.5" onClick={onView}>
+      <Button
+        variant="primary"
+        size="sm"
+        className="px-2.5"
+        onMouseDown={keepFocus}
+        onClick={onView}
+      >
         {t('syncApproval.view')}
       </Button>
-      <Button size="xs" aria-label={t('syncApproval.hide')} onClick={onHide}>
+      <Button
+        size="xs"
+        aria-label={t('syncApproval.hide')}
+        onMouseDown={keepFocus}
+        onClick={onHide}
+      >
         <X aria-hidden size={ICON_MD} />
       </Button>
     </div>
@@ -116,6 +132,7 @@ function Chip({ count, onClick }: { count: number; onClick(): void }) {
         FLOATING_CLASS,
         'right-4 bottom-8 flex h-control items-center gap-1.5 rounded-full px-3 text-chrome-xs text-muted hover:text-fg',
       )}
+      onMouseDown={keepFocus}
       onClick={onClick}
     >
       <Laptop aria-hidden size={ICON_SM} />
