@@ -11,7 +11,7 @@ import { ConfirmDialog, useT } from '../ui'
 export type MixedFleetKind = 'spaces' | 'projects' | 'both'
 
 // Null: there is nothing to warn of.
-export function mixedFleetKind(
+function mixedFleetKind(
   { kanbanBySpace, kanbanColumnsByProject } = useAppStore.getState(),
 ): MixedFleetKind | null {
   const [hasSpaces, hasProjects] = [kanbanBySpace, kanbanColumnsByProject].map(
@@ -35,7 +35,7 @@ interface MixedFleetConfirmProps {
   onCancel(): void
 }
 
-export function MixedFleetConfirm({ kind, ...props }: MixedFleetConfirmProps) {
+function MixedFleetConfirm({ kind, ...props }: MixedFleetConfirmProps) {
   const t = useT()
   const versions = {
     version: kind === 'projects' ? PROJECT_COLUMNS_MIN_APP_VERSION : SPACE_COLUMNS_MIN_APP_VERSION,

@@ -4,7 +4,7 @@ import { isFirstSyncDone } from './wizard-state'
 
 const POLLS = 30
 const POLL_PAUSE_MS = 500
-// A large store takes hours to travel for the first time, and nobody can close the wizard meanwhile.
+// A large store takes hours to travel for the first time, and the wizard stays open meanwhile.
 const FIRST_CYCLE_PATIENCE_MS = 15_000
 
 // Gives the first exchange a moment to end or to fail. Answers what was last heard of it; it goes

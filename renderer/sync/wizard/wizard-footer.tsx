@@ -1,4 +1,5 @@
 import { ArrowRight } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { Button, type ButtonProps, DIALOG_BUTTON_CLASS, ICON_MD, useT } from '../../ui'
 import { startJoin } from './enrolment'
 import type { StepProps } from './steps/parts'
@@ -114,7 +115,7 @@ export function WizardFooter({ wizard, state, pass, close }: StepProps & { close
   }
 }
 
-function Row({ children }: { children: React.ReactNode }) {
+function Row({ children }: { children: ReactNode }) {
   return (
     <div className="flex shrink-0 flex-wrap justify-end gap-2 border-surface-border border-t px-5 py-3">
       {children}

@@ -35,8 +35,8 @@ export interface WizardState {
   isOpen: boolean
   role: SyncWizardRole
   step: WizardStep
-  // Found on this machine.
-  clouds: readonly DetectedCloud[]
+  // Found on this machine; null as long as they are looked for.
+  clouds: readonly DetectedCloud[] | null
   selection: SyncWizardSelection | null
   // Grows with each check: what an older one answers no longer counts.
   checkSequence: number
@@ -67,7 +67,7 @@ export function newWizard(role: SyncWizardRole): WizardState {
     isOpen: true,
     role,
     step: 'pick',
-    clouds: [],
+    clouds: null,
     selection: null,
     checkSequence: 0,
     probe: null,

@@ -27,7 +27,7 @@ export function openWizard(wizard: Wizard): () => void {
   wizard.setState({ isOpen: true })
   invoke('sync:detect-clouds').then(
     clouds => wizard.setState({ clouds }),
-    () => {},
+    () => wizard.setState({ clouds: [] }),
   )
   const stops = [followEnrolment(wizard), on('sync:status', status => follow(wizard, status))]
   return () => {
@@ -51,9 +51,9 @@ export async function pickFolder(wizard: Wizard): Promise<void> {
     useToastStore.getState().push(localizeIpcError(error, t('import.readFolderFailed')), 'error')
     return { folderPath: undefined }
   })
-  // Another storage was chosen while the dialog was open.
-  const isLate = wizard.getState().checkSequence !== checkSequence
-  if (!folderPath || isLate) return
+  const now = wizard.getState()
+  // Another storage was chosen while the dialog was open, or the wizard is gone.
+  if (!folderPath || !now.isOpen || now.checkSequence !== checkSequence) return
   await runCheck(wizard, {
     kind: 'folder',
     folderPath,

@@ -1,5 +1,6 @@
 import { ChevronDown, Cloud, FolderOpen, HardDrive } from 'lucide-react'
 import { type ComponentProps, useState } from 'react'
+import type { DetectedCloud } from '../../../../shared/channels/sync'
 import { CutText, cn, ICON_MD, ICON_SM, useT } from '../../../ui'
 import { localizedCloudLabel, localizedCloudWarning } from '../cloud-labels'
 import { pickFolder, runCheck } from '../wizard'
@@ -26,7 +27,7 @@ export function CloudPickStep({ wizard, state: { role, clouds, busy } }: StepPro
       />
       {showsClouds && (
         <div className="flex flex-col items-start gap-2">
-          {clouds.length > 0 && (
+          {clouds && clouds.length > 0 && (
             <div className="w-full overflow-hidden rounded-lg border border-border-control">
               {clouds.map(cloud => (
                 <CloudButton
@@ -46,7 +47,7 @@ export function CloudPickStep({ wizard, state: { role, clouds, busy } }: StepPro
               ))}
             </div>
           )}
-          {clouds.length === 0 && <StepText>{t('syncWizard.noCloudFound')}</StepText>}
+          {clouds?.length === 0 && <StepText>{t('syncWizard.noCloudFound')}</StepText>}
           <LinkButton
             className="my-1 flex items-center gap-1.5"
             disabled={busy}
@@ -78,7 +79,7 @@ export function CloudPickStep({ wizard, state: { role, clouds, busy } }: StepPro
 }
 
 interface CloudButtonProps extends ComponentProps<'button'> {
-  cloud: StepProps['state']['clouds'][number]
+  cloud: DetectedCloud
 }
 
 function CloudButton({ cloud, ...props }: CloudButtonProps) {

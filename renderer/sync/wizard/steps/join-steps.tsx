@@ -25,7 +25,9 @@ export function RestoreStep({ wizard, state: { busy, error } }: StepProps) {
       <StepText>{t('syncWizard.restoreBody')}</StepText>
       <WideButton
         isPrimary
-        icon={busy ? <Spinner size={ICON_LG} className="" /> : <KeyRound {...LARGE_ICON} />}
+        icon={
+          busy ? <Spinner size={ICON_LG} className="text-current" /> : <KeyRound {...LARGE_ICON} />
+        }
         title={t('syncWizard.restoreButton')}
         hint={t('syncWizard.restoreButtonHint')}
         disabled={busy}
