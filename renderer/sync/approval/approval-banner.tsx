@@ -104,7 +104,7 @@ function Banner({ onView, onHide }: { onView(): void; onHide(): void }) {
       <Button
         variant="primary"
         size="sm"
-        className="px-2.5"
+        className="shrink-0 px-2.5"
         onMouseDown={keepFocus}
         onClick={onView}
       >
