@@ -1,17 +1,22 @@
 import type { SyncEvents } from '../../shared/channels/sync'
 import { registerArea, useAppStore } from '../shell'
 import { on, translateCached as t, useToastStore } from '../ui'
+import { SyncApprovalBanner } from './approval/approval-banner'
 import { SyncConflictOverlay } from './conflicts/conflict-overlay'
 import { useSyncConflictStore } from './conflicts/conflict-store'
 import { SyncStatusPill } from './sync-pill'
+import { SyncWizard } from './wizard/sync-wizard'
 
 const { load, openResolver, setOpen } = useSyncConflictStore.getState()
 
 registerArea({
   id: 'sync',
   topbarButton: SyncStatusPill,
-  overlays: [SyncConflictOverlay],
-  closeOverlays: () => setOpen(false),
+  overlays: [SyncWizard, SyncApprovalBanner, SyncConflictOverlay],
+  closeOverlays() {
+    useAppStore.getState().setSyncWizardRole(null)
+    setOpen(false)
+  },
   palette: [
     {
       id: 'resolve-sync-conflicts',
