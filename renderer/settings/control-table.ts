@@ -131,4 +131,28 @@ export const SETTINGS_CONTROLS: readonly SettingsControlDef[] = [
     labelKey: 'recoveryPhrase.title',
     keywords: ['фраза', '12 слов', 'забыл пароль', 'phrase', '12 words', 'forgotten password'],
   },
+  {
+    id: 'sync.backup',
+    tab: 'sync',
+    labelKey: 'syncSettings.backupRecovery',
+    keywords: [
+      ...['резервная фраза', '8 слов', 'ключ флота', 'восстановить'],
+      ...['backup phrase', '8 words', 'fleet key', 'restore'],
+    ],
+  },
+  {
+    id: 'sync.devices',
+    tab: 'sync',
+    labelKey: 'syncSettings.devicesLabel',
+    keywords: ['отозвать', 'вернуть устройство', 'компьютеры', 'revoke', 'return', 'computers'],
+  },
+  {
+    id: 'sync.storage',
+    tab: 'sync',
+    labelKey: 'syncSettings.storageLabel',
+    keywords: [
+      ...['выключить синхронизацию', 'папка', 'webdav', 's3'],
+      ...['turn off sync', 'folder'],
+    ],
+  },
 ]

@@ -33,6 +33,7 @@ export const TAB_VIEWS: Partial<Record<SettingsTab, ComponentType<TabProps>>> = 
   protection: lazy(async () => ({
     default: (await import('./protection/protection-tab')).ProtectionTab,
   })),
+  sync: lazy(async () => ({ default: (await import('./sync/sync-tab')).SyncSettings })),
   mcp: lazy(async () => ({
     default: (await import('./access/external-access-tab')).ExternalAccessSettings,
   })),
