@@ -18,22 +18,31 @@ export function RecoveryPhraseDisplay({ phrase }: { phrase: string }) {
         <strong className="font-strong text-fg">{t('recoveryPhrase.warnEmphasis')}</strong>{' '}
         {t('recoveryPhrase.warnAfter')}
       </p>
-      <ol
-        data-testid="recovery-phrase"
-        className="my-3 grid grid-cols-2 gap-x-4 gap-y-1.5 rounded-lg bg-sunken px-3 py-2.5 sm:grid-cols-3"
-      >
-        {phrase.split(' ').map((word, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a word can come twice, and none moves
-          <li key={place} className="flex items-baseline gap-2">
-            <span className="w-4 text-right text-chrome-xs text-subtle tabular-nums">
-              {place + 1}
-            </span>
-            <span className="select-all font-code text-chrome-sm">{word}</span>
-          </li>
-        ))}
-      </ol>
+      <div className="my-3">
+        <PhraseWords phrase={phrase} testId="recovery-phrase" />
+      </div>
       <CopyPhrase phrase={phrase} />
     </section>
+  )
+}
+
+// To be written down by their numbers.
+export function PhraseWords({ phrase, testId }: { phrase: string; testId: string }) {
+  return (
+    <ol
+      data-testid={testId}
+      className="grid grid-cols-2 gap-x-4 gap-y-1.5 rounded-lg bg-sunken px-3 py-2.5 sm:grid-cols-3"
+    >
+      {phrase.split(' ').map((word, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a word can come twice, and none moves
+        <li key={place} className="flex items-baseline gap-2">
+          <span className="w-4 text-right text-chrome-xs text-subtle tabular-nums">
+            {place + 1}
+          </span>
+          <span className="select-all font-code text-chrome-sm">{word}</span>
+        </li>
+      ))}
+    </ol>
   )
 }
 

@@ -1,12 +1,11 @@
 import { type FormEvent, useState } from 'react'
-import { invoke, useT, useToastStore } from '../ui'
+import { invoke, localizeIpcError, useT, useToastStore } from '../ui'
 import {
   CancelButton,
   DialogButtons,
   FieldNote,
   PasswordField,
   ProtectionModalShell,
-  refusalText,
   SubmitButton,
 } from './dialog-parts'
 
@@ -34,7 +33,7 @@ function OpenDialog({ onClose, onUnprotected }: Omit<UnprotectStorageModalProps,
     try {
       await invoke('storage:unprotect', { password })
     } catch (failure) {
-      setError(refusalText(failure, t('storagePwd.unprotectFailed')))
+      setError(localizeIpcError(failure, t('storagePwd.unprotectFailed')))
       setBusy(false)
       return
     }

@@ -7,13 +7,14 @@ import {
   cn,
   ICON_LG,
   invoke,
+  localizeIpcError,
   on,
   Textarea,
   useFocusTrap,
   useScreenOverlayEntry,
   useT,
 } from '../../ui'
-import { PasswordInput, refusalText, SubmitButton } from '../dialog-parts'
+import { PasswordInput, SubmitButton } from '../dialog-parts'
 import { shieldPage } from './shield'
 
 const PHRASE_WORDS = 12
@@ -61,7 +62,7 @@ function LockedWindow() {
     try {
       await request()
     } catch (reason) {
-      setError(refusalText(reason, failure))
+      setError(localizeIpcError(reason, failure))
       setBusy(false)
       return false
     }
