@@ -1,12 +1,13 @@
 import { type FormEvent, useState } from 'react'
 import { MIN_STORAGE_PASSWORD_LENGTH } from '../../shared/limits'
-import { invoke, localizeIpcError, useT, useToastStore } from '../ui'
+import { invoke, useT, useToastStore } from '../ui'
 import {
   CancelButton,
   DialogButtons,
   FieldNote,
   PasswordField,
   ProtectionModalShell,
+  refusalText,
   SubmitButton,
 } from './dialog-parts'
 import { passwordStrength } from './password-strength'
@@ -40,7 +41,7 @@ function OpenDialog({ onClose }: Pick<ChangePasswordModalProps, 'onClose'>) {
     try {
       await invoke('storage:change-password', { current, next })
     } catch (failure) {
-      setError(localizeIpcError(failure, t('storagePwd.changeFailed')))
+      setError(refusalText(failure, t('storagePwd.changeFailed')))
       setBusy(false)
       return
     }

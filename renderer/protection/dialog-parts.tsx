@@ -167,3 +167,8 @@ export function SubmitButton({
 export function focusDialog(part: HTMLElement | null): void {
   part?.closest<HTMLElement>('[role=dialog]')?.focus({ preventScroll: true })
 }
+
+// What the backend says to the user, in his language, else the words of the one who asked.
+export function refusalText(error: unknown, fallback: string): string {
+  return (error instanceof Error && error.message) || fallback
+}

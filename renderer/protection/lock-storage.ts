@@ -1,5 +1,6 @@
-import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { invoke, translateCached as t, useToastStore } from '../ui'
 import { runExitFlush } from '../workspace'
+import { refusalText } from './dialog-parts'
 
 const toast = useToastStore.getState().push
 
@@ -18,7 +19,7 @@ export async function lockStorageAfterFlush(): Promise<void> {
       toast(t('palette.storageLockBlockedUnsaved'), 'error')
     }
   } catch (error) {
-    toast(localizeIpcError(error, t('palette.lockFailed')), 'error')
+    toast(refusalText(error, t('palette.lockFailed')), 'error')
   }
 }
 

@@ -7,7 +7,7 @@ import type {
   storageChannels,
 } from '../../shared/channels/storage'
 import { MIN_STORAGE_PASSWORD_LENGTH } from '../../shared/limits'
-import { Button, cn, DIALOG_BUTTON_CLASS, ICON_LG, invoke, localizeIpcError, on, useT } from '../ui'
+import { Button, cn, DIALOG_BUTTON_CLASS, ICON_LG, invoke, on, useT } from '../ui'
 import { AttachmentsStatus } from './attachments-status'
 import {
   CancelButton,
@@ -17,6 +17,7 @@ import {
   focusDialog,
   PasswordField,
   ProtectionModalShell,
+  refusalText,
   SubmitButton,
 } from './dialog-parts'
 import { passwordStrength } from './password-strength'
@@ -131,7 +132,7 @@ function ProtectForm({ canTrustDevice, isWorking, onWorking, onDone, onCancel }:
         await invoke('storage:protect', { password, trustDevice: canTrustDevice && trustDevice }),
       )
     } catch (failure) {
-      setError(localizeIpcError(failure, t('protectStorage.encryptFailed')))
+      setError(refusalText(failure, t('protectStorage.encryptFailed')))
     } finally {
       onWorking(false)
     }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Button, DIALOG_BUTTON_CLASS, invoke, localizeIpcError, useT, useToastStore } from '../ui'
+import { Button, DIALOG_BUTTON_CLASS, invoke, useT, useToastStore } from '../ui'
 import {
   CancelButton,
   CheckRow,
@@ -7,6 +7,7 @@ import {
   FieldNote,
   focusDialog,
   ProtectionModalShell,
+  refusalText,
   SubmitButton,
 } from './dialog-parts'
 import { RecoveryPhraseDisplay } from './recovery-phrase-display'
@@ -37,7 +38,7 @@ function OpenDialog({ regenerate, onClose, onDone }: Omit<SetupRecoveryModalProp
     try {
       setPhrase((await invoke('storage:setup-recovery')).phrase)
     } catch (failure) {
-      setError(localizeIpcError(failure, t('storagePwd.phraseCreateFailed')))
+      setError(refusalText(failure, t('storagePwd.phraseCreateFailed')))
     } finally {
       setBusy(false)
     }

@@ -2,9 +2,16 @@ import { Lock } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { useItemsStore } from '../items'
 import { useAppStore } from '../shell'
-import { CutText, ICON_LG, invoke, localizeIpcError, ModalShell, useT, useToastStore } from '../ui'
+import { CutText, ICON_LG, invoke, ModalShell, useT, useToastStore } from '../ui'
 import { type ItemUnlockRequest, useItemLockStore } from '../workspace'
-import { CancelButton, DialogButtons, FieldNote, PasswordInput, SubmitButton } from './dialog-parts'
+import {
+  CancelButton,
+  DialogButtons,
+  FieldNote,
+  PasswordInput,
+  refusalText,
+  SubmitButton,
+} from './dialog-parts'
 
 // Asks for the password that opens a locked page. Whoever needs it open puts the request into
 // the store.
@@ -40,7 +47,7 @@ function OpenDialog({ id, title, mode }: ItemUnlockRequest) {
       if (isPermanent) forget(id)
       useItemsStore.getState().updateLocalMany([item])
     } catch (failure) {
-      setError(localizeIpcError(failure, t('unlockItem.unlockFailed')))
+      setError(refusalText(failure, t('unlockItem.unlockFailed')))
       setBusy(false)
       form.current?.querySelector('input')?.select()
       return

@@ -1,11 +1,12 @@
 import { type FormEvent, useState } from 'react'
-import { invoke, localizeIpcError, useT, useToastStore } from '../ui'
+import { invoke, useT, useToastStore } from '../ui'
 import {
   CancelButton,
   DialogButtons,
   FieldNote,
   PasswordField,
   ProtectionModalShell,
+  refusalText,
   SubmitButton,
 } from './dialog-parts'
 
@@ -33,7 +34,7 @@ function OpenDialog({ onClose, onUnprotected }: Omit<UnprotectStorageModalProps,
     try {
       await invoke('storage:unprotect', { password })
     } catch (failure) {
-      setError(localizeIpcError(failure, t('storagePwd.unprotectFailed')))
+      setError(refusalText(failure, t('storagePwd.unprotectFailed')))
       setBusy(false)
       return
     }

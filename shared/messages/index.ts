@@ -162,7 +162,6 @@ import recent from './recent.json'
 import recentSettings from './recentSettings.json'
 import recoveryPhrase from './recoveryPhrase.json'
 import recurrence from './recurrence.json'
-import refusal from './refusal.json'
 import rename from './rename.json'
 import resizeHandle from './resizeHandle.json'
 import richEditor from './richEditor.json'
@@ -389,7 +388,6 @@ const areas = {
   recentSettings,
   recoveryPhrase,
   recurrence,
-  refusal,
   rename,
   resizeHandle,
   richEditor,

@@ -2,16 +2,8 @@ import { Lock } from 'lucide-react'
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { openStore, useAppStore } from '../../shell'
-import {
-  cn,
-  ICON_LG,
-  invoke,
-  localizeIpcError,
-  on,
-  useFocusTrap,
-  useScreenOverlayEntry,
-  useT,
-} from '../../ui'
+import { cn, ICON_LG, invoke, on, useFocusTrap, useScreenOverlayEntry, useT } from '../../ui'
+import { refusalText } from '../dialog-parts'
 import { shieldPage } from './shield'
 import { LinkButton, PasswordForm, type Recovery, RecoveryForm } from './unlock-forms'
 
@@ -58,7 +50,7 @@ function LockedWindow() {
     try {
       await request()
     } catch (reason) {
-      setError(localizeIpcError(reason, failure))
+      setError(refusalText(reason, failure))
       setBusy(false)
       return false
     }
