@@ -3,6 +3,7 @@ import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { BlobFiles } from './attachments/blob-files'
 import { Cleaner } from './attachments/cleaner'
+import { AttachmentEncryption } from './attachments/encryption'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
 import { Backups } from './backup/backups'
@@ -31,7 +32,7 @@ import { OpenQueue } from './os-open/queue'
 import type { HostPorts } from './ports'
 import { ensureFirstProject } from './projects/handlers'
 import { hasProject } from './projects/store'
-import { unprotected } from './protection'
+import { type Protection, unprotected } from './protection'
 import { FileTexts } from './search/file-texts'
 import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
@@ -72,6 +73,7 @@ export interface BackendOptions {
   host: HostPorts
   now?: () => Date
   log?: Log
+  protection?: Protection
   // Hosts, with their port, whose pictures may be fetched although they stand in this
   // machine's network: the servers of tests.
   trustedPictureHosts?: readonly string[]
@@ -100,7 +102,10 @@ export function createBackend(options: BackendOptions): Backend {
   const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
   events.listen((name, payload) => {
     if (bringsFiles.has(name)) fileTexts.wake()
-    if (name === ('storage:locked' satisfies EventName)) void closeServers()
+    if (name === ('storage:locked' satisfies EventName)) {
+      void closeServers()
+      removeLent(context.home)
+    }
     if (endsAnswers.has(name)) context.assistant.forget()
     if (endsAnswers.has(name) && name !== 'storage:locked') context.masking.remember()
     // A lock or a deletion reaches more than the fields of single items.
@@ -192,9 +197,10 @@ export function createBackend(options: BackendOptions): Backend {
 
 function createContext(options: BackendOptions, events: EventQueue): Context {
   const { home, store, host, now = () => new Date(), log = consoleLog } = options
+  const { protection = unprotected } = options
   const { emit } = events
   const settings = openSettings(home, store, log)
-  const basis = { home, store, host, now, log, emit, settings, protection: unprotected }
+  const basis = { home, store, host, now, log, emit, settings, protection }
   const readGrants = new ReadGrants(now)
   const navigation = new Navigation(
     basis,
@@ -204,7 +210,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const unlockedItems = new Set<string>()
   const summaries = new Summaries({ store, unlockedItems })
   const exitFlush = new ExitFlush(basis)
-  const blobs = new BlobFiles(home.attachments)
+  const blobs = new BlobFiles(home.attachments, protection)
   return {
     ...basis,
     unlockedItems,
@@ -215,13 +221,14 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     readGrants,
     pasteGrants: new PasteGrants(now),
     blobs,
+    attachmentEncryption: new AttachmentEncryption({ ...basis, blobs }),
     cleaner: new Cleaner({ ...basis, blobs }),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
     exportPlaces: new Map(),
     printing: { isBusy: false },
     exitFlush,
-    backups: new Backups({ ...basis, exitFlush }),
+    backups: new Backups({ ...basis, blobs, exitFlush }),
     navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),

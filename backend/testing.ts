@@ -46,7 +46,7 @@ export function startTestBackend({
   onDisk = false,
   settings,
   ...options
-}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs'> & {
+}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs' | 'protection'> & {
   onDisk?: boolean
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>

@@ -5,7 +5,6 @@ import { format } from 'date-fns'
 import { z } from 'zod'
 import {
   BACKUP_FAILURE_REASONS,
-  type BackupFailure,
   type BackupFailureReason,
   type BackupStatus,
   type BackupUsage,
@@ -57,7 +56,7 @@ const StateSchema = z.object({
 })
 type State = z.infer<typeof StateSchema>
 
-type Basis = Pick<Context, 'home' | 'settings' | 'now' | 'log' | 'exitFlush' | 'host'>
+type Basis = Pick<Context, 'blobs' | 'home' | 'settings' | 'now' | 'log' | 'exitFlush' | 'host'>
 
 // Makes the images, by hand and by schedule, and thins them out. One piece of work at a time.
 export class Backups {
@@ -105,6 +104,7 @@ export class Backups {
     return this.alone(async () => {
       const { exitFlush, home, log, now, settings } = this.context
       try {
+        await this.requireSealed()
         // What can't be saved now stays in its page; the rest is worth a backup all the same.
         await exitFlush.saveOpenPages()
         const path = await this.make('backup', { live: home.database })
@@ -113,10 +113,11 @@ export class Backups {
         return path
       } catch (error) {
         log.error('backup', error)
-        const reason = error instanceof BackupError ? error.reason : 'unknown'
-        const lastFailure: BackupFailure = { at: now().toISOString(), reason }
-        this.remember({ lastFailure })
-        throw new UserError(t(settings.onDevice().uiLocale, REASON_TEXTS[reason]), {
+        const { reason, count } =
+          error instanceof BackupError ? error : new BackupError('unknown', error)
+        const at = now().toISOString()
+        this.remember({ lastFailure: { at, reason, ...(count > 0 && { count }) } })
+        throw new UserError(t(settings.onDevice().uiLocale, REASON_TEXTS[reason], { count }), {
           cause: error,
         })
       }
@@ -190,8 +191,16 @@ export class Backups {
     }
   }
 
+  // The image of a store with a password holds nothing that can be read without it.
+  private async requireSealed(): Promise<void> {
+    const count = await this.context.blobs.countOpen().catch(error => {
+      throw new BackupError('attachments-scan-failed', error)
+    })
+    if (count > 0) throw new BackupError('attachments-not-encrypted', undefined, count)
+  }
+
   private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
-    const { home, host, now } = this.context
+    const { blobs, home, host, now } = this.context
     const { folder } = this
     // The next run has to know the mark.
     if (!existsSync(home.backupState)) this.remember({})
@@ -207,7 +216,7 @@ export class Backups {
     const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}.zip`))
     await writeImage({
       database,
-      attachments: home.attachments,
+      blobs,
       workshop: this.workshop,
       target,
       appVersion: host.build.appVersion,
