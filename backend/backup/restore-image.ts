@@ -54,7 +54,7 @@ export async function restoreImage(
 async function prepare(path: string, present: Store): Promise<ImageRestoreResult['counts']> {
   let next: Store | undefined
   try {
-    await checkDatabase(path)
+    await checkDatabase({ path, key: null })
     next = openStore(path)
     // A trigger or view of somebody else's would run with every write.
     if (schemaOf(next) !== schemaOf(present)) throw new Error('The database has other tables')
@@ -119,7 +119,7 @@ export function enterDatabase(context: Context, path: string): void {
 
 // What the program remembers belongs to the old store.
 export function exchangeStore(context: Context, path: string, former: string): void {
-  const next = openStore(path)
+  const next = openStore(path, context.store.key)
   try {
     keepAccess(context.store, next)
   } finally {
