@@ -35,6 +35,7 @@ import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
 import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
 import { Keyring } from './storage/keyring'
+import { OpenDialogs } from './storage/open-dialogs'
 import { StoreLock } from './storage/store-lock'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
@@ -170,7 +171,9 @@ export function createBackend(options: BackendOptions): Backend {
 }
 
 function createContext(options: BackendOptions, events: EventQueue): Context {
-  const { home, store, host, now = () => new Date(), log = consoleLog } = options
+  const { home, store, now = () => new Date(), log = consoleLog } = options
+  const openDialogs = new OpenDialogs()
+  const host = { ...options.host, dialogs: openDialogs.watch(options.host.dialogs) }
   const { emit } = events
   const settings = openSettings(home, store, log)
   const keyring = options.keyring ?? new Keyring(home, host.keyStore)
@@ -188,6 +191,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   return {
     ...basis,
     storeLock: new StoreLock(),
+    openDialogs,
     unlockedItems,
     summaries,
     treePages: new TreeLists(summaries, item => item.type !== 'diagram'),

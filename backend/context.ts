@@ -33,6 +33,7 @@ import type { Settings } from './settings/settings'
 import type { TreeLists } from './sidebar/tree-lists'
 import type { Spelling } from './spellcheck/spelling'
 import type { Keyring } from './storage/keyring'
+import type { OpenDialogs } from './storage/open-dialogs'
 import type { StoreLock } from './storage/store-lock'
 import type { Store } from './store/store'
 import type { Telemetry } from './telemetry/telemetry'
@@ -57,6 +58,7 @@ export interface Context {
   protection: Protection
   keyring: Keyring
   storeLock: StoreLock
+  openDialogs: OpenDialogs
   // Files and pictures that the user dropped, picked or pasted.
   readGrants: ReadGrants
   pasteGrants: PasteGrants

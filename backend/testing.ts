@@ -15,6 +15,7 @@ import type {
   ReportAddress,
   WindowPort,
 } from './ports'
+import { Keyring } from './storage/keyring'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -70,6 +71,8 @@ export function startTestBackend({
     ...options,
     home,
     store,
+    // Each guess costs next to nothing.
+    keyring: new Keyring(home, undefined, 2),
     host: {
       ...idleHost,
       window: { ...idleHost.window, ...window },

@@ -97,6 +97,10 @@ export class Backups {
     this.timer = setInterval(() => this.runWhenDue(), MINUTE_MS).unref()
   }
 
+  get isAtWork(): boolean {
+    return this.isBusy
+  }
+
   async status(): Promise<BackupStatus> {
     const { lastBackupAt, lastFailure } = this.state
     return { lastBackupAt, lastFailure, usage: await this.usage() }
@@ -167,7 +171,8 @@ export class Backups {
 
   // Makes images of the databases that restores replaced. A failed one is tried again later.
   keepFormerStores(): void {
-    const { log, now } = this.context
+    const { log, now, store } = this.context
+    if (store.isLocked) return
     this.alone(() => this.packFormerStores()).catch(error => {
       this.formerFailedAt = now().getTime()
       log.error('backup', error)

@@ -20,6 +20,8 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
 
   'storage:lock': (_payload, context) => context.storeLock.lock(context),
 
+  'storage:input': (_payload, { storeLock }) => storeLock.work.heardInput(),
+
   'storage:unlock': ({ password }, context) =>
     context.storeLock.unlock(
       context,

@@ -13,6 +13,8 @@ export const WrappedKeysSchema = z.object({
   phrase: SecretWrapSchema.nullable(),
   // Under a key that the system keeps for its user.
   device: WrappedKeySchema.nullable(),
+  // The database came from a backup, and nobody has opened it since.
+  isRestored: z.boolean().optional(),
 })
 export type WrappedKeys = z.infer<typeof WrappedKeysSchema>
 
@@ -30,6 +32,10 @@ export function readKeys({ database, keys }: Home): WrappedKeys | null {
 export function writeKeys({ keys }: Home, all: readonly (WrappedKeys | null)[]): void {
   const content = { version: 1, keys: all.filter(each => each !== null) }
   replaceFile(keys, `${JSON.stringify(content, null, 2)}\n`)
+}
+
+export function opens({ database }: WrappedKeys, path: string): boolean {
+  return firstBytes(path) === database
 }
 
 export function isEncrypted(path: string): boolean {

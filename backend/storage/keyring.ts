@@ -10,7 +10,14 @@ import { databaseId } from '../store/connect'
 import { STORE_LOCKED } from '../store/store'
 import { readKeys, type WrappedKeys, writeKeys } from './key-file'
 import { Tries } from './tries'
-import { unwrapBySecret, unwrapKey, wrapBySecret, wrapKey } from './wrapped-key'
+import {
+  GUESS_COST,
+  type SecretWrap,
+  unwrapBySecret,
+  unwrapKey,
+  wrapBySecret,
+  wrapKey,
+} from './wrapped-key'
 
 const KEY_BYTES = 32
 const PHRASE_WORDS = 12
@@ -31,6 +38,7 @@ export class Keyring implements Protection {
   constructor(
     private readonly home: Home,
     private readonly keyStore?: KeyStorePort,
+    private readonly guessCost = GUESS_COST,
   ) {
     this.wrapped = readKeys(home)
   }
@@ -66,14 +74,14 @@ export class Keyring implements Protection {
   // From now on only the new password opens it, beside the phrase.
   async openByPhrase(phrase: string, newPassword: string): Promise<boolean> {
     const key = await this.keyBehind('phrase', phraseText(phrase))
-    if (key) await this.rewrap({ password: await wrapBySecret(key, newPassword) })
+    if (key) this.rewrap({ password: await this.wrap(key, newPassword) })
     return this.take(key)
   }
 
   // False: that is not the present password.
   async changePassword(current: string, next: string): Promise<boolean> {
     const key = await this.keyBehind('password', current)
-    if (key) await this.rewrap({ password: await wrapBySecret(key, next) })
+    if (key) this.rewrap({ password: await this.wrap(key, next) })
     return key !== null
   }
 
@@ -81,7 +89,7 @@ export class Keyring implements Protection {
   async changePhrase(locale: Locale): Promise<string> {
     if (!this.storeKey) throw new UserError(STORE_LOCKED)
     const phrase = makePhrase(PHRASE_WORDS, locale)
-    await this.rewrap({ phrase: await wrapBySecret(this.storeKey, phraseText(phrase)) })
+    this.rewrap({ phrase: await this.wrap(this.storeKey, phraseText(phrase)) })
     return phrase
   }
 
@@ -91,8 +99,8 @@ export class Keyring implements Protection {
     const database = databaseId(keyFor(key, 'database'))
     const wrapped: WrappedKeys = {
       database,
-      password: await wrapBySecret(key, password),
-      phrase: await wrapBySecret(key, phraseText(phrase)),
+      password: await this.wrap(key, password),
+      phrase: await this.wrap(key, phraseText(phrase)),
       device: null,
     }
     if (trustsDevice && this.keyStore) {
@@ -129,6 +137,14 @@ export class Keyring implements Protection {
     return this.wrapped && { ...this.wrapped, device: null }
   }
 
+  get isRestored(): boolean {
+    return Boolean(this.wrapped?.isRestored)
+  }
+
+  confirmRestored(): void {
+    this.rewrap({ isRestored: false })
+  }
+
   forget(): void {
     this.storeKey?.fill(0)
     this.storeKey = null
@@ -147,7 +163,11 @@ export class Keyring implements Protection {
     })
   }
 
-  private async rewrap(change: Partial<WrappedKeys>): Promise<void> {
+  private wrap(key: Buffer, secret: string): Promise<SecretWrap> {
+    return wrapBySecret(key, secret, this.guessCost)
+  }
+
+  private rewrap(change: Partial<WrappedKeys>): void {
     if (!this.wrapped) throw new Error('The store has no password')
     const next = { ...this.wrapped, ...change }
     writeKeys(this.home, [next])

@@ -2,6 +2,7 @@ import type { Context } from '../context'
 import { purgeExpired } from '../items/trash'
 import { ensureFirstProject } from '../projects/handlers'
 import { FileTexts } from '../search/file-texts'
+import { IdleLock } from './idle-lock'
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
@@ -9,6 +10,7 @@ const HOUR_MS = 60 * MINUTE_MS
 // What goes on by itself as long as the store is open. It begins anew each time it is opened.
 export class OpenWork {
   private fileTexts: FileTexts | null = null
+  private idleLock: IdleLock | null = null
   private firstCleanUp: NodeJS.Timeout | undefined
   private purge: NodeJS.Timeout | undefined
 
@@ -19,7 +21,9 @@ export class OpenWork {
     context.reminders.begin()
     context.cleaner.open()
     this.fileTexts = new FileTexts(context)
+    this.idleLock = new IdleLock(context)
     for (const server of serversOf(context)) void server.open(context)
+    context.navigation.storeOpened().catch(error => context.log.error('navigate', error))
     const cleanUp = () => {
       // What the last run left, and what came to an open page with moved text.
       this.fileTexts?.wake()
@@ -37,10 +41,15 @@ export class OpenWork {
     this.fileTexts?.wake()
   }
 
+  heardInput(): void {
+    this.idleLock?.heardInput()
+  }
+
   // Afterwards nothing writes but what the user does.
   async end(context: Context): Promise<void> {
     clearTimeout(this.firstCleanUp)
     clearInterval(this.purge)
+    this.idleLock?.close()
     context.cleaner.close()
     context.reminders.close()
     this.fileTexts?.close()

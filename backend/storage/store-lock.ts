@@ -1,3 +1,4 @@
+import { takeOver } from '../backup/take-over'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { unlockStore } from '../store/open'
@@ -33,13 +34,17 @@ export class StoreLock {
         throw error
       }
       settings.forgetStore()
+      if (keyring.isRestored) {
+        takeOver(store)
+        keyring.confirmRestored()
+      }
       this.work.begin(context)
     })
   }
 
-  // For a restored store whose key nobody has typed yet.
-  async close(context: Context): Promise<void> {
-    const { assistant, emit, extractions, imports, keyring, log, search, store } = context
+  // `change` may exchange the closed file. When that fails, the store is open as before.
+  async close(context: Context, change = () => {}): Promise<void> {
+    const { assistant, emit, extractions, home, imports, keyring, log, search, store } = context
     assistant.forget()
     extractions.endAll()
     const endings = await Promise.allSettled([
@@ -52,7 +57,15 @@ export class StoreLock {
     }
     // A search may have begun meanwhile.
     await search.close()
+    const { key } = store
     store.lock()
+    try {
+      change()
+    } catch (error) {
+      unlockStore(store, home.database, key)
+      this.work.begin(context)
+      throw error
+    }
     keyring.forget()
     forgetContent(context)
     emit('storage:locked', undefined)

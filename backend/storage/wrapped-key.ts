@@ -22,7 +22,7 @@ export const SecretWrapSchema = WrappedKeySchema.extend({
 export type SecretWrap = z.infer<typeof SecretWrapSchema>
 
 // 128 MB, and a third of a second.
-const COST = 2 ** 17
+export const GUESS_COST = 2 ** 17
 const BLOCK_SIZE = 8
 const KEY_BYTES = 32
 const NONCE_BYTES = 12
@@ -49,10 +49,14 @@ export function unwrapKey({ nonce, sealed }: WrappedKey, under: Buffer): Buffer 
   }
 }
 
-export async function wrapBySecret(key: Buffer, secret: string): Promise<SecretWrap> {
+export async function wrapBySecret(
+  key: Buffer,
+  secret: string,
+  cost: number,
+): Promise<SecretWrap> {
   const stretching = {
     salt: randomBytes(16).toString('base64'),
-    cost: COST,
+    cost,
     blockSize: BLOCK_SIZE,
   }
   return { ...stretching, ...wrapKey(key, await stretch(secret, stretching)) }
@@ -71,6 +75,6 @@ function stretch(
   return scryptAsync(secret, Buffer.from(salt, 'base64'), KEY_BYTES, {
     cost,
     blockSize,
-    maxmem: 2 * 128 * cost * blockSize,
+    maxmem: 256 * blockSize * (cost + 8),
   })
 }
