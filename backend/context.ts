@@ -33,6 +33,9 @@ import type { SessionTabs } from './session/tabs'
 import type { Settings } from './settings/settings'
 import type { TreeLists } from './sidebar/tree-lists'
 import type { Spelling } from './spellcheck/spelling'
+import type { Keyring } from './storage/keyring'
+import type { OpenDialogs } from './storage/open-dialogs'
+import type { StoreLock } from './storage/store-lock'
 import type { Store } from './store/store'
 import type { Telemetry } from './telemetry/telemetry'
 
@@ -52,7 +55,11 @@ export interface Context {
   treeDiagrams: TreeLists
   // Where items stood before a move into the tree, by the token of its undo.
   formerPlaces: Map<string, FormerPlace>
+  // Whether there is a password, and the keys behind it.
   protection: Protection
+  keyring: Keyring
+  storeLock: StoreLock
+  openDialogs: OpenDialogs
   // Files and pictures that the user dropped, picked or pasted.
   readGrants: ReadGrants
   pasteGrants: PasteGrants

@@ -15,6 +15,7 @@ import type {
   ReportAddress,
   WindowPort,
 } from './ports'
+import { Keyring } from './storage/keyring'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -45,8 +46,13 @@ export function startTestBackend({
   reports,
   onDisk = false,
   settings,
+  log = {
+    error(area, error) {
+      throw new Error(`${area} failed`, { cause: error })
+    },
+  },
   ...options
-}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs' | 'protection'> & {
+}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs' | 'log'> & {
   onDisk?: boolean
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
@@ -70,6 +76,8 @@ export function startTestBackend({
     ...options,
     home,
     store,
+    // Each guess costs next to nothing.
+    keyring: new Keyring(home, undefined, 2),
     host: {
       ...idleHost,
       window: { ...idleHost.window, ...window },
@@ -79,11 +87,7 @@ export function startTestBackend({
       reports: reports ?? null,
     },
     now: () => clock.now,
-    log: {
-      error(area, error) {
-        throw new Error(`${area} failed`, { cause: error })
-      },
-    },
+    log,
   })
   const sender = { id: 'test-page', page: 'main' } as const
   const request: TestBackend['request'] = (channel, payload) => {

@@ -1,33 +1,25 @@
-import { randomBytes } from 'node:crypto'
-import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs'
+import { createHash, randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Context } from '../context'
-import type { Protection } from '../protection'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { AttachmentsEncryptionOutcome } from '../../shared/channels/storage'
 import { startTestBackend, type TestBackend } from '../testing'
-import { BlobFiles } from './blob-files'
-import { AttachmentEncryption } from './encryption'
-
-// A password that the store gets and loses at will.
-class MadeUpProtection implements Protection {
-  constructor(public present: Buffer | null = null) {}
-  isProtected = () => this.present !== null
-  checkPassword = async () => false
-  key = () => this.present
-}
 
 let app: TestBackend
-let protection: MadeUpProtection
 let picked = ''
+let told: [name: string, payload: unknown][]
+let logged: unknown[]
 beforeEach(() => {
-  protection = new MadeUpProtection()
+  told = []
+  logged = []
   app = startTestBackend({
     onDisk: true,
-    protection,
-    dialogs: { openFile: async () => picked, saveFile: async () => picked },
+    dialogs: { openFile: async () => picked },
+    log: { error: (_area, error) => logged.push(error) },
   })
   app.backend.onEvent((name, payload) => {
+    if (name.startsWith('storage:')) told.push([name, payload])
     // The page has nothing to save.
     if (name === 'app:flush-saves') {
       app.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
@@ -36,22 +28,17 @@ beforeEach(() => {
 })
 afterEach(() => app.close())
 
-// As a new start of the program has it.
-function encryption(told: [string, unknown][] = []) {
-  const emit: Context['emit'] = (name, payload) => void told.push([name, payload])
-  const blobs = new BlobFiles(app.home.attachments, protection)
-  const log = { error: () => {} }
-  const now = () => app.clock.now
-  return new AttachmentEncryption({ blobs, emit, log, now, protection, store: app.store })
-}
+const protect = (password: string) =>
+  app.invoke('storage:protect', { password, trustDevice: false })
+const unlock = (password: string) => app.invoke('storage:unlock', { password })
 
-async function encryptAll(): Promise<[string, unknown][]> {
-  const told: [string, unknown][] = []
-  const run = encryption(told)
-  run.wake()
-  expect(run.outcome).toEqual({ status: 'busy', failed: 0 })
-  await vi.waitFor(() => expect(run.outcome?.status).not.toBe('busy'), 10_000)
-  return told
+// Resolves when the run that is under way has ended.
+async function outcome(): Promise<AttachmentsEncryptionOutcome | undefined> {
+  for (;;) {
+    const { attachments } = await app.invoke('storage:status')
+    if (attachments?.status !== 'busy') return attachments
+    await new Promise(resolve => setTimeout(resolve, 5))
+  }
 }
 
 const MARK = randomBytes(40)
@@ -76,85 +63,99 @@ async function served(hash: string): Promise<Buffer | null> {
   return attachment && buffer(attachment.content)
 }
 
-// The files below the home folder in which a picture can be found.
+// Each as it was stored.
+async function areWhole(hashes: readonly string[]): Promise<boolean> {
+  const contents = await Promise.all(hashes.map(served))
+  return contents.every((content, index) => content !== null && sha256(content) === hashes[index])
+}
+const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
+
+// The files of the program in which a picture can be found, except what the user has to keep or
+// remove himself.
 function openPlaces(folder = app.home.root): string[] {
   return readdirSync(folder, { withFileTypes: true }).flatMap(entry => {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) return openPlaces(path)
-    return readFileSync(path).includes(MARK) ? [path] : []
+    return !path.endsWith('.zip') && readFileSync(path).includes(MARK) ? [path] : []
   })
 }
 
 const namesOf = (hash = '') =>
-  readdirSync(app.home.attachments).filter(name => name.startsWith(hash))
+  readdirSync(app.home.attachments).filter(
+    name => /^[0-9a-f]{64}/.test(name) && name.startsWith(hash),
+  )
 
 it('leaves no attachment in the clear, and each can be read all the time', async () => {
   const hashes = await savePictures(5)
-  const before = await Promise.all(hashes.map(served))
-  protection.present = randomBytes(32)
+  await protect('мой пароль')
+  const reading = (async () => {
+    for (let round = 0; round < 20; round++) expect(await areWhole(hashes)).toBe(true)
+  })()
   const [fresh = ''] = await savePictures(1)
-  expect(openPlaces()).toHaveLength(5)
-  const reading = setInterval(async () => {
-    for (const [index, hash] of hashes.entries()) {
-      if (!(await served(hash))?.equals(before[index] ?? MARK)) missed += 1
-    }
-  }, 1)
-  let missed = 0
-  const told = await encryptAll()
-  clearInterval(reading)
+  expect(await outcome()).toEqual({ status: 'done', failed: 0 })
+  await reading
   expect(told[0]).toEqual(['storage:attachments-progress', { done: 0, total: 5, failed: 0 }])
   expect(told.at(-1)).toEqual(['storage:attachments-outcome', { status: 'done', failed: 0 }])
-  expect(missed).toBe(0)
   expect(openPlaces()).toEqual([])
-  expect(await Promise.all(hashes.map(served))).toEqual(before)
-  expect((await served(fresh))?.includes(MARK)).toBe(true)
+  expect(await areWhole([...hashes, fresh])).toBe(true)
 })
 
 it('goes on after a run that was cut off, and counts what it could not do', async () => {
   const hashes = await savePictures(3)
-  const before = await Promise.all(hashes.map(served))
-  protection.present = randomBytes(32)
-  const run = encryption()
-  run.wake()
-  await run.stop()
-  expect(run.outcome).toBeUndefined()
-  expect(openPlaces()).not.toEqual([])
-  // A kill leaves half a file, or both forms of one.
-  const [first = ''] = hashes
-  writeFileSync(join(app.home.attachments, 'incoming', 'half'), MARK)
-  const open = before[0] ?? MARK
-  await app.invoke('attachments:save', { itemId: createPage(), mime: 'image/png', bytes: open })
-  writeFileSync(join(app.home.attachments, first), open)
+  const content = await served(hashes[0] ?? '')
   // No file at all: it can't be read.
   const broken = join(app.home.attachments, '0'.repeat(64))
   mkdirSync(broken)
-
-  expect((await encryptAll()).at(-1)?.[1]).toEqual({ status: 'done', failed: 1 })
+  await protect('мой пароль')
+  await app.invoke('storage:lock')
+  expect(openPlaces()).not.toEqual([])
+  await unlock('мой пароль')
+  expect(await outcome()).toEqual({ status: 'done', failed: 1 })
   expect(openPlaces()).toEqual([])
-  expect(await Promise.all(hashes.map(served))).toEqual(before)
-  // No image is written until it is done.
-  await expect(app.invoke('backup:run-now')).rejects.toMatchObject({
-    cause: { cause: { reason: 'attachments-not-encrypted', count: 1 } },
-  })
+
+  // No image is written until all is done.
+  await expect(app.invoke('backup:run-now')).rejects.toThrow('вложений без шифрования — 1;')
+  const failure = { reason: 'attachments-not-encrypted', count: 1 }
+  expect((await app.invoke('backup:status')).lastFailure).toMatchObject(failure)
   rmdirSync(broken)
-  expect((await encryptAll()).at(-1)?.[1]).toEqual({ status: 'done', failed: 0 })
+  // A kill before the last step leaves both forms of a file.
+  writeFileSync(join(app.home.attachments, hashes[0] ?? ''), content ?? '')
+  await app.invoke('storage:lock')
+  await unlock('мой пароль')
+  expect(await outcome()).toEqual({ status: 'done', failed: 0 })
+  expect(openPlaces()).toEqual([])
+  expect(await areWhole(hashes)).toBe(true)
 })
 
-it('gives everything back when the password is taken off, damaged ones as far as they go', async () => {
-  protection.present = randomBytes(32)
+it('gives everything back with the password, damaged ones as far as they go', async () => {
   const hashes = await savePictures(3)
-  const before = await Promise.all(hashes.map(served))
-  const path = join(app.home.attachments, namesOf(hashes[0])[0] ?? '')
+  const [first = '', ...others] = hashes
+  const before = await served(first)
+  await protect('мой пароль')
+  await outcome()
+  const path = join(app.home.attachments, namesOf(first)[0] ?? '')
   const bytes = readFileSync(path)
   bytes.writeUInt8(bytes.readUInt8(200) ^ 1, 200)
   writeFileSync(path, bytes)
-  await expect(served(hashes[0] ?? '')).rejects.toThrow('damaged')
+  await expect(served(first)).rejects.toThrow('damaged')
 
-  await encryption().decryptAll()
-  protection.present = null
-  const [damaged, ...others] = await Promise.all(hashes.map(served))
-  expect(others).toEqual(before.slice(1))
-  expect(damaged?.subarray(64 * 1024)).toEqual(before[0]?.subarray(64 * 1024))
+  await app.invoke('storage:unprotect', { password: 'мой пароль' })
+  expect((await app.invoke('storage:status')).attachments).toBeUndefined()
+  expect(await areWhole(others)).toBe(true)
+  expect((await served(first))?.subarray(64 * 1024)).toEqual(before?.subarray(64 * 1024))
+  expect(namesOf().sort()).toEqual(hashes.sort())
+})
+
+it('takes back the copies that other programs show when the store is locked', async () => {
+  await protect('мой пароль')
+  const bytes = Buffer.concat([randomBytes(1000), MARK])
+  const file = { itemId: createPage(), name: 'снимок.png', mime: '', bytes }
+  const { id: fileId } = await app.invoke('files:attach', file)
+  await app.invoke('files:open', { fileId })
+  expect(openPlaces()).toHaveLength(1)
+  await app.invoke('storage:lock')
+  expect(openPlaces()).toEqual([])
+  expect(existsSync(app.home.opened)).toBe(false)
 })
 
 async function restore(zipPath: string): Promise<void> {
@@ -163,45 +164,43 @@ async function restore(zipPath: string): Promise<void> {
   const { kind } = await app.invoke('backup:inspect', { zipPath })
   if (kind === 'image') await app.invoke('backup:restore-image', { zipPath })
   else await app.invoke('backup:restore', { zipPath, mode: 'merge' })
-  // The replaced store becomes a backup.
-  const former = () => readdirSync(app.home.backups).filter(name => name.endsWith('.db'))
-  await vi.waitFor(() => expect(former()).toEqual([]), 10_000)
 }
 
-it('comes back with an image of a store that had another key', async () => {
+it('comes back with the image of a store that had another key', async () => {
   const hashes = await savePictures(2)
-  const before = await Promise.all(hashes.map(served))
-  const former = randomBytes(32)
-  protection.present = former
-  await encryptAll()
+  await protect('прежний пароль')
+  await outcome()
   const { filePath } = await app.invoke('backup:run-now')
   expect(readFileSync(filePath).includes(MARK)).toBe(false)
+  await app.invoke('storage:unprotect', { password: 'прежний пароль' })
+  await protect('новый пароль')
+  await outcome()
 
-  await encryption().decryptAll()
-  protection.present = randomBytes(32)
-  await encryptAll()
   await restore(filePath)
-  // Until the database is replaced, the present store needs its own.
-  expect(await Promise.all(hashes.map(served))).toEqual(before)
-  protection.present = former
-  expect(await Promise.all(hashes.map(served))).toEqual(before)
-  await encryptAll()
+  await unlock('прежний пароль')
+  expect(await areWhole(hashes)).toBe(true)
+  // Those of the replaced store stay for a month.
+  await outcome()
   expect(namesOf()).toHaveLength(4)
+  await app.invoke('storage:lock')
   app.clock.pass(31 * 24 * 60 * 60 * 1000)
-  await encryptAll()
+  await unlock('прежний пароль')
+  await outcome()
   expect(namesOf()).toHaveLength(2)
-  expect(await Promise.all(hashes.map(served))).toEqual(before)
+  expect(await areWhole(hashes)).toBe(true)
 })
 
 it('goes into an archive for any store in the clear', async () => {
-  protection.present = randomBytes(32)
+  await protect('мой пароль')
   const itemId = createPage()
   const bytes = Buffer.concat([randomBytes(200_000), MARK])
   const { id, url } = await app.invoke('attachments:save', { itemId, mime: 'image/png', bytes })
   app.invoke('items:update', { id: itemId, title: 'Страница', body: `<img src="${url}">` })
   const { filePath } = await app.invoke('export:all', {})
-  protection.present = null
+  expect(readFileSync(filePath).includes(MARK)).toBe(true)
+  await app.invoke('data:clear-all')
   expect(await served(id)).toBeNull()
   await restore(filePath)
   expect(await served(id)).toEqual(bytes)
+  expect(openPlaces()).toEqual([])
 })

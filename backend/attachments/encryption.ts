@@ -25,11 +25,10 @@ export class AttachmentEncryption {
     return this.running ? { status: 'busy', failed: 0 } : this.last
   }
 
-  // For whoever gives the store a password, or opens it with one; also when taking it off failed.
+  // For whoever gives the store a password, or opens it with one.
   wake(): void {
     const { blobs, log, protection, store } = this.context
-    if (this.running || !protection.isProtected()) return
-    blobs.isUnsealing = false
+    if (this.running || blobs.isUnsealing || !protection.isProtected()) return
     const key = protection.key('attachments')
     if (!key) {
       this.finish({ status: 'no-key', failed: 0 })
@@ -55,8 +54,9 @@ export class AttachmentEncryption {
     await this.running?.ended
   }
 
-  // Before the password is taken off. What fails leaves the store as protected as it was.
-  async decryptAll(): Promise<void> {
+  // Gives all of them back, and then has the password taken off. When either fails the store stays
+  // as protected as it was.
+  async decryptAll(takeOff: () => Promise<void>): Promise<void> {
     await this.stop()
     const { blobs, log, protection } = this.context
     const key = protection.key('attachments')
@@ -73,10 +73,11 @@ export class AttachmentEncryption {
           log.error('attachments', error)
         })
       }
+      await takeOff()
       this.last = undefined
-    } catch (error) {
+    } finally {
+      blobs.isUnsealing = false
       this.wake()
-      throw error
     }
   }
 

@@ -14,6 +14,8 @@ import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { replaceFile } from '../settings/replace-file'
+import { STORE_LOCKED } from '../store/store'
+import { endArchiveWork } from './archive-work'
 import { BackupError, writeImage } from './image'
 
 const MINUTE_MS = 60 * 1000
@@ -56,7 +58,10 @@ const StateSchema = z.object({
 })
 type State = z.infer<typeof StateSchema>
 
-type Basis = Pick<Context, 'blobs' | 'home' | 'settings' | 'now' | 'log' | 'exitFlush' | 'host'>
+type Basis = Pick<
+  Context,
+  'blobs' | 'home' | 'settings' | 'now' | 'log' | 'exitFlush' | 'host' | 'keyring' | 'store'
+>
 
 // Makes the images, by hand and by schedule, and thins them out. One piece of work at a time.
 export class Backups {
@@ -68,6 +73,7 @@ export class Backups {
   private readonly startedAt: number
   private last: Promise<unknown> = Promise.resolve()
   private isBusy = false
+  private isBreakingOff = false
   private wasRefused = false
   private isClosed = false
   private formerFailedAt = Number.NEGATIVE_INFINITY
@@ -90,6 +96,10 @@ export class Backups {
     this.timer = setInterval(() => this.runWhenDue(), MINUTE_MS).unref()
   }
 
+  get isAtWork(): boolean {
+    return this.isBusy
+  }
+
   async status(): Promise<BackupStatus> {
     const { lastBackupAt, lastFailure } = this.state
     return { lastBackupAt, lastFailure, usage: await this.usage() }
@@ -102,8 +112,9 @@ export class Backups {
 
   async run(): Promise<string> {
     return this.alone(async () => {
-      const { exitFlush, home, log, now, settings } = this.context
+      const { exitFlush, home, log, now, settings, store } = this.context
       try {
+        if (store.isLocked) throw new BackupError('vault-locked', null)
         await this.requireSealed()
         // What can't be saved now stays in its page; the rest is worth a backup all the same.
         await exitFlush.saveOpenPages()
@@ -134,6 +145,13 @@ export class Backups {
 
   // Waits for what is under way, and holds up what comes after it.
   alone<T>(work: () => Promise<T>): Promise<T> {
+    return this.inTurn(async () => {
+      if (this.isBreakingOff) throw new UserError(STORE_LOCKED)
+      return work()
+    })
+  }
+
+  private inTurn<T>(work: () => Promise<T>): Promise<T> {
     const run = this.last
       .catch(() => {})
       .then(() => {
@@ -154,19 +172,46 @@ export class Backups {
 
   // Makes images of the databases that restores replaced. A failed one is tried again later.
   keepFormerStores(): void {
-    const { home, log, now } = this.context
-    this.alone(async () => {
-      for (const name of await this.formerStores()) {
-        if (this.isClosed) return
-        const closed = join(home.backups, name)
-        const path = await this.make('formerStore', { closed })
-        await rm(closed)
-        await this.thinOut('formerStore', path)
-      }
-    }).catch(error => {
+    const { log, now, store } = this.context
+    if (store.isLocked) return
+    this.alone(() => this.packFormerStores()).catch(error => {
       this.formerFailedAt = now().getTime()
       log.error('backup', error)
     })
+  }
+
+  // For whoever has the store to himself already.
+  async packFormerStores(): Promise<void> {
+    for (const name of await this.formerStores()) {
+      if (this.isClosed) return
+      const closed = join(this.context.home.backups, name)
+      const path = await this.make('formerStore', { closed })
+      await rm(closed)
+      await this.thinOut('formerStore', path)
+    }
+  }
+
+  // Also the store as it stands now, when nobody could open it later.
+  async keepPresentStore(): Promise<void> {
+    const path = await this.make('formerStore', { live: this.context.home.database })
+    await this.thinOut('formerStore', path)
+  }
+
+  // For the locking of the store: breaks off what is under way and what waits behind it.
+  async breakOff<T>(work: () => Promise<T>): Promise<T> {
+    this.isBreakingOff = true
+    // Between two workers there is none to end.
+    const ending = setInterval(endArchiveWork, 50)
+    endArchiveWork()
+    try {
+      return await this.inTurn(() => {
+        clearInterval(ending)
+        return work()
+      })
+    } finally {
+      clearInterval(ending)
+      this.isBreakingOff = false
+    }
   }
 
   close(): void {
@@ -175,7 +220,8 @@ export class Backups {
   }
 
   private runWhenDue(): void {
-    const { now, settings } = this.context
+    const { now, settings, store } = this.context
+    if (store.isLocked) return
     const time = now().getTime()
     if (this.isBusy || time - this.startedAt < FIRST_MS) return
     if (time - this.formerFailedAt >= RETRY_MS) this.keepFormerStores()
@@ -200,7 +246,7 @@ export class Backups {
   }
 
   private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
-    const { blobs, home, host, now } = this.context
+    const { blobs, home, host, keyring, now, store } = this.context
     const { folder } = this
     // The next run has to know the mark.
     if (!existsSync(home.backupState)) this.remember({})
@@ -215,7 +261,8 @@ export class Backups {
     const { mark } = this.state
     const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}.zip`))
     await writeImage({
-      database,
+      database: { ...database, key: store.key },
+      keys: keyring.forBackup(),
       blobs,
       workshop: this.workshop,
       target,

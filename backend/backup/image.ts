@@ -5,6 +5,8 @@ import type { BlobFiles } from '../attachments/blob-files'
 import { isDiskFull } from '../errors'
 import { randomId } from '../ids'
 import { syncFolder } from '../settings/replace-file'
+import type { WrappedKeys } from '../storage/key-file'
+import type { DatabaseKey } from '../store/connect'
 import { checkDatabase, copyDatabase, type PackedFile, packArchive } from './archive-work'
 import { BACKUP_VERSION, DATABASE } from './manifest'
 
@@ -15,7 +17,9 @@ import { BACKUP_VERSION, DATABASE } from './manifest'
 
 export interface ImageOrder {
   // Copied first; or a file that nobody writes to any more.
-  database: { live: string } | { closed: string }
+  database: ({ live: string } | { closed: string }) & { key: DatabaseKey }
+  // What opens them, when they are encrypted.
+  keys: WrappedKeys | null
   blobs: BlobFiles
   // Where half-done work lies, readable by its owner only.
   workshop: string
@@ -41,9 +45,12 @@ export async function writeImage(order: ImageOrder): Promise<void> {
   try {
     await orFail('dest-unwritable', () => mkdir(work, { recursive: true, mode: 0o700 }))
     const { database } = order
+    const { key } = database
     const copy = 'live' in database ? join(work, DATABASE) : database.closed
     const hashes = await orFail('unknown', () =>
-      'live' in database ? copyDatabase(database.live, copy) : checkDatabase(copy),
+      'live' in database
+        ? copyDatabase({ path: database.live, key }, copy)
+        : checkDatabase({ path: copy, key }),
     )
     const blobs = await orFail('attachments-scan-failed', () =>
       holdBlobs(order.blobs, work, hashes),
@@ -55,6 +62,7 @@ export async function writeImage(order: ImageOrder): Promise<void> {
         version: BACKUP_VERSION,
         appVersion: order.appVersion,
         createdAt: order.now.toISOString(),
+        ...(order.keys && { keys: order.keys }),
       })
       await rename(part, order.target)
     })

@@ -1,3 +1,4 @@
+import { renameSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ImageRestoreResult } from '../../shared/channels/backup'
@@ -6,9 +7,11 @@ import type { Context } from '../context'
 import { randomId } from '../ids'
 import { keepAccess } from '../local-server/keep-access'
 import { ensureFirstProject } from '../projects/handlers'
+import { syncFolder } from '../settings/replace-file'
+import { opens, type WrappedKeys } from '../storage/key-file'
 import { openStore, replaceDatabase, StoreError } from '../store/open'
 import type { Store } from '../store/store'
-import { checkDatabase, unpackFiles } from './archive-work'
+import { checkDatabase, recodeDatabase, unpackFiles } from './archive-work'
 import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
 import type { Archive } from './read-archive'
 import { Refusal, refuseWhileSyncing } from './refusal'
@@ -39,12 +42,25 @@ export async function restoreImage(
     await mkdir(work, { recursive: true, mode: 0o700 })
     await unpackFiles(backup, work, names)
     const database = join(work, DATABASE)
+    const { keys } = backup.manifest
+    if (keys) {
+      if (!opens(keys, database)) throw new Refusal('backupRestore.damaged')
+      await takeInBlobs(context, work, missing)
+      if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
+      await enterLocked(context, database, keys)
+      return { encrypted: true, counts: { projects: 0, items: 0 } }
+    }
     const counts = await prepare(database, store)
+    // Restoring does not take the password off.
+    const next = store.key ? join(work, 'encrypted.db') : database
+    if (store.key) {
+      await recodeDatabase({ path: database, key: null }, { path: next, key: store.key })
+    }
 
     await takeInBlobs(context, work, missing)
     if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
     await search.close()
-    enterDatabase(context, database)
+    enterDatabase(context, next)
     return { encrypted: false, counts }
   } finally {
     await rm(work, { recursive: true, force: true }).catch(() => {})
@@ -55,7 +71,7 @@ export async function restoreImage(
 async function prepare(path: string, present: Store): Promise<ImageRestoreResult['counts']> {
   let next: Store | undefined
   try {
-    await checkDatabase(path)
+    await checkDatabase({ path, key: null })
     next = openStore(path)
     // A trigger or view of somebody else's would run with every write.
     if (schemaOf(next) !== schemaOf(present)) throw new Error('The database has other tables')
@@ -134,9 +150,23 @@ export function enterDatabase(context: Context, path: string): void {
   emit('items:changed', {})
 }
 
+// The step for a database that only its own password opens. Nobody could make an image of the
+// old one later, so that comes first.
+async function enterLocked(context: Context, path: string, keys: WrappedKeys): Promise<void> {
+  const { backups, emit, home, keyring, storeLock } = context
+  await backups.keepPresentStore()
+  await storeLock.close(context, () => {
+    keyring.announce({ ...keys, isRestored: true })
+    renameSync(path, home.database)
+    syncFolder(home.root)
+    keyring.enter({ ...keys, isRestored: true }, null)
+    emit('data:restored', undefined)
+  })
+}
+
 // What the program remembers belongs to the old store.
 export function exchangeStore(context: Context, path: string, former: string): void {
-  const next = openStore(path)
+  const next = openStore(path, context.store.key)
   try {
     keepAccess(context.store, next)
   } finally {

@@ -155,8 +155,8 @@ async function writeIntoStore<T>(
     if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
     const before = changesOf(store)
     await rm(path, { force: true })
-    await copyDatabase(home.database, path)
-    const next = openStore(path)
+    await copyDatabase({ path: home.database, key: store.key }, path)
+    const next = openStore(path, store.key)
     let written: T
     try {
       written = await inSlices(next, write({ ...context, store: next }))
@@ -189,6 +189,7 @@ async function inSlices<T>(store: Store, work: Generator<void, T>): Promise<T> {
   }
 }
 
-function changesOf(store: Store): number {
+// Grows with each row that was written.
+export function changesOf(store: Store): number {
   return store.get<{ changes: number }>('SELECT total_changes() AS changes')?.changes ?? 0
 }

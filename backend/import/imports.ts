@@ -96,6 +96,8 @@ export class Imports {
 
   // The store is about to close: what was brought in stays.
   async close(): Promise<void> {
+    this.scans.clear()
+    this.mails.clear()
     this.cancel()
     await this.ended
   }

@@ -16,7 +16,7 @@ export class OutsideDocuments {
 
   convert({ store }: Pick<Context, 'store'>, work: DocumentWork): Promise<string> {
     const next = this.last.then(async () => {
-      if (store.path) return this.inWorker(work)
+      if (store.file) return this.inWorker(work)
       // Tests have no built worker.
       const { convertDocument } = await import('../items/document-work')
       return convertDocument(work)

@@ -65,8 +65,10 @@ export class Settings {
     this.all = device
   }
 
-  // The whole record with every default filled in. It is shared: never change it.
+  // The whole record with every default filled in, as far as it can be read. It is shared: never
+  // change it.
   get(): AppSettings {
+    if (this.store.isLocked) return this.device
     // The texts are compared each time: a transaction that was rolled back or
     // another device may have changed them.
     const rows = this.store.all<{ key: StoreKey; value: string }>(
@@ -80,6 +82,13 @@ export class Settings {
       this.all = { ...this.device, ...this.storeSettings }
     }
     return this.all
+  }
+
+  // What the store holds of them.
+  forgetStore(): void {
+    this.storeTexts = ''
+    this.storeSettings = {}
+    this.all = this.device
   }
 
   // What can be read at any time, also while the store can't.

@@ -41,6 +41,8 @@ export const storageChannels = {
   'storage:unprotect': request(z.object({ password })).answers<void>(),
   // Resolves after `storage:locked` went out.
   'storage:lock': request().answers<void>(),
+  // The bridge says so by itself, at most every half minute.
+  'storage:input': request().answers<void>(),
   'storage:unlock': request(z.object({ password })).answers<void>(),
   'storage:unlock-recovery': request(
     z.object({ phrase: z.string(), newPassword: password }),
