@@ -7,9 +7,9 @@ import { randomId } from '../ids'
 import { keepAccess } from '../local-server/keep-access'
 import { ensureFirstProject } from '../projects/handlers'
 import { syncFolder } from '../settings/replace-file'
+import { opens, type WrappedKeys } from '../storage/key-file'
 import { openStore, replaceDatabase, StoreError } from '../store/open'
 import type { Store } from '../store/store'
-import { opens, type WrappedKeys } from '../storage/key-file'
 import { checkDatabase, recodeDatabase, unpackFiles } from './archive-work'
 import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
 import { Refusal, refuseWhileSyncing } from './refusal'
@@ -156,6 +156,7 @@ export function exchangeStore(context: Context, path: string, former: string): v
   }
   replaceDatabase(context.store, context.home.database, path, former)
   context.summaries.forget()
+  context.settings.followStore()
   context.unlockedItems.clear()
   context.formerPlaces.clear()
   ensureFirstProject(context)

@@ -95,7 +95,7 @@ async function recodeStore(
   key: DatabaseKey,
   step: { before(): void; after(): void },
 ): Promise<void> {
-  const { backups, exitFlush, home, search, store, storeLock, summaries } = context
+  const { backups, exitFlush, home, search, settings, store, storeLock, summaries } = context
   const work = join(backups.workshop, randomId(12))
   const next = join(work, DATABASE)
   // False: the copy was overtaken.
@@ -110,6 +110,7 @@ async function recodeStore(
     step.after()
     // They rested on the closed connection.
     summaries.forget()
+    settings.followStore()
     return true
   }
   try {

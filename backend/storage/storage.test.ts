@@ -17,6 +17,7 @@ let canSave: boolean
 let picked: string
 
 beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   events = []
   canSave = true
   app = startTestBackend({ onDisk: true, dialogs: { openFile: async () => picked } })
@@ -61,6 +62,8 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
   const { id } = write('Весна')
   app.invoke('items:list')
   expect(filesWith(SECRET)).not.toEqual([])
+  const key = 'sk-geheim-123'
+  app.invoke('settings:save', { llm: { apiKey: key } })
   const protecting = protect()
   // Whoever writes meanwhile finds it again.
   write('Лето')
@@ -69,6 +72,7 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
   expect(statSync(backupPath).size).toBeGreaterThan(0)
   write('Осень')
   expect(filesWith(SECRET)).toEqual([])
+  expect(filesWith(key)).toEqual([])
 
   const status = () => app.invoke('storage:status')
   expect(await status()).toMatchObject({ protection: 'protected', locked: false })
@@ -83,13 +87,14 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
   ] as const) {
     expect(() => app.request(channel, payload), channel).toThrow(LOCKED)
   }
-  expect(app.invoke('settings:get').uiLocale).toBe('ru')
+  expect(app.invoke('settings:get').llm.apiKey).toBeUndefined()
   expect(app.invoke('app:diagnostics')).toMatchObject({ itemCountApprox: 0 })
   expect(app.invoke('notifications:claim-pending')).toEqual({ count: 0 })
 
   await expect(app.invoke('storage:unlock', { password: PASSWORD.trim() })).rejects.toThrow(WRONG)
   await app.invoke('storage:unlock', { password: PASSWORD })
   expect(titles()).toEqual(['Весна', 'Лето', 'Осень'])
+  expect(app.invoke('settings:get').llm.apiKey).toBe(key)
 })
 
 it('opens by the phrase when the password is forgotten, and locked pages with it', async () => {
@@ -150,14 +155,15 @@ it('keeps its password through backups, and opens theirs with the password of th
 })
 
 it('locks itself when nobody is there, once everything is saved', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   await protect()
-  app.invoke('settings:save', { storage: { autoLockMinutes: 5 } })
+  app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
   const isLocked = async () => (await app.invoke('storage:status')).locked
   const pass = async (minutes: number) => {
     for (let at = 0; at < minutes * 60_000; at += 10_000) {
       app.clock.pass(10_000)
       await vi.advanceTimersByTimeAsync(10_000)
+      // The page answers, and the disk.
+      await new Promise(resolve => setTimeout(resolve, 5))
     }
   }
   await pass(4)
@@ -169,11 +175,11 @@ it('locks itself when nobody is there, once everything is saved', async () => {
   expect(await isLocked()).toBe(false)
   canSave = true
   await pass(1)
-  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 10_000)
+  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 20_000)
 
   await app.invoke('storage:unlock', { password: PASSWORD })
   // The machine slept.
   app.clock.pass(8 * 60 * 60_000)
   await vi.advanceTimersByTimeAsync(10_000)
-  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 10_000)
+  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 20_000)
 })

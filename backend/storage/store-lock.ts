@@ -24,7 +24,7 @@ export class StoreLock {
   // `open` looks for the key, and answers whether it found it.
   unlock(context: Context, open: () => Promise<boolean>, refusal: string): Promise<void> {
     return this.inTurn(async () => {
-      const { home, keyring, settings, store } = context
+      const { emit, home, keyring, settings, store } = context
       if (!(await open())) throw new UserError(refusal)
       if (!store.isLocked) return
       try {
@@ -33,11 +33,12 @@ export class StoreLock {
         keyring.forget()
         throw error
       }
-      settings.forgetStore()
       if (keyring.isRestored) {
         takeOver(store)
         keyring.confirmRestored()
       }
+      settings.followStore()
+      if (settings.onDevice().llm.apiKey) emit('settings:llm-changed', undefined)
       this.work.begin(context)
     })
   }

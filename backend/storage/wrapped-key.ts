@@ -49,11 +49,7 @@ export function unwrapKey({ nonce, sealed }: WrappedKey, under: Buffer): Buffer 
   }
 }
 
-export async function wrapBySecret(
-  key: Buffer,
-  secret: string,
-  cost: number,
-): Promise<SecretWrap> {
+export async function wrapBySecret(key: Buffer, secret: string, cost: number): Promise<SecretWrap> {
   const stretching = {
     salt: randomBytes(16).toString('base64'),
     cost,
