@@ -3,6 +3,7 @@ import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { BlobFiles } from './attachments/blob-files'
 import { Cleaner } from './attachments/cleaner'
+import { AttachmentEncryption } from './attachments/encryption'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
 import { Backups } from './backup/backups'
@@ -190,7 +191,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const unlockedItems = new Set<string>()
   const summaries = new Summaries({ store, unlockedItems })
   const exitFlush = new ExitFlush(basis)
-  const blobs = new BlobFiles(home.attachments)
+  const blobs = new BlobFiles(home.attachments, keyring)
   return {
     ...basis,
     storeLock: new StoreLock(),
@@ -203,13 +204,14 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     readGrants,
     pasteGrants: new PasteGrants(now),
     blobs,
+    attachmentEncryption: new AttachmentEncryption({ ...basis, blobs }),
     cleaner: new Cleaner({ ...basis, blobs }),
     lastPicture: { itemId: null },
     trustedPictureHosts: new Set(options.trustedPictureHosts),
     exportPlaces: new Map(),
     printing: { isBusy: false },
     exitFlush,
-    backups: new Backups({ ...basis, exitFlush }),
+    backups: new Backups({ ...basis, blobs, exitFlush }),
     navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),

@@ -6,6 +6,7 @@ import type { ExitFlush } from './app/exit-flush'
 import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
 import type { Cleaner } from './attachments/cleaner'
+import type { AttachmentEncryption } from './attachments/encryption'
 import type { PasteGrants } from './attachments/paste-grants'
 import type { Backups } from './backup/backups'
 import type { Masking } from './chat/masking'
@@ -63,6 +64,7 @@ export interface Context {
   readGrants: ReadGrants
   pasteGrants: PasteGrants
   blobs: BlobFiles
+  attachmentEncryption: AttachmentEncryption
   cleaner: Cleaner
   // The item that a picture was stored for last, null before the first one of this run.
   lastPicture: { itemId: string | null }

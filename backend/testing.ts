@@ -46,8 +46,13 @@ export function startTestBackend({
   reports,
   onDisk = false,
   settings,
+  log = {
+    error(area, error) {
+      throw new Error(`${area} failed`, { cause: error })
+    },
+  },
   ...options
-}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs'> & {
+}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs' | 'log'> & {
   onDisk?: boolean
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
@@ -82,11 +87,7 @@ export function startTestBackend({
       reports: reports ?? null,
     },
     now: () => clock.now,
-    log: {
-      error(area, error) {
-        throw new Error(`${area} failed`, { cause: error })
-      },
-    },
+    log,
   })
   const sender = { id: 'test-page', page: 'main' } as const
   const request: TestBackend['request'] = (channel, payload) => {

@@ -1,6 +1,7 @@
 import { stat, statfs } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { Worker } from 'node:worker_threads'
+import type { SealedContent } from '../attachments/sealed.js'
 import { isDiskFull } from '../errors'
 import { CIPHER, cipherKey, type DatabaseFile } from '../store/connect'
 import type { Manifest, OpenBackup } from './manifest'
@@ -13,6 +14,8 @@ export interface PackedFile {
   path: string
   // Gains nothing by being packed again.
   isPacked?: boolean
+  // How an attachment is read that is to be packed in the clear.
+  sealed?: SealedContent
 }
 
 // Copies the database as it stands at one moment, while the program goes on writing to it.

@@ -2,15 +2,17 @@
 // it stands when the program is started from its sources.
 import { createHash } from 'node:crypto'
 import { closeSync, createReadStream, fsyncSync, openSync } from 'node:fs'
-import { stat, writeFile } from 'node:fs/promises'
+import { open, stat, writeFile } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { parentPort, workerData } from 'node:worker_threads'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { openPromise } from 'yauzl'
 import { ZipFile } from 'yazl'
+import { readRange } from '../attachments/sealed.js'
 
 const STEP_PAGES = 1000
 const READ_BYTES = 1024 * 1024
+const READING = { highWaterMark: READ_BYTES }
 // Texts get hardly smaller by more, and it takes three times as long.
 const COMPRESSION_LEVEL = 2
 
@@ -84,10 +86,10 @@ const jobs = {
         stream.on('error', error => zip.emit('error', error))
         give(null, stream)
       })
-    for (const { name, path, isPacked } of files) {
-      const { size } = await stat(path)
+    for (const { name, path, isPacked, sealed } of files) {
+      const { size } = sealed ?? (await stat(path))
       add(name, { size, compressionLevel: isPacked ? 0 : COMPRESSION_LEVEL }, () =>
-        hashed(createReadStream(path, { highWaterMark: READ_BYTES }), hash =>
+        hashed(sealed ? unsealed(path, sealed) : createReadStream(path, READING), hash =>
           hashes.set(name, hash),
         ),
       )
@@ -115,6 +117,17 @@ const jobs = {
     }
     return hashes
   },
+}
+
+async function* unsealed(path, content) {
+  const file = await open(path)
+  try {
+    for (let at = 0; at < content.size; at += READ_BYTES) {
+      yield readRange(file.fd, content, at, Math.min(at + READ_BYTES, content.size))
+    }
+  } finally {
+    await file.close()
+  }
 }
 
 // `cipher`: how the file is encrypted; absent: not at all.

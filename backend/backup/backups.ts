@@ -5,7 +5,6 @@ import { format } from 'date-fns'
 import { z } from 'zod'
 import {
   BACKUP_FAILURE_REASONS,
-  type BackupFailure,
   type BackupFailureReason,
   type BackupStatus,
   type BackupUsage,
@@ -61,7 +60,7 @@ type State = z.infer<typeof StateSchema>
 
 type Basis = Pick<
   Context,
-  'home' | 'settings' | 'now' | 'log' | 'exitFlush' | 'host' | 'keyring' | 'store'
+  'blobs' | 'home' | 'settings' | 'now' | 'log' | 'exitFlush' | 'host' | 'keyring' | 'store'
 >
 
 // Makes the images, by hand and by schedule, and thins them out. One piece of work at a time.
@@ -116,6 +115,7 @@ export class Backups {
       const { exitFlush, home, log, now, settings, store } = this.context
       try {
         if (store.isLocked) throw new BackupError('vault-locked', null)
+        await this.requireSealed()
         // What can't be saved now stays in its page; the rest is worth a backup all the same.
         await exitFlush.saveOpenPages()
         const path = await this.make('backup', { live: home.database })
@@ -124,10 +124,11 @@ export class Backups {
         return path
       } catch (error) {
         log.error('backup', error)
-        const reason = error instanceof BackupError ? error.reason : 'unknown'
-        const lastFailure: BackupFailure = { at: now().toISOString(), reason }
-        this.remember({ lastFailure })
-        throw new UserError(t(settings.onDevice().uiLocale, REASON_TEXTS[reason]), {
+        const { reason, count } =
+          error instanceof BackupError ? error : new BackupError('unknown', error)
+        const at = now().toISOString()
+        this.remember({ lastFailure: { at, reason, ...(count > 0 && { count }) } })
+        throw new UserError(t(settings.onDevice().uiLocale, REASON_TEXTS[reason], { count }), {
           cause: error,
         })
       }
@@ -236,8 +237,16 @@ export class Backups {
     }
   }
 
+  // The image of a store with a password holds nothing that can be read without it.
+  private async requireSealed(): Promise<void> {
+    const count = await this.context.blobs.countOpen().catch(error => {
+      throw new BackupError('attachments-scan-failed', error)
+    })
+    if (count > 0) throw new BackupError('attachments-not-encrypted', undefined, count)
+  }
+
   private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
-    const { home, host, keyring, now, store } = this.context
+    const { blobs, home, host, keyring, now, store } = this.context
     const { folder } = this
     // The next run has to know the mark.
     if (!existsSync(home.backupState)) this.remember({})
@@ -254,7 +263,7 @@ export class Backups {
     await writeImage({
       database: { ...database, key: store.key },
       keys: keyring.forBackup(),
-      attachments: home.attachments,
+      blobs,
       workshop: this.workshop,
       target,
       appVersion: host.build.appVersion,

@@ -1,8 +1,10 @@
 import { mkdir, open, rename, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { format } from 'date-fns'
 import { t } from '../../shared/translate'
+import { keyIdAt, openContent } from '../attachments/blob-content'
 import { namedBlobs } from '../attachments/blob-refs'
+import { DamagedContent } from '../attachments/sealed.js'
 import type { Context } from '../context'
 import { listFolders } from '../folders/store'
 import { randomId } from '../ids'
@@ -39,7 +41,7 @@ export async function writePortable(context: Context, folder: string): Promise<s
     await copyDatabase({ path: home.database, key: store.key }, path)
     copy = openStore(path, store.key)
     const records = await writeRecordFiles(context, copy, work)
-    const blobs = await holdBlobs(home.attachments, work, blobsOf(copy))
+    const blobs = await unsealed(context, await holdBlobs(context.blobs, work, blobsOf(copy)))
     await packArchive(part, [...records, ...blobs], {
       format: 'zelkora-portable',
       version: BACKUP_VERSION,
@@ -61,6 +63,30 @@ export async function writePortable(context: Context, folder: string): Promise<s
     await rm(part, { force: true }).catch(() => {})
     await rm(work, { recursive: true, force: true }).catch(() => {})
   }
+}
+
+// The archive is for any store. What is damaged goes into it as far as it can be read.
+async function unsealed(
+  { log, protection }: Context,
+  blobs: readonly PackedFile[],
+): Promise<PackedFile[]> {
+  const key = protection.key('attachments')
+  const readable: PackedFile[] = []
+  for (const file of blobs) {
+    try {
+      const hash = basename(file.path)
+      const isSealed = (await keyIdAt(file.path, hash)) !== null
+      const content = await openContent(file.path, isSealed && key ? { hash, key } : null)
+      content.acceptDamage()
+      const { sealed } = content.forWorker
+      readable.push({ ...file, ...(sealed && { sealed }) })
+      await content.close()
+    } catch (error) {
+      if (!(error instanceof DamagedContent)) throw error
+      log.error('export', error)
+    }
+  }
+  return readable
 }
 
 const OPEN_ITEMS = 'SELECT id FROM items WHERE deleted_at IS NULL AND NOT locked'

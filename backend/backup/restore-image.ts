@@ -1,7 +1,8 @@
 import { renameSync } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ImageRestoreResult } from '../../shared/channels/backup'
+import { HEAD_BYTES, sealedWith } from '../attachments/sealed.js'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import { keepAccess } from '../local-server/keep-access'
@@ -12,6 +13,7 @@ import { openStore, replaceDatabase, StoreError } from '../store/open'
 import type { Store } from '../store/store'
 import { checkDatabase, recodeDatabase, unpackFiles } from './archive-work'
 import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
+import type { Archive } from './read-archive'
 import { Refusal, refuseWhileSyncing } from './refusal'
 
 // How a whole store is replaced, so that a program that is killed at any moment leaves either
@@ -35,7 +37,7 @@ export async function restoreImage(
   const { backups, search, store } = context
   const work = join(backups.workshop, randomId(12))
   try {
-    const missing = missingBlobs(context, backup)
+    const missing = await missingBlobs(context, backup)
     const names = [DATABASE, ...missing.map(hash => `attachments/${hash}`)]
     await mkdir(work, { recursive: true, mode: 0o700 })
     await unpackFiles(backup, work, names)
@@ -95,7 +97,10 @@ function schemaOf(store: Store): string {
 }
 
 // The attachments that have to be unpacked. None of the others may go before the restore is done.
-export function missingBlobs({ blobs, now, store }: Context, { archive }: OpenBackup): string[] {
+export async function missingBlobs(
+  { blobs, now, store }: Context,
+  { archive }: OpenBackup,
+): Promise<string[]> {
   const hashes = archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
   store.write(() => {
     for (const hash of hashes) {
@@ -105,18 +110,31 @@ export function missingBlobs({ blobs, now, store }: Context, { archive }: OpenBa
       )
     }
   })
-  return hashes.filter(hash => !blobs.has(hash))
+  const missing: string[] = []
+  for (const hash of hashes) {
+    // The restored store can have another key than this one.
+    const keyId = blobs.isSealed(hash) && sealedWith(hash, await headOf(archive, hash))
+    if (!(keyId ? blobs.hasFor(hash, keyId) : blobs.has(hash))) missing.push(hash)
+  }
+  return missing
+}
+
+async function headOf(archive: Archive, hash: string): Promise<Buffer> {
+  let head = Buffer.alloc(0)
+  for await (const part of archive.read(`attachments/${hash}`)) {
+    head = Buffer.concat([head, part])
+    if (head.length >= HEAD_BYTES) break
+  }
+  return head
 }
 
 // Unpacked attachments, under their own names.
 export async function takeInBlobs(
-  { home }: Context,
+  { blobs }: Context,
   work: string,
   hashes: readonly string[],
 ): Promise<void> {
-  await mkdir(home.attachments, { recursive: true, mode: 0o700 })
-  for (const hash of hashes) await rename(join(work, hash), join(home.attachments, hash))
-  syncFolder(home.attachments)
+  await blobs.takeRestored(new Map(hashes.map(hash => [hash, join(work, hash)])))
 }
 
 // The step itself, for which nobody else may read the database.

@@ -38,7 +38,7 @@ export async function restorePortable(
   try {
     await mkdir(work, { recursive: true, mode: 0o700 })
     // Pictures that were destroyed on purpose stay so.
-    const missing = missingBlobs(context, backup).filter(
+    const missing = (await missingBlobs(context, backup)).filter(
       hash =>
         backup.manifest.files[`attachments/${hash}`] === hash &&
         !store.get('SELECT 1 FROM destroyed_blobs WHERE hash = ?', hash),

@@ -46,6 +46,7 @@ export function protectStore(
       before: () => keyring.announce(wrapped),
       after: () => keyring.enter(wrapped, key),
     })
+    context.attachmentEncryption.wake()
     return { backupPath, recoveryPhrase: phrase }
   })
 }
@@ -55,11 +56,13 @@ export function unprotectStore(context: Context, password: string): Promise<void
   return changeForm(context, async () => {
     if (!(await keyring.checkPassword(password))) throw new UserError(WRONG_PASSWORD)
     refuseWithLockedPages(context)
-    // One may have been locked in the meantime.
-    await recodeStore(context, null, {
-      before: () => refuseWithLockedPages(context),
-      after: () => keyring.enter(null, null),
-    })
+    await context.attachmentEncryption.decryptAll(() =>
+      recodeStore(context, null, {
+        // One may have been locked in the meantime.
+        before: () => refuseWithLockedPages(context),
+        after: () => keyring.enter(null, null),
+      }),
+    )
   })
 }
 

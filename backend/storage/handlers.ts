@@ -39,12 +39,15 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
   },
 }
 
-async function readStatus({ host, keyring, store }: Context): Promise<StorageStatus> {
+async function readStatus(context: Context): Promise<StorageStatus> {
+  const { attachmentEncryption, host, keyring, store } = context
+  const attachments = attachmentEncryption.outcome
   return {
     // The program ends when it can't read its store, so whoever asks finds out.
     protection: keyring.isProtected() ? 'protected' : 'unprotected',
     locked: store.isLocked,
     hasRecovery: keyring.hasPhrase,
     safeStorageAvailable: (await host.keyStore?.isWorking()) ?? false,
+    ...(attachments && { attachments }),
   }
 }

@@ -20,6 +20,7 @@ export class OpenWork {
     purgeExpired(context)
     context.reminders.begin()
     context.cleaner.open()
+    context.attachmentEncryption.wake()
     this.fileTexts = new FileTexts(context)
     this.idleLock = new IdleLock(context)
     for (const server of serversOf(context)) void server.open(context)
@@ -54,7 +55,10 @@ export class OpenWork {
     context.reminders.close()
     this.fileTexts?.close()
     this.fileTexts = null
-    await Promise.all(serversOf(context).map(server => server.close()))
+    await Promise.all([
+      context.attachmentEncryption.stop(),
+      ...serversOf(context).map(server => server.close()),
+    ])
   }
 }
 

@@ -1,6 +1,7 @@
 import { takeOver } from '../backup/take-over'
 import type { Context } from '../context'
 import { UserError } from '../errors'
+import { removeLent } from '../files/drag-out'
 import { unlockStore } from '../store/open'
 import { OpenWork } from './open-work'
 
@@ -68,6 +69,7 @@ export class StoreLock {
       throw error
     }
     keyring.forget()
+    removeLent(home)
     forgetContent(context)
     emit('storage:locked', undefined)
     // Events leave when the running work has ended.
