@@ -2,7 +2,7 @@ import { takeOver } from '../backup/take-over'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { removeLent } from '../files/drag-out'
-import { unlockStore } from '../store/open'
+import { storeError, unlockStore } from '../store/open'
 import { OpenWork } from './open-work'
 
 // Opens and closes the store while the program runs. One at a time, in the order of the wishes.
@@ -30,17 +30,21 @@ export class StoreLock {
       if (!store.isLocked) return
       try {
         unlockStore(store, home.database, keyring.key('database'))
+        if (keyring.isRestored) {
+          takeOver(store)
+          keyring.confirmRestored()
+        }
+        settings.followStore()
+        this.work.begin(context)
       } catch (error) {
+        // On a full disk, or from a newer version: it is as locked as before.
+        await this.work.end(context).catch(() => {})
+        store.lock()
         keyring.forget()
-        throw error
+        forgetContent(context)
+        throw storeError(error, home.database)
       }
-      if (keyring.isRestored) {
-        takeOver(store)
-        keyring.confirmRestored()
-      }
-      settings.followStore()
       if (settings.onDevice().llm.apiKey) emit('settings:llm-changed', undefined)
-      this.work.begin(context)
     })
   }
 
@@ -114,5 +118,8 @@ function forgetContent(context: Context): void {
   context.unlockedItems.clear()
   context.formerPlaces.clear()
   context.exportPlaces.clear()
+  context.editorMenus.forget()
+  context.readGrants.forget()
+  context.outsideDocuments.close()
   context.lastPicture.itemId = null
 }
