@@ -44,7 +44,11 @@ export function protectStore(
     const { key, phrase, wrapped } = await keyring.makeKeys(password, trustDevice, locale)
     await recodeStore(context, keyFor(key, 'database'), {
       before: () => keyring.announce(wrapped),
-      after: () => keyring.enter(wrapped, key),
+      after: () => {
+        keyring.enter(wrapped, key)
+        // So far it could quote what stands in pages.
+        context.telemetry.forget()
+      },
     })
     context.attachmentEncryption.wake()
     return { backupPath, recoveryPhrase: phrase }

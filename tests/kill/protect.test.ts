@@ -129,6 +129,9 @@ async function opensWith(): Promise<string> {
   expect(protection).toBe(locked ? 'protected' : 'unprotected')
   const titles = (await program.invoke('items:list')).map(({ title }) => title)
   expect(titles).toEqual([TEXT])
+  // By a connection of its own.
+  const wanted = { query: 'Ландыши', scope: 'all', sort: 'relevance', limit: 5 } as const
+  expect(await program.invoke('search:query', wanted)).toHaveLength(1)
   await program.kill()
   return password
 }
