@@ -89,7 +89,10 @@ export function createBackend(options: BackendOptions): Backend {
   const context = createContext(options, events)
   const { exitFlush, log, navigation, search, store, storeLock } = context
   removeLent(context.home)
-  if (!store.isLocked) storeLock.work.begin(context)
+  if (!store.isLocked) {
+    context.settings.followStore()
+    storeLock.work.begin(context)
+  }
   const exchangesStore: ReadonlySet<string> = new Set<EventName>(['data:cleared', 'data:restored'])
   const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
   events.listen((name, payload) => {

@@ -24,7 +24,6 @@ export interface HostPorts {
 
 // Where the system keeps secrets of the user who is logged in. It can refuse at any time.
 export interface KeyStorePort {
-  isWorking(): Promise<boolean>
   // Null: there is none by that name, or it isn't given out.
   read(name: string): Promise<string | null>
   // False: it was not taken.

@@ -11,6 +11,7 @@ import type {
   DesktopPort,
   DialogPort,
   HostPorts,
+  KeyStorePort,
   PaperPort,
   ReportAddress,
   WindowPort,
@@ -45,6 +46,7 @@ export function startTestBackend({
   paper,
   reports,
   onDisk = false,
+  keyStore,
   settings,
   log = {
     error(area, error) {
@@ -54,6 +56,7 @@ export function startTestBackend({
   ...options
 }: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs' | 'log'> & {
   onDisk?: boolean
+  keyStore?: KeyStorePort
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
@@ -77,7 +80,7 @@ export function startTestBackend({
     home,
     store,
     // Each guess costs next to nothing.
-    keyring: new Keyring(home, undefined, 2),
+    keyring: new Keyring(home, keyStore, 2),
     host: {
       ...idleHost,
       window: { ...idleHost.window, ...window },

@@ -12,7 +12,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import type { Protection } from '../protection'
+import { type Protection, unprotected } from '../protection'
 import { BlobFiles, inParts } from './blob-files'
 
 const FRAME = 64 * 1024
@@ -23,9 +23,9 @@ let blobs: BlobFiles
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'zelkora-sealed-'))
   protection = {
+    ...unprotected,
     present: randomBytes(32),
     isProtected: () => protection.present !== null,
-    checkPassword: async () => false,
     key: () => protection.present,
   }
   blobs = new BlobFiles(folder, protection)

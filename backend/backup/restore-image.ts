@@ -174,6 +174,7 @@ export function exchangeStore(context: Context, path: string, former: string): v
   }
   replaceDatabase(context.store, context.home.database, path, former)
   context.summaries.forget()
+  context.settings.followStore()
   context.unlockedItems.clear()
   context.formerPlaces.clear()
   ensureFirstProject(context)

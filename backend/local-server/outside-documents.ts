@@ -33,15 +33,16 @@ export class OutsideDocuments {
       const answer = once(this.worker, 'message', { signal: AbortSignal.timeout(MAX_MS) })
       this.worker.postMessage(work)
       const [result] = await answer
-      this.end = setTimeout(() => this.endWorker(), IDLE_MS).unref()
+      this.end = setTimeout(() => this.close(), IDLE_MS).unref()
       return result
     } catch (error) {
-      this.endWorker()
+      this.close()
       throw error
     }
   }
 
-  private endWorker(): void {
+  // Its worker holds the pages that it had last.
+  close(): void {
     void this.worker?.terminate()
     this.worker = null
   }

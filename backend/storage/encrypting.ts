@@ -44,7 +44,11 @@ export function protectStore(
     const { key, phrase, wrapped } = await keyring.makeKeys(password, trustDevice, locale)
     await recodeStore(context, keyFor(key, 'database'), {
       before: () => keyring.announce(wrapped),
-      after: () => keyring.enter(wrapped, key),
+      after: () => {
+        keyring.enter(wrapped, key)
+        // So far it could quote what stands in pages.
+        context.telemetry.forget()
+      },
     })
     context.attachmentEncryption.wake()
     return { backupPath, recoveryPhrase: phrase }
@@ -98,7 +102,7 @@ async function recodeStore(
   key: DatabaseKey,
   step: { before(): void; after(): void },
 ): Promise<void> {
-  const { backups, exitFlush, home, search, store, storeLock, summaries } = context
+  const { backups, exitFlush, home, search, settings, store, storeLock, summaries } = context
   const work = join(backups.workshop, randomId(12))
   const next = join(work, DATABASE)
   // False: the copy was overtaken.
@@ -113,6 +117,7 @@ async function recodeStore(
     step.after()
     // They rested on the closed connection.
     summaries.forget()
+    settings.followStore()
     return true
   }
   try {

@@ -39,15 +39,14 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
   },
 }
 
-async function readStatus(context: Context): Promise<StorageStatus> {
-  const { attachmentEncryption, host, keyring, store } = context
+function readStatus({ attachmentEncryption, keyring, store }: Context): StorageStatus {
   const attachments = attachmentEncryption.outcome
   return {
     // The program ends when it can't read its store, so whoever asks finds out.
     protection: keyring.isProtected() ? 'protected' : 'unprotected',
     locked: store.isLocked,
     hasRecovery: keyring.hasPhrase,
-    safeStorageAvailable: (await host.keyStore?.isWorking()) ?? false,
+    safeStorageAvailable: keyring.isProtected(),
     ...(attachments && { attachments }),
   }
 }

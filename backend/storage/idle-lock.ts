@@ -11,6 +11,8 @@ export class IdleLock {
   private lastLookAt: number
   private minutes = 0
   private isLocking = false
+  // Since then the store was not locked.
+  private hasSlept = false
   private readonly timer: NodeJS.Timeout
 
   constructor(private readonly context: Context) {
@@ -34,20 +36,23 @@ export class IdleLock {
   }
 
   private async look(): Promise<void> {
-    const { exitFlush, keyring, settings, storeLock } = this.context
+    const { backups, exitFlush, keyring, settings, storeLock } = this.context
     const { time } = this
-    const hasSlept = time - this.lastLookAt > SLEEP_MS
+    this.hasSlept ||= time - this.lastLookAt > SLEEP_MS
     this.lastLookAt = time
     const { autoLockMinutes } = settings.onDevice().storage
     if (autoLockMinutes !== this.minutes || this.isAtWork()) this.lastInputAt = time
     this.minutes = autoLockMinutes
     if (autoLockMinutes === 0 || !keyring.isProtected() || this.isLocking) return
     const isIdle = () => this.time - this.lastInputAt >= autoLockMinutes * MINUTE_MS
-    if (!hasSlept && !isIdle()) return
+    // A backup that was begun is worth the moment that it still takes.
+    if (!this.hasSlept && (!isIdle() || backups.isAtWork)) return
     this.isLocking = true
     try {
       // What can't be saved puts it off until the next look.
-      if ((await exitFlush.flush()) && (hasSlept || isIdle())) await storeLock.lock(this.context)
+      if ((await exitFlush.flush()) && (this.hasSlept || isIdle())) {
+        await storeLock.lock(this.context)
+      }
     } finally {
       this.isLocking = false
     }
@@ -55,13 +60,7 @@ export class IdleLock {
 
   // Somebody waits for what the program is doing.
   private isAtWork(): boolean {
-    const { assistant, backups, imports, openDialogs, printing } = this.context
-    return (
-      assistant.isAnswering ||
-      backups.isAtWork ||
-      imports.isRunning ||
-      openDialogs.count > 0 ||
-      printing.isBusy
-    )
+    const { assistant, imports, openDialogs, printing } = this.context
+    return assistant.isAnswering || imports.isRunning || openDialogs.count > 0 || printing.isBusy
   }
 }

@@ -10,6 +10,8 @@ import { SecretWrapSchema, WrappedKeySchema } from './wrapped-key'
 export const WrappedKeysSchema = z.object({
   database: z.string(),
   password: SecretWrapSchema,
+  // The key of the page locks alone, for the user's other devices.
+  pageLocks: SecretWrapSchema,
   phrase: SecretWrapSchema.nullable(),
   // Under a key that the system keeps for its user.
   device: WrappedKeySchema.nullable(),

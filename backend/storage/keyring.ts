@@ -13,6 +13,7 @@ import { Tries } from './tries'
 import {
   GUESS_COST,
   type SecretWrap,
+  SecretWrapSchema,
   unwrapBySecret,
   unwrapKey,
   wrapBySecret,
@@ -59,6 +60,15 @@ export class Keyring implements Protection {
     return (await this.keyBehind('password', password)) !== null
   }
 
+  lockKeyForOthers(): SecretWrap | null {
+    return this.wrapped?.pageLocks ?? null
+  }
+
+  async openLockKey(wrapped: unknown, password: string): Promise<Buffer | null> {
+    const wrap = SecretWrapSchema.safeParse(wrapped)
+    return wrap.success ? this.tries.next(() => unwrapBySecret(wrap.data, password)) : null
+  }
+
   // Each answers whether the key is here now.
   async openByPassword(password: string): Promise<boolean> {
     return this.take(await this.keyBehind('password', password))
@@ -74,14 +84,14 @@ export class Keyring implements Protection {
   // From now on only the new password opens it, beside the phrase.
   async openByPhrase(phrase: string, newPassword: string): Promise<boolean> {
     const key = await this.keyBehind('phrase', phraseText(phrase))
-    if (key) this.rewrap({ password: await this.wrap(key, newPassword) })
+    if (key) this.rewrap(await this.wrapByPassword(key, newPassword))
     return this.take(key)
   }
 
   // False: that is not the present password.
   async changePassword(current: string, next: string): Promise<boolean> {
     const key = await this.keyBehind('password', current)
-    if (key) this.rewrap({ password: await this.wrap(key, next) })
+    if (key) this.rewrap(await this.wrapByPassword(key, next))
     return key !== null
   }
 
@@ -99,7 +109,7 @@ export class Keyring implements Protection {
     const database = databaseId(keyFor(key, 'database'))
     const wrapped: WrappedKeys = {
       database,
-      password: await this.wrap(key, password),
+      ...(await this.wrapByPassword(key, password)),
       phrase: await this.wrap(key, phraseText(phrase)),
       device: null,
     }
@@ -161,6 +171,15 @@ export class Keyring implements Protection {
       const wrap = this.wrapped?.[door]
       return wrap ? unwrapBySecret(wrap, secret) : null
     })
+  }
+
+  private async wrapByPassword(
+    key: Buffer,
+    password: string,
+  ): Promise<Pick<WrappedKeys, 'password' | 'pageLocks'>> {
+    const wraps = [key, keyFor(key, 'page locks')].map(each => this.wrap(each, password))
+    const [whole, pageLocks] = (await Promise.all(wraps)) as [SecretWrap, SecretWrap]
+    return { password: whole, pageLocks }
   }
 
   private wrap(key: Buffer, secret: string): Promise<SecretWrap> {

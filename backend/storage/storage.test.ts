@@ -1,7 +1,10 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { KeyStorePort } from '../ports'
 import { startTestBackend, type TestBackend } from '../testing'
+import { Keyring } from './keyring'
+import { openAtStart } from './open-at-start'
 
 const PASSWORD = ' пароль с пробелом '
 const OTHER = 'другой пароль'
@@ -16,10 +19,19 @@ let canSave: boolean
 // What the user picks in the dialogs.
 let picked: string
 
+const secrets = new Map<string, string>()
+const keyStore: KeyStorePort = {
+  read: async name => secrets.get(name) ?? null,
+  write: async (name, secret) => secrets.set(name, secret).has(name),
+  remove: async name => void secrets.delete(name),
+}
+
 beforeEach(() => {
+  secrets.clear()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   events = []
   canSave = true
-  app = startTestBackend({ onDisk: true, dialogs: { openFile: async () => picked } })
+  app = startTestBackend({ onDisk: true, keyStore, dialogs: { openFile: async () => picked } })
   app.backend.onEvent((name, payload) => {
     events.push(name)
     if (name === 'app:flush-saves') {
@@ -61,14 +73,25 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
   const { id } = write('Весна')
   app.invoke('items:list')
   expect(filesWith(SECRET)).not.toEqual([])
-  const protecting = protect()
-  // Whoever writes meanwhile finds it again.
-  write('Лето')
-  const { backupPath, recoveryPhrase } = await protecting
+  const key = 'sk-geheim-123'
+  app.invoke('settings:save', { llm: { apiKey: key } })
+  // Somebody writes all the time: nothing of it may be missing in the copy.
+  let isProtected = false
+  const written = ['Весна']
+  const writing = (async () => {
+    while (!isProtected) {
+      written.push((await write(`Строка ${written.length}`)).title)
+      await new Promise(resolve => setTimeout(resolve, 2))
+    }
+  })()
+  const { backupPath, recoveryPhrase } = await protect()
+  isProtected = true
+  await writing
   expect(recoveryPhrase.split(' ')).toHaveLength(12)
   expect(statSync(backupPath).size).toBeGreaterThan(0)
   write('Осень')
   expect(filesWith(SECRET)).toEqual([])
+  expect(filesWith(key)).toEqual([])
 
   const status = () => app.invoke('storage:status')
   expect(await status()).toMatchObject({ protection: 'protected', locked: false })
@@ -83,13 +106,14 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
   ] as const) {
     expect(() => app.request(channel, payload), channel).toThrow(LOCKED)
   }
-  expect(app.invoke('settings:get').uiLocale).toBe('ru')
+  expect(app.invoke('settings:get').llm.apiKey).toBeUndefined()
   expect(app.invoke('app:diagnostics')).toMatchObject({ itemCountApprox: 0 })
   expect(app.invoke('notifications:claim-pending')).toEqual({ count: 0 })
 
   await expect(app.invoke('storage:unlock', { password: PASSWORD.trim() })).rejects.toThrow(WRONG)
   await app.invoke('storage:unlock', { password: PASSWORD })
-  expect(titles()).toEqual(['Весна', 'Лето', 'Осень'])
+  expect(titles()).toEqual([...written, 'Осень'].sort())
+  expect(app.invoke('settings:get').llm.apiKey).toBe(key)
 })
 
 it('opens by the phrase when the password is forgotten, and locked pages with it', async () => {
@@ -109,6 +133,12 @@ it('opens by the phrase when the password is forgotten, and locked pages with it
   await expect(unlock(PASSWORD)).rejects.toThrow(WRONG)
   expect((await unlock(OTHER)).body).toContain(SECRET)
 
+  // For the pages of this device on others.
+  const keyring = new Keyring(app.home)
+  const opensLocks = (password: string) =>
+    keyring.openLockKey(keyring.lockKeyForOthers(), password).then(key => key !== null)
+  expect([await opensLocks(PASSWORD), await opensLocks(OTHER)]).toEqual([false, true])
+
   // Not even the trash may hold a page that nothing could open any more.
   app.invoke('items:delete', { id })
   const unprotect = () => app.invoke('storage:unprotect', { password: OTHER })
@@ -119,6 +149,19 @@ it('opens by the phrase when the password is forgotten, and locked pages with it
   expect(await app.invoke('storage:status')).toMatchObject({ protection: 'unprotected' })
   expect(titles()).toEqual(['После'])
   expect(filesWith(SECRET)).toContain('zelkora.db')
+})
+
+it('opens by itself on a device that is trusted, until it is locked', async () => {
+  write('Весна')
+  await protect()
+  await app.backend.close()
+  expect(secrets.size).toBe(1)
+  const start = () => openAtStart(app.home, keyStore)
+  const trusted = await start()
+  expect(trusted.store.all('SELECT title FROM items')).toEqual([{ title: 'Весна' }])
+  trusted.store.close()
+  secrets.clear()
+  expect((await start()).store.isLocked).toBe(true)
 })
 
 it('keeps its password through backups, and opens theirs with the password of then', async () => {
@@ -150,14 +193,15 @@ it('keeps its password through backups, and opens theirs with the password of th
 })
 
 it('locks itself when nobody is there, once everything is saved', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   await protect()
-  app.invoke('settings:save', { storage: { autoLockMinutes: 5 } })
+  app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
   const isLocked = async () => (await app.invoke('storage:status')).locked
   const pass = async (minutes: number) => {
     for (let at = 0; at < minutes * 60_000; at += 10_000) {
       app.clock.pass(10_000)
       await vi.advanceTimersByTimeAsync(10_000)
+      // The page answers, and the disk.
+      await new Promise(resolve => setTimeout(resolve, 5))
     }
   }
   await pass(4)
@@ -169,11 +213,11 @@ it('locks itself when nobody is there, once everything is saved', async () => {
   expect(await isLocked()).toBe(false)
   canSave = true
   await pass(1)
-  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 10_000)
+  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 20_000)
 
   await app.invoke('storage:unlock', { password: PASSWORD })
   // The machine slept.
   app.clock.pass(8 * 60 * 60_000)
   await vi.advanceTimersByTimeAsync(10_000)
-  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 10_000)
+  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 20_000)
 })

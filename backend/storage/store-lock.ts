@@ -2,7 +2,7 @@ import { takeOver } from '../backup/take-over'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { removeLent } from '../files/drag-out'
-import { unlockStore } from '../store/open'
+import { storeError, unlockStore } from '../store/open'
 import { OpenWork } from './open-work'
 
 // Opens and closes the store while the program runs. One at a time, in the order of the wishes.
@@ -25,21 +25,26 @@ export class StoreLock {
   // `open` looks for the key, and answers whether it found it.
   unlock(context: Context, open: () => Promise<boolean>, refusal: string): Promise<void> {
     return this.inTurn(async () => {
-      const { home, keyring, settings, store } = context
+      const { emit, home, keyring, settings, store } = context
       if (!(await open())) throw new UserError(refusal)
       if (!store.isLocked) return
       try {
         unlockStore(store, home.database, keyring.key('database'))
+        if (keyring.isRestored) {
+          takeOver(store)
+          keyring.confirmRestored()
+        }
+        settings.followStore()
+        this.work.begin(context)
       } catch (error) {
+        // On a full disk, or from a newer version: it is as locked as before.
+        await this.work.end(context).catch(() => {})
+        store.lock()
         keyring.forget()
-        throw error
+        forgetContent(context)
+        throw storeError(error, home.database)
       }
-      settings.forgetStore()
-      if (keyring.isRestored) {
-        takeOver(store)
-        keyring.confirmRestored()
-      }
-      this.work.begin(context)
+      if (settings.onDevice().llm.apiKey) emit('settings:llm-changed', undefined)
     })
   }
 
@@ -113,5 +118,8 @@ function forgetContent(context: Context): void {
   context.unlockedItems.clear()
   context.formerPlaces.clear()
   context.exportPlaces.clear()
+  context.editorMenus.forget()
+  context.readGrants.forget()
+  context.outsideDocuments.close()
   context.lastPicture.itemId = null
 }

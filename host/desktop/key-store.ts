@@ -21,10 +21,6 @@ interface Entry {
 // The keychain of the desktop. A machine without one refuses every request, which is an answer
 // like any other.
 export const keyStore: KeyStorePort = {
-  isWorking() {
-    isWorking ??= probe()
-    return isWorking
-  },
   read: async name => (await ask(name, entry => entry.getPassword())) ?? null,
   write: async (name, secret) =>
     (await ask(name, async entry => {
@@ -34,14 +30,6 @@ export const keyStore: KeyStorePort = {
   async remove(name) {
     await ask(name, entry => entry.deletePassword())
   },
-}
-
-let isWorking: Promise<boolean> | undefined
-
-async function probe(): Promise<boolean> {
-  const works = await keyStore.write('probe', 'probe')
-  if (works) await keyStore.remove('probe')
-  return works
 }
 
 // Undefined: it was refused.

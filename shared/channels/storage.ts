@@ -7,7 +7,7 @@ export interface StorageStatus {
   // Protected and not open.
   locked: boolean
   hasRecovery: boolean
-  // The system's key store works, so that secrets need not lie in a plain file.
+  // The keys to language models lie encrypted, not in a plain file.
   safeStorageAvailable: boolean
   // Of the last encryption of attachments; absent: there was none.
   attachments?: AttachmentsEncryptionOutcome

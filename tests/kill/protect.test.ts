@@ -2,7 +2,6 @@ import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { attachmentPath } from '../../shared/attachments/path'
 import { type Program, startProgram } from '../program'
 
 // The program is killed before each step by which a password comes, changes or goes. Afterwards
@@ -135,11 +134,11 @@ async function opensWith(): Promise<string> {
   expect(protection).toBe(locked ? 'protected' : 'unprotected')
   const titles = (await program.invoke('items:list')).map(({ title }) => title)
   expect(titles).toEqual([TEXT])
-  const { origin, port, searchParams } = new URL(program.address)
-  const cookie = `zelkora-${port}=${searchParams.get('key')}`
+  // By a connection of its own.
+  const wanted = { query: 'Ландыши', scope: 'all', sort: 'relevance', limit: 5 } as const
+  expect(await program.invoke('search:query', wanted)).toHaveLength(1)
   for (const [index, { url }] of pictures.entries()) {
-    const shown = await fetch(`${origin}${attachmentPath(url)}`, { headers: { cookie } })
-    expect(PICTURES[index]?.equals(Buffer.from(await shown.arrayBuffer()))).toBe(true)
+    expect(PICTURES[index]?.equals(await program.load(url))).toBe(true)
   }
   // What a run left behind that was killed goes on by itself.
   while ((await program.invoke('storage:status')).attachments?.status === 'busy');
