@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { Protection } from '../protection'
+import { leaveSpace } from '../store/disk-space'
 import { type BlobContent, keyIdAt, openContent } from './blob-content'
 import { DamagedContent, keyIdOf } from './sealed.js'
 import { type Content, rewriteContent, writeContent } from './write-content'
@@ -190,6 +191,7 @@ export class BlobFiles {
     if (!to || !existsSync(next)) {
       const part = await this.newPart()
       try {
+        await leaveSpace(this.folder, sizeOf(former) ?? 0)
         const content = await openContent(former, from && { hash, key: from })
         const isWhole = await rewriteContent(content, part, hash, to, signal)
         if (!isWhole && this.isAllSealed) throw new DamagedContent(EXCHANGED)
