@@ -5,6 +5,7 @@ import { MIN_STORAGE_PASSWORD_LENGTH } from '../../shared/limits'
 import { recodeDatabase } from '../backup/archive-work'
 import { writePortable } from '../backup/export-portable'
 import { DATABASE } from '../backup/manifest'
+import { inWords } from '../backup/refusal'
 import { changesOf } from '../backup/restore-portable'
 import type { Context } from '../context'
 import { UserError } from '../errors'
@@ -89,12 +90,14 @@ export function removeFormerForms({ database, root }: Home): void {
 
 async function changeForm<T>(context: Context, change: () => Promise<T>): Promise<T> {
   const { backups, imports } = context
-  return backups.alone(async () => {
-    if (imports.isRunning) throw new UserError(BUSY)
-    // Databases that wait to become images would keep their form.
-    await backups.packFormerStores()
-    return change()
-  })
+  return backups.alone(() =>
+    inWords(context, async () => {
+      if (imports.isRunning) throw new UserError(BUSY)
+      // Databases that wait to become images would keep their form.
+      await backups.packFormerStores()
+      return change()
+    }),
+  )
 }
 
 async function recodeStore(
