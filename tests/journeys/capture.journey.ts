@@ -64,7 +64,15 @@ test('a command opens it beside the running program and without it, and no text 
   expect(await command()).toEqual([0, null])
   const capture = await app.pageAt('/capture/')
   await expect(field(capture)).toBeFocused()
-  await capture.keyboard.type('Мысль')
+  // One types before it is loaded.
+  await capture.route('**/assets/capture-*', async script => {
+    await expect(capture.locator('#early')).toBeFocused()
+    await capture.keyboard.type('Мыс')
+    await script.continue()
+  })
+  await capture.reload()
+  await expect(field(capture)).toHaveValue('Мыс')
+  await capture.keyboard.type('ль')
   await app.kill()
 
   await app.start('--capture')
