@@ -1,5 +1,6 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { KeyStorePort } from '../ports'
 import { startTestBackend, type TestBackend } from '../testing'
@@ -200,6 +201,40 @@ it('keeps its password through backups, and opens theirs with the password of th
   await app.invoke('storage:unlock', { password: PASSWORD })
   expect(titles()).toEqual(['Раньше'])
   expect(filesWith(SECRET)).toEqual([])
+})
+
+it('turns backups from before into ones that only the password opens', async () => {
+  const { id } = write('Раньше')
+  // One picture is still in use, the other one lies in the backup alone.
+  const picture = (bytes: string) =>
+    app.invoke('attachments:save', { itemId: id, mime: 'image/png', bytes: Buffer.from(bytes) })
+  const [kept, removed] = [await picture(SECRET), await picture(`${SECRET}!`)]
+  const body = `<p>${SECRET}</p><img src="${kept.url}"><img src="${removed.url}">`
+  app.invoke('items:update', { id, body, body_format: 'html' })
+  const { filePath } = await app.invoke('backup:run-now')
+  rmSync(join(app.home.attachments, removed.id))
+  const { backupPath } = await protect()
+  await vi.waitFor(() => expect(events).toContain('storage:attachments-outcome'))
+  const isReadable = () => readFileSync(filePath).includes(SECRET)
+  expect(isReadable()).toBe(true)
+  app.clock.pass(3 * 60_000)
+  await vi.advanceTimersByTimeAsync(60_000)
+  await vi.waitFor(() => expect(isReadable()).toBe(false), 20_000)
+
+  picked = filePath
+  await app.invoke('backup:pick-restore')
+  const restored = await app.invoke('backup:restore-image', { zipPath: filePath })
+  expect(restored).toMatchObject({ encrypted: true })
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(titles()).toEqual(['Раньше'])
+  for (const [{ url }, text] of [
+    [kept, SECRET],
+    [removed, `${SECRET}!`],
+  ] as const) {
+    const { content } = (await app.backend.openAttachment(url.split('/').at(-1) ?? '')) ?? {}
+    expect(content && (await buffer(content)).toString()).toBe(text)
+  }
+  expect(statSync(backupPath).size).toBeGreaterThan(0)
 })
 
 it('locks itself when nobody is there, once everything is saved', async () => {
