@@ -73,6 +73,8 @@ test('a command opens it beside the running program and without it, and no text 
   await capture.reload()
   await expect(field(capture)).toHaveValue('Мыс')
   await capture.keyboard.type('ль')
+  const draft = () => capture.evaluate(() => window.api.invoke('capture:draft'))
+  await expect.poll(draft).toMatchObject({ text: 'Мысль' })
   await app.kill()
 
   await app.start('--capture')
