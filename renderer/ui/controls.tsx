@@ -42,10 +42,14 @@ export function Textarea({ variant, inputSize, className, ...props }: TextareaPr
     <textarea
       {...scaleExempt('multiline')}
       className={cn(inputVariants({ variant, inputSize }), className)}
+      // React writes the whole text anew at each key, and the browser then spells all of it.
+      spellCheck={String(props.value ?? '').length <= SPELLED_MAX_CHARS}
       {...props}
     />
   )
 }
+
+const SPELLED_MAX_CHARS = 5000
 
 export function Checkbox({ className, ...props }: Omit<ComponentProps<'input'>, 'type'>) {
   return <input type="checkbox" className={cn('check', className)} {...props} />
