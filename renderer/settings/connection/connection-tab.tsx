@@ -4,7 +4,15 @@ import type { LlmSettings } from '../../../shared/settings/record'
 import { Button, cn, Input, invoke, Select, useT } from '../../ui'
 import { NumberField } from '../number-field'
 import type { TabProps } from '../tabs'
-import { Field, Hint, SettingsRow, SettingsSection, SettingsSwitchRow, TabHeader } from '../widgets'
+import {
+  ANCHOR_ATTR,
+  Field,
+  Hint,
+  SettingsRow,
+  SettingsSection,
+  SettingsSwitchRow,
+  TabHeader,
+} from '../widgets'
 import { listModels, testConnection, useConnectionCheck } from './connection-check'
 import { EndpointRow, useEndpoint } from './endpoint-row'
 import { ServerFields } from './server-fields'
@@ -51,7 +59,7 @@ function KeyField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean })
     } as const
   )[llm.provider as string]
   return (
-    <Field label={t('settings.connApiKey')}>
+    <Field label={t('settings.connApiKey')} anchorId="connection.apiKey">
       <Input
         type="password"
         autoComplete="off"
@@ -85,7 +93,7 @@ function ModelField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean 
   const { isListing, models } = useConnectionCheck()
   const label = t('settings.connModel')
   return (
-    <Field label={label}>
+    <Field label={label} anchorId="connection.model">
       {models.length > 0 ? (
         <Select
           ariaLabel={label}
@@ -124,7 +132,7 @@ function ConnectionTest() {
   const t = useT()
   const outcome = useConnectionCheck(state => state.outcome)
   return (
-    <div>
+    <div {...{ [ANCHOR_ATTR]: 'connection.test' }} className="rounded-md">
       <Button
         variant="outline"
         className="h-control-lg px-3 text-chrome-sm"
@@ -155,7 +163,7 @@ function Limits({ llm, change }: LlmPartProps) {
   const t = useT()
   return (
     <>
-      <SettingsRow label={t('settings.connHistoryLimit')}>
+      <SettingsRow label={t('settings.connHistoryLimit')} anchorId="connection.historyLimit">
         <Select
           ariaLabel={t('settings.connHistoryLimit')}
           inputSize="sm"
@@ -168,7 +176,7 @@ function Limits({ llm, change }: LlmPartProps) {
           }}
         />
       </SettingsRow>
-      <SettingsRow label={t('settings.connAgentSteps')}>
+      <SettingsRow label={t('settings.connAgentSteps')} anchorId="connection.agentSteps">
         <NumberField
           ariaLabel={t('settings.connAgentSteps')}
           className="w-16"
@@ -194,6 +202,7 @@ function ProxyFields({ llm, change }: LlmPartProps) {
   return (
     <>
       <SettingsSwitchRow
+        anchorId="connection.useProxy"
         label={t('settings.connUseProxy')}
         hint={t('settings.connUseProxyHint')}
         checked={llm.useProxy ?? false}

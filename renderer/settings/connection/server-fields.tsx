@@ -37,7 +37,7 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
 
   return (
     <>
-      <Field label={t('settings.connProvider')}>
+      <Field label={t('settings.connProvider')} anchorId="connection.provider">
         <Select
           ariaLabel={t('settings.connProvider')}
           value={llm.provider}
@@ -53,7 +53,7 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
           onChange={value => void chooseProvider(value)}
         />
       </Field>
-      <Field label={t('settings.connEndpoint')}>
+      <Field label={t('settings.connEndpoint')} anchorId="connection.endpoint">
         {isOpen ? (
           <>
             <EndpointRow
