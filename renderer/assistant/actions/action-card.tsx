@@ -5,6 +5,7 @@ import { Button, ICON_SM, onSingleClick, useT } from '../../ui'
 import { cardSubtitle, cardTitle } from './action-texts'
 import { messageOf } from './apply'
 import { LabelsLine } from './labels-line'
+import { TargetLine } from './target-line'
 
 export interface ActionCardProps {
   action: AssistantAction
@@ -41,6 +42,7 @@ export function ActionCard({ action, onApply, onCancel }: ActionCardProps) {
       <div className="chat-change">
         <Check aria-hidden size={ICON_SM} />
         <span>{cardTitle(action, t)}</span>
+        <TargetLine action={action} />
         {subtitle && <small className="text-chrome-xs text-subtle">{subtitle}</small>}
         <LabelsLine action={action} />
       </div>

@@ -3,9 +3,10 @@ import { useState } from 'react'
 import type { ChatMessage } from '../../../shared/channels/chat'
 import { Button, ICON_SM, useT } from '../../ui'
 import { ActionCard, Busy, CardError } from './action-card'
-import { batchSupported, batchTitle } from './action-texts'
+import { batchSupported, batchTitle, cardSubtitle } from './action-texts'
 import { applyBatch, applyOne, cancelOne } from './apply'
 import { LabelsLine } from './labels-line'
+import { TargetLine } from './target-line'
 
 type Actions = NonNullable<ChatMessage['pendingActions']>
 
@@ -62,6 +63,10 @@ function Batch({ actions, chatKey, timestamp }: ProposalsProps) {
           <li key={actionId} className="chat-change">
             <Check aria-hidden size={ICON_SM} />
             <span>{batchTitle(action, t)}</span>
+            <TargetLine action={action} />
+            {action.action === 'update_item' && (
+              <small className="text-chrome-xs text-subtle">{cardSubtitle(action, t)}</small>
+            )}
             <LabelsLine action={action} />
           </li>
         ))}

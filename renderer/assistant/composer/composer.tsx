@@ -199,7 +199,10 @@ function useFocusWhileOpen(field: RefObject<HTMLTextAreaElement | null>): void {
   // Before the next key arrives.
   useLayoutEffect(() => {
     before.current = document.activeElement
-    if (!isAnyModalOpen()) field.current?.focus()
+    const { current } = field
+    // He goes on behind what he had begun to write.
+    current?.setSelectionRange(current.value.length, current.value.length)
+    if (!isAnyModalOpen()) current?.focus()
   }, [field])
   // Once the field is gone.
   useEffect(

@@ -14,7 +14,8 @@ import {
   TabHeader,
 } from '../widgets'
 import { listModels, testConnection, useConnectionCheck } from './connection-check'
-import { EndpointRow, useEndpoint } from './endpoint-row'
+import { applyTypedEndpoints } from './endpoint-apply'
+import { EndpointRow } from './endpoint-row'
 import { ServerFields } from './server-fields'
 
 export interface LlmPartProps {
@@ -119,7 +120,7 @@ function ModelField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean 
           type="button"
           disabled={isListing}
           className="mt-1 text-accent text-chrome-xs hover:underline disabled:text-subtle"
-          onClick={() => void listModels()}
+          onClick={() => void withTypedAddress(listModels)}
         >
           {t(isListing ? 'settings.connLoadingModels' : 'settings.connLoadModels')}
         </button>
@@ -136,7 +137,7 @@ function ConnectionTest() {
       <Button
         variant="outline"
         className="h-control-lg px-3 text-chrome-sm"
-        onClick={() => void testConnection()}
+        onClick={() => void withTypedAddress(testConnection)}
       >
         {t('settings.connTest')}
       </Button>
@@ -153,6 +154,11 @@ function ConnectionTest() {
       )}
     </div>
   )
+}
+
+// At the address that stands there. One that can't be applied says so itself.
+async function withTypedAddress(check: () => Promise<void>): Promise<void> {
+  if (await applyTypedEndpoints()) await check()
 }
 
 const HISTORY_LIMITS = [4, 8, 16, 32] as const
@@ -198,7 +204,6 @@ function Limits({ llm, change }: LlmPartProps) {
 
 function ProxyFields({ llm, change }: LlmPartProps) {
   const t = useT()
-  const endpoint = useEndpoint('proxyEndpoint')
   return (
     <>
       <SettingsSwitchRow
@@ -212,10 +217,10 @@ function ProxyFields({ llm, change }: LlmPartProps) {
         <div className="mt-3">
           <Field label={t('settings.connProxyEndpoint')}>
             <EndpointRow
+              field="proxyEndpoint"
               label={t('settings.connProxyEndpoint')}
               value={llm.proxyEndpoint ?? ''}
               placeholder={DEFAULT_PROXY_ENDPOINT}
-              endpoint={endpoint}
               onChange={proxyEndpoint => change({ proxyEndpoint })}
             />
           </Field>
