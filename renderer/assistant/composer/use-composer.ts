@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type RefObject, useState } from 'react'
 import { requiresModel } from '../../../shared/assistant/capture'
-import { useAppStore, useComposerDraft } from '../../shell'
+import { restoreComposerDraft, useAppStore, useComposerDraft } from '../../shell'
 import { warnIfOverCap } from '../chat-cap'
 import { sendMessage } from '../chat-turn'
 import { runSlashCommand } from '../commands/run-command'
@@ -39,7 +39,7 @@ export function useComposer(field: RefObject<HTMLTextAreaElement | null>, isAnsw
     if (isAnswering || !canSend) return
     if (command) {
       clearDraft()
-      runSlashCommand(command)
+      void runSlashCommand(command).then(isDone => isDone || restoreComposerDraft(DRAFT, text))
       return
     }
     if (warnIfOverCap(outgoing)) return
