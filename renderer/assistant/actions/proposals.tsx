@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
 import type { ChatMessage } from '../../../shared/channels/chat'
-import { Button, ICON_SM, useT } from '../../ui'
+import { Button, ICON_SM, onSingleClick, useT } from '../../ui'
 import { ActionCard, Busy, CardError } from './action-card'
 import { batchSupported, batchTitle, cardSubtitle } from './action-texts'
 import { applyBatch, applyOne, cancelOne } from './apply'
@@ -73,11 +73,11 @@ function Batch({ actions, chatKey, timestamp }: ProposalsProps) {
       </ul>
       {error && <CardError text={error} />}
       <div className="mt-3 flex gap-2">
-        <Button variant="primary" size="sm" className="px-2.5" disabled={isBusy} onClick={applyAll}>
+        <Button variant="primary" size="sm" className="px-2.5" disabled={isBusy} onClick={onSingleClick(applyAll)}>
           {isBusy && <Busy />}
           {t('action.applyAll', { count })}
         </Button>
-        <Button size="sm" className="px-2.5" disabled={isBusy} onClick={cancelAll}>
+        <Button size="sm" className="px-2.5" disabled={isBusy} onClick={onSingleClick(cancelAll)}>
           {t('action.cancelAll')}
         </Button>
       </div>
