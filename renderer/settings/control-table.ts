@@ -124,14 +124,8 @@ export const SETTINGS_CONTROLS: readonly SettingsControlDef[] = [
     tab: 'connection',
     labelKey: 'settings.connProvider',
     keywords: [
-      'openai',
-      'deepseek',
-      'anthropic',
-      'gigachat',
-      'yandexgpt',
-      'ollama',
-      'сервис',
-      'service',
+      ...['openai', 'deepseek', 'anthropic', 'gigachat', 'yandexgpt', 'ollama'],
+      ...['сервис', 'service'],
     ],
   },
   {
@@ -175,6 +169,18 @@ export const SETTINGS_CONTROLS: readonly SettingsControlDef[] = [
     tab: 'connection',
     labelKey: 'settings.connUseProxy',
     keywords: ['прокси', 'proxy'],
+  },
+  {
+    id: 'protection.autoLock',
+    tab: 'protection',
+    labelKey: 'settings.autoLockIdle',
+    keywords: ['автоблокировка', 'простой', 'таймаут', 'auto-lock', 'idle', 'timeout'],
+  },
+  {
+    id: 'protection.recoveryPhrase',
+    tab: 'protection',
+    labelKey: 'recoveryPhrase.title',
+    keywords: ['фраза', '12 слов', 'забыл пароль', 'phrase', '12 words', 'forgotten password'],
   },
   {
     id: 'sync.backup',

@@ -73,7 +73,13 @@ function Batch({ actions, chatKey, timestamp }: ProposalsProps) {
       </ul>
       {error && <CardError text={error} />}
       <div className="mt-3 flex gap-2">
-        <Button variant="primary" size="sm" className="px-2.5" disabled={isBusy} onClick={onSingleClick(applyAll)}>
+        <Button
+          variant="primary"
+          size="sm"
+          className="px-2.5"
+          disabled={isBusy}
+          onClick={onSingleClick(applyAll)}
+        >
           {isBusy && <Busy />}
           {t('action.applyAll', { count })}
         </Button>
