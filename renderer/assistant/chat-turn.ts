@@ -48,8 +48,9 @@ export async function sendMessage(message: string, { isStanding = false } = {}):
     if (needsModel && !isStopped) setFailed(chatKey, true)
     // What has come stays. Stopped before its first word, an answer leaves no trace.
     const content = [text, !isStopped && t('chat.error', { msg })].filter(Boolean).join('\n\n')
-    if (content || actions.length > 0) {
-      closeWith(chatKey, requestId, { content, sources: text ? [...sources] : [] }, actions)
+    const hasCome = text !== '' || actions.length > 0
+    if (content || hasCome) {
+      closeWith(chatKey, requestId, { content, sources: hasCome ? [...sources] : [] }, actions)
     }
   } finally {
     stop()
