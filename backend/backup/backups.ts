@@ -209,7 +209,10 @@ export class Backups {
     for (const folder of new Set([home.backups, this.folder])) {
       const names = await readdir(folder).catch(() => [])
       // The newest first: the others may be thinned out by then.
-      for (const name of names.filter(each => this.isOwn(each)).sort().reverse()) {
+      for (const name of names
+        .filter(each => this.isOwn(each))
+        .sort()
+        .reverse()) {
         try {
           if (this.isClosed || store.isLocked) throw new UserError(STORE_LOCKED)
           await this.alone(() => protectImage(this.context, join(folder, name), this.workshop))

@@ -205,6 +205,35 @@ it('keeps its password through backups, and opens theirs with the password of th
   expect(filesWith(SECRET)).toEqual([])
 })
 
+it('keeps a quick note that is typed while it is locked, and nobody can read it', async () => {
+  const windows = ['before', 'locked', 'killed', 'next'].map(id => {
+    const ask = (channel: string, payload?: unknown) =>
+      app.backend.request(channel, payload, { id, page: 'capture' })
+    return {
+      keep: (text: string, leftOver: string | null = null) =>
+        ask('capture:keep-draft', { text, leftOver }),
+      take: () => ask('capture:take-drafts'),
+    }
+  })
+  const [before, locked, killed, next] = windows as [Window, Window, Window, Window]
+  type Window = (typeof windows)[number]
+  before.keep('Ланд')
+  await protect()
+  await app.invoke('storage:lock')
+  before.keep(SECRET)
+  killed.keep(`${SECRET}, и`, SECRET)
+  killed.keep(`${SECRET}, и ещё`, SECRET)
+  locked.keep('Третья')
+  locked.keep('')
+  expect(filesWith(SECRET)).toEqual([])
+  expect(next.take).toThrow(LOCKED)
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(next.take()).toEqual({ text: `${SECRET}\n\n${SECRET}, и ещё`, leftOver: SECRET })
+  // Also when it ends before it has kept them itself.
+  expect(locked.take()).toMatchObject({ leftOver: SECRET })
+  expect(filesWith(SECRET)).toEqual([])
+})
+
 it('turns backups from before into ones that only the password opens', async () => {
   const { id } = write('Раньше')
   // One picture is still in use, the other one lies in the backup alone.
