@@ -1,4 +1,12 @@
-import { chmodSync, constants, copyFileSync, linkSync, readFileSync } from 'node:fs'
+import {
+  chmodSync,
+  constants,
+  copyFileSync,
+  existsSync,
+  linkSync,
+  readFileSync,
+  rmSync,
+} from 'node:fs'
 import { z } from 'zod'
 import { KanbanSettingsSchema } from '../../shared/board/columns'
 import { PrioritySettingsSchema } from '../../shared/board/priorities'
@@ -7,13 +15,13 @@ import {
   KanbanSelectedListSchema,
   KanbanSpaceKeySchema,
 } from '../../shared/projects/spaces'
-import { type AppSettings, AppSettingsSchema, type LlmSettings } from '../../shared/settings/record'
+import { type AppSettings, AppSettingsSchema } from '../../shared/settings/record'
 import type { Log } from '../context'
 import { UserError } from '../errors'
 import type { Home } from '../home'
 import { STORE_LOCKED, type Store } from '../store/store'
 import { parseLeniently } from './lenient'
-import { hasModelKeys, readModelKeys, storeModelKeys, withoutModelKeys } from './model-keys'
+import { privateOf, readPrivate, storePrivate, withPrivate } from './private-settings'
 import { replaceFile } from './replace-file'
 
 // These refer to ids in the store and travel with it. Everything else lies in a
@@ -57,6 +65,8 @@ export class Settings {
   private storeTexts = ''
   private storeSettings: StoreSettings = {}
   private all: AppSettings
+  // What an encrypted store keeps of them is not here yet.
+  private isPartial = true
 
   constructor(
     private readonly path: string,
@@ -90,17 +100,24 @@ export class Settings {
   forgetStore(): void {
     this.storeTexts = ''
     this.storeSettings = {}
-    this.device = { ...this.device, llm: withoutModelKeys(this.device.llm) }
+    this.device = withPrivate(this.device, {})
     this.all = this.device
+    this.isPartial = true
   }
 
   // The store was opened or exchanged, or its password came or went.
   followStore(): void {
-    const { llm } = this.device
-    const known = readModelKeys(this.store)
-    const isInPlace = this.store.key ? !hasModelKeys(llm) : !hasModelKeys(known)
-    if (isInPlace && !hasModelKeys(known)) return
-    this.saveDevice([['llm', { ...known, ...llm }]])
+    const { device, store } = this
+    const own = privateOf(device)
+    const known = readPrivate(store)
+    const next = withPrivate(device, this.isPartial ? { ...known, ...own } : own)
+    const isForeign = this.isPartial ? !isEmpty(own) : !isEqual(own, known)
+    this.isPartial = false
+    if (store.key ? isForeign : !isEmpty(known)) {
+      this.keep(next)
+      // They hold the same secrets.
+      if (store.key) removeCopies(this.path)
+    } else this.adopt(next)
   }
 
   // What can be read at any time, also while the store can't.
@@ -137,28 +154,37 @@ export class Settings {
     })
   }
 
-  // Answers whether they are out of the file.
-  private placeModelKeys(llm: LlmSettings): boolean {
-    const { store } = this
-    if (store.isLocked) {
-      if (hasModelKeys(llm)) throw new UserError(STORE_LOCKED)
-      return true
-    }
-    const { apiKey, keys } = llm
-    storeModelKeys(store, store.key ? { apiKey, keys } : {})
-    return store.key !== null
+  private saveDevice(changes: [string, unknown][]): void {
+    this.keep({ ...this.device, ...Object.fromEntries(changes) })
   }
 
-  private saveDevice(changes: [string, unknown][]): void {
-    const next: DeviceSettings = { ...this.device, ...Object.fromEntries(changes) }
-    if (this.isFileDamaged) keepCopy(this.path)
-    const isEncrypted = this.placeModelKeys(next.llm)
-    const inFile = isEncrypted ? { ...next, llm: withoutModelKeys(next.llm) } : next
-    // It can hold the assistant's key, hence for its owner only.
-    replaceFile(this.path, `${JSON.stringify(inFile, null, 2)}\n`)
-    this.isFileDamaged = false
+  // What moves between the store and the file is in its new place before it leaves the old one.
+  private keep(next: DeviceSettings): void {
+    const { store } = this
+    const own = privateOf(next)
+    if (store.isLocked) {
+      if (!isEqual(own, privateOf(this.device))) throw new UserError(STORE_LOCKED)
+      this.writeFile(next)
+    } else if (store.key) {
+      storePrivate(store, own)
+      this.writeFile(withPrivate(next, {}))
+    } else {
+      this.writeFile(next)
+      storePrivate(store, {})
+    }
+    this.adopt(next)
+  }
+
+  private adopt(next: DeviceSettings): void {
     this.device = next
     this.all = { ...next, ...this.storeSettings }
+  }
+
+  private writeFile(settings: DeviceSettings): void {
+    if (this.isFileDamaged) keepCopy(this.path)
+    // It can hold the assistant's key, hence for its owner only.
+    replaceFile(this.path, `${JSON.stringify(settings, null, 2)}\n`)
+    this.isFileDamaged = false
   }
 }
 
@@ -208,6 +234,15 @@ function readStoreSettings(rows: { key: StoreKey; value: string }[]): StoreSetti
     if (read !== undefined) settings[key] = read
   }
   return settings
+}
+
+const isEmpty = (settings: object) => Object.keys(settings).length === 0
+const isEqual = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other)
+
+function removeCopies(path: string): void {
+  for (let number = 1; existsSync(`${path}.bad-${number}`); number++) {
+    rmSync(`${path}.bad-${number}`)
+  }
 }
 
 // The copy is the old file itself under a second name where the disk can do

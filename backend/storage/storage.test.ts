@@ -10,6 +10,7 @@ import { openAtStart } from './open-at-start'
 const PASSWORD = ' пароль с пробелом '
 const OTHER = 'другой пароль'
 const SECRET = 'Ландыши под мостом'
+const SPACE = 'Развод'
 const LOCKED = 'Хранилище заблокировано — разблокируйте его и повторите.'
 const WRONG = 'Неверный пароль'
 
@@ -75,7 +76,7 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
   app.invoke('items:list')
   expect(filesWith(SECRET)).not.toEqual([])
   const key = 'sk-geheim-123'
-  app.invoke('settings:save', { llm: { apiKey: key } })
+  app.invoke('settings:save', { llm: { apiKey: key }, defaultSpaceName: SPACE })
   // Somebody writes all the time: nothing of it may be missing in the copy.
   let isProtected = false
   const written = ['Весна']
@@ -92,7 +93,7 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
   expect(statSync(backupPath).size).toBeGreaterThan(0)
   write('Осень')
   expect(filesWith(SECRET)).toEqual([])
-  expect(filesWith(key)).toEqual([])
+  expect([...filesWith(key), ...filesWith(SPACE)]).toEqual([])
 
   const status = () => app.invoke('storage:status')
   expect(await status()).toMatchObject({ protection: 'protected', locked: false })
@@ -114,7 +115,17 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
   await expect(app.invoke('storage:unlock', { password: PASSWORD.trim() })).rejects.toThrow(WRONG)
   await app.invoke('storage:unlock', { password: PASSWORD })
   expect(titles()).toEqual([...written, 'Осень'].sort())
-  expect(app.invoke('settings:get').llm.apiKey).toBe(key)
+  expect(app.invoke('settings:get')).toMatchObject({
+    llm: { apiKey: key },
+    defaultSpaceName: SPACE,
+  })
+  await app.invoke('storage:lock')
+  // Settings are saved while it is locked, and take nothing of that along.
+  app.invoke('settings:save', { theme: 'dark' })
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  await app.invoke('storage:unprotect', { password: PASSWORD })
+  expect(readFileSync(app.home.settings, 'utf8')).toContain(key)
+  expect(app.invoke('settings:get')).toMatchObject({ llm: { apiKey: key }, theme: 'dark' })
 })
 
 it('opens by the phrase when the password is forgotten, and locked pages with it', async () => {
