@@ -19,7 +19,10 @@ import { type AppSettings, AppSettingsSchema } from '../../shared/settings/recor
 import type { Log } from '../context'
 import { UserError } from '../errors'
 import type { Home } from '../home'
+import type { KeyStorePort } from '../ports'
+import { type WrappedKey, WrappedKeySchema } from '../storage/wrapped-key'
 import { STORE_LOCKED, type Store } from '../store/store'
+import { KeySeal } from './key-seal'
 import { parseLeniently } from './lenient'
 import { privateOf, readPrivate, storePrivate, withPrivate } from './private-settings'
 import { replaceFile } from './replace-file'
@@ -41,7 +44,12 @@ export type DeviceSettings = Omit<AppSettings, StoreKey>
 
 // Reads settings.json. A file with faults is used as far as it goes, and a copy
 // of it is kept before it is first written over.
-export function openSettings(home: Home, store: Store, log: Log): Settings {
+export function openSettings(
+  home: Home,
+  store: Store,
+  log: Log,
+  keyStore?: KeyStorePort,
+): Settings {
   let text: string | null = null
   let isDamaged = false
   try {
@@ -58,7 +66,8 @@ export function openSettings(home: Home, store: Store, log: Log): Settings {
     isDamaged = true
     log.error('settings.json', new Error(`Not readable: ${read.badKeys.join(', ')}`))
   }
-  return new Settings(home.settings, store, read.settings, isDamaged)
+  const seal = new KeySeal(keyStore, read.sealedKeys)
+  return new Settings(home.settings, store, read.settings, isDamaged, seal)
 }
 
 export class Settings {
@@ -67,14 +76,18 @@ export class Settings {
   private all: AppSettings
   // What an encrypted store keeps of them is not here yet.
   private isPartial = true
+  // In the file, for whoever can read that.
+  private areKeysOpen: boolean
 
   constructor(
     private readonly path: string,
     private readonly store: Store,
     private device: DeviceSettings,
     private isFileDamaged: boolean,
+    readonly keySeal: KeySeal,
   ) {
     this.all = device
+    this.areKeysOpen = hasModelKeys(device)
   }
 
   // The whole record with every default filled in, as far as it can be read. It is shared: never
@@ -118,6 +131,18 @@ export class Settings {
       // They hold the same secrets.
       if (store.key) removeCopies(this.path)
     } else this.adopt(next)
+  }
+
+  // Has the system's place for secrets cover the keys to language models, and answers whether there
+  // is one.
+  async sealKeys(): Promise<boolean> {
+    const canSeal = await this.keySeal.find()
+    const { device, store } = this
+    if (!canSeal || store.isLocked || store.key) return canSeal
+    const found = this.keySeal.open()
+    if (!isEmpty(found)) this.adopt({ ...device, llm: { ...found, ...device.llm } })
+    if (this.areKeysOpen) this.writeFile(this.device)
+    return true
   }
 
   // What can be read at any time, also while the store can't.
@@ -182,9 +207,13 @@ export class Settings {
 
   private writeFile(settings: DeviceSettings): void {
     if (this.isFileDamaged) keepCopy(this.path)
+    const sealedKeys = this.keySeal.close(settings.llm)
+    const { apiKey: _, keys: __, ...llm } = settings.llm
+    const content = sealedKeys ? { ...settings, llm, sealedKeys } : settings
     // It can hold the assistant's key, hence for its owner only.
-    replaceFile(this.path, `${JSON.stringify(settings, null, 2)}\n`)
+    replaceFile(this.path, `${JSON.stringify(content, null, 2)}\n`)
     this.isFileDamaged = false
+    this.areKeysOpen = !sealedKeys && hasModelKeys(settings)
   }
 }
 
@@ -200,7 +229,11 @@ function isStoreKey(key: string): key is StoreKey {
   return Object.hasOwn(storeSchemas, key)
 }
 
-function readRecord(text: string | null): { settings: DeviceSettings; badKeys: string[] } {
+function readRecord(text: string | null): {
+  settings: DeviceSettings
+  sealedKeys: WrappedKey | null
+  badKeys: string[]
+} {
   const record = text === null ? {} : parseObject(text)
   const badKeys = record ? [] : ['file']
   const settings: Record<string, unknown> = {}
@@ -212,7 +245,8 @@ function readRecord(text: string | null): { settings: DeviceSettings; badKeys: s
     if (known !== undefined) settings[key] = known
   }
   // Each field went through its own schema.
-  return { settings: settings as DeviceSettings, badKeys }
+  const sealedKeys = WrappedKeySchema.safeParse(record?.sealedKeys).data ?? null
+  return { settings: settings as DeviceSettings, sealedKeys, badKeys }
 }
 
 function parseObject(text: string): Record<string, unknown> | null {
@@ -236,6 +270,7 @@ function readStoreSettings(rows: { key: StoreKey; value: string }[]): StoreSetti
   return settings
 }
 
+const hasModelKeys = ({ llm }: DeviceSettings) => Boolean(llm.apiKey || llm.keys)
 const isEmpty = (settings: object) => Object.keys(settings).length === 0
 const isEqual = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other)
 
