@@ -13,7 +13,9 @@ async function startFleet(count: number): Promise<{ world: World; devices: Devic
   shared.isCalm = true
   const world = createWorld(random, shared)
   const devices = Array.from({ length: count }, () => new Device(world))
-  await devices[0]!.setUpAgain()
+  const [first, ...others] = devices as [Device, ...Device[]]
+  await first.found()
+  for (const other of others) expect(await other.join(first)).toBe(true)
   return { world, devices }
 }
 
