@@ -79,17 +79,23 @@ export function readHeads(
     waiting = still
   }
   for (const [node, file] of files) if (!file) heads.set(node, { kind: 'missing' })
-  const unopened = waiting.filter(({ node, file }) => isFrom(known, node, file))
+  const unopened = waiting.filter(
+    ({ node, file }) => isFrom(known, node, file) && !known.roster.members.get(node)?.isRevoked,
+  )
   return { known, heads, revoked: unopened.flatMap(({ file }) => revokedBy(file)) }
 }
 
 // This device was revoked, as far as it knows.
 export function isShutOut(store: Store): boolean {
-  const { statements, roster } = knowledgeOf(store)
-  const addition = roster.members.get(ownNode(store))?.speaksBy
+  return isOut(knowledgeOf(store), ownNode(store), heardRevoked(store))
+}
+
+// `heard`: additions that others call revoked in heads that this member can't open.
+export function isOut({ statements, roster }: Knowledge, node: string, heard: string[]): boolean {
+  const addition = roster.members.get(node)?.speaksBy
   if (!addition) return true
-  const heard = heardRevoked(store).filter(id => !roster.revokedAdditions.has(id))
-  return additionsBehind(statements, addition).some(id => heard.includes(id))
+  const news = heard.filter(id => !roster.revokedAdditions.has(id))
+  return additionsBehind(statements, addition).some(id => news.includes(id))
 }
 
 function isFrom({ fleet, roster }: Knowledge, node: string, file: Uint8Array): boolean {
@@ -99,10 +105,8 @@ function isFrom({ fleet, roster }: Knowledge, node: string, file: Uint8Array): b
 }
 
 function hearRevoked(store: Store, revoked: string[]): void {
-  const heard = heardRevoked(store)
-  const all = new Set([...heard, ...revoked])
-  if (all.size === heard.length) return
-  store.run('UPDATE sync_fleet SET heard_revoked = ?', JSON.stringify([...all]))
+  const heard = JSON.stringify([...new Set(revoked)].sort())
+  store.run('UPDATE sync_fleet SET heard_revoked = ? WHERE heard_revoked <> ?', heard, heard)
 }
 
 function heardRevoked(store: Store): string[] {

@@ -159,7 +159,7 @@ export class Device {
     const [here, there] = [this.exchange(), member.exchange()]
     const isDone = await unlessCutOff(
       (async () => {
-        expect(await askToJoin(here)).toBeNull()
+        if (await askToJoin(here)) return false
         for (let round = 0; round < 10; round++) {
           await lookForRequests(there)
           const code = await codeToCompare(here)

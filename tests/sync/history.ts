@@ -84,6 +84,11 @@ export async function runHistory(seed: number): Promise<string[]> {
       others.set('zelkora.json', Buffer.from('{"version":1,"fleet":"another"}'))
       shared.files = others
     } else if (chance < 994) revoke(device)
+    else if (devices.length < 7 && device.isMember()) {
+      const newcomer = new Device(world)
+      newcomer.write(newWord('item'), 'text', newWord('text'))
+      if (await newcomer.join(device)) devices.push(newcomer)
+    }
   }
 
   function edit(device: Device): void {

@@ -2,7 +2,7 @@ import type { Locale } from '../../../shared/settings/record'
 import { makePhrase } from '../../phrases/phrase'
 import { manifestStop, type Stop } from '../cycle'
 import type { Exchange } from '../fleet'
-import { headFiles, readHeads } from '../gather'
+import { headFiles, isOut, readHeads } from '../gather'
 import { firstKnowledge, knowledgeOf, remember } from '../roster/knowledge'
 import { withMember, withoutInvitations } from '../roster/members'
 import type { Invitation } from '../roster/statements'
@@ -70,8 +70,9 @@ async function joinBy(exchange: Exchange, { fleet, secret }: Key): Promise<Refus
   const stop = await manifestStop(storage, fleet)
   if (stop) return stop
   const invitation = selfOf(Buffer.from(secret, 'base64'))
-  const { known } = readHeads(firstKnowledge(fleet), invitation, await headFiles(storage, []))
-  if (!known.roster.members.get(invitation.node)?.speaksBy) return 'wrong key'
+  const files = await headFiles(storage, [])
+  const { known, revoked } = readHeads(firstKnowledge(fleet), invitation, files)
+  if (isOut(known, invitation.node, revoked)) return 'wrong key'
   const self = newSelf(randomId)
   enterFleet(exchange, self, withMember(exchange, known, self.publicKeys, null, invitation))
   return null

@@ -102,7 +102,7 @@ export async function withdrawRequest({ store, storage }: Exchange): Promise<voi
 // Writes what is this device's turn, and what got lost. null: there is no such request any more.
 async function goOn({ store, storage, now }: Exchange): Promise<Row | null> {
   const row = rowOf(store)
-  if (!row || row.is_applied || Math.abs(now() - row.asked_at) > HOUR_MS) return null
+  if (!row || row.is_applied || Math.abs(now() - row.asked_at) >= HOUR_MS) return null
   const { request } = row
   const there = (await joinFiles(storage)).get(request)
   const revealed = revealedBy(row)
