@@ -8,7 +8,8 @@ import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
 import { readLog } from './read-logs'
 import { markRecord, markRecordsOf } from './records'
-import { fleetIdOf, knowledgeOf, remember, withCleanKey } from './roster/knowledge'
+import { fleetIdOf, knowledgeOf } from './roster/knowledge'
+import { devicesOf } from './roster/members'
 import { ownNode } from './self'
 import type { SyncStorage } from './storage'
 import { writeLog } from './write-log'
@@ -32,18 +33,18 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   if (own.kind === 'newer') return 'newer program'
   if (own.kind === 'missing' && hasWritten(store)) return 'emptied'
 
-  const told = [...heads.values()].flatMap((found): HeadName[] => {
-    const head = found.kind === 'whole' ? found.head.read[node] : undefined
+  const devices = devicesOf(exchange)
+  const members = devices.flatMap(({ node, isRevoked }) => (isRevoked ? [] : [node]))
+  const told = members.flatMap((member): HeadName[] => {
+    const found = heads.get(member)
+    const head = found?.kind === 'whole' ? found.head.read[node] : undefined
     return head ? [head] : []
   })
   const likeness = compareIdentity(store, own.kind === 'whole' ? own.head : null, told)
   if (likeness.kind === 'another') takeNewIdentity(exchange, likeness.since)
-  const devices = [...knowledgeOf(store).roster.members.values()].filter(
-    ({ invitation }) => !invitation,
-  )
-  for (const { node, isRevoked } of devices) {
-    if (isRevoked || node === ownNode(store)) continue
-    await readLog(exchange, node, heads.get(node) ?? { kind: 'missing' })
+  for (const member of members) {
+    if (member === ownNode(store)) continue
+    await readLog(exchange, member, heads.get(member) ?? { kind: 'missing' })
   }
   store.write(() => {
     for (const { node, isRevoked } of devices) if (isRevoked) markRecordsOf(store, node)
@@ -87,18 +88,13 @@ function lookedAt(store: Store): number {
 
 // Every head carries all statements and keys, so that the loss of one loses none.
 function hasNews(store: Store, own: ReadHead | { kind: 'missing' }): boolean {
-  const known = knowledgeOf(store)
-  const current = withCleanKey(known)
-  if (current !== known) remember(store, current)
   if (own.kind !== 'whole') return true
   const told = new Set([
     ...own.head.statements.map(({ text }) => text),
     ...own.head.keys.map(({ key }) => key),
   ])
-  return (
-    current.statements.some(({ text }) => !told.has(text)) ||
-    current.keys.some(({ key }) => !told.has(key))
-  )
+  const { statements, keys } = knowledgeOf(store)
+  return statements.some(({ text }) => !told.has(text)) || keys.some(({ key }) => !told.has(key))
 }
 
 // P2. Another device's head is older than the one read last: ours tells it which that was.

@@ -24,6 +24,17 @@ export async function exchange(world: World, devices: Device[], rounds = 3): Pro
   }
 }
 
-export function textOf(device: Device, id: string) {
-  return device.records().get(id)?.live?.text?.value
+// A device that belongs to no fleet yet.
+export function newDevice(world: World): Device {
+  return new Device(world)
+}
+
+export function newPage(device: Device, text: string): string {
+  const id = `page ${text}`
+  device.write(id, 'text', text)
+  return id
+}
+
+export function textOf(device: Device, id: string): string {
+  return String(device.records().get(id)?.live?.text?.value ?? '')
 }

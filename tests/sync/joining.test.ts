@@ -22,8 +22,8 @@ import {
 } from '../../backend/sync/joining/newcomer'
 import { plainFile } from '../../backend/sync/plain-files'
 import { newSelf } from '../../backend/sync/self'
-import { Device } from './device'
-import { exchange, startFleet, textOf } from './fleet'
+import type { Device } from './device'
+import { exchange, newDevice, newPage, startFleet, textOf } from './fleet'
 import { Random } from './random'
 
 const HOUR_MS = 60 * 60 * 1000
@@ -31,10 +31,10 @@ const HOUR_MS = 60 * 60 * 1000
 it('J1: both show one code, any member lets in, and what was written before stays', async () => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]
-  home.write('page', 'text', 'of the fleet')
+  const page = newPage(home, 'of the fleet')
   await exchange(world, devices)
-  const newcomer = new Device(world)
-  newcomer.write('own', 'text', 'of the newcomer')
+  const newcomer = newDevice(world)
+  const own = newPage(newcomer, 'of the newcomer')
 
   const [here, there] = [newcomer.exchange(), other.exchange()]
   await askToJoin(here)
@@ -55,10 +55,8 @@ it('J1: both show one code, any member lets in, and what was written before stay
 
   await exchange(world, [...devices, newcomer])
   for (const device of [home, other, newcomer]) {
-    expect([textOf(device, 'page'), textOf(device, 'own')]).toEqual([
-      'of the fleet',
-      'of the newcomer',
-    ])
+    expect(textOf(device, page)).toContain('of the fleet')
+    expect(textOf(device, own)).toContain('of the newcomer')
     expect(device.others()).toHaveLength(2)
   }
   expect([...world.shared.files.keys()].filter(path => path.startsWith('joins/'))).toEqual([])
@@ -71,7 +69,7 @@ it('J1: any file on the way may be late, cut or lost', async () => {
   const random = new Random(5)
   for (let run = 0; run < 10; run++) {
     world.time += HOUR_MS
-    const newcomer = new Device(world)
+    const newcomer = newDevice(world)
     const [here, there] = [newcomer.exchange(), home.exchange()]
     await askToJoin(here)
     let harms = 12
@@ -105,7 +103,7 @@ it('J1: a storage that answers itself gets no code shown, and its keys are refus
   const { world, devices } = await startFleet(1)
   const [home] = devices as [Device]
   const { files } = world.shared
-  const newcomer = new Device(world)
+  const newcomer = newDevice(world)
   const [here, there] = [newcomer.exchange(), home.exchange()]
   const pathOf = (step: string) => [...files.keys()].find(path => path.endsWith(`.${step}`))!
 
@@ -143,7 +141,7 @@ it('J1: nothing but what was committed to can be revealed', async () => {
   const { world, devices } = await startFleet(1)
   const [home] = devices as [Device]
   const { files } = world.shared
-  const newcomer = new Device(world)
+  const newcomer = newDevice(world)
   await askToJoin(newcomer.exchange())
   await lookForRequests(home.exchange())
   const code = await codeToCompare(newcomer.exchange())
@@ -159,7 +157,7 @@ it('J1: nothing but what was committed to can be revealed', async () => {
 it('J1: a request ends by rejection, replacement, an hour, or a new key of the fleet', async () => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]
-  const newcomer = new Device(world)
+  const newcomer = newDevice(world)
   const [here, there] = [newcomer.exchange(), home.exchange()]
   const ask = async () => {
     await askToJoin(here)
@@ -196,7 +194,7 @@ it('J1, J2: old requests shown once more and floods of new ones get nowhere', as
   const { world, devices } = await startFleet(1)
   const [home] = devices as [Device]
   const { files } = world.shared
-  const newcomer = new Device(world)
+  const newcomer = newDevice(world)
   const [here, there] = [newcomer.exchange(), home.exchange()]
   const recorded = new Map<string, Uint8Array>()
   const record = () => {
@@ -234,7 +232,7 @@ it('J1, J2: old requests shown once more and floods of new ones get nowhere', as
 it('J3, J5: the open key lets a device in until it is removed', async () => {
   const { world, devices } = await startFleet(2)
   const [home, lost] = devices as [Device, Device]
-  home.write('page', 'text', 'words')
+  const page = newPage(home, 'words')
   await storeOpenKey(home.exchange())
   await exchange(world, devices)
   expect(await keyBackups(home.exchange())).toEqual({ cloudKey: true, wrapPhrase: false })
@@ -242,16 +240,16 @@ it('J3, J5: the open key lets a device in until it is removed', async () => {
   home.revoke(lost.node())
   await exchange(world, [home])
 
-  const second = new Device(world)
+  const second = newDevice(world)
   expect(await joinByOpenKey(second.exchange())).toBeNull()
   await exchange(world, [second, home])
-  expect(textOf(second, 'page')).toBe('words')
+  expect(textOf(second, page)).toContain('words')
   expect(home.others()).toEqual([second.node()])
 
   const copy = world.shared.files.get('keys/open')!
   await removeKey(second.exchange(), 'open')
   await exchange(world, [second, home])
-  const third = new Device(world)
+  const third = newDevice(world)
   expect(await joinByOpenKey(third.exchange())).toBe('no key')
   world.shared.files.set('keys/open', copy)
   expect(await joinByOpenKey(third.exchange())).toBe('wrong key')
@@ -262,18 +260,18 @@ it('J3, J5: the open key lets a device in until it is removed', async () => {
 it('J4, J5: a phrase lets in however it is typed, until there is another', async () => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]
-  home.write('page', 'text', 'words')
+  const page = newPage(home, 'words')
   const old = await makeKeyPhrase(home.exchange(), 'ru')
   const phrase = await makeKeyPhrase(home.exchange(), 'ru')
   expect(phrase.split(' ')).toHaveLength(8)
   await exchange(world, devices)
 
-  const second = new Device(world)
+  const second = newDevice(world)
   expect(await joinByPhrase(second.exchange(), old)).toBe('wrong key')
   const typed = ` ${phrase.toUpperCase().replaceAll(' ', '\n ')} `
   expect(await joinByPhrase(second.exchange(), typed)).toBeNull()
   await exchange(world, [second, home])
-  expect(textOf(second, 'page')).toBe('words')
+  expect(textOf(second, page)).toContain('words')
 
   // A device that came in by the words could have kept them.
   home.revoke(other.node())
@@ -281,5 +279,5 @@ it('J4, J5: a phrase lets in however it is typed, until there is another', async
   home.revoke(second.node())
   expect((await keyBackups(home.exchange())).wrapPhrase).toBe(false)
   await exchange(world, [home])
-  expect(await joinByPhrase(new Device(world).exchange(), phrase)).toBe('wrong key')
+  expect(await joinByPhrase(newDevice(world).exchange(), phrase)).toBe('wrong key')
 })

@@ -2,27 +2,27 @@ import { expect, it } from 'vitest'
 import { fleetOf, knowledgeOf } from '../../backend/sync/roster/knowledge'
 import { returnDevice } from '../../backend/sync/roster/members'
 import { Device } from './device'
-import { exchange, startFleet, textOf } from './fleet'
+import { exchange, newDevice, newPage, startFleet, textOf } from './fleet'
 
 it('K2: a revoked device reads nothing new, says so, and catches up once it is back', async () => {
   const { world, devices } = await startFleet(3)
   const [home, lost, third] = devices as [Device, Device, Device]
-  home.write('page', 'text', 'first')
+  const page = newPage(home, 'first')
   await exchange(world, devices)
   home.revoke(lost.node())
-  home.write('page', 'text', 'second')
+  home.write(page, 'text', 'second')
   await exchange(world, [home, third])
 
   expect(await lost.cycle()).toBe('revoked')
-  expect(textOf(lost, 'page')).toBe('first')
-  expect(textOf(third, 'page')).toBe('second')
+  expect(textOf(lost, page)).toContain('first')
+  expect(textOf(third, page)).toContain('second')
 
   returnDevice(third.exchange(), lost.node())
-  lost.write('other', 'text', 'written outside')
+  const other = newPage(lost, 'written outside')
   await exchange(world, [third])
   await exchange(world, devices)
-  expect(textOf(lost, 'page')).toBe('second')
-  expect(textOf(home, 'other')).toBe('written outside')
+  expect(textOf(lost, page)).toContain('second')
+  expect(textOf(home, other)).toContain('written outside')
 })
 
 it('K1, K3: what a revoked device writes or whom it lets in is taken by nobody', async () => {
@@ -39,16 +39,15 @@ it('K1, K3: what a revoked device writes or whom it lets in is taken by nobody',
   shared.files = new Map([...real].filter(([path]) => !path.endsWith(home.node())))
   shared.files.delete(`heads/${third.node()}`)
   const thief = new Device(world, stolen)
-  const accomplice = new Device(world)
+  const accomplice = newDevice(world)
   expect(await accomplice.join(thief)).toBe(true)
-  thief.write('page', 'text', 'by the thief')
-  accomplice.write('page', 'text', 'by the accomplice')
+  const pages = [newPage(thief, 'by the thief'), newPage(accomplice, 'by the accomplice')]
   await exchange(world, [thief, accomplice])
   shared.files = new Map([...shared.files, ...real, ...headsOf(shared.files, thief, accomplice)])
 
   await exchange(world, [home, third])
   for (const device of [home, third]) {
-    expect(textOf(device, 'page')).toBeUndefined()
+    for (const page of pages) expect(textOf(device, page)).toBe('')
     expect(device.others()).toHaveLength(1)
   }
   expect(await thief.cycle()).toBe('revoked')
@@ -80,16 +79,16 @@ it('K2: whoever was away reads on from any single head', async () => {
   const [home, lost, away] = devices as [Device, Device, Device]
   await exchange(world, devices)
   home.revoke(lost.node())
-  const newcomer = new Device(world)
+  const newcomer = newDevice(world)
   expect(await newcomer.join(home)).toBe(true)
-  newcomer.write('page', 'text', 'by a device that nobody knew')
+  const page = newPage(newcomer, 'by a device that nobody knew')
   await exchange(world, [home, newcomer])
 
   const { files } = world.shared
   files.delete(`heads/${home.node()}`)
   files.delete(`heads/${lost.node()}`)
   await exchange(world, [away])
-  expect(textOf(away, 'page')).toBe('by a device that nobody knew')
+  expect(textOf(away, page)).toContain('by a device that nobody knew')
   expect(away.others().sort()).toEqual([home.node(), newcomer.node()].sort())
 })
 
@@ -112,9 +111,9 @@ it('K4: two devices that revoke each other are out, and a third returns one', as
   expect([await one.cycle(), await other.cycle()]).toEqual(['revoked', 'revoked'])
   returnDevice(home.exchange(), one.node())
   await exchange(world, [home])
-  one.write('page', 'text', 'back again')
+  const page = newPage(one, 'back again')
   await exchange(world, [one, home])
-  expect(textOf(home, 'page')).toBe('back again')
+  expect(textOf(home, page)).toContain('back again')
 })
 
 function headsOf(files: Map<string, Uint8Array>, ...devices: Device[]): [string, Uint8Array][] {

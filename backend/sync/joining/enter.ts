@@ -2,13 +2,7 @@ import { beginAgain } from '../cycle'
 import type { Exchange } from '../fleet'
 import type { HeadName } from '../head'
 import { foundStorage } from '../manifest'
-import {
-  firstKnowledge,
-  type Knowledge,
-  remember,
-  withCleanKey,
-  withStatements,
-} from '../roster/knowledge'
+import { firstKnowledge, type Knowledge, remember, withStatements } from '../roster/knowledge'
 import { SECRET_LENGTH } from '../roster/members'
 import { readStatement, type Signed, type Statement, state } from '../roster/statements'
 import { becomeSelf, newSelf, type Self, selfOf } from '../self'
@@ -18,7 +12,7 @@ export async function foundFleet(exchange: Exchange): Promise<boolean> {
   const { store, storage } = exchange
   const { self, first } = founding(exchange)
   if (!(await foundStorage(storage, first.id))) return false
-  enterFleet(exchange, self, withCleanKey(withStatements(firstKnowledge(first.id), [first])))
+  enterFleet(exchange, self, withStatements(firstKnowledge(first.id), [first]))
   store.run('DELETE FROM sync_founding')
   return true
 }

@@ -28,17 +28,6 @@ export function withFleetKeys(known: Knowledge, others: FleetKey[]): Knowledge {
   return keys === known.keys ? known : { ...known, keys }
 }
 
-// K2. When each of its keys is known to a revoked device, there has to be a new one.
-export function withCleanKey(known: Knowledge): Knowledge {
-  if (writingKey(known.keys, known.roster)) return known
-  const revocations = known.statements.filter(({ said }) => said.kind === 'revoked')
-  const key = nextKey(
-    known.keys,
-    revocations.map(({ id }) => id),
-  )
-  return withFleetKeys(known, [key])
-}
-
 export function fleetIdOf(store: Store): string {
   const row = store.get<{ fleet: string }>('SELECT fleet FROM sync_fleet')
   if (!row) throw new Error('This device belongs to no fleet')
@@ -55,7 +44,8 @@ export function knowledgeOf(store: Store): Knowledge {
 }
 
 // Statements and keys are only ever collected.
-export function remember(store: Store, { statements, keys }: Knowledge): void {
+export function remember(store: Store, known: Knowledge): void {
+  const { statements, keys } = withCleanKey(known)
   store.write(() => {
     for (const { id, text, signature } of statements) {
       const sql = 'INSERT OR IGNORE INTO sync_statements (id, text, signature) VALUES (?, ?, ?)'
@@ -77,4 +67,15 @@ export function filesOf({ fleet, keys, roster }: Knowledge): Fleet {
   const writing = writingKey(keys, roster)
   const others = keys.filter(key => key !== writing)
   return { id: fleet, keys: [...(writing ? [writing] : []), ...others].map(keyBytes) }
+}
+
+// K2. When each of its keys is known to a revoked device, there has to be a new one.
+function withCleanKey(known: Knowledge): Knowledge {
+  if (writingKey(known.keys, known.roster)) return known
+  const revocations = known.statements.filter(({ said }) => said.kind === 'revoked')
+  const key = nextKey(
+    known.keys,
+    revocations.map(({ id }) => id),
+  )
+  return withFleetKeys(known, [key])
 }

@@ -1,6 +1,6 @@
 import type { Exchange } from '../fleet'
 import { ownNode, ownSelf, type PublicKeys, type Self } from '../self'
-import { type Knowledge, knowledgeOf, remember, withCleanKey, withStatements } from './knowledge'
+import { type Knowledge, knowledgeOf, remember, withStatements } from './knowledge'
 import { type Invitation, type Said, state } from './statements'
 
 // What a device says about who belongs to the fleet. The others hear of it with the next cycle.
@@ -107,5 +107,5 @@ function without({ store, randomId }: Speaker, known: Knowledge, nodes: string[]
 function withSaid(known: Knowledge, author: Self, said: (by: string) => Said): Knowledge {
   const by = known.roster.members.get(author.node)?.speaksBy
   if (!by) throw new Error('This device was revoked')
-  return withCleanKey(withStatements(known, [state(said(by), author)]))
+  return withStatements(known, [state(said(by), author)])
 }
