@@ -1,11 +1,15 @@
 import type { Store } from '../store/store'
-import type { Exchange, Member } from './fleet'
-import { type HeadName, type ReadHead, readHead } from './head'
+import type { Exchange } from './fleet'
+import { gatherHeads, isShutOut } from './gather'
+import type { HeadName, ReadHead } from './head'
 import { compareIdentity, takeNewIdentity } from './identity'
+import { removeDeadKeys } from './joining/key-files'
 import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
 import { readLog } from './read-logs'
 import { markRecord, markRecordsOf } from './records'
+import { fleetIdOf, knowledgeOf } from './roster/knowledge'
+import { devicesOf } from './roster/members'
 import { ownNode } from './self'
 import type { SyncStorage } from './storage'
 import { writeLog } from './write-log'
@@ -18,36 +22,39 @@ export type Stop = 'no storage' | 'another fleet' | 'newer program' | 'emptied' 
 
 // Reads what the others wrote, then writes what is marked here. null: done.
 export async function runCycle(exchange: Exchange): Promise<Stop | null> {
-  const { store, storage, fleet, roster, now } = exchange
-  const stop = await manifestStop(storage, fleet.id)
+  const { store, storage, now } = exchange
+  const stop = await manifestStop(storage, fleetIdOf(store))
   if (stop) return stop
 
-  const heads: { member: Member; found: ReadHead | { kind: 'missing' } }[] = []
-  for (const member of roster.members()) {
-    if (member.isRevoked) continue
-    heads.push({ member, found: await readHead(exchange, member.node, member.publicKey) })
-  }
+  const heads = await gatherHeads(exchange)
+  if (isShutOut(store)) return 'revoked'
   const node = ownNode(store)
-  const own = heads.find(({ member }) => member.node === node)?.found
-  if (!own) return 'revoked'
+  const own = heads.get(node) ?? { kind: 'missing' }
   if (own.kind === 'newer') return 'newer program'
   if (own.kind === 'missing' && hasWritten(store)) return 'emptied'
 
-  const told = heads.flatMap(({ found }): HeadName[] => {
-    const head = found.kind === 'whole' ? found.head.read[node] : undefined
+  const devices = devicesOf(exchange)
+  const members = devices.flatMap(({ node, isRevoked }) => (isRevoked ? [] : [node]))
+  const told = members.flatMap((member): HeadName[] => {
+    const found = heads.get(member)
+    const head = found?.kind === 'whole' ? found.head.read[node] : undefined
     return head ? [head] : []
   })
   const likeness = compareIdentity(store, own.kind === 'whole' ? own.head : null, told)
   if (likeness.kind === 'another') takeNewIdentity(exchange, likeness.since)
-  for (const { member, found } of heads) {
-    if (member.node !== ownNode(store)) await readLog(exchange, member.node, found)
+  for (const member of members) {
+    if (member === ownNode(store)) continue
+    await readLog(exchange, member, heads.get(member) ?? { kind: 'missing' })
   }
   store.write(() => {
-    for (const member of roster.members()) if (member.isRevoked) markRecordsOf(store, member.node)
+    for (const { node, isRevoked } of devices) if (isRevoked) markRecordsOf(store, node)
   })
   const isSetBack = likeness.kind === 'set back'
-  if (isSetBack || lookedAt(store) <= now() - DAY_MS) await lookAfterLog(exchange)
-  await writeLog(exchange, isSetBack || hasToTell(exchange))
+  if (isSetBack || lookedAt(store) <= now() - DAY_MS) {
+    await lookAfterLog(exchange)
+    await removeDeadKeys(exchange)
+  }
+  await writeLog(exchange, isSetBack || hasNews(store, own) || hasToTell(exchange))
   return null
 }
 
@@ -64,7 +71,7 @@ export function beginAgain(store: Store): void {
   })
 }
 
-async function manifestStop(storage: SyncStorage, fleetId: string): Promise<Stop | null> {
+export async function manifestStop(storage: SyncStorage, fleetId: string): Promise<Stop | null> {
   const manifest = await readManifest(storage)
   if (manifest.kind === 'newer') return 'newer program'
   if (manifest.kind !== 'whole') return 'no storage'
@@ -77,6 +84,17 @@ function hasWritten(store: Store): boolean {
 
 function lookedAt(store: Store): number {
   return store.get<{ looked_at: number }>('SELECT looked_at FROM sync_self')?.looked_at ?? 0
+}
+
+// Every head carries all statements and keys, so that the loss of one loses none.
+function hasNews(store: Store, own: ReadHead | { kind: 'missing' }): boolean {
+  if (own.kind !== 'whole') return true
+  const told = new Set([
+    ...own.head.statements.map(({ text }) => text),
+    ...own.head.keys.map(({ key }) => key),
+  ])
+  const { statements, keys } = knowledgeOf(store)
+  return statements.some(({ text }) => !told.has(text)) || keys.some(({ key }) => !told.has(key))
 }
 
 // P2. Another device's head is older than the one read last: ours tells it which that was.

@@ -4,7 +4,9 @@ import type { Head, HeadName } from './head'
 import type { RecordState } from './merge'
 import { packState, unpackState } from './packed'
 import { markRecord } from './records'
-import { becomeSelf, NODE_LENGTH, newSelf, ownNode } from './self'
+import { knowledgeOf, remember } from './roster/knowledge'
+import { withMember } from './roster/members'
+import { becomeSelf, newSelf, ownNode } from './self'
 import { madeBy, nodeOf, type Stamp, type Stamps } from './stamps'
 
 // A home folder can be copied, an old image restored: then two programs write as one device, or
@@ -40,11 +42,12 @@ export function compareIdentity(store: Store, own: Head | null, told: HeadName[]
 }
 
 // N1, N2. What the old id did since then was done by somebody else too: it gets the new one.
-export function takeNewIdentity({ store, roster, randomId }: Exchange, since: Stamp): void {
+export function takeNewIdentity(exchange: Exchange, since: Stamp): void {
+  const { store, randomId } = exchange
   store.write(() => {
     const oldNode = ownNode(store)
-    const next = newSelf(randomId(NODE_LENGTH))
-    roster.succeed(oldNode, next)
+    const next = newSelf(randomId)
+    remember(store, withMember(exchange, knowledgeOf(store), next.publicKeys))
     becomeSelf(store, next)
     const rows = store.all<{ id: string; state: string }>(
       'SELECT id, state FROM sync_records WHERE lost_from IS NULL AND instr(state, ?) > 0',

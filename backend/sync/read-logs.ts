@@ -6,6 +6,7 @@ import { HEADS_BEFORE, type Head, logFolder, type ReadHead } from './head'
 import type { RecordState } from './merge'
 import { readRecordLine } from './packed'
 import { mergeRecord } from './records'
+import { fleetOf } from './roster/knowledge'
 import { openFile } from './sealed-files'
 
 // Takes in what the others wrote (docs/sync.md: Reading).
@@ -63,7 +64,7 @@ function follows(head: Head, position: Position): boolean {
 
 // False: it isn't there yet, or not whole.
 async function readSegment(
-  { store, storage, fleet }: Exchange,
+  { store, storage }: Exchange,
   node: string,
   { name, length, hash }: Head['segments'][number],
 ): Promise<boolean> {
@@ -71,7 +72,7 @@ async function readSegment(
   const file = await storage.read(path)
   if (file?.length !== length) return false
   if (createHash('sha256').update(file).digest('hex') !== hash) return false
-  const opened = openFile(fleet, 'segment', path, file)
+  const opened = openFile(fleetOf(store), 'segment', path, file)
   if (opened.kind !== 'whole') return false
 
   const lines = opened.content.toString().split('\n').slice(0, -1)

@@ -5,8 +5,9 @@ import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, type HeadName, headPath, logFolder, sealHead } from './head'
 import { recordLine } from './packed'
 import { markRecord } from './records'
+import { fleetOf, knowledgeOf } from './roster/knowledge'
 import { sealFile } from './sealed-files'
-import { lastMark, lastStamp, ownKeys, ownNode } from './self'
+import { lastMark, lastStamp, ownNode, ownSelf } from './self'
 import type { Stamp } from './stamps'
 
 // Brings up what is marked (docs/sync.md: Writing).
@@ -56,7 +57,7 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
     if (!newest) break
     const name = randomId(16)
     const path = `${logFolder(node)}/${name}`
-    const file = sealFile(exchange.fleet, 'segment', path, content)
+    const file = sealFile(fleetOf(store), 'segment', path, content)
     await storage.write(path, file)
     const hash = createHash('sha256').update(file).digest('hex')
     written.push({ name, length: file.length, hash, contentLength: content.length, records })
@@ -68,7 +69,7 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
     ...kept,
     ...written.map(({ name, length, hash }) => ({ name, length, hash })),
   ])
-  const file = sealHead(exchange, node, head, ownKeys(store).signingKey)
+  const file = sealHead(knowledgeOf(store), ownSelf(store), head)
   await storage.write(headPath(node), file)
   // Another program may write as this device: the next cycle finds out.
   const stored = await storage.read(headPath(node))

@@ -1,12 +1,24 @@
 import Database from 'better-sqlite3-multiple-ciphers'
+import { expect } from 'vitest'
 import { Store } from '../../backend/store/store'
 import { beginAgain, runCycle, type Stop } from '../../backend/sync/cycle'
 import type { Exchange } from '../../backend/sync/fleet'
+import { isShutOut } from '../../backend/sync/gather'
+import {
+  approveRequest,
+  lookForRequests,
+  openRequests,
+} from '../../backend/sync/joining/doorkeeper'
+import { foundFleet } from '../../backend/sync/joining/enter'
+import { applyApproval, askToJoin, codeToCompare } from '../../backend/sync/joining/newcomer'
 import { foundStorage } from '../../backend/sync/manifest'
 import type { RecordState, Value } from '../../backend/sync/merge'
 import { unpackState } from '../../backend/sync/packed'
 import { changeRecord, deleteRecord } from '../../backend/sync/records'
-import { becomeSelf, NODE_LENGTH, newSelf, ownNode } from '../../backend/sync/self'
+import { fleetIdOf } from '../../backend/sync/roster/knowledge'
+import { devicesOf, revokeDevice } from '../../backend/sync/roster/members'
+import { createRosterTables } from '../../backend/sync/roster/tables'
+import { becomeSelf, newSelf, ownNode } from '../../backend/sync/self'
 import type { SyncStorage } from '../../backend/sync/storage'
 import { createSyncTables } from '../../backend/sync/tables'
 import { Killed, StorageFull } from './shared-files'
@@ -44,9 +56,8 @@ export class Device {
     this.memory = structuredClone(image?.memory ?? { known: new Map(), owed: new Map() })
     if (!image) {
       createSyncTables(this.store)
-      const self = newSelf(world.randomId(NODE_LENGTH))
-      becomeSelf(this.store, self)
-      world.roster.succeed('', self)
+      createRosterTables(this.store)
+      becomeSelf(this.store, newSelf(world.randomId))
     }
     this.storage = this.watched(world.shared.seenBy(this))
   }
@@ -113,19 +124,53 @@ export class Device {
   // null: done, or cut off by something that the next cycle gets over.
   async cycle(stepsToLive = Number.POSITIVE_INFINITY): Promise<Stop | null> {
     this.stepsToLive = stepsToLive
-    try {
-      return await runCycle(this.exchange())
-    } catch (error) {
-      if (error instanceof Killed || error instanceof StorageFull) return null
-      throw error
-    } finally {
-      this.stepsToLive = Number.POSITIVE_INFINITY
-    }
+    const node = this.node()
+    const stop = await unlessCutOff(runCycle(this.exchange()))
+    this.stepsToLive = Number.POSITIVE_INFINITY
+    if (this.node() !== node) this.world.sharedNodes.add(node)
+    return stop
+  }
+
+  async found(): Promise<void> {
+    expect(await foundFleet(this.exchange())).toBe(true)
   }
 
   async setUpAgain(): Promise<void> {
-    await foundStorage(this.storage, this.world.fleet.id)
+    await foundStorage(this.storage, fleetIdOf(this.store))
     beginAgain(this.store)
+  }
+
+  isMember(): boolean {
+    return !isShutOut(this.store)
+  }
+
+  // The other members, as far as it knows.
+  others(): string[] {
+    const [, ...others] = devicesOf(this)
+    return others.flatMap(({ node, isRevoked }) => (isRevoked ? [] : [node]))
+  }
+
+  revoke(node: string): void {
+    revokeDevice(this.exchange(), node)
+  }
+
+  // By a code that somebody compares. False: cut off; he tries again.
+  async join(member: Device): Promise<boolean> {
+    const [here, there] = [this.exchange(), member.exchange()]
+    const isDone = await unlessCutOff(
+      (async () => {
+        if (await askToJoin(here)) return false
+        for (let round = 0; round < 10; round++) {
+          await lookForRequests(there)
+          const code = await codeToCompare(here)
+          const request = openRequests(there).find(({ sas }) => sas === code)
+          if (request) await approveRequest(there, request.id)
+          if ((await applyApproval(here)).applied) return true
+        }
+        return false
+      })(),
+    )
+    return isDone ?? false
   }
 
   // Words that were saved here, and are neither shown nor kept nor deleted by somebody who knew.
@@ -173,10 +218,9 @@ export class Device {
     return this.world.time + this.clockErrorMs
   }
 
-  private exchange(): Exchange {
-    const { fleet, roster, randomId } = this.world
+  exchange(): Exchange {
     const { store, storage } = this
-    return { store, storage, fleet, roster, randomId, now: () => this.clock() }
+    return { store, storage, randomId: this.world.randomId, now: () => this.clock() }
   }
 
   // What is read whole is merged: from then on this device knows what the writer knew.
@@ -205,6 +249,15 @@ export class Device {
         this.meanwhile()
       },
     }
+  }
+}
+
+async function unlessCutOff<Done>(work: Promise<Done>): Promise<Done | null> {
+  try {
+    return await work
+  } catch (error) {
+    if (error instanceof Killed || error instanceof StorageFull) return null
+    throw error
   }
 }
 

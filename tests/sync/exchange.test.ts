@@ -1,30 +1,8 @@
 import { expect, it } from 'vitest'
 import { Device } from './device'
-import { Random } from './random'
-import { SharedFiles } from './shared-files'
-import { createWorld, type World } from './world'
+import { exchange, startFleet, textOf } from './fleet'
 
 const DAY_MS = 24 * 60 * 60 * 1000
-
-// Devices that already share a storage in which nothing fails.
-async function startFleet(count: number): Promise<{ world: World; devices: Device[] }> {
-  const random = new Random(1)
-  const shared = new SharedFiles(random)
-  shared.isCalm = true
-  const world = createWorld(random, shared)
-  const devices = Array.from({ length: count }, () => new Device(world))
-  await devices[0]!.setUpAgain()
-  return { world, devices }
-}
-
-async function exchange(world: World, devices: Device[], rounds = 3): Promise<void> {
-  for (let round = 0; round < rounds; round++) {
-    world.time += 60_000
-    for (const device of devices) expect(await device.cycle()).toBeNull()
-  }
-}
-
-const textOf = (device: Device, id: string) => device.records().get(id)?.live?.text?.value
 
 it('S5: where nobody wrote, a cycle reads one small file a device', async () => {
   const { world, devices } = await startFleet(3)

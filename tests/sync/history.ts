@@ -15,7 +15,6 @@ export async function runHistory(seed: number): Promise<string[]> {
   const random = new Random(seed)
   const shared = new SharedFiles(random)
   const world = createWorld(random, shared)
-  const { roster } = world
   let devices = Array.from({ length: 2 + random.below(4) }, () => new Device(world))
   const images: { device: Device; image: Image }[] = []
   let snapshot = new Map<string, Uint8Array>()
@@ -23,7 +22,8 @@ export async function runHistory(seed: number): Promise<string[]> {
   const newWord = (kind: 'item' | 'text' | 'title') => `${kind}${++words}.`
 
   shared.isCalm = true
-  await devices[0]!.setUpAgain()
+  await devices[0]!.found()
+  for (const device of devices.slice(1)) await device.join(devices[0]!)
   shared.isCalm = false
   for (let step = 0; step < STEPS; step++) {
     world.time += random.below(random.oneIn(50) ? DAY_MS : 5 * MINUTE_MS)
@@ -31,14 +31,15 @@ export async function runHistory(seed: number): Promise<string[]> {
   }
 
   shared.isCalm = true
-  devices = devices.filter(device => !isRevoked(device))
   await settle()
   // The user revokes what isn't there any more, and sets up one more device.
-  for (const { node } of roster.members()) {
-    if (!devices.some(device => device.node() === node)) roster.revoke(node)
+  for (const node of devices[0]!.others()) {
+    if (!devices.some(device => device.node() === node)) devices[0]!.revoke(node)
   }
   await settle()
-  devices.push(new Device(world))
+  const newest = new Device(world)
+  await newest.join(devices[0]!)
+  devices.push(newest)
   const isQuiet = await settle()
 
   const problems = isQuiet ? [] : ['they never come to rest']
@@ -83,6 +84,11 @@ export async function runHistory(seed: number): Promise<string[]> {
       others.set('zelkora.json', Buffer.from('{"version":1,"fleet":"another"}'))
       shared.files = others
     } else if (chance < 994) revoke(device)
+    else if (devices.length < 7 && device.isMember()) {
+      const newcomer = new Device(world)
+      newcomer.write(newWord('item'), 'text', newWord('text'))
+      if (await newcomer.join(device)) devices.push(newcomer)
+    }
   }
 
   function edit(device: Device): void {
@@ -107,7 +113,12 @@ export async function runHistory(seed: number): Promise<string[]> {
       if (!shared.isCalm && random.oneIn(20)) edit(device)
     }
     const stop = await device.cycle(stepsToLive)
-    if (stop === null || stop === 'revoked') return
+    if (stop === null) return
+    if (stop === 'revoked') {
+      const members = devices.filter(other => other !== device && other.isMember())
+      if (members.length > 0) await device.join(random.pick(members))
+      return
+    }
     // The user looks what is wrong with the storage, and sets sync up again.
     if (stop === 'another fleet') shared.files.clear()
     await device.setUpAgain().catch(() => {})
@@ -124,15 +135,14 @@ export async function runHistory(seed: number): Promise<string[]> {
     else shared.files.set(`${path} (1)`, file)
   }
 
+  // The device is lost, or stolen.
   function revoke(device: Device): void {
-    const others = devices.filter(other => other.node() !== device.node())
-    if (others.length < 2) return
-    roster.revoke(device.node())
+    const node = device.node()
+    const others = devices.filter(other => other.node() !== node)
+    const members = others.filter(other => other.isMember() && other.others().includes(node))
+    if (others.length < 2 || members.length === 0) return
+    random.pick(members).revoke(node)
     devices = others
-  }
-
-  function isRevoked(device: Device): boolean {
-    return roster.members().some(({ node, isRevoked }) => isRevoked && node === device.node())
   }
 
   // Until nobody writes any more. False: they go on for ever.

@@ -1,0 +1,40 @@
+import { expect } from 'vitest'
+import { Device } from './device'
+import { Random } from './random'
+import { SharedFiles } from './shared-files'
+import { createWorld, type World } from './world'
+
+// Devices that already share a storage in which nothing fails.
+export async function startFleet(count: number): Promise<{ world: World; devices: Device[] }> {
+  const random = new Random(1)
+  const shared = new SharedFiles(random)
+  shared.isCalm = true
+  const world = createWorld(random, shared)
+  const devices = Array.from({ length: count }, () => new Device(world))
+  const [first, ...others] = devices as [Device, ...Device[]]
+  await first.found()
+  for (const other of others) expect(await other.join(first)).toBe(true)
+  return { world, devices }
+}
+
+export async function exchange(world: World, devices: Device[], rounds = 3): Promise<void> {
+  for (let round = 0; round < rounds; round++) {
+    world.time += 60_000
+    for (const device of devices) expect(await device.cycle()).toBeNull()
+  }
+}
+
+// A device that belongs to no fleet yet.
+export function newDevice(world: World): Device {
+  return new Device(world)
+}
+
+export function newPage(device: Device, text: string): string {
+  const id = `page ${text}`
+  device.write(id, 'text', text)
+  return id
+}
+
+export function textOf(device: Device, id: string): string {
+  return String(device.records().get(id)?.live?.text?.value ?? '')
+}
