@@ -5,7 +5,9 @@ import { type HeadName, type ReadHead, readHead } from './head'
 import { compareIdentity, takeNewIdentity } from './identity'
 import { lookAfterLog } from './look'
 import { readLog } from './read-logs'
-import { markRecord, markRecordsOf } from './records'
+import { settlePlaces } from './records/show'
+import { type Local, stampChanges } from './records/stamp-changes'
+import { markRecord, markRecordsOf } from './records/state'
 import { ownNode } from './self'
 import type { SyncStorage } from './storage'
 import { writeLog } from './write-log'
@@ -29,6 +31,10 @@ export function foundStorage(storage: SyncStorage, fleetId: string): Promise<boo
 // Reads what the others wrote, then writes what is marked here. null: done.
 export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   const { store, storage, fleet, roster, now } = exchange
+  const local: Local = { store, now: () => new Date(now()) }
+  // Also when the storage can't be reached: an edit counts from when it was made.
+  const isChanged = await stampChanges(local)
+  await settlePlaces(local, isChanged)
   const stop = await manifestStop(storage, fleet.id)
   if (stop) return stop
 
@@ -50,7 +56,8 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   const likeness = compareIdentity(store, own.kind === 'whole' ? own.head : null, told)
   if (likeness.kind === 'another') takeNewIdentity(exchange, likeness.since)
   for (const { member, found } of heads) {
-    if (member.node !== ownNode(store)) await readLog(exchange, member.node, found)
+    if (member.node === ownNode(store)) continue
+    if (await readLog(exchange, member.node, found)) await settlePlaces(local, true)
   }
   store.write(() => {
     for (const member of roster.members()) if (member.isRevoked) markRecordsOf(store, member.node)
