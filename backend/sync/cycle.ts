@@ -5,8 +5,9 @@ import { type HeadName, type ReadHead, readHead } from './head'
 import { compareIdentity, takeNewIdentity } from './identity'
 import { lookAfterLog } from './look'
 import { readLog } from './read-logs'
+import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
-import { type Local, stampChanges } from './records/stamp-changes'
+import { stampChanges } from './records/stamp-changes'
 import { markRecord, markRecordsOf } from './records/state'
 import { ownNode } from './self'
 import type { SyncStorage } from './storage'
@@ -31,7 +32,7 @@ export function foundStorage(storage: SyncStorage, fleetId: string): Promise<boo
 // Reads what the others wrote, then writes what is marked here. null: done.
 export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   const { store, storage, fleet, roster, now } = exchange
-  const local: Local = { store, now: () => new Date(now()) }
+  const local = localOf(exchange)
   // Also when the storage can't be reached: an edit counts from when it was made.
   const isChanged = await stampChanges(local)
   await settlePlaces(local, isChanged)
@@ -58,6 +59,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   for (const { member, found } of heads) {
     if (member.node === ownNode(store)) continue
     if (await readLog(exchange, member.node, found)) await settlePlaces(local, true)
+    local.news.tell(exchange.emit)
   }
   store.write(() => {
     for (const member of roster.members()) if (member.isRevoked) markRecordsOf(store, member.node)

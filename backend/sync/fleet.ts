@@ -1,4 +1,5 @@
 import type { KeyObject } from 'node:crypto'
+import type { Emit } from '../context'
 import type { Store } from '../store/store'
 import type { Fleet } from './sealed-files'
 import type { NewSelf } from './self'
@@ -13,6 +14,8 @@ export interface Exchange {
   now(): number
   // Letters and digits, as `backend/ids.ts` makes them.
   randomId(length: number): string
+  // For what the pages have to learn.
+  emit: Emit
 }
 
 export interface Roster {

@@ -6,7 +6,8 @@ import { HEADS_BEFORE, type Head, logFolder, type ReadHead } from './head'
 import type { RecordState } from './merge'
 import { readRecordLine } from './packed'
 import { mergeRecord } from './records/merge-record'
-import { type Local, TRANSACTION_MS } from './records/stamp-changes'
+import { localOf } from './records/news'
+import { TRANSACTION_MS } from './records/stamp-changes'
 import { openFile } from './sealed-files'
 
 // Takes in what the others wrote (docs/sync.md: Reading).
@@ -63,10 +64,11 @@ function follows(head: Head, position: Position): boolean {
 
 // False: it isn't there yet, or not whole.
 async function readSegment(
-  { store, storage, fleet, now }: Exchange,
+  exchange: Exchange,
   node: string,
   { name, length, hash }: Head['segments'][number],
 ): Promise<boolean> {
+  const { store, storage, fleet } = exchange
   const path = `${logFolder(node)}/${name}`
   const file = await storage.read(path)
   if (file?.length !== length) return false
@@ -74,7 +76,7 @@ async function readSegment(
   const opened = openFile(fleet, 'segment', path, file)
   if (opened.kind !== 'whole') return false
 
-  const local: Local = { store, now: () => new Date(now()) }
+  const local = localOf(exchange)
   const lines = opened.content.toString().split('\n').slice(0, -1)
   for (let next = 0; next < lines.length; ) {
     const end = performance.now() + TRANSACTION_MS
@@ -89,6 +91,7 @@ async function readSegment(
     if (!isReadable) return false
     await setImmediate()
   }
+  local.news.tell(exchange.emit)
   return true
 }
 

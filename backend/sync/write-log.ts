@@ -4,7 +4,8 @@ import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, type HeadName, headPath, logFolder, sealHead } from './head'
 import { recordLine } from './packed'
-import { type Local, stampRecord } from './records/stamp-changes'
+import { type Local, localOf } from './records/news'
+import { stampRecord } from './records/stamp-changes'
 import { markRecord, recordState } from './records/state'
 import { sealFile } from './sealed-files'
 import { lastMark, lastStamp, ownKeys, ownNode } from './self'
@@ -49,7 +50,7 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
     }
   })
 
-  const local: Local = { store, now: () => new Date(exchange.now()) }
+  const local = localOf(exchange)
   const written: WrittenSegment[] = []
   for (let after = 0; ; ) {
     const { content, records } = store.write(() => nextSegment(local, after, last))

@@ -283,7 +283,7 @@ export class Device {
   private exchange(): Exchange {
     const { fleet, roster, randomId } = this.world
     const { store, storage } = this
-    return { store, storage, fleet, roster, randomId, now: () => this.clock() }
+    return { store, storage, fleet, roster, randomId, now: () => this.clock(), emit: () => {} }
   }
 
   // What is read whole is merged: from then on this device knows what the writer knew.

@@ -2,12 +2,12 @@ import { createHash } from 'node:crypto'
 import type { ItemRow } from '../../items/rows'
 import type { Store } from '../../store/store'
 import { keepForeignText } from '../../versions/keep'
+import { noteConflict } from '../conflicts'
 import type { Merged, RecordState, Value } from '../merge'
 import { ownNode } from '../self'
 import { nodeOf } from '../stamps'
-import { noteConflict } from './conflicts'
 import { kindOf, ownId } from './kinds'
-import type { Local } from './stamp-changes'
+import type { Local } from './news'
 import { lostId, markRecord, putState, recordState, rowOf } from './state'
 
 // Texts that lost a conflict (docs/sync.md: T3, T4). Each is a record of its own that never
@@ -49,8 +49,11 @@ export function keepLostText(local: Local, from: string, { live }: RecordState):
   const versionId = keepForeignText(local, item, lost)
   const writer = nodeOf(text.stamp)
   const own = ownNode(store)
-  if (held_by?.value === own) noteConflict(local, item.id, versionId, writer, false)
-  else if (writer === own) noteConflict(local, item.id, versionId, writer, true)
+  if (held_by?.value !== own && writer !== own) return
+  const isSettled = held_by?.value !== own
+  if (noteConflict(local, item.id, versionId, writer, isSettled)) {
+    local.news.conflict(isSettled ? item.title : null)
+  }
 }
 
 export function keepLostTextsOf(local: Local, from: string): void {

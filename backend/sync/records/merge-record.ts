@@ -12,8 +12,9 @@ import {
 import { ownNode, rememberStamp } from '../self'
 import { kindNamed, kindOf, ownId } from './kinds'
 import { keepLostText, markLostTexts, writeDownLost } from './lost-texts'
+import type { Local } from './news'
 import { putShown } from './show'
-import { buryState, forgetChanges, type Local, stampRecord, WRITTEN_FIELDS } from './stamp-changes'
+import { buryState, forgetChanges, stampRecord, WRITTEN_FIELDS } from './stamp-changes'
 import { lostFromOf, markRecord, recordState, rowOf, settle, stateOf } from './state'
 
 // Takes in what lies in the log of the device `from` (docs/sync.md: R, T, D, W). One transaction,
@@ -82,6 +83,7 @@ function bury(local: Local, id: string, state: RecordState): void {
     purgeItem(local, ownId(id))
   } else if (kind) store.run(`DELETE FROM ${kindNamed(kind).table} WHERE id = ?`, ownId(id))
   forgetChanges(store, id)
+  local.news.items()
   buryState(store, id, state)
 }
 

@@ -6,8 +6,9 @@ import type { Store } from '../../store/store'
 import { newVersionId } from '../../versions/keep'
 import type { LiveState } from '../merge'
 import { type Columns, valuesOf } from './kinds'
+import type { Local } from './news'
 import { isFolderOf, lookAgainAt, type Shown, standsFor } from './show-place'
-import { addressOf, type Local } from './stamp-changes'
+import { addressOf } from './stamp-changes'
 
 // Inside a write.
 export function showItem(local: Local, id: string, live: LiveState, columns: Columns): Shown {

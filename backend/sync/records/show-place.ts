@@ -12,7 +12,8 @@ import {
   type TableValues,
   valuesOf,
 } from './kinds'
-import { forgetChanges, type Local, stampRecord } from './stamp-changes'
+import type { Local } from './news'
+import { forgetChanges, stampRecord } from './stamp-changes'
 import { isInTable, recordState } from './state'
 
 // Projects, spaces and folders: how they lie in each other, and when a deleted one stands.

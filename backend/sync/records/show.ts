@@ -3,10 +3,11 @@ import type { Store } from '../../store/store'
 import type { LiveState, RecordState } from '../merge'
 import { columnsOf, kindNamed, kindOf, ownId } from './kinds'
 import { keepLostTextsOf } from './lost-texts'
+import type { Local } from './news'
 import { isSetting, showSetting } from './settings'
 import { showItem } from './show-item'
 import { putRow, type Shown, showPlace } from './show-place'
-import { forgetChanges, type Local, stampRecord, TRANSACTION_MS } from './stamp-changes'
+import { forgetChanges, stampRecord, TRANSACTION_MS } from './stamp-changes'
 import { isInTable, putState, recordState } from './state'
 
 // Brings what records ask for into the store's tables. Where one can't stand as it asks, only what
@@ -28,12 +29,19 @@ export function putShown(local: Local, id: string, state: RecordState & { live: 
     id,
   )
   forgetChanges(store, id)
+  tellOf(local, id, state.live)
   // L1. What came before the thing that it needs.
   store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 2 WHERE waits_for = ?', id)
   if (isItem && !wasHere && shown.values) {
     keepLostTextsOf(local, id)
     if (state.tombstone) lookAtFilesOf(store, ownId(id))
   }
+}
+
+function tellOf({ news }: Local, id: string, { fields }: LiveState): void {
+  news.items()
+  const place = kindOf(id) === 'file' && (fields.place?.value as { item_id?: unknown } | undefined)
+  if (place && typeof place.item_id === 'string') news.files(place.item_id)
 }
 
 // Deleted with their item, they come back with it.

@@ -12,7 +12,7 @@ import { isInTable, markRecord, putState, readTable, rowOf, stateOf } from './st
 // uploaded each of them gets its stamp: so what was changed here has seen exactly what was merged
 // before it (R1).
 
-export type Local = Pick<Context, 'store' | 'now'>
+type Stamping = Pick<Context, 'store' | 'now'>
 
 // Other requests wait for a transaction.
 export const TRANSACTION_MS = 20
@@ -24,7 +24,7 @@ const IS_NEW = '*'
 const WAS_THERE = '+'
 
 // Answers whether there were any.
-export async function stampChanges(local: Local): Promise<boolean> {
+export async function stampChanges(local: Stamping): Promise<boolean> {
   const { store } = local
   let isChanged = false
   const first = () =>
@@ -43,7 +43,7 @@ export async function stampChanges(local: Local): Promise<boolean> {
 }
 
 // R5. When sync is set up. A device that joins has older settings of the board than the fleet (J6).
-export async function beginRecords(local: Local, isFounder: boolean): Promise<void> {
+export async function beginRecords(local: Stamping, isFounder: boolean): Promise<void> {
   const { store } = local
   store.write(() => {
     for (const id of settingIds) noteChange(store, id, isFounder ? IS_NEW : WAS_THERE)
@@ -79,7 +79,7 @@ export async function noteUnrecorded(store: Store): Promise<void> {
 }
 
 // Inside a write.
-export function stampRecord(local: Local, id: string): void {
+export function stampRecord(local: Stamping, id: string): void {
   const { now, store } = local
   const readNotes = () =>
     store.all<{ fields: string; changed_at: number }>(
