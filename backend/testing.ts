@@ -44,10 +44,15 @@ export function startTestBackend({
   paper,
   reports,
   onDisk = false,
+  store = null,
+  now = new Date('2026-03-05T10:00:00.000Z'),
   settings,
   ...options
 }: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs'> & {
   onDisk?: boolean
+  // One that was made already.
+  store?: Store | null
+  now?: Date
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
@@ -59,9 +64,9 @@ export function startTestBackend({
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
   if (settings) writeFileSync(home.settings, JSON.stringify(settings))
-  const store = openStore(onDisk ? home.database : ':memory:')
+  store ??= openStore(onDisk ? home.database : ':memory:')
   const clock = {
-    now: new Date('2026-03-05T10:00:00.000Z'),
+    now,
     pass(ms: number) {
       clock.now = new Date(clock.now.getTime() + ms)
     },

@@ -2,6 +2,7 @@ import type { itemChannels } from '../../shared/channels/items'
 import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { boardsOf } from '../kanban/boards'
+import { keepUnseenText } from '../sync/conflicts'
 import { changeMany, changeOne } from './changes'
 import { createItem } from './create'
 import { discardDraft } from './drafts'
@@ -27,7 +28,7 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
 
   'items:create': (payload, context) => createItem(context, payload),
 
-  'items:update': ({ id, ...change }, context) => {
+  'items:update': ({ id, began_from, ...change }, context) => {
     const item = requireItem(context.store, id)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
       throw new UserError(PAGE_LOCKED)
@@ -35,7 +36,11 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
     if (change.body_format !== undefined && change.body === undefined) {
       throw new UserError('Формат страницы меняется только вместе с её текстом')
     }
-    return changeOne(context, id, change)
+    if (change.body === undefined || began_from === undefined) return changeOne(context, id, change)
+    return context.store.write(() => {
+      keepUnseenText(context, item, began_from)
+      return changeOne(context, id, change)
+    })
   },
 
   'items:update-many': ({ updates }, context) =>

@@ -67,7 +67,7 @@ export function listTrash({ store }: Context): TrashEntry[] {
     .map(entry => ({ ...entry, locked: entry.locked === 1 }))
 }
 
-export function purgeItem({ store }: Context, id: string): void {
+export function purgeItem({ store }: Pick<Context, 'store'>, id: string): void {
   store.write(() => purge(store, 'id = ?', id))
 }
 

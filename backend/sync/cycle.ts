@@ -7,7 +7,10 @@ import { removeDeadKeys } from './joining/key-files'
 import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
 import { readLog } from './read-logs'
-import { markRecord, markRecordsOf } from './records'
+import { localOf } from './records/news'
+import { settlePlaces } from './records/show'
+import { noteUnrecorded, stampChanges } from './records/stamp-changes'
+import { markRecord, markRecordsOf } from './records/state'
 import { fleetIdOf, knowledgeOf } from './roster/knowledge'
 import { devicesOf } from './roster/members'
 import { ownNode } from './self'
@@ -23,6 +26,12 @@ export type Stop = 'no storage' | 'another fleet' | 'newer program' | 'emptied' 
 // Reads what the others wrote, then writes what is marked here. null: done.
 export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   const { store, storage, now } = exchange
+  const local = localOf(exchange)
+  // R5. What is older than sync itself.
+  if (lookedAt(store) === 0) await noteUnrecorded(store)
+  // Also when the storage can't be reached: an edit counts from when it was made.
+  const isChanged = await stampChanges(local)
+  await settlePlaces(local, isChanged)
   const stop = await manifestStop(storage, fleetIdOf(store))
   if (stop) return stop
 
@@ -44,7 +53,9 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   if (likeness.kind === 'another') takeNewIdentity(exchange, likeness.since)
   for (const member of members) {
     if (member === ownNode(store)) continue
-    await readLog(exchange, member, heads.get(member) ?? { kind: 'missing' })
+    const found = heads.get(member) ?? { kind: 'missing' }
+    if (await readLog(exchange, member, found)) await settlePlaces(local, true)
+    local.news.tell(exchange.emit)
   }
   store.write(() => {
     for (const { node, isRevoked } of devices) if (isRevoked) markRecordsOf(store, node)

@@ -1,3 +1,4 @@
+import type { Emit } from '../context'
 import type { Store } from '../store/store'
 import type { SyncStorage } from './storage'
 
@@ -8,4 +9,6 @@ export interface Exchange {
   now(): number
   // Letters and digits, as `backend/ids.ts` makes them.
   randomId(length: number): string
+  // For what the pages have to learn.
+  emit: Emit
 }

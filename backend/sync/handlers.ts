@@ -1,6 +1,7 @@
 import type { SyncStatus, syncChannels } from '../../shared/channels/sync'
 import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
+import { conflictHistory, listConflicts, resolveConflict } from './conflicts'
 import { storageHandlers } from './storage-handlers'
 
 const notYet = () => {
@@ -34,9 +35,9 @@ export const syncHandlers: HandlersOf<typeof syncChannels> = {
   'sync:create-backup-phrase': notYet,
   'sync:delete-backup-phrase': notYet,
 
-  'sync:conflicts-list': () => [],
-  'sync:conflicts-history': () => [],
-  'sync:resolve-conflict': notYet,
+  'sync:conflicts-list': (_payload, context) => listConflicts(context),
+  'sync:conflicts-history': (_payload, context) => conflictHistory(context),
+  'sync:resolve-conflict': (payload, context) => resolveConflict(context, payload),
 }
 
 // Sync can't be set up yet, whatever an old settings file says.

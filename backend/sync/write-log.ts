@@ -4,7 +4,9 @@ import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, type HeadName, headPath, logFolder, sealHead } from './head'
 import { recordLine } from './packed'
-import { markRecord } from './records'
+import { type Local, localOf } from './records/news'
+import { stampRecord } from './records/stamp-changes'
+import { markRecord, recordState } from './records/state'
 import { fleetOf, knowledgeOf } from './roster/knowledge'
 import { sealFile } from './sealed-files'
 import { lastMark, lastStamp, ownNode, ownSelf } from './self'
@@ -32,7 +34,6 @@ interface WrittenSegment extends Segment {
 
 interface MarkedRow {
   id: string
-  state: string
   mark: number
 }
 
@@ -50,9 +51,10 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
     }
   })
 
+  const local = localOf(exchange)
   const written: WrittenSegment[] = []
   for (let after = 0; ; ) {
-    const { content, records } = nextSegment(store, after, last)
+    const { content, records } = store.write(() => nextSegment(local, after, last))
     const newest = records.at(-1)
     if (!newest) break
     const name = randomId(16)
@@ -125,21 +127,30 @@ function segmentsInUse(store: Store, node: string): Segment[] {
 
 // The marked records after the mark `after`, as many as fit; at least one, if there is one.
 function nextSegment(
-  store: Store,
+  local: Local,
   after: number,
   last: number,
 ): { content: Buffer; records: WrittenSegment['records'] } {
+  const { store } = local
   const lines: Buffer[] = []
   const records: WrittenSegment['records'] = []
   let length = 0
-  for (;;) {
+  for (let newest = after; ; ) {
     const rows = store.all<MarkedRow>(
-      `SELECT id, state, mark FROM sync_records
+      `SELECT id, mark FROM sync_records
        WHERE mark > ? AND mark <= ? ORDER BY mark LIMIT ${ROWS_AT_ONCE}`,
-      records.at(-1)?.mark ?? after,
+      newest,
       last,
     )
-    for (const { id, state, mark } of rows) {
+    for (const { id, mark } of rows) {
+      // Changed a moment ago, it gets a newer mark and goes up next time.
+      if (hasChanged(store, id)) {
+        stampRecord(local, id)
+        newest = mark
+        continue
+      }
+      const state = recordState(store, id)
+      if (!state) continue
       const line = Buffer.from(recordLine(id, state))
       if (records.length > 0 && length + line.length > MAX_SEGMENT_BYTES) {
         return { content: Buffer.concat(lines), records }
@@ -147,9 +158,14 @@ function nextSegment(
       lines.push(line)
       length += line.length
       records.push({ id, mark, length: line.length })
+      newest = mark
     }
     if (rows.length < ROWS_AT_ONCE) return { content: Buffer.concat(lines), records }
   }
+}
+
+function hasChanged(store: Store, id: string): boolean {
+  return store.get('SELECT 1 FROM sync_changes WHERE record = ?', id) !== undefined
 }
 
 // Written down before it goes out: a device that is killed in between still knows its own head.

@@ -10,7 +10,7 @@ export async function startFleet(count: number): Promise<{ world: World; devices
   const shared = new SharedFiles(random)
   shared.isCalm = true
   const world = createWorld(random, shared)
-  const devices = Array.from({ length: count }, () => new Device(world))
+  const devices = Array.from({ length: count }, () => Device.create(world))
   const [first, ...others] = devices as [Device, ...Device[]]
   await first.found()
   for (const other of others) expect(await other.join(first)).toBe(true)
@@ -24,17 +24,10 @@ export async function exchange(world: World, devices: Device[], rounds = 3): Pro
   }
 }
 
-// A device that belongs to no fleet yet.
-export function newDevice(world: World): Device {
-  return new Device(world)
-}
-
 export function newPage(device: Device, text: string): string {
-  const id = `page ${text}`
-  device.write(id, 'text', text)
-  return id
+  return device.newItem(device.idsOf('projects')[0]!, text)
 }
 
 export function textOf(device: Device, id: string): string {
-  return String(device.records().get(id)?.live?.text?.value ?? '')
+  return device.invoke('items:get', { id })?.body ?? ''
 }

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { Device, type Image } from './device'
-import { Random } from './random'
+import { editByChance } from './edits'
+import { ids, Random } from './random'
 import { SharedFiles } from './shared-files'
 import { createWorld } from './world'
 
@@ -13,13 +14,14 @@ const STEPS = 250
 // Answers what is wrong once it is calm again.
 export async function runHistory(seed: number): Promise<string[]> {
   const random = new Random(seed)
+  ids.random = new Random(seed)
   const shared = new SharedFiles(random)
   const world = createWorld(random, shared)
-  let devices = Array.from({ length: 2 + random.below(4) }, () => new Device(world))
+  let devices = Array.from({ length: 2 + random.below(4) }, () => Device.create(world))
   const images: { device: Device; image: Image }[] = []
   let snapshot = new Map<string, Uint8Array>()
   let words = 0
-  const newWord = (kind: 'item' | 'text' | 'title') => `${kind}${++words}.`
+  const newWord = (kind: string) => `${kind}${++words}.`
 
   shared.isCalm = true
   await devices[0]!.found()
@@ -37,7 +39,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     if (!devices.some(device => device.node() === node)) devices[0]!.revoke(node)
   }
   await settle()
-  const newest = new Device(world)
+  const newest = Device.create(world)
   await newest.join(devices[0]!)
   devices.push(newest)
   const isQuiet = await settle()
@@ -69,7 +71,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     else if (chance < 920) await exchange(device, random.oneIn(4) ? random.below(30) : undefined)
     else if (chance < 930) device.clockErrorMs = random.pick([0, 0, -HOUR_MS, 3 * DAY_MS])
     else if (chance < 940) {
-      if (devices.length < 7) devices.push(new Device(world, device.image()))
+      if (devices.length < 7) devices.push(Device.copyOf(world, device.image()))
     } else if (chance < 950) images.push({ device, image: device.image() })
     else if (chance < 960) {
       const old = images.length > 0 && random.pick(images)
@@ -85,27 +87,14 @@ export async function runHistory(seed: number): Promise<string[]> {
       shared.files = others
     } else if (chance < 994) revoke(device)
     else if (devices.length < 7 && device.isMember()) {
-      const newcomer = new Device(world)
-      newcomer.write(newWord('item'), 'text', newWord('text'))
+      const newcomer = Device.create(world)
+      newcomer.newItem(newcomer.idsOf('projects')[0]!, newWord('text'))
       if (await newcomer.join(device)) devices.push(newcomer)
     }
   }
 
   function edit(device: Device): void {
-    const ids = [...device.records()].flatMap(([id, { live }]) => (live ? [id] : []))
-    const kind = random.below(20)
-    if (ids.length === 0 || kind < 2) {
-      const id = newWord('item')
-      device.write(id, 'text', newWord('text'))
-      device.set(id, { trashed: false, project: 'first' })
-      return
-    }
-    const id = random.pick(ids.slice(0, 6))
-    if (kind < 10) device.write(id, 'text', newWord('text'))
-    else if (kind < 13) device.write(id, 'title', newWord('title'))
-    else if (kind < 16) device.set(id, { project: random.pick(['first', 'second', 'third']) })
-    else if (kind < 19) device.set(id, { trashed: random.oneIn(2) })
-    else device.deleteForGood(id)
+    editByChance(device, random, newWord)
   }
 
   async function exchange(device: Device, stepsToLive?: number): Promise<void> {
@@ -159,17 +148,12 @@ export async function runHistory(seed: number): Promise<string[]> {
 }
 
 function differences(one: Device, other: Device): string[] {
-  const [mine, theirs] = [one.records(), other.records()]
+  const [mine, theirs] = [one.shown(), other.shown()]
   return [...new Set([...mine.keys(), ...theirs.keys()])].flatMap(id => {
-    const [here, there] = [shown(mine.get(id)), shown(theirs.get(id))]
-    if (isDeepStrictEqual(here, there)) return []
-    return [`${id}: ${JSON.stringify(here)} and ${JSON.stringify(there)}`]
+    const [here, there] = [mine.get(id), theirs.get(id)]
+    if (!here || !there) return `${id} stands only on ${(here ? one : other).node()}`
+    return Object.keys(here)
+      .filter(column => here[column] !== there[column])
+      .map(column => `${id}: ${column} is ${here[column]} and ${there[column]}`)
   })
-
-  function shown(state: ReturnType<typeof mine.get>) {
-    if (!state?.live) return null
-    const { fields, text } = state.live
-    const values = Object.entries(fields).map(([name, { value }]) => [name, value])
-    return { ...Object.fromEntries(values), text: text?.value }
-  }
 }

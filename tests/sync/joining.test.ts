@@ -22,8 +22,8 @@ import {
 } from '../../backend/sync/joining/newcomer'
 import { plainFile } from '../../backend/sync/plain-files'
 import { newSelf } from '../../backend/sync/self'
-import type { Device } from './device'
-import { exchange, newDevice, newPage, startFleet, textOf } from './fleet'
+import { Device } from './device'
+import { exchange, newPage, startFleet, textOf } from './fleet'
 import { Random } from './random'
 
 const HOUR_MS = 60 * 60 * 1000
@@ -33,7 +33,7 @@ it('J1: both show one code, any member lets in, and what was written before stay
   const [home, other] = devices as [Device, Device]
   const page = newPage(home, 'of the fleet')
   await exchange(world, devices)
-  const newcomer = newDevice(world)
+  const newcomer = Device.create(world)
   const own = newPage(newcomer, 'of the newcomer')
 
   const [here, there] = [newcomer.exchange(), other.exchange()]
@@ -69,7 +69,7 @@ it('J1: any file on the way may be late, cut or lost', async () => {
   const random = new Random(5)
   for (let run = 0; run < 10; run++) {
     world.time += HOUR_MS
-    const newcomer = newDevice(world)
+    const newcomer = Device.create(world)
     const [here, there] = [newcomer.exchange(), home.exchange()]
     await askToJoin(here)
     let harms = 12
@@ -103,7 +103,7 @@ it('J1: a storage that answers itself gets no code shown, and its keys are refus
   const { world, devices } = await startFleet(1)
   const [home] = devices as [Device]
   const { files } = world.shared
-  const newcomer = newDevice(world)
+  const newcomer = Device.create(world)
   const [here, there] = [newcomer.exchange(), home.exchange()]
   const pathOf = (step: string) => [...files.keys()].find(path => path.endsWith(`.${step}`))!
 
@@ -141,7 +141,7 @@ it('J1: nothing but what was committed to can be revealed', async () => {
   const { world, devices } = await startFleet(1)
   const [home] = devices as [Device]
   const { files } = world.shared
-  const newcomer = newDevice(world)
+  const newcomer = Device.create(world)
   await askToJoin(newcomer.exchange())
   await lookForRequests(home.exchange())
   const code = await codeToCompare(newcomer.exchange())
@@ -157,7 +157,7 @@ it('J1: nothing but what was committed to can be revealed', async () => {
 it('J1: a request ends by rejection, replacement, an hour, or a new key of the fleet', async () => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]
-  const newcomer = newDevice(world)
+  const newcomer = Device.create(world)
   const [here, there] = [newcomer.exchange(), home.exchange()]
   const ask = async () => {
     await askToJoin(here)
@@ -194,7 +194,7 @@ it('J1, J2: old requests shown once more and floods of new ones get nowhere', as
   const { world, devices } = await startFleet(1)
   const [home] = devices as [Device]
   const { files } = world.shared
-  const newcomer = newDevice(world)
+  const newcomer = Device.create(world)
   const [here, there] = [newcomer.exchange(), home.exchange()]
   const recorded = new Map<string, Uint8Array>()
   const record = () => {
@@ -240,7 +240,7 @@ it('J3, J5: the open key lets a device in until it is removed', async () => {
   home.revoke(lost.node())
   await exchange(world, [home])
 
-  const second = newDevice(world)
+  const second = Device.create(world)
   expect(await joinByOpenKey(second.exchange())).toBeNull()
   await exchange(world, [second, home])
   expect(textOf(second, page)).toContain('words')
@@ -249,7 +249,7 @@ it('J3, J5: the open key lets a device in until it is removed', async () => {
   const copy = world.shared.files.get('keys/open')!
   await removeKey(second.exchange(), 'open')
   await exchange(world, [second, home])
-  const third = newDevice(world)
+  const third = Device.create(world)
   expect(await joinByOpenKey(third.exchange())).toBe('no key')
   world.shared.files.set('keys/open', copy)
   expect(await joinByOpenKey(third.exchange())).toBe('wrong key')
@@ -266,7 +266,7 @@ it('J4, J5: a phrase lets in however it is typed, until there is another', async
   expect(phrase.split(' ')).toHaveLength(8)
   await exchange(world, devices)
 
-  const second = newDevice(world)
+  const second = Device.create(world)
   expect(await joinByPhrase(second.exchange(), old)).toBe('wrong key')
   const typed = ` ${phrase.toUpperCase().replaceAll(' ', '\n ')} `
   expect(await joinByPhrase(second.exchange(), typed)).toBeNull()
@@ -279,5 +279,5 @@ it('J4, J5: a phrase lets in however it is typed, until there is another', async
   home.revoke(second.node())
   expect((await keyBackups(home.exchange())).wrapPhrase).toBe(false)
   await exchange(world, [home])
-  expect(await joinByPhrase(newDevice(world).exchange(), phrase)).toBe('wrong key')
+  expect(await joinByPhrase(Device.create(world).exchange(), phrase)).toBe('wrong key')
 })

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { fleetOf, knowledgeOf } from '../../backend/sync/roster/knowledge'
 import { returnDevice } from '../../backend/sync/roster/members'
 import { Device } from './device'
-import { exchange, newDevice, newPage, startFleet, textOf } from './fleet'
+import { exchange, newPage, startFleet, textOf } from './fleet'
 
 it('K2: a revoked device reads nothing new, says so, and catches up once it is back', async () => {
   const { world, devices } = await startFleet(3)
@@ -38,8 +38,8 @@ it('K1, K3: what a revoked device writes or whom it lets in is taken by nobody',
   const real = shared.files
   shared.files = new Map([...real].filter(([path]) => !path.endsWith(home.node())))
   shared.files.delete(`heads/${third.node()}`)
-  const thief = new Device(world, stolen)
-  const accomplice = newDevice(world)
+  const thief = Device.copyOf(world, stolen)
+  const accomplice = Device.create(world)
   expect(await accomplice.join(thief)).toBe(true)
   const pages = [newPage(thief, 'by the thief'), newPage(accomplice, 'by the accomplice')]
   await exchange(world, [thief, accomplice])
@@ -79,7 +79,7 @@ it('K2: whoever was away reads on from any single head', async () => {
   const [home, lost, away] = devices as [Device, Device, Device]
   await exchange(world, devices)
   home.revoke(lost.node())
-  const newcomer = newDevice(world)
+  const newcomer = Device.create(world)
   expect(await newcomer.join(home)).toBe(true)
   const page = newPage(newcomer, 'by a device that nobody knew')
   await exchange(world, [home, newcomer])

@@ -2,6 +2,7 @@ import { beginAgain } from '../cycle'
 import type { Exchange } from '../fleet'
 import type { HeadName } from '../head'
 import { foundStorage } from '../manifest'
+import { noteSettings } from '../records/stamp-changes'
 import { firstKnowledge, type Knowledge, remember, withStatements } from '../roster/knowledge'
 import { SECRET_LENGTH } from '../roster/members'
 import { readStatement, type Signed, type Statement, state } from '../roster/statements'
@@ -12,20 +13,22 @@ export async function foundFleet(exchange: Exchange): Promise<boolean> {
   const { store, storage } = exchange
   const { self, first } = founding(exchange)
   if (!(await foundStorage(storage, first.id))) return false
-  enterFleet(exchange, self, withStatements(firstKnowledge(first.id), [first]))
+  enterFleet(exchange, self, withStatements(firstKnowledge(first.id), [first]), null)
   store.run('DELETE FROM sync_founding')
   return true
 }
 
-// What is here stays, and goes up (J6). `read`: the heads that the others are known to have written.
+// What is here stays, and goes up (J6). `read`: the heads that the others are known to have
+// written; null: this device is the first.
 export function enterFleet(
   { store }: Pick<Exchange, 'store'>,
   self: Self,
   known: Knowledge,
-  read: Record<string, HeadName> = {},
+  read: Record<string, HeadName> | null = {},
 ): void {
   store.write(() => {
     becomeSelf(store, self)
+    noteSettings(store, read === null)
     store.run('DELETE FROM sync_statements')
     store.run('DELETE FROM sync_fleet_keys')
     store.run('DELETE FROM sync_requests')
@@ -33,7 +36,7 @@ export function enterFleet(
     remember(store, known)
     beginAgain(store)
     store.run('DELETE FROM sync_own_heads')
-    for (const [node, { number, name }] of Object.entries(read)) {
+    for (const [node, { number, name }] of Object.entries(read ?? {})) {
       store.run(
         'INSERT INTO sync_read_heads (node, number, name) VALUES (?, ?, ?)',
         node,
