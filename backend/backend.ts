@@ -39,6 +39,7 @@ import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
 import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
+import { Sync } from './sync/service/sync'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
 
@@ -111,6 +112,7 @@ export function createBackend(options: BackendOptions): Backend {
   const servers = [context.captureChannel, context.mcpServer]
   const closeServers = () => Promise.all(servers.map(server => server.close()))
   for (const server of servers) void server.open(context)
+  context.sync.open()
   const cleanUp = () => {
     // What the last run left, and what came to an open page with moved text.
     fileTexts.wake()
@@ -174,12 +176,14 @@ export function createBackend(options: BackendOptions): Backend {
       clearTimeout(firstCleanUp)
       clearInterval(purge)
       context.reminders.close()
+      const exchanged = context.sync.close()
       context.backups.close()
       context.extractions.endAll()
       context.assistant.forget()
       if (context.imports.isRunning) await context.imports.close()
       events.close()
       await closeServers()
+      await exchanged
       fileTexts.close()
       // The last connection tidies the file.
       if (search.isReading) await search.close()
@@ -237,6 +241,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     captureChannel: new CaptureChannel(log),
     mcpServer: new McpServer(log),
     outsideDocuments: new OutsideDocuments(),
+    sync: new Sync({ ...basis, blobs }),
     assistant: new AssistantMemory(),
     masking: new Masking(basis),
     llmPatienceMs: options.llmPatienceMs ?? 4 * MINUTE_MS,

@@ -33,6 +33,7 @@ import type { Settings } from './settings/settings'
 import type { TreeLists } from './sidebar/tree-lists'
 import type { Spelling } from './spellcheck/spelling'
 import type { Store } from './store/store'
+import type { Sync } from './sync/service/sync'
 import type { Telemetry } from './telemetry/telemetry'
 
 // What every handler can reach.
@@ -84,6 +85,8 @@ export interface Context {
   captureChannel: CaptureChannel
   mcpServer: McpServer
   outsideDocuments: OutsideDocuments
+  // With the user's other devices.
+  sync: Sync
   assistant: AssistantMemory
   // Of the assistant's answers.
   masking: Masking

@@ -19,7 +19,10 @@ export async function openAttachment(
   const hash = attachmentHashOf(filename)
   if (!hash || isHidden(context, hash) || isDestroyed(context, hash)) return null
   const file = await context.blobs.open(hash)
-  if (!file) return null
+  if (!file) {
+    context.sync.ask(hash)
+    return null
+  }
   const { size } = await file.stat()
   return { mime: attachmentMimeOf(filename), size, content: file.createReadStream() }
 }

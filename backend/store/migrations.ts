@@ -719,4 +719,35 @@ export const migrations: readonly string[] = [
     is_withdrawn INTEGER NOT NULL DEFAULT 0
   ) WITHOUT ROWID;
   `,
+  `
+  -- Where this device exchanges with the others, and what proves who asks there.
+  CREATE TABLE sync_storage (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    choice TEXT NOT NULL,            -- JSON
+    conditional_writes INTEGER NOT NULL DEFAULT 0,
+    pushed_at TEXT,
+    pulled_at TEXT,
+    blobs_looked_at INTEGER NOT NULL DEFAULT 0
+  );
+  -- What is known of attachments there. Records that name one wait until it has gone up.
+  CREATE TABLE sync_blobs (
+    hash TEXT PRIMARY KEY,
+    state TEXT NOT NULL DEFAULT 'wanted',  -- wanted, stored, or missing: it isn't here either
+    size INTEGER,
+    parts_left INTEGER               -- that still have to go up
+  ) WITHOUT ROWID;
+  CREATE INDEX sync_blobs_wanted ON sync_blobs (size) WHERE state = 'wanted';
+  -- By their names there: those that no record here names.
+  CREATE TABLE sync_unnamed_blobs (
+    name TEXT PRIMARY KEY,
+    since INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  -- What is wrong with other devices.
+  CREATE TABLE sync_notices (
+    node TEXT NOT NULL,
+    kind TEXT NOT NULL,              -- newer: of a newer program; missed: others have read more of it
+    since INTEGER NOT NULL,
+    PRIMARY KEY (node, kind)
+  ) WITHOUT ROWID;
+  `,
 ]

@@ -6,6 +6,7 @@ import { compareIdentity, takeNewIdentity } from './identity'
 import { removeDeadKeys } from './joining/key-files'
 import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
+import { noteNotices } from './notices'
 import { readLog } from './read-logs'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
@@ -57,6 +58,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     if (await readLog(exchange, member, found)) await settlePlaces(local, true)
     local.news.tell(exchange.emit)
   }
+  noteNotices(exchange, heads, members)
   store.write(() => {
     for (const { node, isRevoked } of devices) if (isRevoked) markRecordsOf(store, node)
   })

@@ -25,10 +25,16 @@ export type Opened =
   // Written by a newer version of this program.
   | { kind: 'newer' }
 
-export type FileKind = 'head' | 'segment' | 'join' | 'key'
+export type FileKind = 'head' | 'segment' | 'blob' | 'join' | 'key'
 
 const FORM = 1
-const KIND_LETTERS: Record<FileKind, string> = { head: 'H', segment: 'S', join: 'J', key: 'K' }
+const KIND_LETTERS: Record<FileKind, string> = {
+  head: 'H',
+  segment: 'S',
+  blob: 'B',
+  join: 'J',
+  key: 'K',
+}
 export const HEADER_BYTES = 4
 const KEY_ID_BYTES = 8
 const SALT_BYTES = 16
@@ -51,6 +57,11 @@ export function sealFile(fleet: Fleet, kind: FileKind, path: string, content: Ui
     start = end
   }
   return Buffer.concat(parts)
+}
+
+export function sealedLength(contentLength: number): number {
+  const frames = Math.max(1, Math.ceil(contentLength / FRAME_BYTES))
+  return CONTENT_AT + contentLength + frames * TAG_BYTES
 }
 
 export function openFile(fleet: Fleet, kind: FileKind, path: string, file: Uint8Array): Opened {

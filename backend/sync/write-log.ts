@@ -3,6 +3,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, type HeadName, headPath, logFolder, sealHead } from './head'
+import { waitsForBlobs } from './blobs/named'
 import { recordLine } from './packed'
 import { type Local, localOf } from './records/news'
 import { stampRecord } from './records/stamp-changes'
@@ -35,6 +36,8 @@ interface WrittenSegment extends Segment {
 interface MarkedRow {
   id: string
   mark: number
+  // Where its old state lies.
+  segment: string | null
 }
 
 // `evenIfNothing`: the head is written anew although nothing is marked.
@@ -42,19 +45,19 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
   const { store, storage, randomId } = exchange
   if (!evenIfNothing && !hasMarks(store)) return
   const node = ownNode(store)
-  const { last, stamp, kept } = store.write(() => {
+  const { last, stamp, used } = store.write(() => {
     markSparseSegments(store, node)
     return {
       last: lastMark(store),
       stamp: lastStamp(store),
-      kept: segmentsInUse(store, node),
+      used: segmentsInUse(store, node),
     }
   })
 
   const local = localOf(exchange)
   const written: WrittenSegment[] = []
   for (let after = 0; ; ) {
-    const { content, records } = store.write(() => nextSegment(local, after, last))
+    const { content, records } = store.write(() => nextSegment(local, after, last, used))
     const newest = records.at(-1)
     if (!newest) break
     const name = randomId(16)
@@ -67,8 +70,9 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
     await setImmediate()
   }
 
+  if (written.length === 0 && !evenIfNothing) return
   const head = nextHead(exchange, stamp, [
-    ...kept,
+    ...segmentsNamed(store, used),
     ...written.map(({ name, length, hash }) => ({ name, length, hash })),
   ])
   const file = sealHead(knowledgeOf(store), ownSelf(store), head)
@@ -116,20 +120,31 @@ export function markSegment(store: Store, node: string, segment: string): void {
   for (const { id } of rows) markRecord(store, id)
 }
 
-function segmentsInUse(store: Store, node: string): Segment[] {
-  return store.all<Segment>(
-    `SELECT name, length, hash FROM sync_own_segments
+function segmentsInUse(store: Store, node: string): Set<string> {
+  const rows = store.all<{ name: string }>(
+    `SELECT name FROM sync_own_segments
      WHERE unnamed_since IS NULL AND EXISTS
        (SELECT 1 FROM sync_records WHERE home = ? AND segment = name AND mark IS NULL)`,
     node,
   )
+  return new Set(rows.map(({ name }) => name))
 }
 
-// The marked records after the mark `after`, as many as fit; at least one, if there is one.
+function segmentsNamed(store: Store, names: Set<string>): Segment[] {
+  return store.all<Segment>(
+    `SELECT name, length, hash FROM sync_own_segments
+     WHERE unnamed_since IS NULL AND name IN (SELECT value FROM json_each(?))`,
+    JSON.stringify([...names]),
+  )
+}
+
+// The marked records after the mark `after`, as many as fit; at least one, if there is one. The
+// segments of those that can't go up yet stay in use.
 function nextSegment(
   local: Local,
   after: number,
   last: number,
+  used: Set<string>,
 ): { content: Buffer; records: WrittenSegment['records'] } {
   const { store } = local
   const lines: Buffer[] = []
@@ -137,20 +152,26 @@ function nextSegment(
   let length = 0
   for (let newest = after; ; ) {
     const rows = store.all<MarkedRow>(
-      `SELECT id, mark FROM sync_records
+      `SELECT id, mark, segment FROM sync_records
        WHERE mark > ? AND mark <= ? ORDER BY mark LIMIT ${ROWS_AT_ONCE}`,
       newest,
       last,
     )
-    for (const { id, mark } of rows) {
+    for (const { id, mark, segment } of rows) {
       // Changed a moment ago, it gets a newer mark and goes up next time.
       if (hasChanged(store, id)) {
         stampRecord(local, id)
+        if (segment) used.add(segment)
         newest = mark
         continue
       }
       const state = recordState(store, id)
       if (!state) continue
+      if (waitsForBlobs(store, id, state)) {
+        if (segment) used.add(segment)
+        newest = mark
+        continue
+      }
       const line = Buffer.from(recordLine(id, state))
       if (records.length > 0 && length + line.length > MAX_SEGMENT_BYTES) {
         return { content: Buffer.concat(lines), records }

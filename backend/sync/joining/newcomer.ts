@@ -91,6 +91,10 @@ export async function applyApproval(exchange: Exchange): Promise<EnrollApplyResu
   return { applied: true }
 }
 
+export function hasJoined(store: Store): boolean {
+  return rowOf(store)?.is_applied === 1
+}
+
 // Changes nothing once it was let in.
 export async function withdrawRequest({ store, storage }: Exchange): Promise<void> {
   const row = rowOf(store)

@@ -1,0 +1,170 @@
+import type { StorageChoice, SyncStatus, syncChannels } from '../../shared/channels/sync'
+import type { Context, HandlersOf } from '../context'
+import { rejectionText, UserError } from '../errors'
+import { beginAgain } from './cycle'
+import { isShutOut } from './gather'
+import { foundFleet } from './joining/enter'
+import { joinByOpenKey, joinByPhrase, type Refusal, storeOpenKey } from './joining/invitations'
+import {
+  applyApproval,
+  askToJoin,
+  codeToCompare,
+  hasJoined,
+  withdrawRequest,
+} from './joining/newcomer'
+import { foundStorage, readManifest } from './manifest'
+import { openNetwork, openStorage } from './open-storage'
+import { refusesToReplace } from './probe-storage'
+import { fleetIdOf } from './roster/knowledge'
+import { chosenStorage, isSamePlace } from './service/chosen-storage'
+import { refusalTexts } from './service/words'
+import type { SyncStorage } from './storage'
+
+// How this device comes into a fleet, as its first member or as a new one.
+export const fleetHandlers: Pick<
+  HandlersOf<typeof syncChannels>,
+  | 'sync:configure'
+  | 'sync:founder'
+  | 'sync:join-open'
+  | 'sync:join-phrase'
+  | 'sync:enroll-start'
+  | 'sync:enroll-sas'
+  | 'sync:enroll-apply'
+  | 'sync:enroll-cancel'
+> = {
+  'sync:configure': async ({ enabled, ...choice }, context) => {
+    const { store, sync } = context
+    const present = chosenStorage(store)?.choice
+    // Without a descriptor a network storage is the one set up before.
+    const isMeant = (present: StorageChoice) =>
+      isSamePlace(present, choice) ||
+      (present.backendType === choice.backendType && choice.backendType !== 'folder' && !choice.descriptor)
+    const isPresent = present !== undefined && isMeant(present)
+    if (!enabled) {
+      // Perhaps the beginning of a join. Until that is done, the present fleet stays.
+      sync.candidate = isPresent && !choice.descriptor ? present : choice
+      if (isPresent) await sync.change(async () => sync.switch(false))
+      return sync.success
+    }
+    if (!present) throw new UserError('Сначала настройте синхронизацию')
+    await sync.change(async () => {
+      const isKnown = !choice.descriptor || JSON.stringify(choice) === JSON.stringify(present)
+      if (isPresent && isKnown) return sync.switch(true)
+      // The same data under another path, or another way in.
+      const storage = openStorage(choice)
+      if (!(await isHome(context, storage))) {
+        throw new UserError('В этом хранилище другие данные. Сначала подключитесь к нему')
+      }
+      sync.choose(choice, await isDurable(choice), true)
+    })
+    return sync.success
+  },
+
+  'sync:founder': ({ cloudKey, ...choice }, context) =>
+    enter(context, choice, async storage => {
+      const { store, sync } = context
+      const exchange = sync.exchangeOver(storage)
+      const manifest = await readManifest(storage)
+      const present = chosenStorage(store)?.choice
+      // Its storage was emptied, or the last try was cut off: the fleet lives on.
+      const isEmptied =
+        manifest.kind === 'missing' && present !== undefined && isSamePlace(present, choice)
+      const isAgain = (isEmptied && isMember(context)) || (await isHome(context, storage))
+      if (isAgain) {
+        await foundStorage(storage, fleetIdOf(store))
+        beginAgain(store)
+      } else if (!(await foundFleet(exchange))) {
+        return 'В этом хранилище уже есть данные Zelkora. Если они ваши, подключитесь к ним'
+      }
+      if (cloudKey) await storeOpenKey(exchange)
+      return null
+    }),
+
+  'sync:join-open': (choice, context) =>
+    enter(context, choice, async storage => {
+      if (await isHome(context, storage)) return comeBack(context)
+      const refusal = await joinByOpenKey(context.sync.exchangeOver(storage))
+      if (refusal !== 'wrong key') return inWords(refusal)
+      return 'Ключ в хранилище больше не подходит. Запросите подключение на первом устройстве'
+    }),
+
+  'sync:join-phrase': ({ phrase, ...choice }, context) =>
+    enter(context, choice, async storage => {
+      const refusal = await joinByPhrase(context.sync.exchangeOver(storage), phrase)
+      // The page has a text of its own for words that don't fit.
+      return refusal === 'wrong key' ? '' : inWords(refusal)
+    }),
+
+  'sync:enroll-start': async (_payload, { sync }) => {
+    if (!sync.candidate) throw new UserError('Сначала выберите хранилище')
+    const refusal = await askToJoin(sync.exchangeOver(openStorage(sync.candidate)))
+    if (refusal) throw new UserError(refusalTexts[refusal])
+  },
+
+  'sync:enroll-sas': async (_payload, { sync }) =>
+    sync.candidate ? codeToCompare(sync.exchangeOver(openStorage(sync.candidate))) : '',
+
+  'sync:enroll-apply': async (_payload, { store, sync }) => {
+    const choice = sync.candidate
+    // Let in before, it says so again.
+    if (!choice) return { applied: hasJoined(store) }
+    return sync.change(async () => {
+      const answer = await applyApproval(sync.exchangeOver(openStorage(choice)))
+      if (answer.applied) sync.choose(choice, await isDurable(choice), false)
+      return answer
+    })
+  },
+
+  'sync:enroll-cancel': async (_payload, { sync }) => {
+    const choice = sync.candidate
+    sync.candidate = null
+    if (choice) await withdrawRequest(sync.exchangeOver(openStorage(choice)))
+  },
+}
+
+// `work` answers why this device isn't in the fleet of the storage, or null.
+async function enter(
+  { log, sync }: Context,
+  choice: StorageChoice,
+  work: (storage: SyncStorage) => Promise<string | null>,
+): Promise<SyncStatus> {
+  const refusal = await sync.change(async () => {
+    try {
+      const refusal = await work(openStorage(choice))
+      if (refusal === null) sync.choose(choice, await isDurable(choice), true)
+      return refusal
+    } catch (error) {
+      const text = rejectionText(error)
+      if (text === '') log.error('sync', error)
+      throw error
+    }
+  })
+  if (refusal === null) return sync.success
+  return { ...sync.status(), enabled: false, lastError: refusal || null }
+}
+
+function inWords(refusal: Exclude<Refusal, 'wrong key'> | null): string | null {
+  return refusal && refusalTexts[refusal]
+}
+
+// The storage holds the fleet that this device belongs to.
+async function isHome(context: Context, storage: SyncStorage): Promise<boolean> {
+  if (!isMember(context)) return false
+  const manifest = await readManifest(storage)
+  return manifest.kind === 'whole' && manifest.fleet === fleetIdOf(context.store)
+}
+
+function isMember({ store }: Context): boolean {
+  return store.get('SELECT 1 FROM sync_fleet') !== undefined && !isShutOut(store)
+}
+
+// P4. What this device had written there is gone: it goes up again.
+function comeBack({ store }: Context): null {
+  beginAgain(store)
+  return null
+}
+
+// Null descriptor: a folder, where nothing tells what others are just writing.
+async function isDurable({ descriptor }: StorageChoice): Promise<boolean> {
+  return descriptor ? refusesToReplace(openNetwork(descriptor)) : false
+}
