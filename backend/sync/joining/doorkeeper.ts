@@ -27,7 +27,8 @@ import {
 // The side of the fleet's devices, which answer by themselves and let in when a person says so
 // (docs/sync.md: J1, J2).
 
-const HOUR_MS = 60 * 60 * 1000
+const MINUTE_MS = 60 * 1000
+const HOUR_MS = 60 * MINUTE_MS
 const ANSWERS_AN_HOUR = 5
 
 interface Row {
@@ -97,6 +98,13 @@ export function openRequests({ store, now }: Pick<Exchange, 'store' | 'now'>): S
   return rowsOf(store)
     .filter(row => isOpen(row, now()) && row.key === key)
     .flatMap(({ request, code }) => (code ? [{ id: request, sas: code }] : []))
+}
+
+// A device has asked a moment ago, and its code isn't known yet.
+export function isSomebodyWaiting({ store, now }: Pick<Exchange, 'store' | 'now'>): boolean {
+  const sql = `SELECT 1 FROM sync_requests
+    WHERE code IS NULL AND NOT is_closed AND NOT is_withdrawn AND answered_at > ?`
+  return store.get(sql, now() - 2 * MINUTE_MS) !== undefined
 }
 
 // Hands over keys and roster to exactly the device whose code was shown. False: the request is no

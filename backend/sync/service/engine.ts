@@ -6,7 +6,7 @@ import { lookAfterBlobs } from '../blobs/look'
 import { BlobUploads } from '../blobs/uploads'
 import { runCycle, type Stop } from '../cycle'
 import type { Exchange } from '../fleet'
-import { lookForRequests } from '../joining/doorkeeper'
+import { isSomebodyWaiting, lookForRequests } from '../joining/doorkeeper'
 import type { FolderWatch, SyncStorage } from '../storage'
 import { writeLog } from '../write-log'
 import { stoppable } from './stoppable'
@@ -20,6 +20,8 @@ const CALM_MS = 2 * SECOND_MS
 const LONGEST_WRITING_MS = 15 * SECOND_MS
 const LONGEST_PAUSE_MS = 10 * MINUTE_MS
 const REQUESTS_MS = 10 * SECOND_MS
+// While somebody waits for a code.
+const ANSWERS_MS = 2 * SECOND_MS
 const TOO_MANY_MS = 60 * MINUTE_MS
 const SIGN_OF_LIFE_DAYS = 3
 
@@ -193,6 +195,7 @@ export class Engine {
     try {
       const { appeared, areTooMany } = await lookForRequests(this.exchange)
       for (const request of appeared) this.listener.onRequest(request)
+      if (isSomebodyWaiting(this.exchange)) this.nextLookAt = performance.now() + ANSWERS_MS
       if (!areTooMany) return
       this.tooManyUntil = performance.now() + TOO_MANY_MS
       this.listener.onNews()
