@@ -38,7 +38,9 @@ export const fleetHandlers: Pick<
     // Without a descriptor a network storage is the one set up before.
     const isMeant = (present: StorageChoice) =>
       isSamePlace(present, choice) ||
-      (present.backendType === choice.backendType && choice.backendType !== 'folder' && !choice.descriptor)
+      (present.backendType === choice.backendType &&
+        choice.backendType !== 'folder' &&
+        !choice.descriptor)
     const isPresent = present !== undefined && isMeant(present)
     if (!enabled) {
       // Perhaps the beginning of a join. Until that is done, the present fleet stays.

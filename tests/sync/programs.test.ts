@@ -1,5 +1,4 @@
-import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -137,4 +136,129 @@ describe.each(storages)('over %s', (_name, open) => {
       expect(program.invoke('sync:roster-devices')).toHaveLength(4)
     }
   }, 60_000)
+})
+
+describe('devices that share a folder', () => {
+  it('T2 to T4: of two texts written at once one holds, and the other is told of and kept', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const page = newPage(home, '<p>начало</p>')
+    await exchange(home, other)
+    home.invoke('items:update', { id: page, body: '<p>дома</p>' })
+    await home.invoke('sync:run')
+    other.clock.pass(60_000)
+    other.invoke('items:update', { id: page, body: '<p>в дороге</p>' })
+    await exchange(other, home)
+
+    expect([home, other].map(program => textOf(program, page))).toEqual([
+      ...['<p>в дороге</p>', '<p>в дороге</p>'],
+    ])
+    const [conflict] = other.invoke('sync:conflicts-list')
+    expect(conflict).toMatchObject({ itemId: page, node: home.invoke('sync:status').node })
+    expect(home.invoke('sync:conflicts-list')).toEqual([])
+    other.invoke('sync:resolve-conflict', {
+      versionId: conflict?.versionId ?? '',
+      action: 'take-incoming',
+    })
+    await exchange(other, home)
+    expect(textOf(home, page)).toBe('<p>дома</p>')
+  })
+
+  it('a picture comes to whoever looks at it, and a large file in parts', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const bytes = Buffer.alloc(9_000_000, 'Кадр за кадром')
+    const page = newPage(home, '<p></p>')
+    const { url } = await home.invoke('attachments:save', {
+      itemId: page,
+      mime: 'image/png',
+      bytes,
+    })
+    home.invoke('items:update', { id: page, body: `<img src="${url}">` })
+    const filename = url.split('/').at(-1) ?? ''
+
+    const arrived = vi.fn()
+    other.backend.onEvent(name => name === 'attachments:arrived' && arrived())
+    await vi.waitFor(async () => {
+      await exchange(home, other)
+      const picture = await other.backend.openAttachment(filename)
+      const parts: Buffer[] = []
+      for await (const part of picture?.content ?? []) parts.push(part as Buffer)
+      expect(Buffer.concat(parts).equals(bytes)).toBe(true)
+    }, 20_000)
+    const names = readdirSync(join(folder, 'blobs'))
+    expect(names).toHaveLength(3)
+    expect(names.some(name => filename.includes(name))).toBe(false)
+  }, 40_000)
+
+  it('K2, K3: a revoked device reads nothing new until it is returned', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const { node } = other.invoke('sync:status')
+    expect(() => other.invoke('sync:revoke-device', { node })).toThrow('на нём самом')
+    home.invoke('sync:revoke-device', { node })
+    const page = newPage(home, '<p>не для всех</p>')
+    await exchange(home)
+    expect((await other.invoke('sync:run')).lastError).toContain('отключено от синхронизации')
+    expect(textOf(other, page)).toBeNull()
+    expect(home.invoke('sync:roster-devices')).toContainEqual({ node, revoked: true })
+
+    home.invoke('sync:unrevoke-device', { node })
+    await exchange(home, other)
+    expect(textOf(other, page)).toBe('<p>не для всех</p>')
+  })
+
+  it('D1: what is deleted for good on one device goes on the other', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const page = newPage(home, '<p>лишнее</p>')
+    await exchange(home, other)
+    other.invoke('items:delete', { id: page })
+    await exchange(other, home)
+    expect(home.invoke('items:list')).toEqual([])
+    expect(home.invoke('items:trash-list')).toHaveLength(1)
+    other.invoke('items:trash-purge', { id: page })
+    await exchange(other, home)
+    expect(home.invoke('items:trash-list')).toEqual([])
+  })
+
+  it('P4, S3: an emptied or exchanged folder deletes nothing, and can be set up again', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const page = newPage(home, '<p>цело</p>')
+    await exchange(home, other)
+    const files = readdirSync(folder)
+    const away = mkdtempSync(join(tmpdir(), 'zelkora-away-'))
+    ends.push(() => rmSync(away, { recursive: true, force: true }))
+    for (const name of files) renameSync(join(folder, name), join(away, name))
+
+    expect((await home.invoke('sync:run')).lastError).toContain('нет данных Zelkora')
+    expect(readdirSync(folder)).toEqual([])
+    await home.invoke('sync:configure', { ...overFolder(), enabled: false })
+    await found(home, overFolder(), true)
+    expect((await other.invoke('sync:run')).lastError).toContain('пропало то, что записало это')
+    expect(await other.invoke('sync:join-open', overFolder())).toMatchObject({ enabled: true })
+    other.invoke('items:update', { id: page, body: '<p>цело и здесь</p>' })
+    await exchange(other, home)
+    expect(textOf(home, page)).toBe('<p>цело и здесь</p>')
+
+    writeFileSync(join(folder, 'zelkora.json'), '{"version":1,"fleet":"another"}')
+    expect((await home.invoke('sync:run')).lastError).toContain('данные другой синхронизации')
+    expect(textOf(home, page)).toBe('<p>цело и здесь</p>')
+  })
+
+  it('a join that is given up leaves the present fleet as it was', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const elsewhere = join(folder, 'elsewhere')
+    const stranger = start()
+    await found(stranger, { backendType: 'folder', folderPath: elsewhere })
+    const before = home.invoke('sync:status')
+    await home.invoke('sync:configure', {
+      ...{ backendType: 'folder', folderPath: elsewhere, enabled: false },
+    })
+    await home.invoke('sync:enroll-start')
+    expect(readdirSync(join(elsewhere, 'joins'))).toHaveLength(1)
+    await home.invoke('sync:enroll-cancel')
+    expect(readdirSync(join(elsewhere, 'joins'))).toEqual([])
+    const { folderPath, node, enabled } = home.invoke('sync:status')
+    expect({ folderPath, node, enabled }).toMatchObject({ folderPath: before.folderPath, enabled })
+    const page = newPage(home, '<p>как раньше</p>')
+    await exchange(home, other)
+    expect(textOf(other, page)).toBe('<p>как раньше</p>')
+  })
 })

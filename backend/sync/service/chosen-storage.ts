@@ -26,13 +26,14 @@ export function chosenStorage(store: Store): ChosenStorage | null {
     'SELECT choice, conditional_writes, pushed_at, pulled_at FROM sync_storage',
   )
   return (
-    row && {
+    (row && {
       choice: JSON.parse(row.choice) as StorageChoice,
       conditionalWrites: row.conditional_writes === 1,
       pushedAt: row.pushed_at,
       pulledAt: row.pulled_at,
-    }
-  ) ?? null
+    }) ??
+    null
+  )
 }
 
 // What lies there is looked at anew.

@@ -116,7 +116,6 @@ export class Sync {
     settings.save({ sync: { ...settings.onDevice().sync, enabled } })
   }
 
-
   exchangeOver(storage: SyncStorage): Exchange {
     const { emit, now, store } = this.context
     return { store, storage, emit, randomId, now: () => now().getTime() }
