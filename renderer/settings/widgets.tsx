@@ -8,7 +8,7 @@ import { Button, cn, SectionLabel, Switch } from '../ui'
 export const ANCHOR_ATTR = 'data-settings-anchor'
 
 interface TabHeaderProps {
-  title: string
+  title: ReactNode
   hint?: ReactNode
   actions?: ReactNode
 }
@@ -100,7 +100,7 @@ export function SettingsSwitchRow({
 }
 
 interface SettingsRowProps {
-  label: string
+  label: ReactNode
   hint?: ReactNode
   anchorId?: string
   children: ReactNode
@@ -118,7 +118,7 @@ export function SettingsRow({ label, hint, anchorId, children }: SettingsRowProp
   )
 }
 
-function RowText({ id, label, hint }: { id: string; label: string; hint: ReactNode }) {
+function RowText({ id, label, hint }: { id: string; label: ReactNode; hint: ReactNode }) {
   return (
     <span className="min-w-0 flex-1">
       <span id={id} className="block">

@@ -1,1 +1,5 @@
-export { bumpVersionEpoch } from './version-checkout'
+export { LowDiffText } from './diff-text'
+export { itemOnScreen } from './item-on-screen'
+export { useTextDiff } from './use-text-diff'
+export { liveItemAsVersion } from './version-changes'
+export { bumpVersionEpoch, replaceStored } from './version-checkout'
