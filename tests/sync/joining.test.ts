@@ -246,14 +246,25 @@ it('J3, J5: the open key lets a device in until it is removed', async () => {
   expect(textOf(second, page)).toContain('words')
   expect(home.others()).toEqual([second.node()])
 
-  const copy = world.shared.files.get('keys/open')!
+  const { shared } = world
+  const before = new Map(shared.files)
   await removeKey(second.exchange(), 'open')
   await exchange(world, [second, home])
   const third = newDevice(world)
   expect(await joinByOpenKey(third.exchange())).toBe('no key')
-  world.shared.files.set('keys/open', copy)
+  const after = shared.files
+  after.set('keys/open', before.get('keys/open')!)
   expect(await joinByOpenKey(third.exchange())).toBe('wrong key')
   expect(await keyBackups(home.exchange())).toEqual({ cloudKey: false, wrapPhrase: false })
+
+  // Who copied the whole storage in time can join that copy, but has no say in the fleet.
+  shared.files = before
+  expect(await joinByOpenKey(third.exchange())).toBeNull()
+  third.revoke(home.node())
+  await exchange(world, [third])
+  after.set(`heads/${third.node()}`, shared.files.get(`heads/${third.node()}`)!)
+  shared.files = after
+  await exchange(world, [home, second])
   expect(home.others()).toEqual([second.node()])
 })
 
