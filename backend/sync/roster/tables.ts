@@ -41,16 +41,14 @@ const TABLES = [
     answer TEXT,
     is_applied INTEGER NOT NULL DEFAULT 0
   )`,
-  // Requests of other devices that this one answered. `key`: the fleet's key that the answer was
-  // made of; `code` and `keys`: of the device, once it revealed them; `approval`: the file that
-  // lets it in.
+  // Requests of other devices. `answer`: the file, when this device made it. Once the device
+  // revealed its keys: the code that it shows, and what lets it in. `approval`: the file that does.
   `CREATE TABLE sync_requests (
     request TEXT PRIMARY KEY,
-    commitment TEXT,
-    answered_at INTEGER NOT NULL,
-    key TEXT NOT NULL,
+    seen_at INTEGER NOT NULL,
+    answer BLOB,
     code TEXT,
-    keys TEXT,
+    revealed TEXT,
     approval BLOB,
     is_closed INTEGER NOT NULL DEFAULT 0,
     is_withdrawn INTEGER NOT NULL DEFAULT 0
