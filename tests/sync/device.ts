@@ -3,7 +3,6 @@ import { expect } from 'vitest'
 import { Store } from '../../backend/store/store'
 import { beginAgain, runCycle, type Stop } from '../../backend/sync/cycle'
 import type { Exchange } from '../../backend/sync/fleet'
-import { isShutOut } from '../../backend/sync/gather'
 import {
   approveRequest,
   lookForRequests,
@@ -17,6 +16,7 @@ import { unpackState } from '../../backend/sync/packed'
 import { changeRecord, deleteRecord } from '../../backend/sync/records'
 import { fleetIdOf } from '../../backend/sync/roster/knowledge'
 import { devicesOf, revokeDevice } from '../../backend/sync/roster/members'
+import { isShutOut } from '../../backend/sync/roster/shut-out'
 import { createRosterTables } from '../../backend/sync/roster/tables'
 import { becomeSelf, newSelf, ownNode } from '../../backend/sync/self'
 import type { SyncStorage } from '../../backend/sync/storage'

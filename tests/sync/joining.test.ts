@@ -199,6 +199,7 @@ it('J1, J2: requests of others shown once more get nowhere', async () => {
   const joins = () => [...files].filter(([path]) => path.startsWith('joins/'))
   const showAgain = async (recorded: ReturnType<typeof joins>) => {
     for (const [path] of joins()) files.delete(path)
+    await lookForRequests(home.exchange())
     for (const [path, file] of recorded) files.set(path, file)
     for (const member of [home, other]) {
       for (let look = 0; look < 2; look++) await lookForRequests(member.exchange())

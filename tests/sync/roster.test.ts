@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { readHeads } from '../../backend/sync/gather'
 import { sealHead } from '../../backend/sync/head'
 import { fleetOf, knowledgeOf } from '../../backend/sync/roster/knowledge'
-import { returnDevice } from '../../backend/sync/roster/members'
+import { devicesOf, returnDevice } from '../../backend/sync/roster/members'
 import { ownSelf } from '../../backend/sync/self'
 import { Device } from './device'
 import { exchange, newDevice, newPage, startFleet, textOf } from './fleet'
@@ -17,6 +17,7 @@ it('K2: a revoked device reads nothing new, says so, and catches up once it is b
   await exchange(world, [home, third])
 
   expect(await lost.cycle()).toBe('revoked')
+  expect(devicesOf(lost.exchange())[0]).toEqual({ node: lost.node(), isRevoked: true })
   expect(textOf(lost, page)).toContain('first')
   expect(textOf(third, page)).toContain('second')
 
@@ -77,7 +78,7 @@ it('K2: a key that a revoked device slipped in is used no more', async () => {
   }
 })
 
-it('S4: a head in another device’s name, and keys of a revoked device, are refused', async () => {
+it('S4: heads in another device’s name, and what a revoked one adds to its own, are refused', async () => {
   const { world, devices } = await startFleet(3)
   const [home, lost, third] = devices as [Device, Device, Device]
   await exchange(world, devices)
@@ -98,6 +99,11 @@ it('S4: a head in another device’s name, and keys of a revoked device, are ref
   const { known: after, heads } = readHeads(before, ownSelf(home.store), files)
   expect([...heads.values()].map(({ kind }) => kind)).toEqual(['broken', 'whole'])
   expect(after).toBe(before)
+
+  // Nor can it make the others believe that they were revoked.
+  lost.revoke(home.node())
+  const notice = new Map([[lost.node(), sealHead(knowledgeOf(lost.store), thief, head)]])
+  expect(readHeads(before, ownSelf(home.store), notice).revoked).toEqual([])
 })
 
 it('K2: whoever was away reads on from any single head', async () => {

@@ -2,12 +2,12 @@ import type { KeyObject } from 'node:crypto'
 import type { SyncEnrollRequest } from '../../../shared/channels/sync'
 import type { Store } from '../../store/store'
 import type { Exchange } from '../fleet'
-import { isShutOut } from '../gather'
 import type { HeadName } from '../head'
 import { plainFile, readPlain } from '../plain-files'
 import { keyBytes, writingKey } from '../roster/keys'
 import { knowledgeOf, remember } from '../roster/knowledge'
 import { withMember } from '../roster/members'
+import { isShutOut } from '../roster/shut-out'
 import { nodeOfKeys, ownNode } from '../self'
 import {
   AnswerSchema,
