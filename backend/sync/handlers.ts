@@ -1,6 +1,7 @@
 import type { SyncStatus, syncChannels } from '../../shared/channels/sync'
 import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
+import { storageHandlers } from './storage-handlers'
 
 const notYet = () => {
   throw new UserError('Синхронизация ещё не готова')
@@ -12,10 +13,7 @@ export const syncHandlers: HandlersOf<typeof syncChannels> = {
   'sync:run': notYet,
   'sync:configure': notYet,
 
-  'sync:detect-clouds': notYet,
-  'sync:pick-folder': notYet,
-  'sync:probe-folder': notYet,
-  'sync:test-connection': notYet,
+  ...storageHandlers,
 
   'sync:founder': notYet,
   'sync:join-open': notYet,
