@@ -706,14 +706,13 @@ export const migrations: readonly string[] = [
     answer TEXT,                     -- the first that came; none other counts
     is_applied INTEGER NOT NULL DEFAULT 0
   );
-  -- Requests of other devices that this one answered.
+  -- Requests of other devices.
   CREATE TABLE sync_requests (
     request TEXT PRIMARY KEY,
-    commitment TEXT,
-    answered_at INTEGER NOT NULL,
-    key TEXT NOT NULL,               -- of the fleet, which the answer was made of
-    code TEXT,                       -- of the device, once it revealed its keys
-    keys TEXT,
+    seen_at INTEGER NOT NULL,
+    answer BLOB,                     -- the file, when this device made it
+    code TEXT,                       -- that the other device shows, once it revealed its keys
+    revealed TEXT,
     approval BLOB,                   -- the file that lets it in
     is_closed INTEGER NOT NULL DEFAULT 0,
     is_withdrawn INTEGER NOT NULL DEFAULT 0

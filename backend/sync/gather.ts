@@ -1,4 +1,3 @@
-import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import { headPath, openHead, type ReadHead, revokedBy } from './head'
 import {
@@ -8,9 +7,9 @@ import {
   withFleetKeys,
   withStatements,
 } from './roster/knowledge'
-import { additionsBehind } from './roster/roster'
+import { hearRevoked } from './roster/shut-out'
 import { isSignedBy } from './sealed-files'
-import { ownNode, ownSelf, publicKey, type Self } from './self'
+import { ownSelf, publicKey, type Self } from './self'
 import type { SyncStorage } from './storage'
 
 // Reads all heads, and learns from them who belongs to the fleet.
@@ -85,31 +84,8 @@ export function readHeads(
   return { known, heads, revoked: unopened.flatMap(({ file }) => revokedBy(file)) }
 }
 
-// This device was revoked, as far as it knows.
-export function isShutOut(store: Store): boolean {
-  return isOut(knowledgeOf(store), ownNode(store), heardRevoked(store))
-}
-
-// `heard`: additions that others call revoked in heads that this member can't open.
-export function isOut({ statements, roster }: Knowledge, node: string, heard: string[]): boolean {
-  const addition = roster.members.get(node)?.speaksBy
-  if (!addition) return true
-  const news = heard.filter(id => !roster.revokedAdditions.has(id))
-  return additionsBehind(statements, addition).some(id => news.includes(id))
-}
-
 function isFrom({ fleet, roster }: Knowledge, node: string, file: Uint8Array): boolean {
   const member = roster.members.get(node)
   if (!member?.wasMember || member.invitation) return false
   return isSignedBy(fleet, headPath(node), file, publicKey('Ed25519', member.keys.signing))
-}
-
-function hearRevoked(store: Store, revoked: string[]): void {
-  const heard = JSON.stringify([...new Set(revoked)].sort())
-  store.run('UPDATE sync_fleet SET heard_revoked = ? WHERE heard_revoked <> ?', heard, heard)
-}
-
-function heardRevoked(store: Store): string[] {
-  const row = store.get<{ heard_revoked: string }>('SELECT heard_revoked FROM sync_fleet')
-  return JSON.parse(row?.heard_revoked ?? '[]') as string[]
 }

@@ -5,7 +5,6 @@ import { migrations } from '../../backend/store/migrations'
 import { Store } from '../../backend/store/store'
 import { beginAgain, runCycle, type Stop } from '../../backend/sync/cycle'
 import type { Exchange } from '../../backend/sync/fleet'
-import { isShutOut } from '../../backend/sync/gather'
 import {
   approveRequest,
   lookForRequests,
@@ -16,6 +15,7 @@ import { applyApproval, askToJoin, codeToCompare } from '../../backend/sync/join
 import { foundStorage } from '../../backend/sync/manifest'
 import { fleetIdOf } from '../../backend/sync/roster/knowledge'
 import { devicesOf, revokeDevice } from '../../backend/sync/roster/members'
+import { isShutOut } from '../../backend/sync/roster/shut-out'
 import type { SyncStorage } from '../../backend/sync/storage'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { readText } from '../../backend/versions/texts'

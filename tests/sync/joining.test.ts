@@ -5,7 +5,7 @@ import {
   openRequests,
   rejectRequest,
 } from '../../backend/sync/joining/doorkeeper'
-import { answerTo, commitmentTo, welcomeFile } from '../../backend/sync/joining/exchanged'
+import { commitmentTo, makeAnswer, welcomeFile } from '../../backend/sync/joining/exchanged'
 import {
   joinByOpenKey,
   joinByPhrase,
@@ -113,8 +113,9 @@ it('J1: a storage that answers itself gets no code shown, and its keys are refus
   const request = asked.slice('joins/'.length, -'.asked'.length)
   const { fleet } = JSON.parse(Buffer.from(files.get('zelkora.json')!).toString())
   const of = { fleet, request }
-  const false_ = answerTo(of, 'whatever', Buffer.alloc(32))
-  files.set(asked.replace('asked', 'answered'), plainFile('join', false_.answer))
+  const { commitment } = JSON.parse(Buffer.from(files.get(asked)!).subarray(4).toString())
+  const answer = makeAnswer(of, commitment, Buffer.alloc(32), world.time)
+  files.set(asked.replace('asked', 'answered'), plainFile('join', answer))
   expect(await codeToCompare(here)).toMatch(/^\d{6}$/)
   await lookForRequests(there)
   expect(openRequests(there)).toEqual([])
@@ -128,8 +129,8 @@ it('J1: a storage that answers itself gets no code shown, and its keys are refus
   const [open] = openRequests(there)
   expect(open?.sas).toBe(code)
   const welcome = { statements: [], keys: [], read: {} }
-  const { publicKeys } = newSelf(world.randomId)
-  const swapped = welcomeFile({ fleet, request: open!.id }, false_.key, publicKeys, welcome)
+  const { sealingKey, publicKeys } = newSelf(world.randomId)
+  const swapped = welcomeFile({ fleet, request: open!.id }, sealingKey, publicKeys, welcome)
   files.set(`joins/${open!.id}.approved`, swapped)
   expect(await applyApproval(here)).toEqual({ applied: false, mismatch: true })
   expect(await applyApproval(here)).toEqual({ applied: false })
@@ -148,7 +149,8 @@ it('J1: nothing but what was committed to can be revealed', async () => {
   const path = [...files.keys()].find(path => path.endsWith('.revealed'))!
   const genuine = files.get(path)!
   const { publicKeys: keys } = newSelf(world.randomId)
-  files.set(path, plainFile('join', { keys, random: 'other' }))
+  const revealed = JSON.parse(Buffer.from(genuine).subarray(4).toString())
+  files.set(path, plainFile('join', { ...revealed, keys }))
   expect((await lookForRequests(home.exchange())).appeared).toEqual([])
   files.set(path, genuine)
   expect((await lookForRequests(home.exchange())).appeared.map(({ sas }) => sas)).toEqual([code])
@@ -190,41 +192,55 @@ it('J1: a request ends by rejection, replacement, an hour, or a new key of the f
   expect(await applyApproval(here)).toEqual({ applied: false })
 })
 
-it('J1, J2: old requests shown once more and floods of new ones get nowhere', async () => {
+it('J1, J2: requests of others shown once more get nowhere', async () => {
+  const { world, devices } = await startFleet(2)
+  const [home, other] = devices as [Device, Device]
+  const { files } = world.shared
+  const joins = () => [...files].filter(([path]) => path.startsWith('joins/'))
+  const showAgain = async (recorded: ReturnType<typeof joins>) => {
+    for (const [path] of joins()) files.delete(path)
+    await lookForRequests(home.exchange())
+    for (const [path, file] of recorded) files.set(path, file)
+    for (const member of [home, other]) {
+      for (let look = 0; look < 2; look++) await lookForRequests(member.exchange())
+      expect(openRequests(member.exchange())).toEqual([])
+    }
+  }
+  const ask = async (newcomer: Device) => {
+    await askToJoin(newcomer.exchange())
+    await lookForRequests(home.exchange())
+    await codeToCompare(newcomer.exchange())
+    return joins()
+  }
+
+  // Somebody who could collect answers would at last have one whose code fits.
+  const collected = await ask(Device.create(world))
+  world.time += HOUR_MS
+  await showAgain(collected)
+
+  const newcomer = Device.create(world)
+  const recorded = await ask(newcomer)
+  await lookForRequests(home.exchange())
+  await approveRequest(home.exchange(), openRequests(home.exchange())[0]!.id)
+  expect(await applyApproval(newcomer.exchange())).toEqual({ applied: true })
+  await exchange(world, [home, other])
+  await showAgain(recorded)
+})
+
+it('J2: a flood of requests gets five answers an hour, and is told of', async () => {
   const { world, devices } = await startFleet(1)
   const [home] = devices as [Device]
   const { files } = world.shared
-  const newcomer = Device.create(world)
-  const [here, there] = [newcomer.exchange(), home.exchange()]
-  const recorded = new Map<string, Uint8Array>()
-  const record = () => {
-    for (const [path, file] of files) if (path.startsWith('joins/')) recorded.set(path, file)
-  }
-  await askToJoin(here)
-  for (let round = 0; round < 2; round++) {
-    await lookForRequests(there)
-    await codeToCompare(here)
-    record()
-  }
-  await approveRequest(there, openRequests(there)[0]!.id)
-  record()
-  await applyApproval(here)
-  world.time += 2 * HOUR_MS
-  await lookForRequests(there)
-  for (const [path, file] of recorded) files.set(path, file)
-  for (let look = 0; look < 3; look++) await lookForRequests(there)
-  expect(openRequests(there)).toEqual([])
-
-  world.time += 2 * HOUR_MS
+  world.time += HOUR_MS
   const { fleet } = JSON.parse(Buffer.from(files.get('zelkora.json')!).toString())
   for (let number = 0; number < 100; number++) {
     const request = `flood${number}`
-    const revealed = { keys: newSelf(world.randomId).publicKeys, random: '' }
-    const commitment = commitmentTo({ fleet, request }, revealed)
+    const { publicKeys: keys } = newSelf(world.randomId)
+    const commitment = commitmentTo({ fleet, request }, { keys, random: '' })
     files.set(`joins/${request}.asked`, plainFile('join', { commitment }))
   }
   for (let look = 0; look < 5; look++) {
-    expect((await lookForRequests(there)).areTooMany).toBe(true)
+    expect((await lookForRequests(home.exchange())).areTooMany).toBe(true)
   }
   expect([...files.keys()].filter(path => path.endsWith('.answered'))).toHaveLength(5)
 })
@@ -246,14 +262,25 @@ it('J3, J5: the open key lets a device in until it is removed', async () => {
   expect(textOf(second, page)).toContain('words')
   expect(home.others()).toEqual([second.node()])
 
-  const copy = world.shared.files.get('keys/open')!
+  const { shared } = world
+  const before = new Map(shared.files)
   await removeKey(second.exchange(), 'open')
   await exchange(world, [second, home])
   const third = Device.create(world)
   expect(await joinByOpenKey(third.exchange())).toBe('no key')
-  world.shared.files.set('keys/open', copy)
+  const after = shared.files
+  after.set('keys/open', before.get('keys/open')!)
   expect(await joinByOpenKey(third.exchange())).toBe('wrong key')
   expect(await keyBackups(home.exchange())).toEqual({ cloudKey: false, wrapPhrase: false })
+
+  // Who copied the whole storage in time can join that copy, but has no say in the fleet.
+  shared.files = before
+  expect(await joinByOpenKey(third.exchange())).toBeNull()
+  third.revoke(home.node())
+  await exchange(world, [third])
+  after.set(`heads/${third.node()}`, shared.files.get(`heads/${third.node()}`)!)
+  shared.files = after
+  await exchange(world, [home, second])
   expect(home.others()).toEqual([second.node()])
 })
 

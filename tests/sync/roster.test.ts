@@ -1,6 +1,9 @@
 import { expect, it } from 'vitest'
+import { readHeads } from '../../backend/sync/gather'
+import { sealHead } from '../../backend/sync/head'
 import { fleetOf, knowledgeOf } from '../../backend/sync/roster/knowledge'
-import { returnDevice } from '../../backend/sync/roster/members'
+import { devicesOf, returnDevice } from '../../backend/sync/roster/members'
+import { ownSelf } from '../../backend/sync/self'
 import { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'
 
@@ -14,6 +17,7 @@ it('K2: a revoked device reads nothing new, says so, and catches up once it is b
   await exchange(world, [home, third])
 
   expect(await lost.cycle()).toBe('revoked')
+  expect(devicesOf(lost.exchange())[0]).toEqual({ node: lost.node(), isRevoked: true })
   expect(textOf(lost, page)).toContain('first')
   expect(textOf(third, page)).toContain('second')
 
@@ -72,6 +76,34 @@ it('K2: a key that a revoked device slipped in is used no more', async () => {
   for (const device of [home, third]) {
     expect(fleetOf(lost.store).keys.map(Buffer.from)).not.toContainEqual(writesUnder(device))
   }
+})
+
+it('S4: heads in another device’s name, and what a revoked one adds to its own, are refused', async () => {
+  const { world, devices } = await startFleet(3)
+  const [home, lost, third] = devices as [Device, Device, Device]
+  await exchange(world, devices)
+  const head = { number: 1, name: 'new', time: 0, before: [], segments: [], read: {} }
+  const [known, thief] = [knowledgeOf(lost.store), ownSelf(lost.store)]
+  const forged = sealHead(known, { ...thief, node: third.node() }, head)
+  home.revoke(lost.node())
+  // Even if it had learned what the key has to name.
+  const without = knowledgeOf(home.store).statements.map(({ id }) => id)
+  const slipped = { key: Buffer.alloc(32).toString('base64'), number: 1000, without }
+  const own = sealHead({ ...known, keys: [...known.keys, slipped] }, thief, head)
+
+  const files = new Map([
+    [third.node(), forged],
+    [lost.node(), own],
+  ])
+  const before = knowledgeOf(home.store)
+  const { known: after, heads } = readHeads(before, ownSelf(home.store), files)
+  expect([...heads.values()].map(({ kind }) => kind)).toEqual(['broken', 'whole'])
+  expect(after).toBe(before)
+
+  // Nor can it make the others believe that they were revoked.
+  lost.revoke(home.node())
+  const notice = new Map([[lost.node(), sealHead(knowledgeOf(lost.store), thief, head)]])
+  expect(readHeads(before, ownSelf(home.store), notice).revoked).toEqual([])
 })
 
 it('K2: whoever was away reads on from any single head', async () => {

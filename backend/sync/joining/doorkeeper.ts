@@ -1,26 +1,28 @@
-import type { z } from 'zod'
+import type { KeyObject } from 'node:crypto'
 import type { SyncEnrollRequest } from '../../../shared/channels/sync'
 import type { Store } from '../../store/store'
 import type { Exchange } from '../fleet'
-import { isShutOut } from '../gather'
 import type { HeadName } from '../head'
 import { plainFile, readPlain } from '../plain-files'
 import { keyBytes, writingKey } from '../roster/keys'
-import { type Knowledge, knowledgeOf, remember } from '../roster/knowledge'
+import { knowledgeOf, remember } from '../roster/knowledge'
 import { withMember } from '../roster/members'
-import { nodeOfKeys, ownNode, type PublicKeys } from '../self'
+import { isShutOut } from '../roster/shut-out'
+import { nodeOfKeys, ownNode } from '../self'
 import {
   AnswerSchema,
   AskedSchema,
-  answerTo,
+  behindAnswer,
   codeOf,
   commitmentTo,
   ensureFile,
   joinFiles,
   joinPath,
-  type Request,
+  makeAnswer,
+  type Revealed,
   RevealedSchema,
   removeRequest,
+  type Steps,
   welcomeFile,
 } from './exchanged'
 
@@ -30,16 +32,17 @@ import {
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
 const ANSWERS_AN_HOUR = 5
+// Whether another device answered them or nobody.
+const REQUESTS_AN_HOUR = 50
 
 interface Row {
   request: string
-  commitment: string | null
-  answered_at: number
-  // Of the fleet, which the answer was made of.
-  key: string
-  // Of the device, once it revealed its keys.
+  seen_at: number
+  // The file, when this device answered.
+  answer: Buffer | null
+  // Once the other device revealed its keys.
   code: string | null
-  keys: string | null
+  revealed: string | null
   approval: Buffer | null
   is_closed: number
   is_withdrawn: number
@@ -57,80 +60,55 @@ export async function lookForRequests(exchange: Exchange): Promise<Arrivals> {
   const arrivals: Arrivals = { appeared: [], areTooMany: false }
   if (isShutOut(store)) return arrivals
   const there = await joinFiles(storage)
-  for (const { request, answered_at } of rowsOf(store)) {
-    if (isRecent(answered_at, now())) continue
+  for (const { request, seen_at } of rowsOf(store)) {
+    if (isRecent(seen_at, now())) continue
     await removeRequest(storage, request)
     store.run('DELETE FROM sync_requests WHERE request = ?', request)
     there.delete(request)
   }
-  const known = new Set(rowsOf(store).map(({ request }) => request))
-  for (const [request, steps] of there) {
-    if (known.has(request) || !steps.has('asked')) continue
-    if (rowsOf(store).length >= ANSWERS_AN_HOUR) arrivals.areTooMany = true
-    else takeUp(exchange, request)
-  }
-  for (const row of rowsOf(store)) {
+  for (const row of takeUp(exchange, there, arrivals)) {
     const steps = there.get(row.request)
-    const isClosed = row.is_closed || steps?.has('closed') ? 1 : 0
-    const isWithdrawn = steps?.has('asked') ? 0 : 1
-    if (isClosed !== row.is_closed || isWithdrawn !== row.is_withdrawn) {
-      store.run(
-        'UPDATE sync_requests SET is_closed = ?, is_withdrawn = ? WHERE request = ?',
-        isClosed,
-        isWithdrawn,
-        row.request,
-      )
-    }
-    if (isClosed || isWithdrawn) continue
-    if (row.approval) {
-      await ensureFile(storage, row.request, 'approved', row.approval, steps)
-    } else {
-      const code = await exchangeKeys(exchange, row, steps)
+    if (!noteState(store, row, steps)) continue
+    if (row.approval) await ensureFile(storage, row.request, 'approved', row.approval, steps)
+    else if (!row.code && steps?.has('revealed')) {
+      const code = await readRevealed(exchange, row.request)
       if (code) arrivals.appeared.push({ id: row.request, sas: code })
-    }
+    } else if (!row.code && !(await answer(exchange, row, steps))) arrivals.areTooMany = true
   }
   return arrivals
 }
 
 // Those that wait for a person, oldest first.
-export function openRequests({ store, now }: Pick<Exchange, 'store' | 'now'>): SyncEnrollRequest[] {
-  const key = currentKey(knowledgeOf(store))
-  return rowsOf(store)
-    .filter(row => isOpen(row, now()) && row.key === key)
-    .flatMap(({ request, code }) => (code ? [{ id: request, sas: code }] : []))
+export function openRequests(exchange: Pick<Exchange, 'store' | 'now'>): SyncEnrollRequest[] {
+  return rowsOf(exchange.store).flatMap(row =>
+    row.code && openedRequest(exchange, row) ? [{ id: row.request, sas: row.code }] : [],
+  )
 }
 
 // A device has asked a moment ago, and its code isn't known yet.
 export function isSomebodyWaiting({ store, now }: Pick<Exchange, 'store' | 'now'>): boolean {
   const sql = `SELECT 1 FROM sync_requests
-    WHERE code IS NULL AND NOT is_closed AND NOT is_withdrawn AND answered_at > ?`
+    WHERE code IS NULL AND NOT is_closed AND NOT is_withdrawn AND seen_at > ?`
   return store.get(sql, now() - 2 * MINUTE_MS) !== undefined
 }
 
 // Hands over keys and roster to exactly the device whose code was shown. False: the request is no
 // longer open. The others hear of the new device with the next cycle.
 export async function approveRequest(exchange: Exchange, request: string): Promise<boolean> {
-  const { store, storage, now } = exchange
+  const { store, storage } = exchange
   const row = rowsOf(store).find(row => row.request === request)
-  const known = knowledgeOf(store)
-  const fleetKey = writingKey(known.keys, known.roster)
-  if (!row?.keys || !row.commitment || !isOpen(row, now()) || isShutOut(store)) return false
-  // Whoever was revoked since could have made the answer too, and open what is sealed now.
-  if (!fleetKey || row.key !== fleetKey.key) return false
-
-  // It never changes once it was written down.
-  const keys = JSON.parse(row.keys) as PublicKeys
-  const next = withMember(exchange, known, keys)
-  const of: Request = { fleet: known.fleet, request }
-  const { key } = answerTo(of, row.commitment, keyBytes(fleetKey))
-  const file = welcomeFile(of, key, keys, {
-    statements: next.statements.map(({ text, signature }) => ({ text, signature })),
-    keys: next.keys,
+  const opened = row && !isShutOut(store) && openedRequest(exchange, row)
+  if (!opened) return false
+  const { revealed, key } = opened
+  const known = withMember(exchange, knowledgeOf(store), revealed.keys)
+  const file = welcomeFile({ fleet: known.fleet, request }, key, revealed.keys, {
+    statements: known.statements.map(({ text, signature }) => ({ text, signature })),
+    keys: known.keys,
     read: headsKnown(store),
   })
   await storage.write(joinPath(request, 'approved'), file)
   store.write(() => {
-    remember(store, next)
+    remember(store, known)
     store.run('UPDATE sync_requests SET approval = ? WHERE request = ?', file, request)
   })
   return true
@@ -143,58 +121,106 @@ export async function rejectRequest({ store, storage }: Exchange, request: strin
   store.run('UPDATE sync_requests SET is_closed = 1 WHERE request = ?', request)
 }
 
-function takeUp({ store, now }: Exchange, request: string): void {
-  const key = currentKey(knowledgeOf(store))
-  if (!key) return
-  const sql = 'INSERT INTO sync_requests (request, answered_at, key) VALUES (?, ?, ?)'
-  store.run(sql, request, now(), key)
+function takeUp({ store, now }: Exchange, there: Map<string, Steps>, arrivals: Arrivals): Row[] {
+  const known = new Set(rowsOf(store).map(({ request }) => request))
+  for (const [request, steps] of there) {
+    if (known.has(request) || !steps.has('asked')) continue
+    if (known.size >= REQUESTS_AN_HOUR) {
+      arrivals.areTooMany = true
+      break
+    }
+    known.add(request)
+    store.run('INSERT INTO sync_requests (request, seen_at) VALUES (?, ?)', request, now())
+  }
+  return rowsOf(store)
 }
 
-// The code, when it is known from now on.
-async function exchangeKeys(
-  { store, storage }: Exchange,
-  { request, key, code, ...row }: Row,
-  steps: Parameters<typeof ensureFile>[4],
-): Promise<string | null> {
-  const known = knowledgeOf(store)
-  if (code || key !== currentKey(known)) return null
-  const read = async <Content>(schema: z.ZodType<Content>, step: Parameters<typeof joinPath>[1]) =>
-    readPlain('join', schema, await storage.read(joinPath(request, step)))
-  const commitment = row.commitment ?? (await read(AskedSchema, 'asked'))?.commitment
-  if (!commitment) return null
-  // From now on nothing else can be revealed.
-  store.run('UPDATE sync_requests SET commitment = ? WHERE request = ?', commitment, request)
+// False: nothing is to be done for it.
+function noteState(store: Store, row: Row, steps: Steps | undefined): boolean {
+  const isClosed = row.is_closed || steps?.has('closed') ? 1 : 0
+  const isWithdrawn = steps?.has('asked') ? 0 : 1
+  if (isClosed !== row.is_closed || isWithdrawn !== row.is_withdrawn) {
+    store.run(
+      'UPDATE sync_requests SET is_closed = ?, is_withdrawn = ? WHERE request = ?',
+      isClosed,
+      isWithdrawn,
+      row.request,
+    )
+  }
+  return !isClosed && !isWithdrawn
+}
 
-  const of: Request = { fleet: known.fleet, request }
-  const { answer } = answerTo(of, commitment, Buffer.from(key, 'base64'))
-  await ensureFile(storage, request, 'answered', plainFile('join', answer), steps)
-  const revealed = await read(RevealedSchema, 'revealed')
-  if (!revealed || commitmentTo(of, revealed) !== commitment) return null
-  // A device that has another key of the fleet may have answered first: then that one lets in.
-  const first = await read(AnswerSchema, 'answered')
-  if (first?.key !== answer.key || first.random !== answer.random) return null
+// False: it would be one too many. Two devices may answer at once: the new one says whose it took.
+async function answer(
+  { store, storage, now }: Exchange,
+  { request, answer }: Row,
+  steps: Steps | undefined,
+): Promise<boolean> {
+  if (answer) {
+    await ensureFile(storage, request, 'answered', answer, steps)
+    return true
+  }
+  const read = (step: 'answered' | 'asked') => storage.read(joinPath(request, step))
+  if (steps?.has('answered') && readPlain('join', AnswerSchema, await read('answered'))) return true
+  const asked = readPlain('join', AskedSchema, await read('asked'))
+  const key = currentKey(store)
+  if (!asked || !key) return true
+  if (rowsOf(store).filter(({ answer }) => answer).length >= ANSWERS_AN_HOUR) return false
+  const of = { fleet: knowledgeOf(store).fleet, request }
+  const file = plainFile('join', makeAnswer(of, asked.commitment, key, now()))
+  // Before it goes out: it counts also when this device is killed in between.
+  store.run('UPDATE sync_requests SET answer = ? WHERE request = ?', file, request)
+  await storage.write(joinPath(request, 'answered'), file)
+  return true
+}
+
+// The code, when it is known from now on. It never changes.
+async function readRevealed(exchange: Exchange, request: string): Promise<string | null> {
+  const { store, storage } = exchange
+  const file = await storage.read(joinPath(request, 'revealed'))
+  const revealed = readPlain('join', RevealedSchema, file)
+  if (!revealed || !keyBehind(exchange, request, revealed)) return null
+  const { fleet, roster } = knowledgeOf(store)
   // An old request, shown once more.
-  if (known.roster.members.has(nodeOfKeys(revealed.keys))) return null
-  const found = codeOf(of, answer, revealed)
-  store.run(
-    'UPDATE sync_requests SET code = ?, keys = ? WHERE request = ?',
-    found,
-    JSON.stringify(revealed.keys),
-    request,
-  )
-  return found
+  if (roster.members.has(nodeOfKeys(revealed.keys))) return null
+  const code = codeOf({ fleet, request }, revealed)
+  const sql = 'UPDATE sync_requests SET code = ?, revealed = ? WHERE request = ?'
+  store.run(sql, code, JSON.stringify(revealed), request)
+  return code
 }
 
-function isOpen({ answered_at, approval, is_closed, is_withdrawn }: Row, now: number): boolean {
-  return isRecent(answered_at, now) && !approval && !is_closed && !is_withdrawn
+function openedRequest(
+  exchange: Pick<Exchange, 'store' | 'now'>,
+  { request, seen_at, revealed: text, approval, is_closed, is_withdrawn }: Row,
+): { revealed: Revealed; key: KeyObject } | null {
+  if (!text || approval || is_closed || is_withdrawn) return null
+  if (!isRecent(seen_at, exchange.now())) return null
+  const revealed = JSON.parse(text) as Revealed
+  const key = keyBehind(exchange, request, revealed)
+  return key && { revealed, key }
+}
+
+// J2. null: the answer that the new device took isn't the fleet's, or is an old one; or the fleet
+// has a new key since. Whoever was revoked could open what is sealed for the old answer.
+function keyBehind(
+  { store, now }: Pick<Exchange, 'store' | 'now'>,
+  request: string,
+  revealed: Revealed,
+): KeyObject | null {
+  const of = { fleet: knowledgeOf(store).fleet, request }
+  const fleetKey = currentKey(store)
+  const behind = fleetKey && behindAnswer(of, commitmentTo(of, revealed), fleetKey, revealed.answer)
+  return behind && isRecent(behind.time, now()) ? behind.key : null
 }
 
 function isRecent(timeMs: number, now: number): boolean {
   return Math.abs(now - timeMs) < HOUR_MS
 }
 
-function currentKey({ keys, roster }: Knowledge): string | null {
-  return writingKey(keys, roster)?.key ?? null
+function currentKey(store: Store): Buffer | null {
+  const { keys, roster } = knowledgeOf(store)
+  const key = writingKey(keys, roster)
+  return key && keyBytes(key)
 }
 
 function headsKnown(store: Store): Record<string, HeadName> {
@@ -209,5 +235,5 @@ function headsKnown(store: Store): Record<string, HeadName> {
 }
 
 function rowsOf(store: Store): Row[] {
-  return store.all<Row>('SELECT * FROM sync_requests ORDER BY answered_at, request')
+  return store.all<Row>('SELECT * FROM sync_requests ORDER BY seen_at, request')
 }

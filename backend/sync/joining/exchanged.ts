@@ -1,4 +1,4 @@
-import { createHash, hkdfSync, type KeyObject } from 'node:crypto'
+import { createHash, type KeyObject, randomBytes } from 'node:crypto'
 import { z } from 'zod'
 import { agreedKey, lockBox, openBox } from '../boxes'
 import { HeadNameSchema } from '../head'
@@ -17,12 +17,22 @@ const FOLDER = 'joins'
 const STEPS = ['asked', 'answered', 'revealed', 'approved', 'closed'] as const
 type Step = (typeof STEPS)[number]
 
+// What there is of a request, with the length of each file.
+export type Steps = Map<Step, number>
+
 export const AskedSchema = z.object({ commitment: z.string() })
 
-export const AnswerSchema = z.object({ key: z.string(), random: z.string() })
+// `box` opens for every device of the fleet, so that each can take over.
+export const AnswerSchema = z.object({ key: z.string(), box: z.base64() })
 export type Answer = z.infer<typeof AnswerSchema>
 
-export const RevealedSchema = z.object({ keys: PublicKeysSchema, random: z.string() })
+const BehindAnswerSchema = z.object({ secret: z.base64(), time: z.number() })
+
+const CommittedSchema = z.object({ keys: PublicKeysSchema, random: z.string() })
+export type Committed = z.infer<typeof CommittedSchema>
+
+// With the answer that the device took, since more than one may have come.
+export const RevealedSchema = CommittedSchema.extend({ answer: AnswerSchema })
 export type Revealed = z.infer<typeof RevealedSchema>
 
 export const ApprovedSchema = z.object({ box: z.base64() })
@@ -45,9 +55,8 @@ export function joinPath(request: string, step: Step): string {
   return `${FOLDER}/${request}.${step}`
 }
 
-// The length of each file, by request and step.
-export async function joinFiles(storage: SyncStorage): Promise<Map<string, Map<Step, number>>> {
-  const requests = new Map<string, Map<Step, number>>()
+export async function joinFiles(storage: SyncStorage): Promise<Map<string, Steps>> {
+  const requests = new Map<string, Steps>()
   for (const { name, length } of await storage.list(FOLDER)) {
     const request = /^([0-9a-z]+)\.[a-z]+$/.exec(name)?.[1]
     const step = STEPS.find(step => name === `${request}.${step}`)
@@ -63,7 +72,7 @@ export async function ensureFile(
   request: string,
   step: Step,
   file: Uint8Array,
-  there: Map<Step, number> | undefined,
+  there: Steps | undefined,
 ): Promise<void> {
   if (there?.get(step) !== file.length) await storage.write(joinPath(request, step), file)
 }
@@ -73,27 +82,42 @@ export async function removeRequest(storage: SyncStorage, request: string): Prom
 }
 
 // Says nothing about what will be revealed, and lets nothing else be revealed.
-export function commitmentTo({ fleet, request }: Request, { keys, random }: Revealed): string {
+export function commitmentTo({ fleet, request }: Request, { keys, random }: Committed): string {
   return hashOf(['commitment', fleet, request, keys.signing, keys.sealing, random]).toString('hex')
 }
 
-// All devices that have this key of the fleet give the same answer.
-export function answerTo(
-  { fleet, request }: Request,
+export function makeAnswer(
+  request: Request,
   commitment: string,
   fleetKey: Uint8Array,
-): { answer: Answer; key: KeyObject } {
-  const purpose = JSON.stringify(['zelkora join', fleet, request])
-  const bytes = Buffer.from(hkdfSync('sha256', fleetKey, commitment, purpose, 64))
-  const key = privateKey('x25519', bytes.subarray(0, 32))
-  const random = bytes.subarray(32).toString('base64')
-  return { answer: { key: publicPart(key), random }, key }
+  time: number,
+): Answer {
+  const secret = randomBytes(32)
+  const behind = Buffer.from(JSON.stringify({ secret: secret.toString('base64'), time }))
+  return {
+    key: publicPart(privateKey('x25519', secret)),
+    box: lockBox(fleetKey, answerPurpose(request, commitment), behind).toString('base64'),
+  }
+}
+
+// null: no device of the fleet made it for this request, or not under this key of the fleet.
+export function behindAnswer(
+  request: Request,
+  commitment: string,
+  fleetKey: Uint8Array,
+  { key, box }: Answer,
+): { key: KeyObject; time: number } | null {
+  const purpose = answerPurpose(request, commitment)
+  const content = openBox(fleetKey, purpose, Buffer.from(box, 'base64'))
+  if (!content) return null
+  const { secret, time } = BehindAnswerSchema.parse(JSON.parse(content.toString()))
+  const own = privateKey('x25519', Buffer.from(secret, 'base64'))
+  return publicPart(own) === key ? { key: own, time } : null
 }
 
 // Nobody in between can make both sides show the same one, but by luck.
-export function codeOf(request: Request, answer: Answer, revealed: Revealed): string {
-  const commitment = commitmentTo(request, revealed)
-  const hash = hashOf(['code', request.fleet, commitment, answer.key, answer.random])
+export function codeOf(request: Request, revealed: Revealed): string {
+  const hash = hashOf(['code', commitmentTo(request, revealed), revealed.answer.key])
   return String(hash.readUIntBE(0, 6) % 1_000_000).padStart(6, '0')
 }
 
@@ -122,6 +146,10 @@ export function openWelcome(
   } catch {
     return null
   }
+}
+
+function answerPurpose({ fleet, request }: Request, commitment: string): string {
+  return JSON.stringify(['zelkora join', fleet, request, commitment])
 }
 
 function welcomePurpose({ fleet, request }: Request): string {

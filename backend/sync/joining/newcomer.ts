@@ -12,6 +12,7 @@ import {
   type Answer,
   AnswerSchema,
   ApprovedSchema,
+  type Committed,
   codeOf,
   commitmentTo,
   ensureFile,
@@ -61,7 +62,8 @@ export async function askToJoin(exchange: Exchange): Promise<Stop | null> {
 // Empty until a device of the fleet answered.
 export async function codeToCompare(exchange: Exchange): Promise<string> {
   const row = await goOn(exchange)
-  return row?.answer ? codeOf(row, answerOf(row.answer), revealedBy(row)) : ''
+  const revealed = row && revealedBy(row)
+  return revealed ? codeOf(row, revealed) : ''
 }
 
 // Looks whether it was let in. Asked again after that, it says so again.
@@ -69,13 +71,14 @@ export async function applyApproval(exchange: Exchange): Promise<EnrollApplyResu
   const { store, storage } = exchange
   if (rowOf(store)?.is_applied) return { applied: true }
   const row = await goOn(exchange)
-  if (!row?.answer) return { applied: false }
+  const revealed = row && revealedBy(row)
+  if (!revealed) return { applied: false }
   const file = await storage.read(joinPath(row.request, 'approved'))
   const approved = readPlain('join', ApprovedSchema, file)
   if (!approved || !isPresent(store, row)) return { applied: false }
 
   const self = selfOf(row.secret)
-  const welcome = openWelcome(row, self.sealingKey, answerOf(row.answer), approved.box)
+  const welcome = openWelcome(row, self.sealingKey, revealed.answer, approved.box)
   const first = firstKnowledge(row.fleet)
   const known = welcome && withFleetKeys(withStatements(first, welcome.statements), welcome.keys)
   if (!known?.roster.members.get(self.node)?.speaksBy) {
@@ -109,8 +112,7 @@ async function goOn({ store, storage, now }: Exchange): Promise<Row | null> {
   if (!row || row.is_applied || Math.abs(now() - row.asked_at) >= HOUR_MS) return null
   const { request } = row
   const there = (await joinFiles(storage)).get(request)
-  const revealed = revealedBy(row)
-  const asked = plainFile('join', { commitment: commitmentTo(row, revealed) })
+  const asked = plainFile('join', { commitment: commitmentTo(row, committedBy(row)) })
   await ensureFile(storage, request, 'asked', asked, there)
   if (!row.answer) {
     const file = await storage.read(joinPath(request, 'answered'))
@@ -122,18 +124,20 @@ async function goOn({ store, storage, now }: Exchange): Promise<Row | null> {
   }
   const current = rowOf(store)
   if (current?.request !== request) return null
-  if (current.answer) {
+  const revealed = revealedBy(current)
+  if (revealed) {
     await ensureFile(storage, request, 'revealed', plainFile('join', revealed), there)
   }
   return isPresent(store, row) ? current : null
 }
 
-function revealedBy({ secret, random }: Row): Revealed {
+function committedBy({ secret, random }: Row): Committed {
   return { keys: selfOf(secret).publicKeys, random }
 }
 
-function answerOf(text: string): Answer {
-  return JSON.parse(text) as Answer
+// null: nobody has answered yet.
+function revealedBy(row: Row): Revealed | null {
+  return row.answer ? { ...committedBy(row), answer: JSON.parse(row.answer) as Answer } : null
 }
 
 // It wasn't replaced or withdrawn meanwhile.

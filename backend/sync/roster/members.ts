@@ -1,6 +1,7 @@
 import type { Exchange } from '../fleet'
 import { ownNode, ownSelf, type PublicKeys, type Self } from '../self'
 import { type Knowledge, knowledgeOf, remember, withStatements } from './knowledge'
+import { isShutOut } from './shut-out'
 import { type Invitation, type Said, state } from './statements'
 
 // What a device says about who belongs to the fleet. The others hear of it with the next cycle.
@@ -26,7 +27,10 @@ export function devicesOf({ store }: Pick<Exchange, 'store'>): Device[] {
         one.joinedAt - other.joinedAt ||
         (one.node < other.node ? -1 : 1),
     )
-    .map(({ node, isRevoked }) => ({ node, isRevoked }))
+    .map(({ node, isRevoked }) => ({
+      node,
+      isRevoked: node === own ? isShutOut(store) : isRevoked,
+    }))
 }
 
 // K2: from now on it can read nothing new. It takes along the phrase that it made or came in by,
