@@ -62,12 +62,18 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     local.news.tell(exchange.emit)
   }
   store.write(() => {
-    for (const member of roster.members()) if (member.isRevoked) markRecordsOf(store, member.node)
+    for (const { node, isRevoked } of roster.members()) if (isRevoked) leaveBehind(store, node)
   })
   const isSetBack = likeness.kind === 'set back'
   if (isSetBack || lookedAt(store) <= now() - DAY_MS) await lookAfterLog(exchange)
   await writeLog(exchange, isSetBack || hasToTell(exchange))
   return null
+}
+
+// W4, D5. Nobody reads its log any more, and its clock says nothing.
+function leaveBehind(store: Store, node: string): void {
+  markRecordsOf(store, node)
+  store.run('UPDATE sync_read_heads SET time = NULL WHERE node = ? AND time IS NOT NULL', node)
 }
 
 // The user sets sync up again in a storage that was emptied or exchanged: everything goes up.

@@ -53,7 +53,7 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
   const local = localOf(exchange)
   const written: WrittenSegment[] = []
   for (let after = 0; ; ) {
-    const { content, records } = store.write(() => nextSegment(local, after, last))
+    const { content, records } = await nextSegment(local, after, last)
     const newest = records.at(-1)
     if (!newest) break
     const name = randomId(16)
@@ -125,16 +125,17 @@ function segmentsInUse(store: Store, node: string): Segment[] {
 }
 
 // The marked records after the mark `after`, as many as fit; at least one, if there is one.
-function nextSegment(
+async function nextSegment(
   local: Local,
   after: number,
   last: number,
-): { content: Buffer; records: WrittenSegment['records'] } {
+): Promise<{ content: Buffer; records: WrittenSegment['records'] }> {
   const { store } = local
   const lines: Buffer[] = []
   const records: WrittenSegment['records'] = []
   let length = 0
-  for (let newest = after; ; ) {
+  let isFull = false
+  for (let newest = after; !isFull; ) {
     const rows = store.all<MarkedRow>(
       `SELECT id, mark FROM sync_records
        WHERE mark > ? AND mark <= ? ORDER BY mark LIMIT ${ROWS_AT_ONCE}`,
@@ -142,29 +143,30 @@ function nextSegment(
       last,
     )
     for (const { id, mark } of rows) {
-      // Changed a moment ago, it gets a newer mark and goes up next time.
-      if (hasChanged(store, id)) {
-        stampRecord(local, id)
-        newest = mark
-        continue
-      }
-      const state = recordState(store, id)
-      if (!state) continue
-      const line = Buffer.from(recordLine(id, state))
-      if (records.length > 0 && length + line.length > MAX_SEGMENT_BYTES) {
-        return { content: Buffer.concat(lines), records }
-      }
+      const line = lineOf(local, id)
+      isFull = line !== null && records.length > 0 && length + line.length > MAX_SEGMENT_BYTES
+      if (isFull) break
+      newest = mark
+      if (!line) continue
       lines.push(line)
       length += line.length
       records.push({ id, mark, length: line.length })
-      newest = mark
     }
-    if (rows.length < ROWS_AT_ONCE) return { content: Buffer.concat(lines), records }
+    if (rows.length < ROWS_AT_ONCE) break
+    await setImmediate()
   }
+  return { content: Buffer.concat(lines), records }
 }
 
-function hasChanged(store: Store, id: string): boolean {
-  return store.get('SELECT 1 FROM sync_changes WHERE record = ?', id) !== undefined
+// null: it changed a moment ago, has a newer mark now and goes up next time.
+function lineOf(local: Local, id: string): Buffer | null {
+  const { store } = local
+  if (store.get('SELECT 1 FROM sync_changes WHERE record = ?', id)) {
+    store.write(() => stampRecord(local, id))
+    return null
+  }
+  const state = recordState(store, id)
+  return state && Buffer.from(recordLine(id, state))
 }
 
 // Written down before it goes out: a device that is killed in between still knows its own head.
