@@ -9,6 +9,7 @@ import { becomeSelf, NODE_LENGTH, newSelf, ownNode } from '../../backend/sync/se
 import type { SyncStorage } from '../../backend/sync/storage'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { readText } from '../../backend/versions/texts'
+import { textMark } from '../../shared/text/text-mark'
 import { Killed, StorageFull } from './shared-files'
 import type { World } from './world'
 
@@ -162,6 +163,18 @@ export class Device {
     this.invoke('items:update', { id, ...change[place] })
     setOf(this.memory.owed, id).delete(shown)
     this.remember(id, place, word)
+  }
+
+  // As an editor that holds its text and never looks at the store again.
+  openPage(id: string): { save(word: string): void } {
+    let stored = this.invoke('items:get', { id })?.body ?? ''
+    return {
+      save: word => {
+        const body = `<p>${word}</p>`
+        this.invoke('items:update', { id, body, began_from: textMark(stored) })
+        stored = body
+      },
+    }
   }
 
   addFile(itemId: string, name: string): void {
