@@ -1,4 +1,5 @@
 import { UserError } from '../errors'
+import { connectionTrouble } from '../net/connection-trouble'
 
 // Why a language model gave no answer, or not all of it, in words for the user. It never holds a
 // key or what was sent.
@@ -7,18 +8,7 @@ export class LlmFailure extends UserError {}
 // A failure of the connection itself.
 export function connectionFailure(error: unknown, address: URL): LlmFailure {
   if (error instanceof LlmFailure) return error
-  const { host } = address
-  const code = error instanceof Error && 'code' in error ? String(error.code) : ''
-  if (code === 'ENOTFOUND' || code === 'EAI_AGAIN') {
-    return new LlmFailure(`Сервер ${host} не найден — проверьте адрес и подключение к сети`)
-  }
-  if (code === 'ECONNREFUSED') {
-    return new LlmFailure(`На ${host} никто не отвечает — проверьте, что сервер запущен`)
-  }
-  if (/CERT|SIGNATURE|ISSUER/.test(code)) {
-    return new LlmFailure(`Сертификату сервера ${host} нельзя верить — запрос не отправлен`)
-  }
-  return new LlmFailure(`Нет связи с ${host} — проверьте адрес и подключение к сети`)
+  return new LlmFailure(connectionTrouble(error, address.host))
 }
 
 export interface Refusal {

@@ -1,7 +1,6 @@
-import { existsSync, readFileSync } from 'node:fs'
 import { type IncomingMessage, request as requestPlain } from 'node:http'
 import { request as requestSecure } from 'node:https'
-import { rootCertificates } from 'node:tls'
+import { trustedCertificates } from '../net/trusted-certificates'
 import { connectionFailure, LlmFailure } from './failure'
 
 export interface Call {
@@ -34,7 +33,7 @@ export function send({
     }
     const request =
       address.protocol === 'https:'
-        ? requestSecure(address, { ...options, ca: trusted() })
+        ? requestSecure(address, { ...options, ca: trustedCertificates() })
         : requestPlain(address, options)
     let answer: IncomingMessage | undefined
     request.setTimeout(patienceMs, () => {
@@ -76,19 +75,4 @@ export async function readText(
     if (text.length >= maxChars) break
   }
   return text.slice(0, maxChars)
-}
-
-// Some services have certificates that the system knows, but not Node.
-const SYSTEM_LISTS = [
-  '/etc/ssl/certs/ca-certificates.crt',
-  '/etc/pki/tls/certs/ca-bundle.crt',
-  '/etc/ssl/cert.pem',
-]
-let certificates: string[] | undefined
-
-// Undefined: those that Node brings along.
-function trusted(): string[] | undefined {
-  const list = SYSTEM_LISTS.find(path => existsSync(path))
-  if (list) certificates ??= [...rootCertificates, readFileSync(list, 'utf8')]
-  return certificates
 }

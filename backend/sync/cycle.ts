@@ -1,9 +1,9 @@
-import { z } from 'zod'
 import type { Store } from '../store/store'
 import type { Exchange, Member } from './fleet'
 import { type HeadName, type ReadHead, readHead } from './head'
 import { compareIdentity, takeNewIdentity } from './identity'
 import { lookAfterLog } from './look'
+import { readManifest } from './manifest'
 import { readLog } from './read-logs'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
@@ -13,21 +13,11 @@ import { ownNode } from './self'
 import type { SyncStorage } from './storage'
 import { writeLog } from './write-log'
 
-const MANIFEST = 'zelkora.json'
-const FORM = 1
-const ManifestSchema = z.object({ version: z.number(), fleet: z.string() })
-
 const MINUTE_MS = 60 * 1000
 const DAY_MS = 24 * 60 * MINUTE_MS
 
 // Why nothing is exchanged until the user does something (P4).
 export type Stop = 'no storage' | 'another fleet' | 'newer program' | 'emptied' | 'revoked'
-
-// False: a fleet lives there already.
-export function foundStorage(storage: SyncStorage, fleetId: string): Promise<boolean> {
-  const manifest = JSON.stringify({ version: FORM, fleet: fleetId })
-  return storage.writeIfAbsent(MANIFEST, Buffer.from(manifest))
-}
 
 // Reads what the others wrote, then writes what is marked here. null: done.
 export async function runCycle(exchange: Exchange): Promise<Stop | null> {
@@ -90,21 +80,10 @@ export function beginAgain(store: Store): void {
 }
 
 async function manifestStop(storage: SyncStorage, fleetId: string): Promise<Stop | null> {
-  const file = await storage.read(MANIFEST)
-  if (!file) return 'no storage'
-  const manifest = readManifest(file)
-  if (!manifest) return 'no storage'
-  if (manifest.version > FORM) return 'newer program'
+  const manifest = await readManifest(storage)
+  if (manifest.kind === 'newer') return 'newer program'
+  if (manifest.kind !== 'whole') return 'no storage'
   return manifest.fleet === fleetId ? null : 'another fleet'
-}
-
-// null: only half of it is there.
-function readManifest(file: Uint8Array): z.infer<typeof ManifestSchema> | null {
-  try {
-    return ManifestSchema.parse(JSON.parse(Buffer.from(file).toString()))
-  } catch {
-    return null
-  }
 }
 
 function hasWritten(store: Store): boolean {

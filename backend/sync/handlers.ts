@@ -2,6 +2,7 @@ import type { SyncStatus, syncChannels } from '../../shared/channels/sync'
 import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { conflictHistory, listConflicts, resolveConflict } from './conflicts'
+import { storageHandlers } from './storage-handlers'
 
 const notYet = () => {
   throw new UserError('Синхронизация ещё не готова')
@@ -13,10 +14,7 @@ export const syncHandlers: HandlersOf<typeof syncChannels> = {
   'sync:run': notYet,
   'sync:configure': notYet,
 
-  'sync:detect-clouds': notYet,
-  'sync:pick-folder': notYet,
-  'sync:probe-folder': notYet,
-  'sync:test-connection': notYet,
+  ...storageHandlers,
 
   'sync:founder': notYet,
   'sync:join-open': notYet,

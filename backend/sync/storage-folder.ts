@@ -1,9 +1,41 @@
 import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { randomId } from '../ids'
-import type { StoredFile, SyncStorage } from './storage'
+import { isSame, type StoredFile, type SyncStorage } from './storage'
+import { codeOf, folderFailure } from './storage-failure'
+import { PART, watchFolder } from './watch-folder'
 
 export function folderStorage(root: string): SyncStorage {
+  const storage = plainStorage(root)
+  // What this program writes itself is no news to it.
+  const ownPaths = new Set<string>()
+  const inWords = <Found>(work: Promise<Found>) =>
+    work.catch((error: unknown) => {
+      throw folderFailure(error, root)
+    })
+  return {
+    list: folder => inWords(storage.list(folder)),
+    read: path => inWords(storage.read(path)),
+    write(path, content) {
+      ownPaths.add(path)
+      return inWords(storage.write(path, content))
+    },
+    writeIfAbsent(path, content) {
+      ownPaths.add(path)
+      return inWords(storage.writeIfAbsent(path, content))
+    },
+    remove(path) {
+      ownPaths.add(path)
+      return inWords(storage.remove(path))
+    },
+    watch: onChange =>
+      watchFolder(root, paths => {
+        if (paths.some(path => !ownPaths.has(path))) onChange()
+      }),
+  }
+}
+
+function plainStorage(root: string): SyncStorage {
   return {
     async list(folder) {
       const entries = await orElse([], readdir(join(root, folder), { withFileTypes: true }))
@@ -36,7 +68,7 @@ export function folderStorage(root: string): SyncStorage {
           else await rename(part, whole)
         }
       })
-      return isNew
+      return isNew || isSame(await this.read(path), content)
     },
 
     remove: path => rm(join(root, path), { force: true }),
@@ -49,7 +81,7 @@ async function throughPart(
   publish: (part: string, whole: string) => Promise<void>,
 ): Promise<void> {
   // Left by a kill in a log, it is removed like every file there that no head names.
-  const part = `${path}.${randomId(8)}.part`
+  const part = `${path}.${randomId(8)}${PART}`
   await mkdir(dirname(path), { recursive: true })
   try {
     await writeFile(part, content, { flag: 'wx', flush: true })
@@ -70,8 +102,4 @@ async function orElse<Found, Absent>(
     if (codeOf(error) === 'ENOENT') return absent
     throw error
   }
-}
-
-function codeOf(error: unknown): unknown {
-  return error instanceof Error && 'code' in error ? error.code : null
 }

@@ -6,12 +6,47 @@ export interface SyncStorage {
   read(path: string): Promise<Uint8Array | null>
   // Whole or not at all.
   write(path: string, content: Uint8Array): Promise<void>
-  // False: there was one, and it stays.
+  // False: there was another one, and it stays. The same content counts as written, since a request
+  // can arrive twice.
   writeIfAbsent(path: string, content: Uint8Array): Promise<boolean>
   remove(path: string): Promise<void>
+  // Absent: it can only be asked at intervals.
+  watch?(onChange: () => void): FolderWatch
 }
 
 export interface StoredFile {
   name: string
   length: number
+}
+
+export interface FolderWatch {
+  // Not all of it can be watched at present: what changes there shows only when it is looked for.
+  isDegraded(): boolean
+  stop(): void
+}
+
+// A storage behind a server.
+export interface NetworkStorage extends SyncStorage {
+  // False: the server refused, since there is one. Not every server looks.
+  create(path: string, content: Uint8Array): Promise<boolean>
+}
+
+export async function createOnce(
+  storage: Pick<NetworkStorage, 'create' | 'read'>,
+  path: string,
+  content: Uint8Array,
+): Promise<boolean> {
+  const there = await storage.read(path)
+  if (!there && (await storage.create(path, content))) return true
+  return isSame(there ?? (await storage.read(path)), content)
+}
+
+export function isSame(found: Uint8Array | null, content: Uint8Array): boolean {
+  return found !== null && Buffer.compare(found, content) === 0
+}
+
+// A subfolder as users type it: "/a//b/" is "a/b".
+export function cleanPath(typed = ''): string {
+  const parts = typed.split('/').map(part => part.trim())
+  return parts.filter(part => !['', '.', '..'].includes(part)).join('/')
 }

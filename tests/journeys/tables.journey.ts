@@ -167,12 +167,8 @@ test('the header of a long table is at hand again after scrolling, up to its bor
   expect(await widthOf()).toBeCloseTo(width + 40, 0)
 
   await table(page).getByRole('button', { name: 'Сортировать столбец' }).nth(1).click()
-  // A moment after it, the last row is where it belongs.
-  await page.waitForTimeout(300)
   await page.keyboard.press('Control+End')
-  await page.waitForTimeout(300)
   await page.keyboard.press('ArrowUp')
-  await page.waitForTimeout(300)
   await page.keyboard.type('!')
   await expect(table(page).locator('tbody tr').last()).toContainText('!')
 })

@@ -1,4 +1,4 @@
-import type { SyncStorage } from '../../backend/sync/storage'
+import { isSame, type SyncStorage } from '../../backend/sync/storage'
 import type { Random } from './random'
 
 export class Killed extends Error {}
@@ -46,7 +46,8 @@ export class SharedFiles {
       },
       write: async (path, content) => write(path, content),
       writeIfAbsent: async (path, content) => {
-        if (this.files.has(path)) return false
+        const there = this.files.get(path)
+        if (there) return isSame(there, content)
         write(path, content)
         return true
       },

@@ -1,0 +1,36 @@
+import { z } from 'zod'
+import type { SyncStorage } from './storage'
+
+// Which fleet a storage belongs to, and by which program it can be read.
+
+const MANIFEST = 'zelkora.json'
+const FORM = 1
+const VersionSchema = z.object({ version: z.number() })
+const ManifestSchema = VersionSchema.extend({ fleet: z.string() })
+
+export type Manifest =
+  | { kind: 'missing' }
+  // Only half of it is there.
+  | { kind: 'broken' }
+  | { kind: 'newer'; version: number }
+  | { kind: 'whole'; fleet: string }
+
+// False: another fleet lives there already.
+export function foundStorage(storage: SyncStorage, fleetId: string): Promise<boolean> {
+  const manifest = JSON.stringify({ version: FORM, fleet: fleetId })
+  return storage.writeIfAbsent(MANIFEST, Buffer.from(manifest))
+}
+
+export async function readManifest(storage: SyncStorage): Promise<Manifest> {
+  const file = await storage.read(MANIFEST)
+  if (!file) return { kind: 'missing' }
+  try {
+    const content: unknown = JSON.parse(Buffer.from(file).toString())
+    const { version } = VersionSchema.parse(content)
+    // What else it holds, only that program knows.
+    if (version > FORM) return { kind: 'newer', version }
+    return { kind: 'whole', fleet: ManifestSchema.parse(content).fleet }
+  } catch {
+    return { kind: 'broken' }
+  }
+}

@@ -1,0 +1,29 @@
+import { isAbsolute } from 'node:path'
+import type { StorageChoice, SyncBackendDescriptor } from '../../shared/channels/sync'
+import type { NetworkStorage, SyncStorage } from './storage'
+import { StorageFailure } from './storage-failure'
+import { folderStorage } from './storage-folder'
+import { s3Storage } from './storage-s3'
+import { webdavStorage } from './storage-webdav'
+
+// A choice without `descriptor` means the network storage set up before: whoever keeps that one
+// puts it in.
+export function openStorage({ backendType, folderPath, descriptor }: StorageChoice): SyncStorage {
+  if (backendType === 'folder') return openFolder(folderPath)
+  if (!descriptor) throw new StorageFailure('Хранилище не настроено — укажите адрес и доступ')
+  return openNetwork(descriptor)
+}
+
+export function openFolder(path: string): SyncStorage {
+  if (!isAbsolute(path)) throw new StorageFailure('Выберите папку для синхронизации')
+  return folderStorage(path)
+}
+
+export function openNetwork(
+  descriptor: SyncBackendDescriptor,
+  patienceMs?: number,
+): NetworkStorage {
+  return descriptor.type === 's3'
+    ? s3Storage(descriptor, patienceMs)
+    : webdavStorage(descriptor, patienceMs)
+}

@@ -1,0 +1,36 @@
+import { homedir } from 'node:os'
+import { isAbsolute, relative } from 'node:path'
+import type { syncChannels } from '../../shared/channels/sync'
+import { t } from '../../shared/translate'
+import type { HandlersOf } from '../context'
+import { UserError } from '../errors'
+import { detectClouds } from './detect-clouds'
+import { probeFolder, probeNetwork } from './probe-storage'
+
+// Looking for a storage and checking it, before anything is set up.
+export const storageHandlers: Pick<
+  HandlersOf<typeof syncChannels>,
+  'sync:detect-clouds' | 'sync:pick-folder' | 'sync:probe-folder' | 'sync:test-connection'
+> = {
+  'sync:detect-clouds': async (_payload, { settings }) => {
+    const machine = { platform: process.platform, home: homedir(), env: process.env }
+    const warning = t(settings.onDevice().uiLocale, 'cloudVendor.gdriveWarning')
+    const clouds = await detectClouds(machine)
+    return clouds.map(cloud => (cloud.vendor === 'gdrive' ? { ...cloud, warning } : cloud))
+  },
+
+  'sync:pick-folder': async (_payload, { host }) => {
+    const folderPath = await host.dialogs.openFolder()
+    return folderPath === null ? {} : { folderPath }
+  },
+
+  'sync:probe-folder': ({ folderPath }, { home }) => {
+    const inside = relative(home.root, folderPath)
+    if (!inside.startsWith('..') && !isAbsolute(inside)) {
+      throw new UserError('В этой папке программа хранит сами заметки — выберите папку облака')
+    }
+    return probeFolder(folderPath)
+  },
+
+  'sync:test-connection': ({ descriptor }) => probeNetwork(descriptor),
+}
