@@ -489,6 +489,12 @@ export const migrations: readonly string[] = [
   CREATE INDEX sync_records_waiting ON sync_records (waits_for) WHERE waits_for IS NOT NULL;
   CREATE INDEX sync_records_unsettled ON sync_records (is_unsettled) WHERE is_unsettled;
 
+  -- Under which locked pages of other devices came, once their password was given here.
+  CREATE TABLE sync_lock_keys (
+    name TEXT PRIMARY KEY,
+    key BLOB NOT NULL
+  ) WITHOUT ROWID;
+
   -- Pages that were written on two devices at once.
   CREATE TABLE sync_conflicts (
     version_id TEXT PRIMARY KEY,     -- what didn't become the page's text

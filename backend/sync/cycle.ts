@@ -5,6 +5,7 @@ import { compareIdentity, takeNewIdentity } from './identity'
 import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
 import { readLog } from './read-logs'
+import { shareLockKey } from './records/locked-pages'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
 import { stampChanges } from './records/stamp-changes'
@@ -26,6 +27,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   // Also when the storage can't be reached: an edit counts from when it was made.
   const isChanged = await stampChanges(local)
   await settlePlaces(local, isChanged)
+  shareLockKey(local, exchange.protection)
   const stop = await manifestStop(storage, fleet.id)
   if (stop) return stop
 

@@ -1,5 +1,6 @@
 import type { KeyObject } from 'node:crypto'
 import type { Emit } from '../context'
+import type { Protection } from '../protection'
 import type { Store } from '../store/store'
 import type { Fleet } from './sealed-files'
 import type { NewSelf } from './self'
@@ -14,6 +15,7 @@ export interface Exchange {
   now(): number
   // Letters and digits, as `backend/ids.ts` makes them.
   randomId(length: number): string
+  protection: Protection
   // For what the pages have to learn.
   emit: Emit
 }

@@ -4,6 +4,7 @@ import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, type HeadName, headPath, logFolder, sealHead } from './head'
 import { recordLine } from './packed'
+import { sealedForOthers } from './records/locked-pages'
 import { type Local, localOf } from './records/news'
 import { stampRecord } from './records/stamp-changes'
 import { markRecord, recordState } from './records/state'
@@ -166,7 +167,7 @@ function lineOf(local: Local, id: string): Buffer | null {
     return null
   }
   const state = recordState(store, id)
-  return state && Buffer.from(recordLine(id, state))
+  return state && Buffer.from(recordLine(id, sealedForOthers(store, local.protection, id, state)))
 }
 
 // Written down before it goes out: a device that is killed in between still knows its own head.

@@ -1,5 +1,6 @@
 import Database from 'better-sqlite3-multiple-ciphers'
 import { insertFile } from '../../backend/files/records'
+import { type Protection, unprotected } from '../../backend/protection'
 import { migrations } from '../../backend/store/migrations'
 import { Store } from '../../backend/store/store'
 import { beginAgain, runCycle, type Stop } from '../../backend/sync/cycle'
@@ -35,6 +36,7 @@ export class Device {
   clockErrorMs = 0
   // Somebody goes on writing while files travel.
   meanwhile = () => {}
+  protection: Protection = unprotected
   private database: Database.Database
   private program: TestBackend
   private memory: Memory
@@ -294,10 +296,15 @@ export class Device {
     return program
   }
 
-  private exchange(): Exchange {
+  exchange(): Exchange {
     const { fleet, roster, randomId } = this.world
     const { store, storage } = this
-    return { store, storage, fleet, roster, randomId, now: () => this.clock(), emit: () => {} }
+    return {
+      ...{ store, storage, fleet, roster, randomId },
+      now: () => this.clock(),
+      protection: this.protection,
+      emit: () => {},
+    }
   }
 
   // What is read whole is merged: from then on this device knows what the writer knew.

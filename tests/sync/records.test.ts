@@ -1,5 +1,8 @@
+import { createHash } from 'node:crypto'
 import { expect, it } from 'vitest'
+import type { Protection } from '../../backend/protection'
 import { kindNamed, kindNames } from '../../backend/sync/records/kinds'
+import { openSealedPage } from '../../backend/sync/records/locked-pages'
 import { Device } from './device'
 import { Random } from './random'
 import { SharedFiles } from './shared-files'
@@ -158,6 +161,48 @@ it('L3: folders that were moved into each other both stay', async () => {
     ])
   }
 })
+
+it('L4: a locked page is sealed once more, and the password opens it elsewhere', async () => {
+  const { world, one, other, page } = await startPair()
+  one.write(page, 'text', 'secret')
+  one.write(page, 'checklist', 'hidden')
+  one.protection = protectedBy('first')
+  other.protection = protectedBy('second')
+  one.store.run('UPDATE items SET locked = 1 WHERE id = ?', page)
+  const older = other.image()
+  await exchange(world, one, other)
+
+  const { emit, protection, store } = other.exchange()
+  const context = { emit, protection, store, now: () => new Date(world.time) }
+  const contents = () => other.image().store.toString('latin1')
+  expect(older.store.toString('latin1')).not.toContain('secret')
+  expect(contents()).not.toMatch(/secret|hidden/)
+  expect(other.items()).toContain(page)
+  expect(await openSealedPage(context, page, 'second')).toBe(false)
+  expect(await openSealedPage(context, page, 'first')).toBe(true)
+  expect(other.kept(page)).toMatch(/hidden.*secret/)
+
+  // From now on the key is here, and nothing is taken for a conflict.
+  store.run(`UPDATE item_bodies SET body = '<p>newer</p>' WHERE item_id = ?`, page)
+  await exchange(world, other, one, other)
+  expect(one.kept(page)).toContain('secret')
+  expect(other.kept(page)).toContain('newer')
+  expect(other.textsInConflict()).toEqual([])
+})
+
+function protectedBy(password: string): Protection {
+  const keyOf = (text: string) => createHash('sha256').update(text).digest()
+  return {
+    isProtected: () => true,
+    checkPassword: async given => given === password,
+    key: () => keyOf(password),
+    lockKeyForOthers: () => ({ check: keyOf(`${password}!`).toString('hex') }),
+    openLockKey: async (wrapped, given) =>
+      (wrapped as { check: string }).check === keyOf(`${given}!`).toString('hex')
+        ? keyOf(given)
+        : null,
+  }
+}
 
 it('D5: the trash expires when another device says so too', async () => {
   const { world, one, other, page } = await startPair()
