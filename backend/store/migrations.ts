@@ -469,6 +469,11 @@ export const migrations: readonly string[] = [
     changed_at INTEGER NOT NULL DEFAULT (CAST(unixepoch('now', 'subsec') * 1000 AS INTEGER))
   );
   CREATE INDEX sync_changes_by_record ON sync_changes (record);
+  -- Whoever types for hours while nothing is exchanged leaves one note.
+  CREATE TRIGGER sync_changed_again AFTER INSERT ON sync_changes BEGIN
+    DELETE FROM sync_changes
+    WHERE record = NEW.record AND fields = NEW.fields AND row < NEW.row;
+  END;
 
   -- Items, projects and the like as records: "item/n_…".
   CREATE TABLE sync_records (

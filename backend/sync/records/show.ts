@@ -29,8 +29,7 @@ export function putShown(local: Local, id: string, state: RecordState & { live: 
     shown.isUnsettled ? 1 : 0,
     id,
   )
-  forgetChanges(store, id)
-  tellOf(local, id, state.live)
+  if (forgetChanges(store, id)) tellOf(local, id, state.live)
   // L1. What came before the thing that it needs.
   store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 2 WHERE waits_for = ?', id)
   if (isItem && !wasHere && shown.values) {
