@@ -122,7 +122,11 @@ export function changedFields(
 // What an item brings along that was one before.
 export type FormerItem = Pick<ItemRow, 'id' | 'slug' | 'created_at' | 'updated_at'>
 
-export function insertItem(context: Context, item: NewItem, former?: FormerItem): ItemRow {
+export function insertItem(
+  context: Pick<Context, 'store' | 'now'>,
+  item: NewItem,
+  former?: FormerItem,
+): ItemRow {
   const { store } = context
   return store.write(() => {
     if (!hasProject(store, item.project_id)) requireProject(store, item.project_id)

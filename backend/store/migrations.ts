@@ -469,6 +469,11 @@ export const migrations: readonly string[] = [
     changed_at INTEGER NOT NULL DEFAULT (CAST(unixepoch('now', 'subsec') * 1000 AS INTEGER))
   );
   CREATE INDEX sync_changes_by_record ON sync_changes (record);
+  -- Whoever types for hours while nothing is exchanged leaves one note.
+  CREATE TRIGGER sync_changed_again AFTER INSERT ON sync_changes BEGIN
+    DELETE FROM sync_changes
+    WHERE record = NEW.record AND fields = NEW.fields AND row < NEW.row;
+  END;
 
   -- Items, projects and the like as records: "item/n_…".
   CREATE TABLE sync_records (
@@ -488,6 +493,12 @@ export const migrations: readonly string[] = [
   CREATE INDEX sync_records_lost ON sync_records (lost_from) WHERE lost_from IS NOT NULL;
   CREATE INDEX sync_records_waiting ON sync_records (waits_for) WHERE waits_for IS NOT NULL;
   CREATE INDEX sync_records_unsettled ON sync_records (is_unsettled) WHERE is_unsettled;
+
+  -- Under which locked pages of other devices came, once their password was given here.
+  CREATE TABLE sync_lock_keys (
+    name TEXT PRIMARY KEY,
+    key BLOB NOT NULL
+  ) WITHOUT ROWID;
 
   -- Pages that were written on two devices at once.
   CREATE TABLE sync_conflicts (

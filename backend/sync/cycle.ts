@@ -8,6 +8,7 @@ import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
 import { noteNotices } from './notices'
 import { readLog } from './read-logs'
+import { shareLockKey } from './records/locked-pages'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
 import { noteUnrecorded, stampChanges } from './records/stamp-changes'
@@ -34,6 +35,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   // Also when the storage can't be reached: an edit counts from when it was made.
   const isChanged = await stampChanges(local)
   await settlePlaces(local, isChanged)
+  shareLockKey(local, exchange.protection)
   const stop = await manifestStop(storage, fleetIdOf(store))
   if (stop) return stop
 
@@ -61,7 +63,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   }
   noteNotices(exchange, heads, members)
   store.write(() => {
-    for (const { node, isRevoked } of devices) if (isRevoked) markRecordsOf(store, node)
+    for (const { node, isRevoked } of devices) if (isRevoked) leaveBehind(store, node)
   })
   const isSetBack = likeness.kind === 'set back'
   if (isSetBack || lookedAt(store) <= now() - DAY_MS) {
@@ -70,6 +72,12 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   }
   await writeLog(exchange, isSetBack || hasNews(store, own) || hasToTell(exchange))
   return null
+}
+
+// W4, D5. Nobody reads its log any more, and its clock says nothing.
+function leaveBehind(store: Store, node: string): void {
+  markRecordsOf(store, node)
+  store.run('UPDATE sync_read_heads SET time = NULL WHERE node = ? AND time IS NOT NULL', node)
 }
 
 // The user sets sync up again in a storage that was emptied or exchanged: everything goes up.

@@ -1,4 +1,5 @@
 import type { Emit } from '../context'
+import type { Protection } from '../protection'
 import type { Store } from '../store/store'
 import type { SyncStorage } from './storage'
 
@@ -9,6 +10,7 @@ export interface Exchange {
   now(): number
   // Letters and digits, as `backend/ids.ts` makes them.
   randomId(length: number): string
+  protection: Protection
   // For what the pages have to learn.
   emit: Emit
 }

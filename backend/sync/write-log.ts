@@ -5,6 +5,7 @@ import { waitsForBlobs } from './blobs/named'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, type HeadName, headPath, logFolder, sealHead } from './head'
 import { recordLine } from './packed'
+import { sealedForOthers } from './records/locked-pages'
 import { type Local, localOf } from './records/news'
 import { stampRecord } from './records/stamp-changes'
 import { markRecord, recordState } from './records/state'
@@ -57,7 +58,7 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
   const local = localOf(exchange)
   const written: WrittenSegment[] = []
   for (let after = 0; ; ) {
-    const { content, records } = store.write(() => nextSegment(local, after, last, used))
+    const { content, records } = await nextSegment(local, after, last, used)
     const newest = records.at(-1)
     if (!newest) break
     const name = randomId(16)
@@ -140,17 +141,18 @@ function segmentsNamed(store: Store, names: Set<string>): Segment[] {
 
 // The marked records after the mark `after`, as many as fit; at least one, if there is one. The
 // segments of those that can't go up yet stay in use.
-function nextSegment(
+async function nextSegment(
   local: Local,
   after: number,
   last: number,
   used: Set<string>,
-): { content: Buffer; records: WrittenSegment['records'] } {
+): Promise<{ content: Buffer; records: WrittenSegment['records'] }> {
   const { store } = local
   const lines: Buffer[] = []
   const records: WrittenSegment['records'] = []
   let length = 0
-  for (let newest = after; ; ) {
+  let isFull = false
+  for (let newest = after; !isFull; ) {
     const rows = store.all<MarkedRow>(
       `SELECT id, mark, segment FROM sync_records
        WHERE mark > ? AND mark <= ? ORDER BY mark LIMIT ${ROWS_AT_ONCE}`,
@@ -158,35 +160,35 @@ function nextSegment(
       last,
     )
     for (const { id, mark, segment } of rows) {
-      // Changed a moment ago, it gets a newer mark and goes up next time.
-      if (hasChanged(store, id)) {
-        stampRecord(local, id)
+      const line = lineOf(local, id)
+      isFull = line !== null && records.length > 0 && length + line.length > MAX_SEGMENT_BYTES
+      if (isFull) break
+      newest = mark
+      if (!line) {
         if (segment) used.add(segment)
-        newest = mark
         continue
-      }
-      const state = recordState(store, id)
-      if (!state) continue
-      if (waitsForBlobs(store, id, state)) {
-        if (segment) used.add(segment)
-        newest = mark
-        continue
-      }
-      const line = Buffer.from(recordLine(id, state))
-      if (records.length > 0 && length + line.length > MAX_SEGMENT_BYTES) {
-        return { content: Buffer.concat(lines), records }
       }
       lines.push(line)
       length += line.length
       records.push({ id, mark, length: line.length })
-      newest = mark
     }
-    if (rows.length < ROWS_AT_ONCE) return { content: Buffer.concat(lines), records }
+    if (rows.length < ROWS_AT_ONCE) break
+    await setImmediate()
   }
+  return { content: Buffer.concat(lines), records }
 }
 
-function hasChanged(store: Store, id: string): boolean {
-  return store.get('SELECT 1 FROM sync_changes WHERE record = ?', id) !== undefined
+// null: it goes up another time. It changed a moment ago and has a newer mark now, or has to wait
+// for an attachment that it names.
+function lineOf(local: Local, id: string): Buffer | null {
+  const { store } = local
+  if (store.get('SELECT 1 FROM sync_changes WHERE record = ?', id)) {
+    store.write(() => stampRecord(local, id))
+    return null
+  }
+  const state = recordState(store, id)
+  if (state && waitsForBlobs(store, state)) return null
+  return state && Buffer.from(recordLine(id, sealedForOthers(store, local.protection, id, state)))
 }
 
 // Written down before it goes out: a device that is killed in between still knows its own head.

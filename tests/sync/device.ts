@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3-multiple-ciphers'
 import { expect } from 'vitest'
 import { insertFile } from '../../backend/files/records'
+import { type Protection, unprotected } from '../../backend/protection'
 import { migrations } from '../../backend/store/migrations'
 import { Store } from '../../backend/store/store'
 import { beginAgain, runCycle, type Stop } from '../../backend/sync/cycle'
@@ -19,6 +20,7 @@ import { isShutOut } from '../../backend/sync/roster/shut-out'
 import type { SyncStorage } from '../../backend/sync/storage'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { readText } from '../../backend/versions/texts'
+import { textMark } from '../../shared/text/text-mark'
 import { Killed, StorageFull } from './shared-files'
 import type { World } from './world'
 
@@ -43,6 +45,7 @@ export class Device {
   clockErrorMs = 0
   // Somebody goes on writing while files travel.
   meanwhile = () => {}
+  protection: Protection = unprotected
   private database: Database.Database
   private program: TestBackend
   private memory: Memory
@@ -168,6 +171,18 @@ export class Device {
     this.invoke('items:update', { id, ...change[place] })
     setOf(this.memory.owed, id).delete(shown)
     this.remember(id, place, word)
+  }
+
+  // As an editor that holds its text and never looks at the store again.
+  openPage(id: string): { save(word: string): void } {
+    let stored = this.invoke('items:get', { id })?.body ?? ''
+    return {
+      save: word => {
+        const body = `<p>${word}</p>`
+        this.invoke('items:update', { id, body, began_from: textMark(stored) })
+        stored = body
+      },
+    }
   }
 
   addFile(itemId: string, name: string): void {
@@ -318,8 +333,8 @@ export class Device {
 
   exchange(): Exchange {
     const { randomId } = this.world
-    const { store, storage } = this
-    return { store, storage, randomId, now: () => this.clock(), emit: () => {} }
+    const { protection, store, storage } = this
+    return { store, storage, randomId, protection, now: () => this.clock(), emit: () => {} }
   }
 
   // What is read whole is merged: from then on this device knows what the writer knew.

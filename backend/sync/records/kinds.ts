@@ -7,6 +7,8 @@ type Check = (value: Value | undefined) => boolean
 
 const text: Check = value => typeof value === 'string'
 const number: Check = value => typeof value === 'number'
+// As the columns of lists hold it.
+const list: Check = value => value === '[]' || (typeof value === 'string' && isJsonList(value))
 const optional =
   (check: Check): Check =>
   value =>
@@ -15,6 +17,14 @@ const oneOf =
   (...values: string[]): Check =>
   value =>
     typeof value === 'string' && values.includes(value)
+
+function isJsonList(text: string): boolean {
+  try {
+    return Array.isArray(JSON.parse(text))
+  } catch {
+    return false
+  }
+}
 
 export interface Kind {
   table: string
@@ -48,8 +58,8 @@ const kinds = {
         recurrence: optional(text),
       },
       on_board: { on_board: number },
-      labels: { labels: text },
-      checklist: { checklist: text },
+      labels: { labels: list },
+      checklist: { checklist: list },
       board_rank: { board_rank: optional(text) },
       sidebar_rank: { sidebar_rank: text },
       sidebar_sort_order: { sidebar_sort_order: optional(number) },
@@ -71,7 +81,7 @@ const kinds = {
       due: { due: optional(text) },
       place: { folder_id: optional(text) },
       sort_order: { sort_order: number },
-      label_palette: { label_palette: optional(text) },
+      label_palette: { label_palette: optional(list) },
       updated_at: { updated_at: text },
     },
     text: { goal: optional(text), body: optional(text) },

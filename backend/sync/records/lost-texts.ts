@@ -7,6 +7,7 @@ import type { Merged, RecordState, Value } from '../merge'
 import { ownNode } from '../self'
 import { nodeOf } from '../stamps'
 import { kindOf, ownId } from './kinds'
+import { keepAsPage } from './lost-project-text'
 import type { Local } from './news'
 import { lostId, markRecord, putState, recordState, rowOf } from './state'
 
@@ -42,13 +43,17 @@ export function writeDownLost(
 export function keepLostText(local: Local, from: string, { live }: RecordState): void {
   const { store } = local
   const { text, held_by } = live?.fields ?? {}
-  const lost = text && bodyOf(text.value)
-  if (kindOf(from) !== 'item' || !lost || !text) return
+  if (!text) return
+  const writer = nodeOf(text.stamp)
+  const own = ownNode(store)
+  if (kindOf(from) === 'project' && writer === own) {
+    keepAsPage(local, ownId(from), `${from} ${text.stamp}`, text.value)
+  }
+  const lost = bodyOf(text.value)
+  if (kindOf(from) !== 'item' || !lost) return
   const item = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', ownId(from))
   if (!item) return
   const versionId = keepForeignText(local, item, lost)
-  const writer = nodeOf(text.stamp)
-  const own = ownNode(store)
   if (held_by?.value !== own && writer !== own) return
   const isSettled = held_by?.value !== own
   if (noteConflict(local, item.id, versionId, writer, isSettled)) {

@@ -11,6 +11,7 @@ import {
 } from '../merge'
 import { ownNode, rememberStamp } from '../self'
 import { kindNamed, kindOf, ownId } from './kinds'
+import { openedHere } from './locked-pages'
 import { keepLostText, markLostTexts, writeDownLost } from './lost-texts'
 import type { Local } from './news'
 import { putShown } from './show'
@@ -19,19 +20,22 @@ import { lostFromOf, markRecord, recordState, rowOf, settle, stateOf } from './s
 
 // Takes in what lies in the log of the device `from` (docs/sync.md: R, T, D, W). One transaction,
 // or part of the one that is under way.
-export function mergeRecord(local: Local, id: string, theirs: RecordState, from: string): void {
-  const { store } = local
+export function mergeRecord(local: Local, id: string, sent: RecordState, from: string): void {
+  const { protection, store } = local
   store.write(() => {
     // What was changed here up to now has not seen it.
     stampRecord(local, id)
-    rememberStamp(store, greatestStamp(theirs))
-    const lostFrom = lostFromOf(id, theirs)
+    rememberStamp(store, greatestStamp(sent))
+    const lostFrom = lostFromOf(id, sent)
     if (lostFrom !== null && isDeleted(recordState(store, lostFrom))) return
 
     const row = rowOf(store, id)
-    const before = row ? stateOf(store, id, row) : null
+    const mine = row ? stateOf(store, id, row) : null
+    // L4. Of two forms of one value the readable one counts.
+    const theirs = openedHere(store, protection, id, sent, mine)
+    const before = mine && openedHere(store, protection, id, mine, theirs)
     const { state: after, conflict } = merge(before, theirs)
-    const isNew = !before || !covers(before, after)
+    const isNew = !before || before !== mine || !covers(before, after)
     if (isNew) {
       if (after.live) {
         if (before?.live && row?.is_written_here && replacesWriting(before.live, after.live)) {

@@ -2,12 +2,16 @@ import type { Context, Emit } from '../../context'
 import type { Exchange } from '../fleet'
 
 // What merging works with in this store.
-export interface Local extends Pick<Context, 'store' | 'now'> {
+export interface Local extends Pick<Context, 'store' | 'now' | 'protection'> {
   news: News
 }
 
-export function localOf({ store, now }: Pick<Exchange, 'store' | 'now'>): Local {
-  return { store, now: () => new Date(now()), news: new News() }
+export function localOf({
+  store,
+  now,
+  protection,
+}: Pick<Exchange, 'store' | 'now' | 'protection'>): Local {
+  return { store, protection, now: () => new Date(now()), news: new News() }
 }
 
 // What the pages have to learn. They read everything again each time: many records are one piece

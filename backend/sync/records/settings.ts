@@ -1,5 +1,5 @@
 import type { Store } from '../../store/store'
-import type { LiveState, Value } from '../merge'
+import { isSameValue, type LiveState, type Value } from '../merge'
 import { ownId } from './kinds'
 
 // The settings of the board that belong to the data. In two of them each space or project is a
@@ -29,6 +29,7 @@ export function showSetting(store: Store, id: string, { fields }: LiveState): vo
   const values = Object.entries(fields).flatMap(([name, { value }]) =>
     value === null ? [] : [[name, value] as const],
   )
+  if (isSameValue(readSetting(store, id), Object.fromEntries(values))) return
   const setting: Value | undefined = maps.has(key)
     ? Object.fromEntries(values)
     : fields[WHOLE]?.value

@@ -4,6 +4,7 @@ import type { LiveState, RecordState } from '../merge'
 import { columnsOf, kindNamed, kindOf, ownId } from './kinds'
 import { keepLostTextsOf } from './lost-texts'
 import type { Local } from './news'
+import { isSealed, withHidden } from './sealed-values'
 import { isSetting, showSetting } from './settings'
 import { showItem } from './show-item'
 import { putRow, type Shown, showPlace } from './show-place'
@@ -28,8 +29,7 @@ export function putShown(local: Local, id: string, state: RecordState & { live: 
     shown.isUnsettled ? 1 : 0,
     id,
   )
-  forgetChanges(store, id)
-  tellOf(local, id, state.live)
+  if (forgetChanges(store, id)) tellOf(local, id, state.live)
   // L1. What came before the thing that it needs.
   store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 2 WHERE waits_for = ?', id)
   if (isItem && !wasHere && shown.values) {
@@ -84,11 +84,20 @@ function showAgain(local: Local, id: string): void {
   if (state?.live) putShown(local, id, { ...state, live: state.live })
 }
 
+// L4. Nobody sees that a page is empty which nobody could unlock.
+function withoutSeals(live: LiveState): LiveState {
+  const nothing = { text: { body_format: 'html', body: '' }, checklist: { checklist: '[]' } }
+  const state = withHidden({ live, tombstone: null }, (value, name) =>
+    isSealed(value) ? nothing[name as keyof typeof nothing] : value,
+  )
+  return state.live ?? live
+}
+
 function show(local: Local, id: string, live: LiveState): Shown {
   const { store } = local
   const kind = kindOf(id)
   if (isSetting(id)) showSetting(store, id, live)
-  const columns = kind && columnsOf(kind, live)
+  const columns = kind && columnsOf(kind, kind === 'item' ? withoutSeals(live) : live)
   if (!columns) return { values: null }
   if (kind === 'item') return showItem(local, ownId(id), live, columns)
   if (kindNamed(kind).isPlace) return showPlace(local, id, live, columns)

@@ -92,14 +92,14 @@ export function stampRecord(local: Stamping, id: string): void {
   if (!last) return
   forgetChanges(store, id)
   const changed = new Set(notes.flatMap(({ fields }) => fields.split(' ')))
-  const before = row ? stateOf(store, id, row) : null
+  const table = readTable(store, id)
+  const before = row ? stateOf(store, id, row, table) : null
   const stampNow = () => makeStamp(store, Math.min(last.changed_at, now().getTime()))
 
   if (isSetting(id)) {
     stampSetting(store, id, before, changed.has(WAS_THERE) ? stampBefore : stampNow)
     return
   }
-  const table = readTable(store, id)
   if (!table) {
     if (before?.live) stampGone(store, id, before, stampNow)
     return
@@ -147,8 +147,9 @@ function noteChange(store: Store, id: string, fields: string): void {
   store.run('INSERT INTO sync_changes (record, fields) VALUES (?, ?)', id, fields)
 }
 
-export function forgetChanges(store: Store, id: string): void {
-  store.run('DELETE FROM sync_changes WHERE record = ?', id)
+// Answers whether there were any.
+export function forgetChanges(store: Store, id: string): boolean {
+  return store.run('DELETE FROM sync_changes WHERE record = ?', id) > 0
 }
 
 function stampSetting(

@@ -29,8 +29,14 @@ export function recordState(store: Store, id: string): RecordState | null {
   return row ? stateOf(store, id, row) : null
 }
 
-export function stateOf(store: Store, id: string, { state }: { state: string }): RecordState {
-  return unpackState(state, kindOf(id) === 'item' ? readTable(store, id) : null)
+export function stateOf(
+  store: Store,
+  id: string,
+  { state }: { state: string },
+  table?: TableValues | null,
+): RecordState {
+  if (kindOf(id) !== 'item') return unpackState(state)
+  return unpackState(state, table === undefined ? readTable(store, id) : table)
 }
 
 // null: no table holds it.

@@ -11,7 +11,7 @@ import { chooseStorage, chosenStorage } from './chosen-storage'
 import { Engine } from './engine'
 import { refusalTexts } from './words'
 
-type Basis = Pick<Context, 'blobs' | 'emit' | 'log' | 'now' | 'settings' | 'store'>
+type Basis = Pick<Context, 'blobs' | 'emit' | 'log' | 'now' | 'protection' | 'settings' | 'store'>
 
 // Sync in the running program. It goes on as long as the store is open and the user wants it.
 export class Sync {
@@ -117,8 +117,8 @@ export class Sync {
   }
 
   exchangeOver(storage: SyncStorage): Exchange {
-    const { emit, now, store } = this.context
-    return { store, storage, emit, randomId, now: () => now().getTime() }
+    const { emit, now, protection, store } = this.context
+    return { store, storage, protection, emit, randomId, now: () => now().getTime() }
   }
 
   private start(): void {
