@@ -16,7 +16,7 @@ interface TabHeaderProps {
 export function TabHeader({ title, hint, actions }: TabHeaderProps) {
   return (
     <header className="mb-3.5 shrink-0">
-      <div className="flex items-center justify-between gap-2">
+      <div className="flex flex-wrap items-center justify-between gap-x-2 gap-y-1">
         <h3 className="font-strong text-chrome-md">{title}</h3>
         {actions}
       </div>

@@ -1,5 +1,8 @@
-export { LowDiffText } from './diff-text'
-export { itemOnScreen } from './item-on-screen'
-export { useTextDiff } from './use-text-diff'
-export { liveItemAsVersion } from './version-changes'
+import { lazy } from 'react'
+
+export { itemOnScreen, liveItemAsVersion } from './item-on-screen'
 export { bumpVersionEpoch, replaceStored } from './version-checkout'
+
+export const TextChanges = lazy(async () => ({
+  default: (await import('./text-changes')).TextChanges,
+}))

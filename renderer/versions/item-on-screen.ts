@@ -1,4 +1,4 @@
-import type { Item } from '../../shared/records'
+import type { Item, ItemVersion } from '../../shared/records'
 import { invoke } from '../ui'
 import { tabOf, useEditorStore } from '../workspace'
 
@@ -8,4 +8,22 @@ export async function itemOnScreen(itemId: string): Promise<Item> {
   if (!item) throw new Error('The item is gone')
   const tab = tabOf(useEditorStore.getState(), itemId)
   return tab ? { ...item, title: tab.title, body: tab.body } : item
+}
+
+// The item as it stands, to be compared like a version.
+export function liveItemAsVersion(item: Item, created_at: string): ItemVersion {
+  return {
+    id: '__live__',
+    item_id: item.id,
+    created_at,
+    captured_at: null,
+    kind: 'auto',
+    label: null,
+    item_type: item.type,
+    title: item.title,
+    body: item.body ?? null,
+    status: item.status,
+    // It has all that a version keeps, by the same names.
+    snapshot: item,
+  }
 }

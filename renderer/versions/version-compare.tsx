@@ -13,9 +13,8 @@ import {
 } from '../ui'
 import type { ComparedVersions } from './compare-worker'
 import type { DiffLayout } from './diff-text'
-import { itemOnScreen } from './item-on-screen'
+import { itemOnScreen, liveItemAsVersion } from './item-on-screen'
 import { useChangeFormat } from './use-change-format'
-import { liveItemAsVersion } from './version-changes'
 import { VersionDiff } from './version-diff'
 import { formatVersionWhen, versionDisplayTitle } from './version-rules'
 

@@ -1,3 +1,4 @@
+import { Lock } from 'lucide-react'
 import { useState } from 'react'
 import type { SyncConflictHistoryEntry } from '../../../shared/channels/sync'
 import { formatRelativeToNow } from '../../../shared/schedule/days'
@@ -6,6 +7,7 @@ import {
   Button,
   CutText,
   cn,
+  ICON_SM,
   invoke,
   localizeIpcError,
   Tip,
@@ -25,7 +27,7 @@ export function HistoryRow({ entry }: { entry: SyncConflictHistoryEntry }) {
     <li className="py-2.5">
       <div className="flex items-baseline gap-3">
         <p className="flex min-w-0 flex-1 gap-1.5 font-current">
-          {locked && <span>🔒</span>}
+          {locked && <Lock aria-hidden size={ICON_SM} className="mt-0.5 shrink-0 text-subtle" />}
           {isDeleted ? (
             <span className="text-muted">{t('syncConflicts.pageDeleted')}</span>
           ) : (

@@ -1,6 +1,7 @@
 import { Button, useT } from '../../ui'
 import { CopyButton } from '../help/copy-button'
 import { EnvStatusLine } from '../widgets'
+import { bringIntoView } from './warning-panel'
 
 interface PhraseRevealProps {
   phrase: string
@@ -11,7 +12,10 @@ interface PhraseRevealProps {
 export function PhraseReveal({ phrase, onDone }: PhraseRevealProps) {
   const t = useT()
   return (
-    <div className="my-2 rounded-lg border border-surface-border p-3">
+    <div
+      ref={bringIntoView}
+      className="my-2 scroll-my-3 rounded-lg border border-surface-border p-3"
+    >
       <ol
         data-testid="backup-phrase"
         className="mb-2.5 grid grid-cols-2 gap-x-4 gap-y-1.5 rounded-lg bg-sunken px-3 py-2.5 sm:grid-cols-3"

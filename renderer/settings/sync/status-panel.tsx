@@ -1,5 +1,5 @@
 import { RefreshCw } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useReducer } from 'react'
 import type { SyncStatus } from '../../../shared/channels/sync'
 import type { MessageKey } from '../../../shared/messages'
 import { formatRelativeToNow } from '../../../shared/schedule/days'
@@ -49,8 +49,16 @@ export function StatusPanel({ status, isSoloRisk, isBusy, onRun }: StatusPanelPr
   )
 }
 
+const REDRAW_MS = 30_000
+
 function Times({ status }: { status: SyncStatus }) {
   const t = useT()
+  // "A minute ago" goes on when nothing more is heard of the exchange.
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
+    const timer = setInterval(redraw, REDRAW_MS)
+    return () => clearInterval(timer)
+  }, [])
   const locale = useLocaleTag()
   const { lastCycleAt, lastPullAt, lastPushAt, outboxCount } = status
   const since = (time: string | null) => formatRelativeToNow(time, locale)

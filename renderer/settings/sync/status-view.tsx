@@ -40,14 +40,14 @@ export function StatusView({ status, fleet, onEnable, onStartOver }: StatusViewP
             {devices.length > 0 && (
               <DeviceList fleet={fleet} ownNode={status.node} mayChange={canAuthorFleet(known)} />
             )}
+            <SettingsSection title={t('syncSettings.advanced')}>
+              <StorageSection
+                status={status}
+                isBusy={isBusy}
+                onDisable={() => void fleet.setEnabled(false)}
+              />
+            </SettingsSection>
           </div>
-          <SettingsSection title={t('syncSettings.advanced')}>
-            <StorageSection
-              status={status}
-              isBusy={isBusy}
-              onDisable={() => void fleet.setEnabled(false)}
-            />
-          </SettingsSection>
         </>
       ) : (
         <section className="rounded-lg border border-surface-border p-3">

@@ -22,7 +22,11 @@ export function WarningPanel(props: WarningPanelProps) {
     [opener],
   )
   return (
-    <div role="alert" className="my-2 rounded-lg border border-warning/30 bg-warning-tint p-3">
+    <div
+      ref={bringIntoView}
+      role="alert"
+      className="my-2 scroll-my-3 rounded-lg border border-warning/30 bg-warning-tint p-3"
+    >
       <p className="text-pretty text-chrome-xs">{warning}</p>
       <div className="mt-2.5 flex flex-wrap gap-2">
         <Button
@@ -40,4 +44,9 @@ export function WarningPanel(props: WarningPanelProps) {
       </div>
     </div>
   )
+}
+
+// What a press has opened may lie below the edge.
+export function bringIntoView(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'nearest' })
 }

@@ -1,10 +1,10 @@
-import { type ReactNode, useId, useState } from 'react'
+import { Suspense, useId } from 'react'
 import type { Item, ItemVersion } from '../../../shared/records'
 import { DiagramPreview } from '../../diagrams'
 import { PageEmbedPreview } from '../../document'
 import { itemById, useItemsStore } from '../../items'
-import { Button, cn, useT } from '../../ui'
-import { LowDiffText, useTextDiff } from '../../versions'
+import { cn, useT } from '../../ui'
+import { TextChanges } from '../../versions'
 import type { ComparedSides } from './use-comparison'
 
 interface ConflictComparisonProps {
@@ -18,7 +18,9 @@ interface ConflictComparisonProps {
 export function ConflictComparison(props: ConflictComparisonProps) {
   const { sides, locked, currentLabel, otherLabel } = props
   const t = useT()
-  if (sides.kind === 'loading') return <Note>{t('syncConflict.loading')}</Note>
+  if (sides.kind === 'loading') {
+    return <p className="mt-2 text-chrome-xs text-subtle">{t('syncConflict.loading')}</p>
+  }
   if (sides.kind === 'failed') {
     return (
       <p role="alert" className="mt-2 text-chrome-xs text-danger">
@@ -33,13 +35,16 @@ export function ConflictComparison(props: ConflictComparisonProps) {
         <Pane label={currentLabel} item={item} version={current} locked={locked} />
         <Pane label={otherLabel} item={item} version={other} locked={locked} />
       </div>
-      {!locked && item.type !== 'diagram' && <TextChanges current={current} other={other} />}
+      {!locked && item.type !== 'diagram' && (
+        // What lies below stays in its place while the texts are compared.
+        <div className="flex min-h-control-sm flex-col gap-2">
+          <Suspense>
+            <TextChanges older={current} newer={other} />
+          </Suspense>
+        </div>
+      )}
     </div>
   )
-}
-
-function Note({ children }: { children: ReactNode }) {
-  return <p className="mt-2 text-chrome-xs text-subtle">{children}</p>
 }
 
 interface PaneProps {
@@ -81,26 +86,4 @@ function Pane({ label, item, version, locked }: PaneProps) {
 
 function titleOf(itemId: string): string | null {
   return itemById(useItemsStore.getState().items, itemId)?.title ?? null
-}
-
-function TextChanges({ current, other }: { current: ItemVersion; other: ItemVersion }) {
-  const t = useT()
-  const [isOpen, setOpen] = useState(false)
-  const lines = useTextDiff(current, other)
-  if (lines === null) return <Note>{t('history.textDiffTooLarge')}</Note>
-  if (!lines?.some(({ kind }) => kind !== 'equal')) return null
-  return (
-    <>
-      <Button
-        variant="text"
-        size="xs"
-        aria-expanded={isOpen}
-        className="self-start text-chrome-xs"
-        onClick={() => setOpen(!isOpen)}
-      >
-        {t(isOpen ? 'syncConflict.hideExactTextChanges' : 'syncConflict.showExactTextChanges')}
-      </Button>
-      {isOpen && <LowDiffText lines={lines} />}
-    </>
-  )
 }

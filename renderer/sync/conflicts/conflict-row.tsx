@@ -37,7 +37,7 @@ export function ConflictRow({ conflict, anyBusy, onResolve }: ConflictRowProps) 
         variant="text"
         size="xs"
         aria-expanded={shown !== null}
-        className="text-chrome-xs"
+        className="mt-1 text-chrome-xs"
         onClick={toggle}
       >
         {t(shown ? 'syncConflict.hideComparison' : 'syncConflict.compareVersions')}
