@@ -18,13 +18,13 @@ export async function openAttachment(
 ): Promise<OpenAttachment | null> {
   const hash = attachmentHashOf(filename)
   if (!hash || isHidden(context, hash) || isDestroyed(context, hash)) return null
-  const file = await context.blobs.open(hash)
-  if (!file) {
+  const content = await context.blobs.open(hash)
+  if (!content) {
     context.sync.ask(hash)
     return null
   }
-  const { size } = await file.stat()
-  return { mime: attachmentMimeOf(filename), size, content: file.createReadStream() }
+  const { size } = content
+  return { mime: attachmentMimeOf(filename), size, content: content.stream() }
 }
 
 // Its file can outlive it for a while.

@@ -1,24 +1,52 @@
-import type { storageChannels } from '../../shared/channels/storage'
-import type { HandlersOf } from '../context'
+import type { StorageStatus, storageChannels } from '../../shared/channels/storage'
+import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
-
-const notYet = () => {
-  throw new UserError('Защита хранилища ещё не готова')
-}
+import { protectStore, requireLongEnough, unprotectStore, WRONG_PASSWORD } from './encrypting'
 
 export const storageHandlers: HandlersOf<typeof storageChannels> = {
-  // The program ends when it can't open its store, so whoever asks finds it open.
-  'storage:status': (_payload, { protection }) => ({
-    protection: protection.isProtected() ? 'protected' : 'unprotected',
-    locked: false,
-    hasRecovery: false,
-    safeStorageAvailable: false,
-  }),
-  'storage:protect': notYet,
-  'storage:change-password': notYet,
-  'storage:setup-recovery': notYet,
-  'storage:unprotect': notYet,
-  'storage:lock': notYet,
-  'storage:unlock': notYet,
-  'storage:unlock-recovery': notYet,
+  'storage:status': (_payload, context) => readStatus(context),
+  'storage:protect': (payload, context) => protectStore(context, payload),
+  'storage:unprotect': ({ password }, context) => unprotectStore(context, password),
+
+  'storage:change-password': async ({ current, next }, { keyring }) => {
+    requireLongEnough(next)
+    if (!(await keyring.changePassword(current, next))) throw new UserError(WRONG_PASSWORD)
+  },
+
+  'storage:setup-recovery': async (_payload, { keyring, settings }) => {
+    if (!keyring.isProtected()) throw new UserError('Хранилище не защищено паролем')
+    return { phrase: await keyring.changePhrase(settings.onDevice().uiLocale) }
+  },
+
+  'storage:lock': (_payload, context) => context.storeLock.lock(context),
+
+  'storage:input': (_payload, { storeLock }) => storeLock.work.heardInput(),
+
+  'storage:unlock': ({ password }, context) =>
+    context.storeLock.unlock(
+      context,
+      () => context.keyring.openByPassword(password),
+      WRONG_PASSWORD,
+    ),
+
+  'storage:unlock-recovery': async ({ phrase, newPassword }, context) => {
+    requireLongEnough(newPassword)
+    await context.storeLock.unlock(
+      context,
+      () => context.keyring.openByPhrase(phrase, newPassword),
+      'Фраза восстановления не подошла',
+    )
+  },
+}
+
+function readStatus({ attachmentEncryption, keyring, store }: Context): StorageStatus {
+  const attachments = attachmentEncryption.outcome
+  return {
+    // The program ends when it can't read its store, so whoever asks finds out.
+    protection: keyring.isProtected() ? 'protected' : 'unprotected',
+    locked: store.isLocked,
+    hasRecovery: keyring.hasPhrase,
+    safeStorageAvailable: keyring.isProtected(),
+    ...(attachments && { attachments }),
+  }
 }

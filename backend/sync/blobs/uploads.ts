@@ -1,3 +1,4 @@
+import { DamagedContent } from '../../attachments/sealed.js'
 import type { Context } from '../../context'
 import type { Exchange } from '../fleet'
 import { Lanes } from './lanes'
@@ -61,22 +62,24 @@ export class BlobUploads {
 
   private async isDone({ hash, size, parts_left }: Wanted): Promise<boolean> {
     const { store } = this.exchange
-    const content = await this.blobs.open(hash)
+    const content = await this.blobs.open(hash).catch((error: unknown) => {
+      if (error instanceof DamagedContent) return null
+      throw error
+    })
     if (!content) {
-      // Nothing has to wait for what isn't here.
+      // Nothing has to wait for what nobody can read here.
       store.run("UPDATE sync_blobs SET state = 'missing' WHERE hash = ?", hash)
       return true
     }
     try {
       if (size === null || parts_left === null) {
-        const { size } = await content.stat()
+        const { size } = content
         const sql = 'UPDATE sync_blobs SET size = ?, parts_left = ? WHERE hash = ?'
         store.run(sql, size, partCount(size), hash)
         return false
       }
       const part = parts_left - 1
-      const bytes = Buffer.alloc(Math.min(PART_BYTES, size - part * PART_BYTES))
-      await content.read(bytes, 0, bytes.length, part * PART_BYTES)
+      const bytes = await content.read(part * PART_BYTES, (part + 1) * PART_BYTES)
       await writePart(this.exchange, blobNamer(store)(hash), part, size, bytes)
       store.run(
         `UPDATE sync_blobs SET parts_left = :part, state = iif(:part = 0, 'stored', state)
