@@ -31,7 +31,8 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   const { store, storage, now } = exchange
   const local = localOf(exchange)
   // R5. What is older than sync itself.
-  if (lookedAt(store) === 0) await noteUnrecorded(store)
+  const isFirst = lookedAt(store) === 0
+  if (isFirst) await noteUnrecorded(store)
   // Also when the storage can't be reached: an edit counts from when it was made.
   const isChanged = await stampChanges(local)
   await settlePlaces(local, isChanged)
@@ -61,6 +62,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     if (await readLog(exchange, member, found)) await settlePlaces(local, true)
     local.news.tell(exchange.emit)
   }
+  if (isFirst) exchange.settleIn()
   noteNotices(exchange, heads, members)
   store.write(() => {
     for (const { node, isRevoked } of devices) if (isRevoked) leaveBehind(store, node)

@@ -13,4 +13,6 @@ export interface Exchange {
   protection: Protection
   // For what the pages have to learn.
   emit: Emit
+  // After the first reading of a device that is new in the fleet: what it need not bring along goes.
+  settleIn(): void
 }

@@ -334,7 +334,12 @@ export class Device {
   exchange(): Exchange {
     const { randomId } = this.world
     const { protection, store, storage } = this
-    return { store, storage, randomId, protection, now: () => this.clock(), emit: () => {} }
+    return {
+      ...{ store, storage, randomId, protection },
+      now: () => this.clock(),
+      emit: () => {},
+      settleIn: () => {},
+    }
   }
 
   // What is read whole is merged: from then on this device knows what the writer knew.

@@ -55,21 +55,21 @@ export class BlobUploads {
   private async goOn(wanted: Wanted): Promise<void> {
     try {
       if (await this.isDone(wanted)) this.onUploaded()
+    } catch (error) {
+      if (!(error instanceof DamagedContent)) throw error
+      this.giveUp(wanted.hash)
     } finally {
       this.busy.delete(wanted.hash)
     }
   }
 
+  // It has gone up whole.
   private async isDone({ hash, size, parts_left }: Wanted): Promise<boolean> {
     const { store } = this.exchange
-    const content = await this.blobs.open(hash).catch((error: unknown) => {
-      if (error instanceof DamagedContent) return null
-      throw error
-    })
+    const content = await this.blobs.open(hash)
     if (!content) {
-      // Nothing has to wait for what nobody can read here.
-      store.run("UPDATE sync_blobs SET state = 'missing' WHERE hash = ?", hash)
-      return true
+      this.giveUp(hash)
+      return false
     }
     try {
       if (size === null || parts_left === null) {
@@ -90,5 +90,11 @@ export class BlobUploads {
     } finally {
       await content.close()
     }
+  }
+
+  // Nothing has to wait for what nobody can read here.
+  private giveUp(hash: string): void {
+    this.exchange.store.run("UPDATE sync_blobs SET state = 'missing' WHERE hash = ?", hash)
+    this.onUploaded()
   }
 }

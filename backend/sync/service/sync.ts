@@ -6,6 +6,7 @@ import { randomId } from '../../ids'
 import type { Exchange } from '../fleet'
 import { noticeText, silentDevices } from '../notices'
 import { openStorage } from '../open-storage'
+import { removeSpareProject } from '../spare-project'
 import type { SyncStorage } from '../storage'
 import { chooseStorage, chosenStorage } from './chosen-storage'
 import { Engine } from './engine'
@@ -19,6 +20,7 @@ export class Sync {
   candidate: StorageChoice | null = null
   private engine: Engine | null = null
   private isOpen = false
+  private settleIn = () => {}
   // As it was last seen with the store open, and as the pages were last told.
   private known: SyncStatus | null = null
   private told: SyncStatus | null = null
@@ -32,8 +34,9 @@ export class Sync {
   }
 
   // The store has been opened.
-  open(): void {
+  open(context: Context): void {
     this.isOpen = true
+    this.settleIn = () => removeSpareProject(context)
     this.start()
     this.tell()
   }
@@ -118,7 +121,8 @@ export class Sync {
 
   exchangeOver(storage: SyncStorage): Exchange {
     const { emit, now, protection, store } = this.context
-    return { store, storage, protection, emit, randomId, now: () => now().getTime() }
+    const { settleIn } = this
+    return { store, storage, protection, emit, randomId, settleIn, now: () => now().getTime() }
   }
 
   private start(): void {

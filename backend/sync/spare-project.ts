@@ -1,0 +1,41 @@
+import type { Context } from '../context'
+import { isUntouched } from '../items/drafts'
+import type { ItemRow } from '../items/rows'
+import { changeItem } from '../items/write'
+import { FIRST_PROJECT } from '../projects/handlers'
+import { listProjects } from '../projects/store'
+
+// On a new computer the program made a project, for the first page to have a place. When the user's
+// own projects come from another one, it makes way: a page that stands open there goes into the
+// first of them.
+export function removeSpareProject(context: Context): void {
+  const { emit, store } = context
+  const isRemoved = store.write(() => {
+    const projects = listProjects(store)
+    const spare = projects.find(project => isSpare(context, project.id))
+    const home = projects.find(project => project !== spare && project.status === 'active')
+    if (!spare || !home) return false
+    for (const { id } of itemsOf(context, spare.id))
+      changeItem(context, id, { project_id: home.id })
+    store.run('DELETE FROM projects WHERE id = ?', spare.id)
+    return true
+  })
+  if (isRemoved) emit('items:changed', {})
+}
+
+function isSpare(context: Context, id: string): boolean {
+  const { store } = context
+  const isAsMade = store.get(
+    `SELECT 1 FROM projects WHERE id = :id AND name = :name AND goal = :goal
+       AND updated_at = created_at
+       AND NOT EXISTS (SELECT 1 FROM item_folders WHERE project_id = :id)
+       -- Nobody else has it yet.
+       AND EXISTS (SELECT 1 FROM sync_records WHERE id = 'project/' || :id AND home IS NULL)`,
+    { ...FIRST_PROJECT, id },
+  )
+  return isAsMade !== undefined && itemsOf(context, id).every(item => isUntouched(context, item))
+}
+
+function itemsOf({ store }: Context, projectId: string): ItemRow[] {
+  return store.all<ItemRow>('SELECT * FROM items WHERE project_id = ?', projectId)
+}
