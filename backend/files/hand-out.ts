@@ -3,6 +3,7 @@ import { chmod, mkdir, rename, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { FOLDER_MIME } from '../../shared/channels/files'
+import type { BlobContent } from '../attachments/blob-content'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
@@ -44,10 +45,21 @@ export function requireCopy(context: Context, fileId: string): FileRow {
 }
 
 // To be read or destroyed.
-export async function contentOfCopy({ blobs }: Context, file: FileRow): Promise<Readable> {
-  const blob = file.hash && (await blobs.open(file.hash))
-  if (!blob) throw new UserError(`Файл не найден: ${file.name}`)
-  return blob.stream()
+export async function contentOfCopy(context: Context, file: FileRow): Promise<Readable> {
+  return (await openCopy(context, file)).stream()
+}
+
+// To be closed, or its stream to be read or destroyed.
+export async function openCopy(
+  { blobs, sync }: Context,
+  { hash, name }: FileRow,
+): Promise<BlobContent> {
+  const blob = hash && (await blobs.open(hash))
+  if (blob) return blob
+  const isComing = hash !== null && sync.ask(hash)
+  throw new UserError(
+    isComing ? `Файл ещё не дошёл с другого устройства: ${name}` : `Файл не найден: ${name}`,
+  )
 }
 
 async function livePath({ name, path }: FileRow): Promise<string> {

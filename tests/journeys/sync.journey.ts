@@ -56,6 +56,15 @@ test('two computers are joined by a code, and a word typed on one appears on the
     await one.keyboard.press('End')
     await one.keyboard.type(', билеты')
     await expect(text(other)).toContainText('паспорт, билеты', { timeout: 30_000 })
+
+    await pastePicture(one)
+    const picture = text(other).locator('img')
+    await expect(picture).toBeVisible({ timeout: 30_000 })
+    await expect
+      .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), {
+        timeout: 30_000,
+      })
+      .toBe(1)
   } finally {
     for (const window of windows) {
       await window.kill()
@@ -64,6 +73,17 @@ test('two computers are joined by a code, and a word typed on one appears on the
     await remove(shared)
   }
 })
+
+async function pastePicture(page: Page): Promise<void> {
+  await text(page).evaluate(editor => {
+    const point = 'R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
+    const bytes = Uint8Array.from(atob(point), letter => letter.charCodeAt(0))
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([bytes], 'point.gif', { type: 'image/gif' }))
+    const paste = { clipboardData, bubbles: true, cancelable: true }
+    editor.dispatchEvent(new ClipboardEvent('paste', paste))
+  })
+}
 
 // Up to the step behind the check of the folder.
 async function openWizard(page: Page, role: string) {

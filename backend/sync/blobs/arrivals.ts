@@ -46,13 +46,14 @@ export class BlobArrivals {
     this.start()
   }
 
-  // Somebody wants to see it now.
-  ask(hash: string): void {
-    if (!this.context.store.get('SELECT 1 FROM named_blobs WHERE hash = ?', hash)) return
-    if (!this.missing?.has(hash)) this.missing = null
+  // Somebody wants to see it now. False: it isn't on its way.
+  ask(hash: string): boolean {
+    if (!this.missing?.has(hash)) this.missing = this.findMissing()
+    if (!this.missing.has(hash)) return false
     this.asked.add(hash)
     this.waits.delete(hash)
     this.start()
+    return true
   }
 
   close(): Promise<void> {

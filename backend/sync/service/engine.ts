@@ -103,9 +103,8 @@ export class Engine {
     this.nextCycleAt = Math.min(this.nextCycleAt, performance.now() + ms)
   }
 
-  // A page shows an attachment that isn't here.
-  ask(hash: string): void {
-    this.arrivals.ask(hash)
+  ask(hash: string): boolean {
+    return this.arrivals.ask(hash)
   }
 
   // Resolves when nothing here uses the store any more.

@@ -82,9 +82,9 @@ export class Sync {
     this.engine?.runWithin(0)
   }
 
-  // A page shows an attachment that isn't here.
-  ask(hash: string): void {
-    this.engine?.ask(hash)
+  // Somebody wants to see an attachment that isn't here. False: it isn't on its way either.
+  ask(hash: string): boolean {
+    return this.engine?.ask(hash) ?? false
   }
 
   // For a change of who this device is, or where it exchanges: nothing else runs meanwhile.
