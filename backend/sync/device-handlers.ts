@@ -28,7 +28,9 @@ export const deviceHandlers: Pick<
 > = {
   'sync:enroll-list': (_payload, { now, store, sync }) => {
     const { configured, enabled } = sync.status()
-    return enabled && configured ? openRequests({ store, now: () => now().getTime() }) : []
+    return enabled && configured && !store.isLocked
+      ? openRequests({ store, now: () => now().getTime() })
+      : []
   },
 
   'sync:enroll-approve': async ({ id }, context) => {

@@ -189,6 +189,44 @@ describe('devices that share a folder', () => {
     expect(names.some(name => filename.includes(name))).toBe(false)
   }, 40_000)
 
+  it('what can not go up holds back only what names it', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    writeFileSync(join(folder, 'blobs'), 'a file where a folder should be')
+    const plain = newPage(home, '<p>слова</p>')
+    const page = newPage(home, '<p></p>')
+    const picture = { itemId: page, mime: 'image/png', bytes: Buffer.from('точка') }
+    const { url } = await home.invoke('attachments:save', picture)
+    const body = `<p>с картинкой</p><img src="${url}">`
+    home.invoke('items:update', { id: page, body })
+    await home.invoke('sync:run')
+    await vi.waitFor(async () => {
+      expect((await home.invoke('sync:run')).lastError).toContain('не читается')
+    })
+    await exchange(other)
+    expect([plain, page].map(id => textOf(other, id))).toEqual(['<p>слова</p>', null])
+
+    rmSync(join(folder, 'blobs'))
+    await vi.waitFor(async () => {
+      await exchange(home, other)
+      expect(textOf(other, page)).toBe(body)
+    }, 20_000)
+  }, 30_000)
+
+  it('sync stands still while the store is locked, and goes on with the password', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    // No page has anything to save.
+    home.backend.pageGone('test-page')
+    await home.invoke('storage:protect', { password: 'длинный пароль', trustDevice: false })
+    const page = newPage(home, '<p>за паролем</p>')
+    await home.invoke('storage:lock')
+    expect(home.invoke('sync:status')).toMatchObject({ enabled: true, configured: true })
+    expect(home.invoke('sync:enroll-list')).toEqual([])
+    await expect(async () => home.invoke('sync:run')).rejects.toThrow()
+    await home.invoke('storage:unlock', { password: 'длинный пароль' })
+    await exchange(home, other)
+    expect(textOf(other, page)).toBe('<p>за паролем</p>')
+  })
+
   it('K2, K3: a revoked device reads nothing new until it is returned', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     const { node } = other.invoke('sync:status')

@@ -3,6 +3,7 @@ import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
 import type { Context } from '../../context'
 import { rejectionText, UserError } from '../../errors'
 import { randomId } from '../../ids'
+import { STORE_LOCKED } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { noticeText, silentDevices } from '../notices'
 import { openStorage } from '../open-storage'
@@ -68,7 +69,7 @@ export class Sync {
   }
 
   async run(): Promise<SyncStatus> {
-    if (!this.engine) throw new UserError('Синхронизация выключена')
+    if (!this.engine) throw new UserError(this.isOpen ? 'Синхронизация выключена' : STORE_LOCKED)
     await this.engine.run()
     return this.status()
   }
@@ -92,7 +93,7 @@ export class Sync {
     const run = this.last
       .catch(() => {})
       .then(async () => {
-        if (!this.isOpen) throw new UserError('Хранилище заблокировано')
+        if (!this.isOpen) throw new UserError(STORE_LOCKED)
         await this.end()
         try {
           return await work()
