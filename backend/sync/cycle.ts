@@ -87,7 +87,10 @@ export function beginAgain(store: Store): void {
   store.write(() => {
     store.run('UPDATE sync_own_heads SET is_confirmed = 0')
     store.run('DELETE FROM sync_own_segments')
-    store.run('DELETE FROM sync_read_heads')
+    // Their names stay: by them an old image of another device learns that it is one (N1).
+    store.run(
+      'UPDATE sync_read_heads SET is_whole = 0, is_told = 0, late_since = NULL, old_since = NULL',
+    )
     store.run('DELETE FROM sync_read_segments')
     store.run('UPDATE sync_records SET home = NULL, segment = NULL')
     const rows = store.all<{ id: string }>('SELECT id FROM sync_records')

@@ -48,22 +48,22 @@ export const deviceHandlers: Pick<
       ? devicesOf({ store }).map(({ node, isRevoked }) => ({ node, revoked: isRevoked }))
       : [],
 
-  'sync:revoke-device': ({ node }, context) => {
+  'sync:revoke-device': async ({ node }, context) => {
     const exchange = memberOver(context)
     const [own, ...others] = devicesOf(exchange)
     if (own?.node === node) throw new UserError('Это устройство нельзя отозвать на нём самом')
     if (others.every(other => other.node !== node)) throw new UserError('Такого устройства уже нет')
-    revokeDevice(exchange, node)
+    await revokeDevice(exchange, node)
     context.sync.runSoon()
     return context.sync.success
   },
 
-  'sync:unrevoke-device': ({ node }, context) => {
+  'sync:unrevoke-device': async ({ node }, context) => {
     const exchange = memberOver(context)
     if (devicesOf(exchange).every(other => other.node !== node)) {
       throw new UserError('Такого устройства уже нет')
     }
-    returnDevice(exchange, node)
+    await returnDevice(exchange, node)
     context.sync.runSoon()
     return context.sync.success
   },

@@ -227,8 +227,15 @@ export class Device {
     return others.flatMap(({ node, isRevoked }) => (isRevoked ? [] : [node]))
   }
 
-  revoke(node: string): void {
-    revokeDevice(this.exchange(), node)
+  // False: it was revoked itself meanwhile.
+  async revoke(node: string): Promise<boolean> {
+    try {
+      await revokeDevice(this.exchange(), node)
+      return true
+    } catch (error) {
+      if (this.isMember()) throw error
+      return false
+    }
   }
 
   // By a code that somebody compares. False: cut off; he tries again.

@@ -36,7 +36,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   await settle()
   // The user revokes what isn't there any more, and sets up one more device.
   for (const node of devices[0]!.others()) {
-    if (!devices.some(device => device.node() === node)) devices[0]!.revoke(node)
+    if (!devices.some(device => device.node() === node)) await devices[0]!.revoke(node)
   }
   await settle()
   const newest = Device.create(world)
@@ -85,7 +85,7 @@ export async function runHistory(seed: number): Promise<string[]> {
       const others = new Map<string, Uint8Array>()
       others.set('zelkora.json', Buffer.from('{"version":1,"fleet":"another"}'))
       shared.files = others
-    } else if (chance < 994) revoke(device)
+    } else if (chance < 994) await revoke(device)
     else if (devices.length < 7 && device.isMember()) {
       const newcomer = Device.create(world)
       newcomer.newItem(newcomer.idsOf('projects')[0]!, newWord('text'))
@@ -125,13 +125,12 @@ export async function runHistory(seed: number): Promise<string[]> {
   }
 
   // The device is lost, or stolen.
-  function revoke(device: Device): void {
+  async function revoke(device: Device): Promise<void> {
     const node = device.node()
     const others = devices.filter(other => other.node() !== node)
     const members = others.filter(other => other.isMember() && other.others().includes(node))
     if (others.length < 2 || members.length === 0) return
-    random.pick(members).revoke(node)
-    devices = others
+    if (await random.pick(members).revoke(node)) devices = others
   }
 
   // Until nobody writes any more. False: they go on for ever.

@@ -187,7 +187,7 @@ it('J1: a request ends by rejection, replacement, an hour, or a new key of the f
 
   // A revoked device could make the same answer, and open what is sealed for it.
   const fourth = await ask()
-  home.revoke(other.node())
+  await home.revoke(other.node())
   expect(await approveRequest(there, fourth)).toBe(false)
   expect(await applyApproval(here)).toEqual({ applied: false })
 })
@@ -253,7 +253,7 @@ it('J3, J5: the open key lets a device in until it is removed', async () => {
   await exchange(world, devices)
   expect(await keyBackups(home.exchange())).toEqual({ cloudKey: true, wrapPhrase: false })
   // It goes on working under the fleet's next key.
-  home.revoke(lost.node())
+  await home.revoke(lost.node())
   await exchange(world, [home])
 
   const second = Device.create(world)
@@ -276,7 +276,7 @@ it('J3, J5: the open key lets a device in until it is removed', async () => {
   // Who copied the whole storage in time can join that copy, but has no say in the fleet.
   shared.files = before
   expect(await joinByOpenKey(third.exchange())).toBeNull()
-  third.revoke(home.node())
+  await third.revoke(home.node())
   await exchange(world, [third])
   after.set(`heads/${third.node()}`, shared.files.get(`heads/${third.node()}`)!)
   shared.files = after
@@ -301,9 +301,9 @@ it('J4, J5: a phrase lets in however it is typed, until there is another', async
   expect(textOf(second, page)).toContain('words')
 
   // A device that came in by the words could have kept them.
-  home.revoke(other.node())
+  await home.revoke(other.node())
   expect((await keyBackups(home.exchange())).wrapPhrase).toBe(true)
-  home.revoke(second.node())
+  await home.revoke(second.node())
   expect((await keyBackups(home.exchange())).wrapPhrase).toBe(false)
   await exchange(world, [home])
   expect(await joinByPhrase(Device.create(world).exchange(), phrase)).toBe('wrong key')

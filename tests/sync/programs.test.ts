@@ -230,15 +230,15 @@ describe('devices that share a folder', () => {
   it('K2, K3: a revoked device reads nothing new until it is returned', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     const { node } = other.invoke('sync:status')
-    expect(() => other.invoke('sync:revoke-device', { node })).toThrow('на нём самом')
-    home.invoke('sync:revoke-device', { node })
+    await expect(other.invoke('sync:revoke-device', { node })).rejects.toThrow('на нём самом')
+    await home.invoke('sync:revoke-device', { node })
     const page = newPage(home, '<p>не для всех</p>')
     await exchange(home)
     expect((await other.invoke('sync:run')).lastError).toContain('отключено от синхронизации')
     expect(textOf(other, page)).toBeNull()
     expect(home.invoke('sync:roster-devices')).toContainEqual({ node, revoked: true })
 
-    home.invoke('sync:unrevoke-device', { node })
+    await home.invoke('sync:unrevoke-device', { node })
     await exchange(home, other)
     expect(textOf(other, page)).toBe('<p>не для всех</p>')
   })

@@ -12,7 +12,7 @@ it('K2: a revoked device reads nothing new, says so, and catches up once it is b
   const [home, lost, third] = devices as [Device, Device, Device]
   const page = newPage(home, 'first')
   await exchange(world, devices)
-  home.revoke(lost.node())
+  await home.revoke(lost.node())
   home.write(page, 'text', 'second')
   await exchange(world, [home, third])
 
@@ -21,7 +21,7 @@ it('K2: a revoked device reads nothing new, says so, and catches up once it is b
   expect(textOf(lost, page)).toContain('first')
   expect(textOf(third, page)).toContain('second')
 
-  returnDevice(third.exchange(), lost.node())
+  await returnDevice(third.exchange(), lost.node())
   const other = newPage(lost, 'written outside')
   await exchange(world, [third])
   await exchange(world, devices)
@@ -34,7 +34,7 @@ it('K1, K3: what a revoked device writes or whom it lets in is taken by nobody',
   const [home, lost, third] = devices as [Device, Device, Device]
   await exchange(world, devices)
   const stolen = lost.image()
-  home.revoke(lost.node())
+  await home.revoke(lost.node())
   await exchange(world, [home, third])
 
   // A changed program goes on with what it has, as if it had never heard of it.
@@ -71,7 +71,7 @@ it('K2: a key that a revoked device slipped in is used no more', async () => {
   const writesUnder = (device: Device) => Buffer.from(fleetOf(device.store).keys[0]!)
   expect(writesUnder(third)).toEqual(Buffer.alloc(32))
 
-  home.revoke(lost.node())
+  await home.revoke(lost.node())
   await exchange(world, [home, third])
   for (const device of [home, third]) {
     expect(fleetOf(lost.store).keys.map(Buffer.from)).not.toContainEqual(writesUnder(device))
@@ -85,7 +85,7 @@ it('S4: heads in another device’s name, and what a revoked one adds to its own
   const head = { number: 1, name: 'new', time: 0, before: [], segments: [], read: {} }
   const [known, thief] = [knowledgeOf(lost.store), ownSelf(lost.store)]
   const forged = sealHead(known, { ...thief, node: third.node() }, head)
-  home.revoke(lost.node())
+  await home.revoke(lost.node())
   // Even if it had learned what the key has to name.
   const without = knowledgeOf(home.store).statements.map(({ id }) => id)
   const slipped = { key: Buffer.alloc(32).toString('base64'), number: 1000, without }
@@ -101,7 +101,7 @@ it('S4: heads in another device’s name, and what a revoked one adds to its own
   expect(after).toBe(before)
 
   // Nor can it make the others believe that they were revoked.
-  lost.revoke(home.node())
+  await lost.revoke(home.node())
   const notice = new Map([[lost.node(), sealHead(knowledgeOf(lost.store), thief, head)]])
   expect(readHeads(before, ownSelf(home.store), notice).revoked).toEqual([])
 })
@@ -110,7 +110,7 @@ it('K2: whoever was away reads on from any single head', async () => {
   const { world, devices } = await startFleet(3)
   const [home, lost, away] = devices as [Device, Device, Device]
   await exchange(world, devices)
-  home.revoke(lost.node())
+  await home.revoke(lost.node())
   const newcomer = Device.create(world)
   expect(await newcomer.join(home)).toBe(true)
   const page = newPage(newcomer, 'by a device that nobody knew')
@@ -130,18 +130,18 @@ it('K4: two devices that revoke each other are out, and a third returns one', as
   await exchange(world, devices)
   const { shared } = world
   const before = new Map(shared.files)
-  one.revoke(other.node())
+  await one.revoke(other.node())
   await one.cycle()
   const oneHead = shared.files.get(`heads/${one.node()}`)!
   shared.files = before
-  other.revoke(one.node())
+  await other.revoke(one.node())
   await other.cycle()
   shared.files.set(`heads/${one.node()}`, oneHead)
 
   await exchange(world, [home])
   expect(home.others()).toEqual([])
   expect([await one.cycle(), await other.cycle()]).toEqual(['revoked', 'revoked'])
-  returnDevice(home.exchange(), one.node())
+  await returnDevice(home.exchange(), one.node())
   await exchange(world, [home])
   const page = newPage(one, 'back again')
   await exchange(world, [one, home])

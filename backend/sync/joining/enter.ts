@@ -36,6 +36,7 @@ export function enterFleet(
     remember(store, known)
     beginAgain(store)
     store.run('DELETE FROM sync_own_heads')
+    store.run('DELETE FROM sync_read_heads')
     for (const [node, { number, name }] of Object.entries(read ?? {})) {
       store.run(
         'INSERT INTO sync_read_heads (node, number, name) VALUES (?, ?, ?)',

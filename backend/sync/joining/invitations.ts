@@ -3,8 +3,8 @@ import { makePhrase } from '../../phrases/phrase'
 import { manifestStop, type Stop } from '../cycle'
 import type { Exchange } from '../fleet'
 import { headFiles, readHeads } from '../gather'
-import { firstKnowledge, knowledgeOf, remember } from '../roster/knowledge'
-import { withMember, withoutInvitations } from '../roster/members'
+import { firstKnowledge, type Knowledge, remember } from '../roster/knowledge'
+import { latestKnowledge, withMember, withoutInvitations } from '../roster/members'
 import { isOut } from '../roster/shut-out'
 import type { Invitation } from '../roster/statements'
 import { newSelf, type Self, selfOf } from '../self'
@@ -43,26 +43,27 @@ export async function joinByPhrase(exchange: Exchange, phrase: string): Promise<
 
 export async function storeOpenKey(exchange: Exchange): Promise<void> {
   if ((await keyBackups(exchange)).cloudKey) return
+  const known = await latestKnowledge(exchange)
   const invitation = newSelf(exchange.randomId)
-  await writeOpenKey(exchange.storage, keyOf(exchange, invitation))
-  const { store } = exchange
-  remember(store, withMember(exchange, knowledgeOf(store), invitation.publicKeys, 'open'))
+  await writeOpenKey(exchange.storage, keyOf(known, invitation))
+  remember(exchange.store, withMember(exchange, known, invitation.publicKeys, 'open'))
 }
 
 // In the place of an earlier phrase. It is kept nowhere.
 export async function makeKeyPhrase(exchange: Exchange, locale: Locale): Promise<string> {
   const { store, storage } = exchange
+  const known = await latestKnowledge(exchange)
   const phrase = makePhrase(PHRASE_WORDS, locale)
   const invitation = newSelf(exchange.randomId)
-  await writeLockedKey(storage, keyOf(exchange, invitation), phrase)
-  const known = withoutInvitations(exchange, knowledgeOf(store), 'phrase')
-  remember(store, withMember(exchange, known, invitation.publicKeys, 'phrase'))
+  await writeLockedKey(storage, keyOf(known, invitation), phrase)
+  const others = withoutInvitations(exchange, known, 'phrase')
+  remember(store, withMember(exchange, others, invitation.publicKeys, 'phrase'))
   return phrase
 }
 
 export async function removeKey(exchange: Exchange, kind: Invitation): Promise<void> {
   const { store, storage } = exchange
-  remember(store, withoutInvitations(exchange, knowledgeOf(store), kind))
+  remember(store, withoutInvitations(exchange, await latestKnowledge(exchange), kind))
   await removeKeyFile(storage, kind)
 }
 
@@ -79,7 +80,6 @@ async function joinBy(exchange: Exchange, { fleet, secret }: Key): Promise<Refus
   return null
 }
 
-function keyOf({ store }: Exchange, { secret }: Self): Key {
-  const { fleet } = knowledgeOf(store)
+function keyOf({ fleet }: Knowledge, { secret }: Self): Key {
   return { fleet, secret: Buffer.from(secret).toString('base64') }
 }

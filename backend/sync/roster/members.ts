@@ -1,4 +1,5 @@
 import type { Exchange } from '../fleet'
+import { gatherHeads } from '../gather'
 import { ownNode, ownSelf, type PublicKeys, type Self } from '../self'
 import { type Knowledge, knowledgeOf, remember, withStatements } from './knowledge'
 import { isShutOut } from './shut-out'
@@ -35,9 +36,9 @@ export function devicesOf({ store }: Pick<Exchange, 'store'>): Device[] {
 
 // K2: from now on it can read nothing new. It takes along the phrase that it made or came in by,
 // since it could have kept the words.
-export function revokeDevice(speaker: Speaker, node: string): void {
-  const { store } = speaker
-  const known = knowledgeOf(store)
+export async function revokeDevice(exchange: Exchange, node: string): Promise<void> {
+  const { store } = exchange
+  const known = await latestKnowledge(exchange)
   const { members } = known.roster
   const device = members.get(node)
   if (!device || node === ownNode(store)) throw new Error(`No other device ${node}`)
@@ -48,16 +49,25 @@ export function revokeDevice(speaker: Speaker, node: string): void {
       (additions.some(id => device.authors.includes(id)) ||
         authors.some(id => device.additions.includes(id))),
   )
-  remember(store, without(speaker, known, [node, ...phrases.map(({ node }) => node)]))
+  remember(store, without(exchange, known, [node, ...phrases.map(({ node }) => node)]))
 }
 
 // K3. It gets all keys with the next head.
-export function returnDevice(speaker: Speaker, node: string): void {
-  const { store } = speaker
-  const known = knowledgeOf(store)
+export async function returnDevice(exchange: Exchange, node: string): Promise<void> {
+  const { store } = exchange
+  const known = await latestKnowledge(exchange)
   const device = known.roster.members.get(node)
   if (!device) throw new Error(`No device ${node}`)
-  if (device.isRevoked) remember(store, withMember(speaker, known, device.keys))
+  if (device.isRevoked) remember(store, withMember(exchange, known, device.keys))
+}
+
+// A revocation shuts out whoever came in by the same way without its author's knowledge: so first
+// hear what the others said.
+export async function latestKnowledge(exchange: Exchange): Promise<Knowledge> {
+  const { store } = exchange
+  await gatherHeads(exchange)
+  if (isShutOut(store)) throw new Error('This device was revoked')
+  return knowledgeOf(store)
 }
 
 // The following are remembered by whoever asks for them.
