@@ -34,17 +34,8 @@ const ENTRIES = [
 // area comes.
 const WAITING = {
   'dates and links': ['shared/schedule/due-state.ts'],
-  settings: [
-    'shared/board/priorities.ts',
-    'renderer/settings/widgets.tsx ENV_TONE',
-    'shared/settings/record.ts',
-  ],
-  sync: [
-    'backend/sync/',
-    'renderer/sync/',
-    'shared/projects/spaces.ts PROJECT_COLUMNS_MIN_APP_VERSION',
-    'shared/projects/spaces.ts SPACE_COLUMNS_MIN_APP_VERSION',
-  ],
+  settings: ['shared/board/priorities.ts', 'shared/settings/record.ts'],
+  sync: ['backend/sync/'],
 }
 
 const waiting = Object.values(WAITING).flat()

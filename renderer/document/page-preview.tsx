@@ -20,9 +20,10 @@ interface PageEmbedPreviewProps {
 export function PageEmbedPreview(props: PageEmbedPreviewProps) {
   const { body, bodyFormat, locked, emptyLabel, resolveEmbedTitle, onOpenEmbed } = props
   const t = useT()
+  const canOpen = onOpenEmbed !== undefined
   const html = useMemo(
-    () => (locked ? '' : renderPageBodyForPreview(body, bodyFormat, resolveEmbedTitle)),
-    [locked, body, bodyFormat, resolveEmbedTitle],
+    () => (locked ? '' : renderPageBodyForPreview(body, bodyFormat, resolveEmbedTitle, canOpen)),
+    [locked, body, bodyFormat, resolveEmbedTitle, canOpen],
   )
   if (locked) return <div className="note-page-embed-empty">{t('pageEmbed.locked')}</div>
   if (html === '') {
@@ -69,6 +70,7 @@ export function renderPageBodyForPreview(
   body: string | null,
   bodyFormat: string | null,
   resolveTitle?: (id: string) => string | null,
+  canOpen = true,
 ): string {
   if (!body?.trim()) return ''
   const page = document.implementation.createHTMLDocument()
@@ -94,7 +96,7 @@ export function renderPageBodyForPreview(
     const id = embed.dataset.pageId ?? embed.dataset.diagramId ?? ''
     const title = (id && resolveTitle?.(id)?.trim()) || 'встроенный блок'
     const chip = box('div', 'note-embed-chip', `↗ ${title}`)
-    if (id) {
+    if (id && canOpen) {
       chip.dataset.embedOpenId = id
       chip.dataset.tip = 'Открыть встроенный элемент'
       chip.role = 'link'

@@ -119,4 +119,28 @@ export const SETTINGS_CONTROLS: readonly SettingsControlDef[] = [
     labelKey: 'settings.notifyLead',
     keywords: ['заранее', 'за сколько', 'предупредить', 'advance', 'lead time'],
   },
+  {
+    id: 'sync.backup',
+    tab: 'sync',
+    labelKey: 'syncSettings.backupRecovery',
+    keywords: [
+      ...['резервная фраза', '8 слов', 'ключ флота', 'восстановить'],
+      ...['backup phrase', '8 words', 'fleet key', 'restore'],
+    ],
+  },
+  {
+    id: 'sync.devices',
+    tab: 'sync',
+    labelKey: 'syncSettings.devicesLabel',
+    keywords: ['отозвать', 'вернуть устройство', 'компьютеры', 'revoke', 'return', 'computers'],
+  },
+  {
+    id: 'sync.storage',
+    tab: 'sync',
+    labelKey: 'syncSettings.storageLabel',
+    keywords: [
+      ...['выключить синхронизацию', 'папка', 'webdav', 's3'],
+      ...['turn off sync', 'folder'],
+    ],
+  },
 ]

@@ -131,7 +131,11 @@ function useChosenTab() {
   }
   useEffect(() => writeLastSettingsTab(chosen.tab), [chosen.tab])
 
-  const select = (tab: SettingsTab, anchorId?: string) => setChosen({ tab, anchorId })
+  function select(tab: SettingsTab, anchorId?: string) {
+    // The same wish can come again.
+    useAppStore.setState({ settingsInitialTab: null })
+    setChosen({ tab, anchorId })
+  }
   return { chosen, select }
 }
 
@@ -143,7 +147,10 @@ interface RevealProps {
   choice: Choice
 }
 
-// Mounts with the tab: by its effect the control is there.
+// What a tab reads first comes within this time.
+const LATE_CONTROL_MS = 1000
+
+// Mounts with the tab: by its effect most controls are there.
 function Reveal({ page, choice }: RevealProps) {
   useEffect(() => {
     const scroller = page.current
@@ -153,10 +160,21 @@ function Reveal({ page, choice }: RevealProps) {
       return
     }
     const anchor = `[${ANCHOR_ATTR}="${choice.anchorId}"]`
-    const target = scroller.querySelector<HTMLElement>(anchor)
-    if (!target) return
-    const distance = target.getBoundingClientRect().top - scroller.getBoundingClientRect().top
-    scrollToAnchorTarget(scroller, scroller.scrollTop + distance - ANCHOR_MARGIN_PX, target)
+    function reveal(): boolean {
+      const target = scroller?.querySelector<HTMLElement>(anchor)
+      if (!scroller || !target) return false
+      const distance = target.getBoundingClientRect().top - scroller.getBoundingClientRect().top
+      scrollToAnchorTarget(scroller, scroller.scrollTop + distance - ANCHOR_MARGIN_PX, target)
+      return true
+    }
+    if (reveal()) return
+    const observer = new MutationObserver(() => reveal() && observer.disconnect())
+    observer.observe(scroller, { childList: true, subtree: true })
+    const timer = setTimeout(() => observer.disconnect(), LATE_CONTROL_MS)
+    return () => {
+      clearTimeout(timer)
+      observer.disconnect()
+    }
   }, [page, choice])
   return null
 }

@@ -30,6 +30,7 @@ export const TAB_VIEWS: Partial<Record<SettingsTab, ComponentType<TabProps>>> = 
   capture: lazy(async () => ({
     default: (await import('./startup/startup-tab')).StartupTab,
   })),
+  sync: lazy(async () => ({ default: (await import('./sync/sync-tab')).SyncSettings })),
   mcp: lazy(async () => ({
     default: (await import('./access/external-access-tab')).ExternalAccessSettings,
   })),

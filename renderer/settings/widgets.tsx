@@ -8,7 +8,7 @@ import { Button, cn, SectionLabel, Switch } from '../ui'
 export const ANCHOR_ATTR = 'data-settings-anchor'
 
 interface TabHeaderProps {
-  title: string
+  title: ReactNode
   hint?: ReactNode
   actions?: ReactNode
 }
@@ -16,7 +16,7 @@ interface TabHeaderProps {
 export function TabHeader({ title, hint, actions }: TabHeaderProps) {
   return (
     <header className="mb-3.5 shrink-0">
-      <div className="flex items-center justify-between gap-2">
+      <div className="flex flex-wrap items-center justify-between gap-x-2 gap-y-1">
         <h3 className="font-strong text-chrome-md">{title}</h3>
         {actions}
       </div>
@@ -100,7 +100,7 @@ export function SettingsSwitchRow({
 }
 
 interface SettingsRowProps {
-  label: string
+  label: ReactNode
   hint?: ReactNode
   anchorId?: string
   children: ReactNode
@@ -118,7 +118,7 @@ export function SettingsRow({ label, hint, anchorId, children }: SettingsRowProp
   )
 }
 
-function RowText({ id, label, hint }: { id: string; label: string; hint: ReactNode }) {
+function RowText({ id, label, hint }: { id: string; label: ReactNode; hint: ReactNode }) {
   return (
     <span className="min-w-0 flex-1">
       <span id={id} className="block">

@@ -1,12 +1,37 @@
 import type { SyncEvents } from '../../shared/channels/sync'
 import { registerArea, useAppStore } from '../shell'
 import { on, translateCached as t, useToastStore } from '../ui'
+import { SyncApprovalBanner } from './approval/approval-banner'
+import { SyncConflictOverlay } from './conflicts/conflict-overlay'
+import { useSyncConflictStore } from './conflicts/conflict-store'
 import { SyncStatusPill } from './sync-pill'
+import { SyncWizard } from './wizard/sync-wizard'
+
+const { load, openResolver, setOpen } = useSyncConflictStore.getState()
 
 registerArea({
   id: 'sync',
   topbarButton: SyncStatusPill,
-  listen: () => on('sync:conflicts', ({ conflicts }) => tellOfConflicts(conflicts)),
+  overlays: [SyncWizard, SyncApprovalBanner, SyncConflictOverlay],
+  closeOverlays() {
+    useAppStore.getState().setSyncWizardRole(null)
+    setOpen(false)
+  },
+  palette: [
+    {
+      id: 'resolve-sync-conflicts',
+      group: 'settings',
+      title: 'palette.resolveSyncConflicts',
+      isApplicable: () => useSyncConflictStore.getState().conflicts.length > 0,
+      run: openResolver,
+    },
+  ],
+  whenOpen: () => void load(),
+  listen: () =>
+    on('sync:conflicts', ({ conflicts }) => {
+      void load()
+      tellOfConflicts(conflicts)
+    }),
 })
 
 function tellOfConflicts(conflicts: SyncEvents['sync:conflicts']['conflicts']): void {

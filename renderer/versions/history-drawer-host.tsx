@@ -1,7 +1,7 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../items'
 import { useEditorStore, useItemLockStore } from '../workspace'
-import type { DiffLayout } from './version-diff'
+import type { DiffLayout } from './diff-text'
 
 const HistoryDrawer = lazy(() => import('./history-drawer'))
 

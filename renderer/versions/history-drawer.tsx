@@ -16,12 +16,12 @@ import {
   useT,
   useToastStore,
 } from '../ui'
+import type { DiffLayout } from './diff-text'
 import { HistoryTimeline } from './history-timeline'
 import { useHistory } from './use-history'
 import { checkoutVersion } from './version-checkout'
 import { VersionCompare } from './version-compare'
 import { VersionDeleteDialog, VersionNameDialog } from './version-dialogs'
-import type { DiffLayout } from './version-diff'
 import { formatVersionWhen, resolveCheckoutState, versionDisplayTitle } from './version-rules'
 import { VersionCreateDialog } from './version-save-dialog'
 

@@ -1,6 +1,6 @@
 import type { HistoryVersion } from '../../shared/channels/history'
 import { sortByNewest } from '../../shared/items/version-order'
-import type { Item, ItemVersion, ItemVersionSnapshot } from '../../shared/records'
+import type { ItemVersion, ItemVersionSnapshot } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
 import { localeTag, type MessageKey, type Translate } from '../../shared/translate'
 
@@ -163,22 +163,4 @@ export function buildPropertyFeed(
     const { id: versionId, created_at } = version
     return changes.length > 0 ? [{ versionId, created_at, changes }] : []
   })
-}
-
-// The item as it stands, to be compared like a version.
-export function liveItemAsVersion(item: Item, created_at: string): ItemVersion {
-  return {
-    id: '__live__',
-    item_id: item.id,
-    created_at,
-    captured_at: null,
-    kind: 'auto',
-    label: null,
-    item_type: item.type,
-    title: item.title,
-    body: item.body ?? null,
-    status: item.status,
-    // It has all that a version keeps, by the same names.
-    snapshot: item,
-  }
 }

@@ -12,12 +12,24 @@ export function bumpVersionEpoch(): void {
   useVersionEpochStore.setState(({ epoch }) => ({ epoch: epoch + 1 }))
 }
 
-// Another version takes the place of an open page's text: first, all that stands on the screen is
-// stored, up to the last letter. `findVersion` is asked after that, since the page may have got a
-// new version by it. Null: nothing has changed, and the user knows why.
-export async function checkoutVersion(
+// Another version takes the place of an open page's text. `findVersion` is asked when all that
+// stands on the screen is stored, since the page may have got a new version by it. Null: nothing
+// has changed, and the user knows why.
+export function checkoutVersion(
   itemId: string,
   findVersion: () => Promise<string | null>,
+): Promise<Item | null> {
+  return replaceStored(itemId, async () => {
+    const id = await findVersion()
+    return id === null ? null : invoke('versions:activate', { id })
+  })
+}
+
+// `request` gives an open page another text: first, all that stands on the screen is stored, up to
+// the last letter. Where that fails it isn't asked, and the user is told.
+export async function replaceStored(
+  itemId: string,
+  request: () => Promise<Item | null>,
 ): Promise<Item | null> {
   const isStored = await flushPendingEditorSaves().catch(error => {
     console.error('[откат версии] досейв отклонился:', error)
@@ -30,10 +42,7 @@ export async function checkoutVersion(
   const item = await replaceSaved(
     itemId,
     'versionCheckout.blockedUnsaved',
-    async () => {
-      const id = await findVersion()
-      return id === null ? null : invoke('versions:activate', { id })
-    },
+    request,
     answer => answer,
   )
   // The steps of the text before don't lead back from this one.

@@ -11,11 +11,11 @@ import {
   useLocaleTag,
   useT,
 } from '../ui'
-import { tabOf, useEditorStore } from '../workspace'
 import type { ComparedVersions } from './compare-worker'
+import type { DiffLayout } from './diff-text'
+import { itemOnScreen, liveItemAsVersion } from './item-on-screen'
 import { useChangeFormat } from './use-change-format'
-import { liveItemAsVersion } from './version-changes'
-import { type DiffLayout, VersionDiff } from './version-diff'
+import { VersionDiff } from './version-diff'
 import { formatVersionWhen, versionDisplayTitle } from './version-rules'
 
 interface VersionCompareProps {
@@ -124,15 +124,12 @@ function inOrder(version: ItemVersion, target: ItemVersion): ComparedVersions {
     : { older: target, newer: version }
 }
 
-// What the screen shows, stored or not. Its place in time is that of the active version.
+// Its place in time is that of the active version.
 async function currentState(
   itemId: string,
   { versions, activeVersionId }: HistoryBundle,
 ): Promise<ItemVersion> {
-  const item = await invoke('items:get', { id: itemId })
-  if (!item) throw new Error('The item is gone')
+  const item = await itemOnScreen(itemId)
   const active = versions.find(({ id }) => id === activeVersionId)
-  const live = liveItemAsVersion(item, active?.created_at ?? new Date().toISOString())
-  const tab = tabOf(useEditorStore.getState(), itemId)
-  return tab ? { ...live, title: tab.title, body: tab.body } : live
+  return liveItemAsVersion(item, active?.created_at ?? new Date().toISOString())
 }

@@ -1,14 +1,9 @@
-import { useEffect, useMemo, useState } from 'react'
-import { Virtuoso } from 'react-virtuoso'
-import type { ItemVersion } from '../../shared/records'
-import { alignDiffSideBySide, countDiffChanges } from '../../shared/text/text-diff'
+import { countDiffChanges } from '../../shared/text/text-diff'
 import { useT } from '../ui'
-import type { ComparedTexts, ComparedVersions } from './compare-worker'
-import { DiffCell, DiffLine } from './diff-line'
-import { ROOM_AT_ENDS } from './room-at-ends'
+import type { ComparedVersions } from './compare-worker'
+import { type DiffLayout, DiffText } from './diff-text'
+import { useTextDiff } from './use-text-diff'
 import { type ChangeFormat, summarizeVersionChanges } from './version-changes'
-
-export type DiffLayout = 'inline' | 'split'
 
 interface VersionDiffProps extends ComparedVersions {
   format: ChangeFormat
@@ -43,51 +38,4 @@ export function VersionDiff({ older, newer, format, layout }: VersionDiffProps) 
 
 function Note({ children }: { children: string }) {
   return <p className="px-4 text-subtle">{children}</p>
-}
-
-// Undefined until the texts are compared, null when they are too large for it.
-function useTextDiff(older: ItemVersion, newer: ItemVersion): ComparedTexts | undefined {
-  const [found, setFound] = useState<{ of: ItemVersion[]; lines: ComparedTexts }>()
-  useEffect(() => {
-    const worker = new Worker(new URL('./compare-worker.ts', import.meta.url), { type: 'module' })
-    worker.onmessage = ({ data }: MessageEvent<ComparedTexts>) => {
-      setFound({ of: [older, newer], lines: data })
-      worker.terminate()
-    }
-    worker.postMessage({ older, newer } satisfies ComparedVersions)
-    return () => worker.terminate()
-  }, [older, newer])
-  return found?.of[0] === older && found.of[1] === newer ? found.lines : undefined
-}
-
-// What stands above the first change when the comparison opens.
-const LINES_BEFORE = 2
-
-function DiffText({ lines, layout }: { lines: NonNullable<ComparedTexts>; layout: DiffLayout }) {
-  const isSplit = layout === 'split'
-  const rows = useMemo(
-    () => (isSplit ? alignDiffSideBySide(lines) : lines.map(line => ({ left: line, right: line }))),
-    [lines, isSplit],
-  )
-  const firstChange = rows.findIndex(({ left, right }) => (left ?? right)?.kind !== 'equal')
-  return (
-    <Virtuoso
-      key={layout}
-      className="min-h-0 flex-1 border-surface-border border-t bg-sunken font-code text-chrome-sm"
-      components={ROOM_AT_ENDS}
-      initialTopMostItemIndex={Math.max(0, firstChange - LINES_BEFORE)}
-      totalCount={rows.length}
-      itemContent={place => {
-        const { left, right } = rows[place] ?? {}
-        return isSplit ? (
-          <div className="grid grid-cols-2 divide-x divide-surface-border">
-            <DiffCell line={left} />
-            <DiffCell line={right} />
-          </div>
-        ) : (
-          <div className="px-4">{left && <DiffLine line={left} />}</div>
-        )
-      }}
-    />
-  )
 }

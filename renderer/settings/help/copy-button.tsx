@@ -1,3 +1,4 @@
+import { Check } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { MessageKey } from '../../../shared/messages'
 import type { ButtonProps } from '../../ui'
@@ -43,6 +44,7 @@ export function CopyButton({
       disabled={disabled}
       label={outcome?.label ?? label}
       otherLabels={[label, 'help.copied', 'help.copyFailed']}
+      icons={{ 'help.copied': Check }}
       onClick={() => void copy()}
     />
   )

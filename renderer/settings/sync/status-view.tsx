@@ -1,0 +1,156 @@
+import { GitMerge, Power } from 'lucide-react'
+import type { SyncBackupState, SyncStatus } from '../../../shared/channels/sync'
+import { Disclosure } from '../../item-panel'
+import { useSyncConflictStore } from '../../sync'
+import { Button, ICON_SM, useT } from '../../ui'
+import { ANCHOR_ATTR, EnvStatusLine, EnvStatusPlate, Hint, SettingsSection } from '../widgets'
+import { BackupSection } from './backup-section'
+import { DeviceList } from './device-list'
+import { canAuthorFleet, canManageBackup, isSoloRisk, storageSummary } from './fleet-rules'
+import { StatusPanel } from './status-panel'
+import type { FleetActions } from './use-fleet'
+
+interface StatusViewProps {
+  status: SyncStatus
+  fleet: FleetActions
+  onEnable(): void
+  onStartOver(): void
+}
+
+export function StatusView({ status, fleet, onEnable, onStartOver }: StatusViewProps) {
+  const t = useT()
+  const { backup, devices, isBusy } = fleet
+  const known = { status, devices, backup }
+  return (
+    <div className="flex flex-col gap-3.5">
+      <ConflictsPlate />
+      {status.enabled ? (
+        <>
+          <StatusPanel
+            status={status}
+            isSoloRisk={isSoloRisk(known)}
+            isBusy={isBusy}
+            onRun={() => void fleet.runNow()}
+          />
+          {canAuthorFleet(known) && <ConnectGuide backup={backup} />}
+          <div>
+            {backup?.supported && canManageBackup(known) && (
+              <BackupSection fleet={fleet} backup={backup} />
+            )}
+            {devices.length > 0 && (
+              <DeviceList fleet={fleet} ownNode={status.node} mayChange={canAuthorFleet(known)} />
+            )}
+            <SettingsSection title={t('syncSettings.advanced')}>
+              <StorageSection
+                status={status}
+                isBusy={isBusy}
+                onDisable={() => void fleet.setEnabled(false)}
+              />
+            </SettingsSection>
+          </div>
+        </>
+      ) : (
+        <section className="rounded-lg border border-surface-border p-3">
+          <p className="font-current">{t('syncSettings.disabledLabel')}</p>
+          <Hint className="wrap-anywhere">{storageSummary(status, t)}</Hint>
+          <div className="mt-3 flex flex-wrap gap-2">
+            <Button
+              variant="primary"
+              size="sm"
+              className="px-3 text-chrome-sm"
+              disabled={isBusy}
+              onClick={onEnable}
+            >
+              {t('syncSettings.enableBtn')}
+            </Button>
+            <Button
+              variant="outline"
+              size="sm"
+              className="px-3 text-chrome-sm"
+              disabled={isBusy}
+              onClick={onStartOver}
+            >
+              {t('syncSettings.reconfigureBtn')}
+            </Button>
+          </div>
+        </section>
+      )}
+    </div>
+  )
+}
+
+function ConflictsPlate() {
+  const t = useT()
+  const count = useSyncConflictStore(state => state.conflicts.length)
+  const openResolver = useSyncConflictStore(state => state.openResolver)
+  if (count === 0) return null
+  return (
+    <EnvStatusPlate
+      tone="warn"
+      icon={GitMerge}
+      action={{ label: t('syncSettings.resolveBtn'), onClick: openResolver }}
+    >
+      {t('syncSettings.conflictsBanner', { count })}
+    </EnvStatusPlate>
+  )
+}
+
+function ConnectGuide({ backup }: { backup: SyncBackupState | null }) {
+  const t = useT()
+  return (
+    <div>
+      <h4 className="font-current text-chrome-sm">{t('syncSettings.connectNewDevice')}</h4>
+      <Hint>
+        {t('syncSettings.manualConnect')}
+        {backup?.cloudKey && t('syncSettings.manualConnectCloudKey')}
+        {!backup?.cloudKey && backup?.wrapPhrase && t('syncSettings.manualConnectPhrase')}.
+      </Hint>
+    </div>
+  )
+}
+
+interface StorageSectionProps {
+  status: SyncStatus
+  isBusy: boolean
+  onDisable(): void
+}
+
+function StorageSection({ status, isBusy, onDisable }: StorageSectionProps) {
+  const t = useT()
+  const { backendType, conditionalWrites, folderPath } = status
+  const isFolder = backendType === 'folder'
+  const summary = storageSummary(status, t)
+  return (
+    <div {...{ [ANCHOR_ATTR]: 'sync.storage' }} className="rounded-md">
+      <Disclosure label={t('syncSettings.storageLabel')} summary={summary}>
+        <div className="flex flex-col items-start gap-2 pt-1 pb-2">
+          <p className="select-text text-chrome-sm wrap-anywhere">
+            {isFolder ? t('syncSettings.folderPath', { path: folderPath || '—' }) : summary}
+          </p>
+          {conditionalWrites ? (
+            <EnvStatusLine tone="ok">{t('syncSettings.storageDurable')}</EnvStatusLine>
+          ) : (
+            <EnvStatusLine tone="warn">
+              {t(
+                isFolder
+                  ? 'syncSettings.storageBestEffortFolder'
+                  : 'syncSettings.storageBestEffortOther',
+              )}
+            </EnvStatusLine>
+          )}
+          <Button
+            variant="outline"
+            size="sm"
+            className="px-3 text-chrome-sm"
+            disabled={isBusy}
+            onClick={onDisable}
+          >
+            <Power aria-hidden size={ICON_SM} />
+            {t('syncSettings.disableBtn')}
+          </Button>
+          <Hint>{t('syncSettings.storageChangeHint')}</Hint>
+        </div>
+      </Disclosure>
+    </div>
+  )
+}

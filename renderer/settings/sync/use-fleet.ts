@@ -1,0 +1,116 @@
+import { useEffect, useState } from 'react'
+import type { SyncBackupState, SyncRosterDevice, SyncStatus } from '../../../shared/channels/sync'
+import type { MessageKey } from '../../../shared/messages'
+import { useAppStore } from '../../shell'
+import { useSyncConflictStore } from '../../sync'
+import { invoke, localizeIpcError, on, translateCached, useToastStore } from '../../ui'
+
+const toast = useToastStore.getState().push
+
+// What the backend reports of sync, and what it can be asked for. It lives as long as the tab.
+export function useFleet() {
+  const [status, setStatus] = useState<SyncStatus | null>(null)
+  const [devices, setDevices] = useState<readonly SyncRosterDevice[]>([])
+  const [backup, setBackup] = useState<SyncBackupState | null>(null)
+  const [running, setRunning] = useState(0)
+  // Words that open the fleet's key. They are nowhere else, and never come again.
+  const [phrase, setPhrase] = useState<string | null>(null)
+
+  const isWizardOpen = useAppStore(state => state.syncWizardRole !== null)
+  useEffect(() => {
+    if (isWizardOpen) return
+    invoke('sync:status').then(setStatus, () => setStatus(null))
+    invoke('sync:roster-devices').then(setDevices, () => setDevices([]))
+    invoke('sync:backup-state').then(setBackup, () => setBackup(null))
+  }, [isWizardOpen])
+  useEffect(() => {
+    void useSyncConflictStore.getState().load()
+    return on('sync:status', pushed => {
+      setStatus(pushed)
+      invoke('sync:roster-devices').then(setDevices, () => {})
+    })
+  }, [])
+
+  async function perform(failure: MessageKey, work: () => Promise<void>) {
+    setRunning(count => count + 1)
+    try {
+      await work()
+    } catch (error) {
+      toast(localizeIpcError(error, translateCached(failure)), 'error')
+    }
+    setRunning(count => count - 1)
+  }
+
+  const runNow = () =>
+    perform('syncSettings.errorToast', async () => setStatus(await invoke('sync:run')))
+
+  const setEnabled = (enabled: boolean) =>
+    perform('syncSettings.toastToggleFailed', async () => {
+      if (!status) return
+      const { backendType, folderPath } = status
+      const answer = await invoke('sync:configure', { enabled, backendType, folderPath })
+      setStatus(answer)
+      if (answer.enabled !== enabled) {
+        toast(answer.lastError || translateCached('syncSettings.toastToggleFailed'), 'error')
+      } else {
+        toast(translateCached(enabled ? 'syncSettings.toastEnabled' : 'syncSettings.toastDisabled'))
+      }
+    })
+
+  const setCloudKey = (enabled: boolean) =>
+    perform('syncSettings.cloudKeyFailed', async () => {
+      setBackup(await invoke('sync:set-cloud-key', { enabled }))
+      toast(
+        translateCached(enabled ? 'syncSettings.cloudKeyOnToast' : 'syncSettings.cloudKeyOffToast'),
+      )
+    })
+
+  const createPhrase = () =>
+    perform('syncSettings.phraseCreateFailed', async () => {
+      setPhrase((await invoke('sync:create-backup-phrase')).phrase)
+      setBackup(await invoke('sync:backup-state'))
+    })
+
+  const deletePhrase = () =>
+    perform('syncSettings.phraseDeleteFailed', async () => {
+      setBackup(await invoke('sync:delete-backup-phrase'))
+      setPhrase(null)
+      toast(translateCached('syncSettings.phraseDeletedToast'))
+    })
+
+  async function changeDevice(answer: Promise<SyncStatus>, done: MessageKey) {
+    const changed = await answer
+    setStatus(changed)
+    if (changed.lastError) toast(changed.lastError, 'error')
+    else toast(translateCached(done))
+    setDevices(await invoke('sync:roster-devices').catch(() => []))
+  }
+
+  const revoke = (node: string) =>
+    perform('syncSettings.deviceRevokeFailed', () =>
+      changeDevice(invoke('sync:revoke-device', { node }), 'syncSettings.deviceRevokedToast'),
+    )
+
+  const bringBack = (node: string) =>
+    perform('syncSettings.deviceReturnFailed', () =>
+      changeDevice(invoke('sync:unrevoke-device', { node }), 'syncSettings.deviceReturnedToast'),
+    )
+
+  return {
+    status,
+    devices,
+    backup,
+    isBusy: running > 0,
+    phrase,
+    forgetPhrase: () => setPhrase(null),
+    runNow,
+    setEnabled,
+    setCloudKey,
+    createPhrase,
+    deletePhrase,
+    revoke,
+    bringBack,
+  }
+}
+
+export type FleetActions = ReturnType<typeof useFleet>

@@ -1,0 +1,82 @@
+import type { SyncBackendDescriptor } from '../../../shared/channels/sync'
+import type { Translate } from '../../../shared/translate'
+import type { SyncWizardSelection } from './wizard-state'
+
+export type NetworkTab = 'webdav' | 's3' | 'yandex'
+
+// What was typed, the same for all tabs.
+export interface NetworkFields {
+  url: string
+  username: string
+  password: string
+  endpoint: string
+  bucket: string
+  region: string
+  accessKeyId: string
+  secretAccessKey: string
+  prefix: string
+  allowInsecureTls: boolean
+}
+
+export const NO_FIELDS: NetworkFields = {
+  url: '',
+  username: '',
+  password: '',
+  endpoint: '',
+  bucket: '',
+  region: '',
+  accessKeyId: '',
+  secretAccessKey: '',
+  prefix: '',
+  allowInsecureTls: false,
+}
+
+const YANDEX_DISK_URL = 'https://webdav.yandex.ru'
+
+// Null while something that the tab needs is empty.
+export function networkSelection(
+  tab: NetworkTab,
+  fields: NetworkFields,
+  t: Translate,
+): SyncWizardSelection | null {
+  const descriptor = DESCRIPTORS[tab](fields)
+  const labels = { webdav: 'WebDAV', s3: 'S3', yandex: t('syncWizard.yandexByLogin') }
+  return descriptor && { kind: 'network', descriptor, label: labels[tab] }
+}
+
+const DESCRIPTORS: Record<NetworkTab, (fields: NetworkFields) => SyncBackendDescriptor | null> = {
+  webdav({ url, username, password, prefix, allowInsecureTls }) {
+    if (url === '') return null
+    return {
+      type: 'webdav',
+      url: url.trim(),
+      ...filled('username', username),
+      ...(password !== '' && { password }),
+      ...filled('prefix', prefix),
+      ...(allowInsecureTls && { allowInsecureTls }),
+    }
+  },
+  s3({ endpoint, bucket, region, accessKeyId, secretAccessKey, prefix }) {
+    if ([endpoint, bucket, accessKeyId, secretAccessKey].includes('')) return null
+    return {
+      type: 's3',
+      endpoint: endpoint.trim(),
+      bucket: bucket.trim(),
+      ...filled('region', region),
+      accessKeyId: accessKeyId.trim(),
+      secretAccessKey,
+      forcePathStyle: true,
+      ...filled('prefix', prefix),
+    }
+  },
+  yandex({ username, password }) {
+    if (username === '' || password === '') return null
+    return { type: 'webdav', url: YANDEX_DISK_URL, username: username.trim(), password }
+  },
+}
+
+function filled<Name extends string>(name: Name, text: string): { [name in Name]?: string } {
+  const trimmed = text.trim()
+  // An object with a computed key has only an index in its type.
+  return trimmed === '' ? {} : ({ [name]: trimmed } as { [name in Name]?: string })
+}

@@ -1,0 +1,120 @@
+import { Cloud, KeyRound, Link2 } from 'lucide-react'
+import { cn, ICON_LG, ICON_SM, Textarea, useT } from '../../../ui'
+import { joinViaOpenKey } from '../wizard'
+import { countWords, phraseWordsOk } from '../wizard-state'
+import {
+  Framed,
+  LARGE_ICON,
+  LinkButton,
+  Spinner,
+  StepHeading,
+  type StepProps,
+  StepText,
+  WarningNote,
+  WideButton,
+} from './parts'
+
+const UNDER_DIVIDER = 'border-surface-border border-t pt-3.5'
+
+// The storage keeps the fleet's key: nobody else is needed.
+export function RestoreStep({ wizard, state: { busy, error } }: StepProps) {
+  const t = useT()
+  return (
+    <>
+      <StepHeading icon={Cloud}>{t('syncWizard.restoreTitle')}</StepHeading>
+      <StepText>{t('syncWizard.restoreBody')}</StepText>
+      <WideButton
+        isPrimary
+        icon={
+          busy ? <Spinner size={ICON_LG} className="text-current" /> : <KeyRound {...LARGE_ICON} />
+        }
+        title={t('syncWizard.restoreButton')}
+        hint={t('syncWizard.restoreButtonHint')}
+        disabled={busy}
+        onClick={() => void joinViaOpenKey(wizard)}
+      />
+      {error && <WarningNote>{error}</WarningNote>}
+      <div className={UNDER_DIVIDER}>
+        <LinkButton
+          disabled={busy}
+          onClick={() => wizard.setState({ step: 'connect', error: null })}
+        >
+          {t('syncWizard.restoreOther')}
+        </LinkButton>
+      </div>
+    </>
+  )
+}
+
+const WAY_IN = [
+  'syncWizard.connectStep1',
+  'syncWizard.connectStep2',
+  'syncWizard.connectStep3',
+] as const
+
+export function ConnectStep({ wizard }: StepProps) {
+  const t = useT()
+  return (
+    <>
+      <StepHeading icon={Link2}>{t('syncWizard.connectHow')}</StepHeading>
+      <StepText>
+        {t('syncWizard.connectIntroPre')}{' '}
+        <strong className="font-strong text-fg">{t('syncWizard.connectIntroStrong')}</strong>
+        {t('syncWizard.connectIntroPost')}
+      </StepText>
+      <Framed>
+        <ol className="flex flex-col gap-2">
+          {WAY_IN.map((line, place) => (
+            <li key={line} className="flex gap-2.5 text-pretty">
+              <span className="font-code text-subtle">{place + 1}.</span>
+              {t(line)}
+            </li>
+          ))}
+        </ol>
+      </Framed>
+      <div className={UNDER_DIVIDER}>
+        <LinkButton onClick={() => wizard.setState({ step: 'phrase' })}>
+          {t('syncWizard.connectUsePhrase')}
+        </LinkButton>
+      </div>
+    </>
+  )
+}
+
+export function JoinPhraseStep({ wizard, state: { busy, error, joinPhrase } }: StepProps) {
+  const t = useT()
+  const count = countWords(joinPhrase)
+  const word = t(count === 1 ? 'syncWizard.phraseWordOne' : 'syncWizard.phraseWordMany')
+  return (
+    <>
+      <StepHeading icon={KeyRound}>{t('syncWizard.phraseTitle')}</StepHeading>
+      <StepText>{t('syncWizard.phraseBody')}</StepText>
+      <div>
+        <Textarea
+          autoFocus
+          rows={3}
+          className="font-code"
+          spellCheck={false}
+          autoComplete="off"
+          aria-label={t('syncWizard.phraseTitle')}
+          placeholder={t('syncWizard.phrasePlaceholder')}
+          disabled={busy}
+          value={joinPhrase}
+          onChange={event => wizard.setState({ joinPhrase: event.target.value })}
+        />
+        <p className="mt-1.5 flex justify-between gap-3 text-chrome-xs text-subtle">
+          <span className={cn('tabular-nums', phraseWordsOk(joinPhrase) && 'text-success')}>
+            {t('syncWizard.phraseCounter', { count, word })}
+          </span>
+          {busy && (
+            <span role="status" className="flex items-center gap-1.5">
+              <Spinner size={ICON_SM} />
+              {t('syncWizard.connecting')}
+            </span>
+          )}
+        </p>
+      </div>
+      {error && <WarningNote>{error}</WarningNote>}
+    </>
+  )
+}

@@ -1,0 +1,137 @@
+import { ArrowRight } from 'lucide-react'
+import { type FormEvent, useId, useState } from 'react'
+import type { MessageKey } from '../../../../shared/messages'
+import {
+  Button,
+  DIALOG_BUTTON_CLASS,
+  ICON_MD,
+  Input,
+  SegmentedControl,
+  Switch,
+  useT,
+} from '../../../ui'
+import {
+  type NetworkFields,
+  type NetworkTab,
+  NO_FIELDS,
+  networkSelection,
+} from '../network-storage'
+import { runCheck } from '../wizard'
+import type { Wizard } from '../wizard-state'
+
+type TextField = Exclude<keyof NetworkFields, 'allowInsecureTls'>
+
+interface FieldLine {
+  name: TextField
+  // A key of the catalogue, or words that are the same in all languages.
+  placeholder: { key: MessageKey } | { text: string }
+}
+
+const HINTS: Partial<Record<NetworkTab, MessageKey>> = {
+  s3: 'syncWizard.s3Hint',
+  yandex: 'syncWizard.yandexHint',
+}
+const FIELDS: Record<NetworkTab, readonly FieldLine[]> = {
+  webdav: [
+    { name: 'url', placeholder: { text: 'URL (https://…/remote.php/dav/files/me)' } },
+    { name: 'username', placeholder: { key: 'syncWizard.webdavUserPlaceholder' } },
+    { name: 'password', placeholder: { key: 'syncWizard.webdavPasswordPlaceholder' } },
+    { name: 'prefix', placeholder: { key: 'syncWizard.webdavPrefixPlaceholder' } },
+  ],
+  s3: [
+    { name: 'endpoint', placeholder: { key: 'syncWizard.s3EndpointPlaceholder' } },
+    { name: 'bucket', placeholder: { key: 'syncWizard.s3BucketPlaceholder' } },
+    { name: 'region', placeholder: { key: 'syncWizard.s3RegionPlaceholder' } },
+    { name: 'accessKeyId', placeholder: { text: 'Access Key ID' } },
+    { name: 'secretAccessKey', placeholder: { text: 'Secret Access Key' } },
+    { name: 'prefix', placeholder: { key: 'syncWizard.s3PrefixPlaceholder' } },
+  ],
+  yandex: [
+    { name: 'username', placeholder: { key: 'syncWizard.yandexLoginPlaceholder' } },
+    { name: 'password', placeholder: { key: 'syncWizard.yandexPasswordPlaceholder' } },
+  ],
+}
+const SECRETS: readonly TextField[] = ['password', 'secretAccessKey']
+
+// A storage that is reached over the network, without a program that copies a folder.
+export function NetworkForm({ wizard, busy }: { wizard: Wizard; busy: boolean }) {
+  const t = useT()
+  const [tab, setTab] = useState<NetworkTab>('webdav')
+  const [fields, setFields] = useState(NO_FIELDS)
+  const change = (patch: Partial<NetworkFields>) => setFields(now => ({ ...now, ...patch }))
+  const selection = networkSelection(tab, fields, t)
+  const hint = HINTS[tab]
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (selection && !busy) void runCheck(wizard, selection)
+  }
+
+  return (
+    <form className="mt-3 flex flex-col gap-2" onSubmit={submit}>
+      <SegmentedControl
+        ariaLabel={t('syncWizard.manualBackend')}
+        className="mb-1 w-full"
+        itemClassName="flex-1"
+        items={[
+          { id: 'webdav', label: 'WebDAV' },
+          { id: 's3', label: 'S3 / R2' },
+          { id: 'yandex', label: t('syncWizard.tabYandex') },
+        ]}
+        value={tab}
+        onChange={setTab}
+      />
+      {hint && <p className="mb-1 text-pretty text-chrome-xs text-subtle">{t(hint)}</p>}
+      {FIELDS[tab].map(({ name, placeholder }) => {
+        const label = 'key' in placeholder ? t(placeholder.key) : placeholder.text
+        const isSecret = SECRETS.includes(name)
+        return (
+          <Input
+            key={name}
+            type={isSecret ? 'password' : 'text'}
+            // "off" alone doesn't keep the browser from filling in a password it knows.
+            autoComplete={isSecret ? 'new-password' : 'off'}
+            spellCheck={false}
+            aria-label={label}
+            placeholder={label}
+            value={fields[name]}
+            onChange={event => change({ [name]: event.target.value })}
+          />
+        )
+      })}
+      {tab === 'webdav' && (
+        <InsecureSwitch
+          checked={fields.allowInsecureTls}
+          onCheckedChange={allowInsecureTls => change({ allowInsecureTls })}
+        />
+      )}
+      <Button
+        type="submit"
+        variant="primary"
+        className={`${DIALOG_BUTTON_CLASS} mt-1 self-end`}
+        disabled={busy || selection === null}
+      >
+        {t('syncWizard.testConnection')}
+        <ArrowRight aria-hidden size={ICON_MD} />
+      </Button>
+    </form>
+  )
+}
+
+function InsecureSwitch(props: { checked: boolean; onCheckedChange(checked: boolean): void }) {
+  const t = useT()
+  const hintId = useId()
+  const label = t('syncWizard.allowSelfSignedLabel')
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is an input
+    <label className="flex items-center gap-4 py-1">
+      <span className="min-w-0 flex-1">
+        <span className="block">{label}</span>
+        <span id={hintId} className="block text-pretty text-chrome-xs text-subtle">
+          {t('syncWizard.allowSelfSignedHint')}
+        </span>
+      </span>
+      <Switch aria-label={label} aria-describedby={hintId} {...props} />
+    </label>
+  )
+}

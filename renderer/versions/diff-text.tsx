@@ -1,0 +1,63 @@
+import { useMemo, useState } from 'react'
+import { Virtuoso } from 'react-virtuoso'
+import { alignDiffSideBySide, type TextDiffLine } from '../../shared/text/text-diff'
+import { DiffCell, DiffLine } from './diff-line'
+import { ROOM_AT_ENDS } from './room-at-ends'
+
+export type DiffLayout = 'inline' | 'split'
+
+// What stands above the first change when the comparison opens.
+const LINES_BEFORE = 2
+
+interface DiffTextProps {
+  lines: readonly TextDiffLine[]
+  layout: DiffLayout
+  onHeightChange?(px: number): void
+}
+
+// Fills its place, and scrolls in it.
+export function DiffText({ lines, layout, onHeightChange }: DiffTextProps) {
+  const isSplit = layout === 'split'
+  const rows = useMemo(
+    () => (isSplit ? alignDiffSideBySide(lines) : lines.map(line => ({ left: line, right: line }))),
+    [lines, isSplit],
+  )
+  const firstChange = rows.findIndex(({ left, right }) => (left ?? right)?.kind !== 'equal')
+  return (
+    <Virtuoso
+      key={layout}
+      className="min-h-0 flex-1 border-surface-border border-t bg-sunken font-code text-chrome-sm"
+      components={ROOM_AT_ENDS}
+      initialTopMostItemIndex={Math.max(0, firstChange - LINES_BEFORE)}
+      totalCount={rows.length}
+      totalListHeightChanged={onHeightChange}
+      itemContent={place => {
+        const { left, right } = rows[place] ?? {}
+        return isSplit ? (
+          <div className="grid grid-cols-2 divide-x divide-surface-border">
+            <DiffCell line={left} />
+            <DiffCell line={right} />
+          </div>
+        ) : (
+          <div className="px-4">{left && <DiffLine line={left} />}</div>
+        )
+      }}
+    />
+  )
+}
+
+const LOW_MAX_PX = 176
+const LINE_PX = 18
+
+// Among other things: as high as its lines, up to a limit.
+export function LowDiffText({ lines }: Pick<DiffTextProps, 'lines'>) {
+  const [height, setHeight] = useState(lines.length * LINE_PX)
+  return (
+    <div
+      style={{ height: Math.min(height, LOW_MAX_PX) }}
+      className="flex flex-col overflow-hidden rounded-md"
+    >
+      <DiffText lines={lines} layout="inline" onHeightChange={setHeight} />
+    </div>
+  )
+}
