@@ -1,5 +1,5 @@
 import type { KeyObject } from 'node:crypto'
-import type { Emit } from '../context'
+import type { Emit, Log } from '../context'
 import type { Protection } from '../protection'
 import type { Store } from '../store/store'
 import type { Fleet } from './sealed-files'
@@ -18,6 +18,7 @@ export interface Exchange {
   protection: Protection
   // For what the pages have to learn.
   emit: Emit
+  log: Log
 }
 
 export interface Roster {

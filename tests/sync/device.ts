@@ -305,6 +305,11 @@ export class Device {
       now: () => this.clock(),
       protection: this.protection,
       emit: () => {},
+      log: {
+        error(area, error) {
+          throw new Error(`${area} failed`, { cause: error })
+        },
+      },
     }
   }
 

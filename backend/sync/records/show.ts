@@ -66,7 +66,7 @@ export async function settlePlaces(local: Local, isChanged: boolean): Promise<vo
   let ids = unsettled(isChanged ? 1 : 2)
   for (let round = 0; ids.length > 0 && round < MAX_ROUNDS; round++) {
     for (let next = 0; next < ids.length; ) {
-      store.write(() => {
+      store.writeBehind(() => {
         const end = performance.now() + TRANSACTION_MS
         while (next < ids.length && performance.now() < end) showAgain(local, ids[next++]!)
       })
