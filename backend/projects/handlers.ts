@@ -173,6 +173,8 @@ export function createProject(context: Context, project: NewProject): Project {
   return requireProject(store, id)
 }
 
+export const FIRST_PROJECT = 'Новый проект'
+
 // An empty store begins with one project, so that the first page has a place.
 export function ensureFirstProject(context: Context): void {
   const { store } = context
@@ -181,7 +183,7 @@ export function ensureFirstProject(context: Context): void {
     store.run(`INSERT INTO meta (key, value) VALUES ('first-project', 'made')`)
     if (store.get('SELECT 1 FROM projects')) return
     createProject(context, {
-      name: 'Новый проект',
+      name: FIRST_PROJECT,
       goal: 'Переименуйте под свою задачу или заведите свой',
     })
   })

@@ -5,6 +5,7 @@ import { compareIdentity, takeNewIdentity } from './identity'
 import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
 import { readLog } from './read-logs'
+import { dropFirstProject } from './records/first-project'
 import { shareLockKey } from './records/locked-pages'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
@@ -53,6 +54,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     if (await readLog(exchange, member.node, found)) await settlePlaces(local, true)
     local.news.tell(exchange.emit)
   }
+  if (!hasWritten(store)) dropFirstProject(store)
   store.write(() => {
     for (const { node, isRevoked } of roster.members()) if (isRevoked) leaveBehind(store, node)
   })

@@ -194,6 +194,12 @@ export class Device {
     this.invoke('items:trash-purge', { id })
   }
 
+  // The database notes when something changed by the clock of this machine.
+  noteTime(): void {
+    const time = this.clock()
+    this.store.run('UPDATE sync_changes SET changed_at = ? WHERE changed_at > ?', time, time)
+  }
+
   // null: done, or cut off by something that the next cycle gets over.
   async cycle(stepsToLive = Number.POSITIVE_INFINITY): Promise<Stop | null> {
     this.stepsToLive = stepsToLive
@@ -256,6 +262,7 @@ export class Device {
     known.add(word)
     setOf(this.memory.owed, id).add(word)
     this.world.writers.set(word, this.node())
+    this.noteTime()
   }
 
   private noteDeletion(id: string): void {

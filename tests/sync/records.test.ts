@@ -84,6 +84,11 @@ it('R1: a change of any column is noted as one of its field', async () => {
   }
 })
 
+it('a new device brings no empty project along', async () => {
+  const { one, other, project } = await startPair()
+  for (const device of [one, other]) expect(device.idsOf('projects')).toEqual([project])
+})
+
 it('T2 to T4: the later text holds, and both devices know of the other one', async () => {
   const { world, one, other, page } = await startPair()
   one.write(page, 'text', 'earlier')
