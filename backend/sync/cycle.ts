@@ -12,7 +12,7 @@ import { shareLockKey } from './records/locked-pages'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
 import { noteUnrecorded, stampChanges } from './records/stamp-changes'
-import { markRecord, markRecordsOf } from './records/state'
+import { markRecords } from './records/state'
 import { fleetIdOf, knowledgeOf } from './roster/knowledge'
 import { devicesOf } from './roster/members'
 import { isShutOut } from './roster/shut-out'
@@ -78,7 +78,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
 
 // W4, D5. Nobody reads its log any more, and its clock says nothing.
 function leaveBehind(store: Store, node: string): void {
-  markRecordsOf(store, node)
+  markRecords(store, 'home = ?', node)
   store.run('UPDATE sync_read_heads SET time = NULL WHERE node = ? AND time IS NOT NULL', node)
 }
 
@@ -93,8 +93,7 @@ export function beginAgain(store: Store): void {
     )
     store.run('DELETE FROM sync_read_segments')
     store.run('UPDATE sync_records SET home = NULL, segment = NULL')
-    const rows = store.all<{ id: string }>('SELECT id FROM sync_records')
-    for (const { id } of rows) markRecord(store, id)
+    markRecords(store, 'TRUE')
   })
 }
 

@@ -1,4 +1,4 @@
-import type { Emit } from '../context'
+import type { Emit, Log } from '../context'
 import type { Protection } from '../protection'
 import type { Store } from '../store/store'
 import type { SyncStorage } from './storage'
@@ -13,6 +13,7 @@ export interface Exchange {
   protection: Protection
   // For what the pages have to learn.
   emit: Emit
+  log: Log
   // After the first reading of a device that is new in the fleet: what it need not bring along goes.
   settleIn(): void
 }

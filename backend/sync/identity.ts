@@ -2,7 +2,7 @@ import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import type { Head, HeadName } from './head'
 import { renameNode } from './packed'
-import { markRecord } from './records/state'
+import { markRecords } from './records/state'
 import { knowledgeOf, remember } from './roster/knowledge'
 import { withMember } from './roster/members'
 import { becomeSelf, newSelf, ownNode } from './self'
@@ -56,11 +56,7 @@ export function takeNewIdentity(exchange: Exchange, since: Stamp): void {
       const renamed = renameNode(state, oldNode, next.node, since)
       store.run('UPDATE sync_records SET state = ? WHERE id = ?', renamed, id)
     }
-    const own = store.all<{ id: string }>(
-      'SELECT id FROM sync_records WHERE home = ? OR home IS NULL',
-      oldNode,
-    )
-    for (const { id } of own) markRecord(store, id)
+    markRecords(store, 'home = ? OR home IS NULL', oldNode)
     store.run('DELETE FROM sync_own_heads')
     store.run('DELETE FROM sync_own_segments')
   })

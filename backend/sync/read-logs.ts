@@ -6,7 +6,7 @@ import { HEADS_BEFORE, type Head, logFolder, type ReadHead } from './head'
 import type { RecordState } from './merge'
 import { readRecordLine } from './packed'
 import { mergeRecord } from './records/merge-record'
-import { localOf } from './records/news'
+import { type Local, localOf } from './records/news'
 import { TRANSACTION_MS } from './records/stamp-changes'
 import { fleetOf } from './roster/knowledge'
 import { openFile } from './sealed-files'
@@ -79,25 +79,50 @@ async function readSegment(
 
   const local = localOf(exchange)
   const lines = opened.content.toString().split('\n').slice(0, -1)
+  let isWhole = true
   for (let next = 0; next < lines.length; ) {
-    const end = performance.now() + TRANSACTION_MS
-    const isReadable = store.write(() => {
+    // `noteRead` makes it lasting.
+    store.writeBehind(() => {
+      const end = performance.now() + TRANSACTION_MS
       while (next < lines.length && performance.now() < end) {
         const record = readLine(lines[next++]!)
-        if (!record) return false
-        mergeRecord(local, record.id, record.state, node)
+        const isMerged = record !== null && merges(exchange, local, record, node)
+        isWhole &&= isMerged
       }
-      return true
     })
-    if (!isReadable) return false
     await setImmediate()
   }
   local.news.tell(exchange.emit)
-  return true
+  return isWhole
+}
+
+// One record that can't be taken in holds up no other.
+function merges(
+  { log, store }: Exchange,
+  local: Local,
+  { id, state }: SentRecord,
+  node: string,
+): boolean {
+  store.run('SAVEPOINT merged_record')
+  try {
+    mergeRecord(local, id, state, node)
+    return true
+  } catch (error) {
+    store.run('ROLLBACK TO merged_record')
+    log.error('sync', error)
+    return false
+  } finally {
+    store.run('RELEASE merged_record')
+  }
+}
+
+interface SentRecord {
+  id: string
+  state: RecordState
 }
 
 // null: another program than this one wrote it. Its segment waits, like one that is late.
-function readLine(line: string): { id: string; state: RecordState } | null {
+function readLine(line: string): SentRecord | null {
   try {
     return readRecordLine(line)
   } catch {

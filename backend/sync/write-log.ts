@@ -8,7 +8,7 @@ import { recordLine } from './packed'
 import { sealedForOthers } from './records/locked-pages'
 import { type Local, localOf } from './records/news'
 import { stampRecord } from './records/stamp-changes'
-import { markRecord, recordState } from './records/state'
+import { markRecords, recordState } from './records/state'
 import { fleetOf, knowledgeOf } from './roster/knowledge'
 import { sealFile } from './sealed-files'
 import { lastMark, lastStamp, ownNode, ownSelf } from './self'
@@ -113,12 +113,7 @@ function markSparseSegments(store: Store, node: string): void {
 }
 
 export function markSegment(store: Store, node: string, segment: string): void {
-  const rows = store.all<{ id: string }>(
-    'SELECT id FROM sync_records WHERE home = ? AND segment = ? AND mark IS NULL',
-    node,
-    segment,
-  )
-  for (const { id } of rows) markRecord(store, id)
+  markRecords(store, 'home = ? AND segment = ? AND mark IS NULL', node, segment)
 }
 
 function segmentsInUse(store: Store, node: string): Set<string> {

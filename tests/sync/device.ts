@@ -46,6 +46,8 @@ export class Device {
   // Somebody goes on writing while files travel.
   meanwhile = () => {}
   protection: Protection = unprotected
+  // The words in the open editors.
+  private readonly tabs = new Map<string, string>()
   private database: Database.Database
   private program: TestBackend
   private memory: Memory
@@ -91,6 +93,7 @@ export class Device {
 
   restore({ store, memory }: Image): void {
     this.close()
+    this.tabs.clear()
     this.memory = structuredClone(memory)
     this.database = new Database(store)
     this.program = this.start()
@@ -162,9 +165,14 @@ export class Device {
 
   // `word` is one that nobody ever wrote before, and is no part of another.
   write(id: string, place: Place, word: string): void {
-    const shown = this.wordOf(id, place)
+    const stored = this.wordOf(id, place)
+    const tab = place === 'text' ? this.tabs.get(id) : undefined
+    const shown = tab ?? stored
+    // What came from elsewhere and nobody has looked at is owed to the user from now on.
+    if (shown !== stored && stored !== '') setOf(this.memory.owed, id).add(stored)
+    if (tab !== undefined) this.tabs.set(id, word)
     const change = {
-      text: { body: `<p>${word}</p>` },
+      text: { body: `<p>${word}</p>`, began_from: textMark(`<p>${shown}</p>`) },
       title: { title: word },
       checklist: { checklist: [{ id: 'first', text: word, done: false }] },
     }
@@ -173,16 +181,9 @@ export class Device {
     this.remember(id, place, word)
   }
 
-  // As an editor that holds its text and never looks at the store again.
-  openPage(id: string): { save(word: string): void } {
-    let stored = this.invoke('items:get', { id })?.body ?? ''
-    return {
-      save: word => {
-        const body = `<p>${word}</p>`
-        this.invoke('items:update', { id, body, began_from: textMark(stored) })
-        stored = body
-      },
-    }
+  // An editor that holds its text, whatever comes into the store, until it is opened again.
+  openPage(id: string): void {
+    this.tabs.set(id, this.wordOf(id, 'text'))
   }
 
   addFile(itemId: string, name: string): void {
@@ -196,6 +197,12 @@ export class Device {
   deleteForGood(id: string): void {
     this.noteDeletion(id)
     this.invoke('items:trash-purge', { id })
+  }
+
+  // The database notes when something changed by the clock of this machine.
+  noteTime(): void {
+    const time = this.clock()
+    this.store.run('UPDATE sync_changes SET changed_at = ? WHERE changed_at > ?', time, time)
   }
 
   // null: done, or cut off by something that the next cycle gets over.
@@ -301,6 +308,7 @@ export class Device {
     known.add(word)
     setOf(this.memory.owed, id).add(word)
     this.world.writers.set(word, this.node())
+    this.noteTime()
   }
 
   private noteDeletion(id: string): void {
@@ -346,6 +354,11 @@ export class Device {
       now: () => this.clock(),
       emit: () => {},
       settleIn: () => {},
+      log: {
+        error(area, error) {
+          throw new Error(`${area} failed`, { cause: error })
+        },
+      },
     }
   }
 

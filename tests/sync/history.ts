@@ -95,6 +95,7 @@ export async function runHistory(seed: number): Promise<string[]> {
 
   function edit(device: Device): void {
     editByChance(device, random, newWord)
+    device.noteTime()
   }
 
   async function exchange(device: Device, stepsToLive?: number): Promise<void> {

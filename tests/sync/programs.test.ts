@@ -46,6 +46,11 @@ const storages: [string, () => Promise<StorageChoice>][] = [
 
 function start(): TestBackend {
   const program = startTestBackend({ onDisk: true })
+  program.backend.onEvent((name, payload) => {
+    // Its page has nothing to save.
+    if (name !== 'app:flush-saves') return
+    program.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
+  })
   ends.push(() => program.backend.close())
   return program
 }
@@ -76,8 +81,9 @@ async function exchange(...some: TestBackend[]): Promise<void> {
   }
 }
 
-function newPage({ invoke, projectId }: TestBackend, body: string): string {
-  const page = { type: 'note', title: 'Страница', project_id: projectId, body } as const
+function newPage({ invoke }: TestBackend, body: string): string {
+  const [project] = invoke('projects:list')
+  const page = { type: 'note', title: 'Страница', project_id: project?.id ?? '', body } as const
   return invoke('items:create', { ...page, prepend_note_date: false }).id
 }
 
@@ -139,6 +145,22 @@ describe.each(storages)('over %s', (_name, open) => {
 })
 
 describe('devices that share a folder', () => {
+  it('J6: a new one brings its pages along, but not the empty project that it began with', async () => {
+    const [home, other] = [start(), start()]
+    const [project] = home.invoke('projects:list')
+    newPage(home, '<p>дома</p>')
+    await found(home, overFolder(), true)
+    // As the window of a new store has it open.
+    const open = newPage(other, '')
+    other.invoke('items:update', { id: open, title: 'Новая страница' })
+    await other.invoke('sync:join-open', overFolder())
+    await exchange(other, home)
+    for (const program of [home, other]) {
+      expect(program.invoke('projects:list').map(({ id }) => id)).toEqual([project?.id])
+    }
+    expect(other.invoke('items:get', { id: open })?.project_id).toBe(project?.id)
+  })
+
   it('T2 to T4: of two texts written at once one holds, and the other is told of and kept', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     const page = newPage(home, '<p>начало</p>')
@@ -214,8 +236,6 @@ describe('devices that share a folder', () => {
 
   it('sync stands still while the store is locked, and goes on with the password', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
-    // No page has anything to save.
-    home.backend.pageGone('test-page')
     await home.invoke('storage:protect', { password: 'длинный пароль', trustDevice: false })
     const page = newPage(home, '<p>за паролем</p>')
     await home.invoke('storage:lock')

@@ -107,11 +107,11 @@ it('T2 to T4: the later text holds, and both devices know of the other one', asy
 
 it('T5: a page that was open keeps what is typed, and the text that came meanwhile', async () => {
   const { world, one, other, page } = await startPair()
-  const tab = other.openPage(page)
+  other.openPage(page)
   one.write(page, 'text', 'from elsewhere')
   await exchange(world, one, other)
-  tab.save('typed')
-  tab.save('typed on')
+  other.write(page, 'text', 'typed')
+  other.write(page, 'text', 'typed on')
 
   expect(other.invoke('items:get', { id: page })?.body).toBe('<p>typed on</p>')
   const conflicts = other.invoke('sync:conflicts-list')

@@ -61,7 +61,8 @@ export function showItem(local: Local, id: string, live: LiveState, columns: Col
     ...[id, JSON.stringify(addresses)],
   )
   for (const [project, slug] of addresses) {
-    if (isFree(store, project, slug, wanted)) takeAddress(store, project, slug, id)
+    if (isFree(store, project, slug, wanted)) takeAddress(local, project, slug, id)
+    else shown.isUnsettled = true
   }
   shown.values = valuesOf('item', { ...wanted, body: text } as unknown as Columns)
   return shown
@@ -85,7 +86,8 @@ function isFree(store: Store, project: string, slug: string, { id, created_at }:
   return owner.created_at === created_at ? id < owner.id : created_at < owner.created_at
 }
 
-function takeAddress(store: Store, project: string, slug: string, id: string): void {
+function takeAddress(local: Local, project: string, slug: string, id: string): void {
+  const { store } = local
   const owner = ownerOf(store, project, slug)
   if (owner?.id === id) return
   if (!owner) {
@@ -96,7 +98,7 @@ function takeAddress(store: Store, project: string, slug: string, id: string): v
     'UPDATE item_slugs SET item_id = ? WHERE project_id = ? AND slug = ?',
     ...[id, project, slug],
   )
-  lookAgainAt(store, `item/${owner.id}`)
+  lookAgainAt(local, `item/${owner.id}`)
 }
 
 function ownerOf(store: Store, project: string, slug: string): Claim | undefined {

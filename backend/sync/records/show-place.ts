@@ -83,7 +83,7 @@ export function showPlace(
     }
   }
   shown.values = putRow(store, kind, ownId(id), columns)
-  if (isInProject) lookAtStrangers(store, ownId(id))
+  if (isInProject) lookAtStrangers(local, ownId(id))
   return shown
 }
 
@@ -105,8 +105,10 @@ export function isFolderOf(store: Store, folder: unknown, project: unknown): boo
 }
 
 // Soon, by `settlePlaces`.
-export function lookAgainAt(store: Store, id: string): void {
-  store.run('UPDATE sync_records SET is_unsettled = 2 WHERE id = ?', id)
+export function lookAgainAt(local: Local, id: string): void {
+  // It can be too new to have a record.
+  stampRecord(local, id)
+  local.store.run('UPDATE sync_records SET is_unsettled = 2 WHERE id = ?', id)
 }
 
 const contents: Partial<Record<KindName, string>> = {
@@ -154,12 +156,12 @@ function liftOut(local: Local, id: string): void {
   const { table } = kindNamed(kindOf(id) as KindName)
   store.run(`UPDATE ${table} SET parent_id = NULL WHERE id = ?`, ownId(id))
   forgetChanges(store, id)
-  lookAgainAt(store, id)
+  lookAgainAt(local, id)
 }
 
 // What asks for this folder but lies in another project.
-function lookAtStrangers(store: Store, folder: string): void {
-  const strangers = store.all<{ id: string }>(
+function lookAtStrangers(local: Local, folder: string): void {
+  const strangers = local.store.all<{ id: string }>(
     `SELECT 'item/' || items.id AS id FROM items JOIN item_folders AS folder ON folder.id = sidebar_folder_id
      WHERE folder.id = :folder AND items.project_id <> folder.project_id
      UNION ALL
@@ -168,5 +170,5 @@ function lookAtStrangers(store: Store, folder: string): void {
      WHERE folder.id = :folder AND inside.project_id <> folder.project_id`,
     { folder },
   )
-  for (const { id } of strangers) lookAgainAt(store, id)
+  for (const { id } of strangers) lookAgainAt(local, id)
 }

@@ -56,26 +56,30 @@ function lookAtFilesOf(store: Store, itemId: string): void {
 // To be called when anything was changed or merged; `isChanged` false: maybe by an earlier run.
 export async function settlePlaces(local: Local, isChanged: boolean): Promise<void> {
   const { store } = local
-  const unsettled = () =>
+  const unsettled = (least: number) =>
     store
       .all<{ id: string }>(
         'SELECT id FROM sync_records WHERE is_unsettled AND is_unsettled >= ? ORDER BY id',
-        isChanged ? 1 : 2,
+        least,
       )
       .map(({ id }) => id)
-  for (let ids = unsettled(), before = Number.POSITIVE_INFINITY; ids.length < before; ) {
-    before = ids.length
+  let ids = unsettled(isChanged ? 1 : 2)
+  for (let round = 0; ids.length > 0 && round < MAX_ROUNDS; round++) {
     for (let next = 0; next < ids.length; ) {
-      store.write(() => {
+      store.writeBehind(() => {
         const end = performance.now() + TRANSACTION_MS
         while (next < ids.length && performance.now() < end) showAgain(local, ids[next++]!)
       })
       await nextTurn()
     }
-    // A place that went can have been the last thing in another one.
-    ids = unsettled()
+    // One that found its place can have left another to somebody else.
+    const left = unsettled(1)
+    ids = left.length < ids.length ? left : unsettled(2)
   }
 }
+
+// The next cycle goes on.
+const MAX_ROUNDS = 20
 
 function showAgain(local: Local, id: string): void {
   const { store } = local

@@ -97,10 +97,16 @@ export function markRecord(store: Store, id: string): void {
   )
 }
 
-// W4. Nobody reads the log of a revoked device any more.
-export function markRecordsOf(store: Store, home: string): void {
-  const rows = store.all<{ id: string }>('SELECT id FROM sync_records WHERE home = ?', home)
-  for (const { id } of rows) markRecord(store, id)
+// Inside a write. Every record can be among them.
+export function markRecords(store: Store, condition: string, ...values: unknown[]): void {
+  const marked = store.run(
+    `UPDATE sync_records SET mark = (SELECT last_mark FROM sync_self) + rowid,
+       home = CASE WHEN home = (SELECT node FROM sync_self) THEN home END
+     WHERE ${condition}`,
+    ...values,
+  )
+  if (marked === 0) return
+  store.run('UPDATE sync_self SET last_mark = last_mark + (SELECT max(rowid) FROM sync_records)')
 }
 
 export function settle(store: Store, id: string, home: string): void {

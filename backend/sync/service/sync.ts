@@ -121,9 +121,12 @@ export class Sync {
   }
 
   exchangeOver(storage: SyncStorage): Exchange {
-    const { emit, now, protection, store } = this.context
+    const { emit, log, now, protection, store } = this.context
     const { settleIn } = this
-    return { store, storage, protection, emit, randomId, settleIn, now: () => now().getTime() }
+    return {
+      ...{ store, storage, protection, emit, log, randomId, settleIn },
+      now: () => now().getTime(),
+    }
   }
 
   private start(): void {
