@@ -5,6 +5,9 @@ import { changeItem } from '../items/write'
 import { FIRST_PROJECT } from '../projects/handlers'
 import { listProjects } from '../projects/store'
 
+// Blank pages that stand open.
+const MAX_OPEN = 5
+
 // On a new computer the program made a project, for the first page to have a place. When the user's
 // own projects come from another one, it makes way: a page that stands open there goes into the
 // first of them.
@@ -33,9 +36,12 @@ function isSpare(context: Context, id: string): boolean {
        AND EXISTS (SELECT 1 FROM sync_records WHERE id = 'project/' || :id AND home IS NULL)`,
     { ...FIRST_PROJECT, id },
   )
-  return isAsMade !== undefined && itemsOf(context, id).every(item => isUntouched(context, item))
+  if (isAsMade === undefined) return false
+  const items = itemsOf(context, id)
+  return items.length <= MAX_OPEN && items.every(item => isUntouched(context, item))
 }
 
 function itemsOf({ store }: Context, projectId: string): ItemRow[] {
-  return store.all<ItemRow>('SELECT * FROM items WHERE project_id = ?', projectId)
+  const sql = `SELECT * FROM items WHERE project_id = ? LIMIT ${MAX_OPEN + 1}`
+  return store.all<ItemRow>(sql, projectId)
 }

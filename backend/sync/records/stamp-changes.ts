@@ -4,7 +4,7 @@ import type { Store } from '../../store/store'
 import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value } from '../merge'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { nextStamp, type Stamp } from '../stamps'
-import { kindNamed, kindNames, kindOf, ownId, type TableValues } from './kinds'
+import { type KindName, kindNamed, kindNames, kindOf, ownId, type TableValues } from './kinds'
 import { isSetting, readSetting, settingIds } from './settings'
 import { isInTable, markRecord, putState, readTable, rowOf, stateOf } from './state'
 
@@ -47,9 +47,11 @@ export function noteSettings(store: Store, isFounder: boolean): void {
   for (const id of settingIds) noteChange(store, id, isFounder ? IS_NEW : WAS_THERE)
 }
 
-// Whatever has no record yet, because it is older than that.
+// Whatever has no record yet, because it is older than that. Places come first: what lies in them
+// need not wait for them elsewhere.
 export async function noteUnrecorded(store: Store): Promise<void> {
-  for (const kind of kindNames) {
+  const isPlace = (kind: KindName) => Number(kindNamed(kind).isPlace ?? false)
+  for (const kind of [...kindNames].sort((one, other) => isPlace(other) - isPlace(one))) {
     const { table } = kindNamed(kind)
     for (let last = ''; ; ) {
       const end = store.get<{ id: string }>(
