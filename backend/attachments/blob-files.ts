@@ -4,6 +4,8 @@ import { dirname, join } from 'node:path'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { Protection } from '../protection'
+import { leaveSpace } from '../store/disk-space'
+import { STORE_LOCKED } from '../store/store'
 import { type BlobContent, keyIdAt, openContent } from './blob-content'
 import { DamagedContent, keyIdOf } from './sealed.js'
 import { type Content, rewriteContent, writeContent } from './write-content'
@@ -190,6 +192,7 @@ export class BlobFiles {
     if (!to || !existsSync(next)) {
       const part = await this.newPart()
       try {
+        await leaveSpace(this.folder, sizeOf(former) ?? 0)
         const content = await openContent(former, from && { hash, key: from })
         const isWhole = await rewriteContent(content, part, hash, to, signal)
         if (!isWhole && this.isAllSealed) throw new DamagedContent(EXCHANGED)
@@ -237,7 +240,7 @@ export class BlobFiles {
   private sealingKey(): Uint8Array | null {
     if (this.isUnsealing || !this.protection.isProtected()) return null
     const key = this.protection.key('attachments')
-    if (!key) throw new UserError('Хранилище заблокировано — разблокируйте его и повторите.')
+    if (!key) throw new UserError(STORE_LOCKED)
     return key
   }
 

@@ -16,6 +16,7 @@ export async function openAttachment(
   context: Context,
   filename: string,
 ): Promise<OpenAttachment | null> {
+  if (context.store.isLocked) return null
   const hash = attachmentHashOf(filename)
   if (!hash || isHidden(context, hash) || isDestroyed(context, hash)) return null
   const content = await context.blobs.open(hash)

@@ -1,9 +1,10 @@
-import { stat, statfs } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { SealedContent } from '../attachments/sealed.js'
 import { isDiskFull } from '../errors'
 import { CIPHER, cipherKey, type DatabaseFile } from '../store/connect'
+import { hasSpace, leaveSpace, RESERVE_BYTES } from '../store/disk-space'
 import type { Manifest, OpenBackup } from './manifest'
 import { Refusal } from './refusal'
 
@@ -108,23 +109,10 @@ function run<Answer>(workerData: object): Promise<Answer> {
 }
 
 const MEGABYTE = 1024 * 1024
-// For the program itself, which goes on saving what is typed.
-const RESERVE_BYTES = 64 * MEGABYTE
 const USUAL_SHRINKING = 2
 
 async function requireSpace(folder: string, bytes: number): Promise<void> {
   if (await hasSpace(folder, bytes)) return
   const size = Math.ceil((bytes + RESERVE_BYTES) / MEGABYTE)
   throw new Refusal('backupRestore.noSpace', { size })
-}
-
-async function leaveSpace(folder: string, bytes: number): Promise<void> {
-  if (await hasSpace(folder, bytes)) return
-  throw Object.assign(new Error('The disk would be full'), { code: 'ENOSPC' })
-}
-
-async function hasSpace(folder: string, bytes: number): Promise<boolean> {
-  const { bavail, blocks, bsize } = await statfs(folder)
-  // Some disks in the network don't say how large they are.
-  return blocks === 0 || bavail * bsize >= bytes + RESERVE_BYTES
 }

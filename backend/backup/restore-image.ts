@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs'
+import { existsSync, renameSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ImageRestoreResult } from '../../shared/channels/backup'
@@ -156,6 +156,8 @@ async function enterLocked(context: Context, path: string, keys: WrappedKeys): P
   const { backups, emit, home, keyring, storeLock } = context
   await backups.keepPresentStore()
   await storeLock.close(context, () => {
+    // Somebody else reads the old one, whose log would then belong to the new one.
+    if (existsSync(`${home.database}-wal`)) throw new StoreError('busy', home.database)
     keyring.announce({ ...keys, isRestored: true })
     renameSync(path, home.database)
     syncFolder(home.root)

@@ -1,6 +1,7 @@
 import type { Item } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'
+import { refusal } from '../storage/refusal'
 import { isSealedPage, openSealedPage } from '../sync/records/locked-pages'
 import { readItem, requireItem } from './rows'
 import { changeItem } from './write'
@@ -29,7 +30,7 @@ export async function unlockItem(
   const isRight = isSealedPage(context.store, id)
     ? await openSealedPage(context, id, password)
     : await context.protection.checkPassword(password)
-  if (!isRight) throw new UserError('Неверный пароль')
+  if (!isRight) throw refusal(context, 'storage.wrongPassword')
   const item = requireItem(context.store, id)
   if (permanent) {
     changeItem(context, id, { locked: false })

@@ -5,15 +5,16 @@ import { MIN_STORAGE_PASSWORD_LENGTH } from '../../shared/limits'
 import { recodeDatabase } from '../backup/archive-work'
 import { writePortable } from '../backup/export-portable'
 import { DATABASE } from '../backup/manifest'
+import { inWords } from '../backup/refusal'
 import { changesOf } from '../backup/restore-portable'
 import type { Context } from '../context'
-import { UserError } from '../errors'
 import type { Home } from '../home'
 import { randomId } from '../ids'
 import type { DatabaseKey } from '../store/connect'
 import { replaceDatabase } from '../store/open'
 import { isEncrypted } from './key-file'
 import { keyFor } from './keyring'
+import { refusal } from './refusal'
 
 // How a store gets its password, or loses it, so that a program that is killed at any moment
 // leaves a store that opens:
@@ -23,9 +24,6 @@ import { keyFor } from './keyring'
 //    for the one that is there.
 // 3. The copy takes its place by one rename. That is the step.
 // 4. What is left of the old form is removed, here or by the next start.
-
-const BUSY = 'Хранилище занято другой операцией — повторите позже.'
-export const WRONG_PASSWORD = 'Неверный пароль'
 
 // As often the copy may be overtaken by somebody who writes. Then everybody waits for it.
 const FREE_ROUNDS = 2
@@ -37,14 +35,18 @@ export function protectStore(
 ): Promise<{ backupPath: string; recoveryPhrase: string }> {
   const { backups, keyring, settings } = context
   return changeForm(context, async () => {
-    if (keyring.isProtected()) throw new UserError('Хранилище уже зашифровано')
-    requireLongEnough(password)
+    if (keyring.isProtected()) throw refusal(context, 'storage.alreadyProtected')
+    requireLongEnough(context, password)
     const backupPath = await writePortable(context, backups.folder)
     const locale = settings.onDevice().uiLocale
     const { key, phrase, wrapped } = await keyring.makeKeys(password, trustDevice, locale)
     await recodeStore(context, keyFor(key, 'database'), {
       before: () => keyring.announce(wrapped),
-      after: () => keyring.enter(wrapped, key),
+      after: () => {
+        keyring.enter(wrapped, key)
+        // So far it could quote what stands in pages.
+        context.telemetry.forget()
+      },
     })
     context.attachmentEncryption.wake()
     return { backupPath, recoveryPhrase: phrase }
@@ -54,7 +56,7 @@ export function protectStore(
 export function unprotectStore(context: Context, password: string): Promise<void> {
   const { keyring } = context
   return changeForm(context, async () => {
-    if (!(await keyring.checkPassword(password))) throw new UserError(WRONG_PASSWORD)
+    if (!(await keyring.checkPassword(password))) throw refusal(context, 'storage.wrongPassword')
     refuseWithLockedPages(context)
     await context.attachmentEncryption.decryptAll(() =>
       recodeStore(context, null, {
@@ -66,10 +68,9 @@ export function unprotectStore(context: Context, password: string): Promise<void
   })
 }
 
-export function requireLongEnough(password: string): void {
-  if (password.length < MIN_STORAGE_PASSWORD_LENGTH) {
-    throw new UserError(`Пароль короче ${MIN_STORAGE_PASSWORD_LENGTH} символов`)
-  }
+export function requireLongEnough(context: Context, password: string): void {
+  const min = MIN_STORAGE_PASSWORD_LENGTH
+  if (password.length < min) throw refusal(context, 'storage.shortPassword', { min })
 }
 
 // Copies of the database that are encrypted while it is not, or the other way round: nobody can
@@ -85,12 +86,14 @@ export function removeFormerForms({ database, root }: Home): void {
 
 async function changeForm<T>(context: Context, change: () => Promise<T>): Promise<T> {
   const { backups, imports } = context
-  return backups.alone(async () => {
-    if (imports.isRunning) throw new UserError(BUSY)
-    // Databases that wait to become images would keep their form.
-    await backups.packFormerStores()
-    return change()
-  })
+  return backups.alone(() =>
+    inWords(context, async () => {
+      if (imports.isRunning) throw refusal(context, 'storage.busy')
+      // Databases that wait to become images would keep their form.
+      await backups.packFormerStores()
+      return change()
+    }),
+  )
 }
 
 async function recodeStore(
@@ -126,15 +129,16 @@ async function recodeStore(
       await exitFlush.saveOpenPages()
       if (await storeLock.hold(context, tryOnce)) return
     }
-    throw new UserError(BUSY)
+    throw refusal(context, 'storage.busy')
   } finally {
     await rm(work, { recursive: true, force: true })
     removeFormerForms(home)
   }
 }
 
-function refuseWithLockedPages({ store }: Context): void {
+function refuseWithLockedPages(context: Context): void {
+  const { store } = context
   // Nothing could open them any more.
   const count = store.get<{ count: number }>('SELECT COUNT(*) AS count FROM items WHERE locked')
-  if (count?.count) throw new UserError(`Сначала снимите замки со страниц: ${count.count}`)
+  if (count?.count) throw refusal(context, 'storage.lockedPages', { ...count })
 }

@@ -1,20 +1,22 @@
 import type { StorageStatus, storageChannels } from '../../shared/channels/storage'
 import type { Context, HandlersOf } from '../context'
-import { UserError } from '../errors'
-import { protectStore, requireLongEnough, unprotectStore, WRONG_PASSWORD } from './encrypting'
+import { protectStore, requireLongEnough, unprotectStore } from './encrypting'
+import { refusal } from './refusal'
 
 export const storageHandlers: HandlersOf<typeof storageChannels> = {
   'storage:status': (_payload, context) => readStatus(context),
   'storage:protect': (payload, context) => protectStore(context, payload),
   'storage:unprotect': ({ password }, context) => unprotectStore(context, password),
 
-  'storage:change-password': async ({ current, next }, { keyring }) => {
-    requireLongEnough(next)
-    if (!(await keyring.changePassword(current, next))) throw new UserError(WRONG_PASSWORD)
+  'storage:change-password': async ({ current, next }, context) => {
+    requireLongEnough(context, next)
+    const isChanged = await context.keyring.changePassword(current, next)
+    if (!isChanged) throw refusal(context, 'storage.wrongPassword')
   },
 
-  'storage:setup-recovery': async (_payload, { keyring, settings }) => {
-    if (!keyring.isProtected()) throw new UserError('Хранилище не защищено паролем')
+  'storage:setup-recovery': async (_payload, context) => {
+    const { keyring, settings } = context
+    if (!keyring.isProtected()) throw refusal(context, 'storage.notProtected')
     return { phrase: await keyring.changePhrase(settings.onDevice().uiLocale) }
   },
 
@@ -26,15 +28,15 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
     context.storeLock.unlock(
       context,
       () => context.keyring.openByPassword(password),
-      WRONG_PASSWORD,
+      'storage.wrongPassword',
     ),
 
   'storage:unlock-recovery': async ({ phrase, newPassword }, context) => {
-    requireLongEnough(newPassword)
+    requireLongEnough(context, newPassword)
     await context.storeLock.unlock(
       context,
       () => context.keyring.openByPhrase(phrase, newPassword),
-      'Фраза восстановления не подошла',
+      'storage.wrongPhrase',
     )
   },
 }

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import type { Home } from '../home'
 import { replaceFile } from '../settings/replace-file'
 import { ID_BYTES } from '../store/connect'
+import { StoreError } from '../store/open'
 import { SecretWrapSchema, WrappedKeySchema } from './wrapped-key'
 
 // One random key of the store, wrapped for each of those who may open it. `database` is how the
@@ -69,6 +70,8 @@ function readAll(path: string): WrappedKeys[] {
     return KeyFileSchema.parse(JSON.parse(readFileSync(path, 'utf8'))).keys
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
-    throw error
+    throw error instanceof SyntaxError || error instanceof z.ZodError
+      ? new StoreError('damaged', path)
+      : error
   }
 }

@@ -167,13 +167,16 @@ it('opens by itself on a device that is trusted, until it is locked', async () =
 it('keeps its password through backups, and opens theirs with the password of then', async () => {
   write('Раньше')
   const plain = await app.invoke('backup:run-now')
-  await protect()
+  const { backupPath } = await protect()
+  await vi.waitFor(() => expect(events).toContain('storage:attachments-outcome'))
   const encrypted = await app.invoke('backup:run-now')
-  const restore = async ({ filePath }: { filePath: string }) => {
-    picked = filePath
+  const pick = async (zipPath: string) => {
+    picked = zipPath
     await app.invoke('backup:pick-restore')
-    return app.invoke('backup:restore-image', { zipPath: filePath })
+    return { zipPath }
   }
+  const restore = async ({ filePath }: { filePath: string }) =>
+    app.invoke('backup:restore-image', await pick(filePath))
   write('Позже')
   expect(await restore(plain)).toEqual({ encrypted: false, counts: { projects: 1, items: 1 } })
   expect(titles()).toEqual(['Раньше'])
@@ -190,6 +193,13 @@ it('keeps its password through backups, and opens theirs with the password of th
   expect(titles()).toEqual(['Раньше'])
   // Access that was taken back since must not return with it.
   expect(app.invoke('ingress:status').hasToken).toBe(false)
+
+  await app.invoke('data:clear-all')
+  await app.invoke('backup:restore', { ...(await pick(backupPath)), mode: 'merge' })
+  await app.invoke('storage:lock')
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(titles()).toEqual(['Раньше'])
+  expect(filesWith(SECRET)).toEqual([])
 })
 
 it('locks itself when nobody is there, once everything is saved', async () => {

@@ -1,9 +1,10 @@
+import type { MessageKey } from '../../shared/translate'
 import { takeOver } from '../backup/take-over'
 import type { Context } from '../context'
-import { UserError } from '../errors'
 import { removeLent } from '../files/drag-out'
 import { storeError, unlockStore } from '../store/open'
 import { OpenWork } from './open-work'
+import { refusal } from './refusal'
 
 // Opens and closes the store while the program runs. One at a time, in the order of the wishes.
 export class StoreLock {
@@ -16,17 +17,17 @@ export class StoreLock {
     return this.inTurn(async () => {
       const { backups, keyring, store } = context
       if (!keyring.isProtected()) {
-        throw new UserError('Хранилище не защищено паролем — блокировать нечего')
+        throw refusal(context, 'palette.nothingToLock')
       }
       if (!store.isLocked) await backups.breakOff(() => this.close(context))
     })
   }
 
   // `open` looks for the key, and answers whether it found it.
-  unlock(context: Context, open: () => Promise<boolean>, refusal: string): Promise<void> {
+  unlock(context: Context, open: () => Promise<boolean>, wrong: MessageKey): Promise<void> {
     return this.inTurn(async () => {
       const { emit, home, keyring, settings, store } = context
-      if (!(await open())) throw new UserError(refusal)
+      if (!(await open())) throw refusal(context, wrong)
       if (!store.isLocked) return
       try {
         unlockStore(store, home.database, keyring.key('database'))

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -21,6 +22,28 @@ export const protectionRows: Row[] = [
           const body = bodyOf(edit)
           const start = performance.now()
           await program.invoke('items:update', { id, title: 'Страница', body, body_format: 'html' })
+          return performance.now() - start
+        }
+      }),
+  },
+  {
+    name: 'thirty photographs of a page in a store with a password',
+    against: 'the same in a store without one',
+    aim: 1.5,
+    measure: () =>
+      inBothStores(async program => {
+        const [item] = await program.invoke('items:list')
+        const addresses: string[] = []
+        while (addresses.length < 30) {
+          const picture = { itemId: item?.id ?? '', mime: 'image/jpeg', bytes: randomBytes(2e6) }
+          addresses.push((await program.invoke('attachments:save', picture)).url)
+        }
+        return async () => {
+          const start = performance.now()
+          // As many at a time as a browser asks for.
+          for (let at = 0; at < addresses.length; at += 6) {
+            await Promise.all(addresses.slice(at, at + 6).map(program.load))
+          }
           return performance.now() - start
         }
       }),

@@ -14,7 +14,8 @@ function counted(functions, names) {
     functions[name] = (...parameters) => {
       const [path, other] = parameters.map(String)
       // It begins with a folder of its own, or with new keys.
-      const begins = (name === 'mkdir' && path.includes('unfinished')) || /keys\.part$/.test(path)
+      const begins =
+        (name === 'mkdir' && /unfinished|incoming/.test(path)) || /keys\.part$/.test(path)
       if (steps > 0 || begins) {
         steps += 1
         const names = [path, other].filter(each => each?.includes('/')).map(each => basename(each))

@@ -17,17 +17,22 @@ const encrypted = join(folder, 'encrypted')
 const OLD = 'старый пароль'
 const NEW = 'новый пароль'
 const TEXT = 'Ландыши под мостом'
+const PICTURES = [1, 2, 3].map(length => Buffer.from(TEXT.repeat(length * 2000)))
+const pictures: { url: string }[] = []
 
 beforeAll(async () => {
   const program = await startProgram(home)
   const [project] = await program.invoke('projects:list')
-  await program.invoke('items:create', {
+  const { id: itemId } = await program.invoke('items:create', {
     type: 'note',
     title: TEXT,
     project_id: project?.id ?? '',
     body: `<p>${TEXT}</p>`,
     prepend_note_date: false,
   })
+  for (const bytes of PICTURES) {
+    pictures.push(await program.invoke('attachments:save', { itemId, mime: 'image/png', bytes }))
+  }
   await program.kill()
   rmSync(join(home, 'instance.sock'), { force: true })
   cpSync(home, plain, { recursive: true })
@@ -118,7 +123,7 @@ async function opensWith(): Promise<string> {
   let password = 'open'
   if (locked) {
     // Nothing of the text lies beside it, whenever the program was killed.
-    expect(filesWith(TEXT)).toEqual([])
+    expect(filesWith(TEXT).filter(name => !name.startsWith('attachments/'))).toEqual([])
     const isOld = await program.invoke('storage:unlock', { password: OLD }).then(
       () => true,
       () => false,
@@ -129,13 +134,23 @@ async function opensWith(): Promise<string> {
   expect(protection).toBe(locked ? 'protected' : 'unprotected')
   const titles = (await program.invoke('items:list')).map(({ title }) => title)
   expect(titles).toEqual([TEXT])
+  // By a connection of its own.
+  const wanted = { query: 'Ландыши', scope: 'all', sort: 'relevance', limit: 5 } as const
+  expect(await program.invoke('search:query', wanted)).toHaveLength(1)
+  for (const [index, { url }] of pictures.entries()) {
+    expect(PICTURES[index]?.equals(await program.load(url))).toBe(true)
+  }
+  // What a run left behind that was killed goes on by itself.
+  while ((await program.invoke('storage:status')).attachments?.status === 'busy');
+  expect(filesWith(TEXT).some(name => name.startsWith('attachments/'))).toBe(!locked)
   await program.kill()
   return password
 }
 
+// Apart from the archive that the user gets before.
 function filesWith(text: string): string[] {
   return readdirSync(home, { recursive: true, encoding: 'utf8' }).filter(name => {
     const path = join(home, name)
-    return statSync(path).isFile() && readFileSync(path).includes(text)
+    return !name.endsWith('.zip') && statSync(path).isFile() && readFileSync(path).includes(text)
   })
 }
