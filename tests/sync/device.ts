@@ -78,6 +78,12 @@ export class Device {
     return this.program.invoke
   }
 
+  // The same for a whole page.
+  request(channel: string, payload: unknown): unknown {
+    this.program.clock.now = new Date(this.clock())
+    return this.program.request(channel, payload)
+  }
+
   node(): string {
     return ownNode(this.store)
   }

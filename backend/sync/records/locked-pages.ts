@@ -66,6 +66,8 @@ export function shareLockKey(
   { store, now }: Pick<Context, 'store' | 'now'>,
   protection: Protection,
 ): void {
+  // The database lies in the clear then.
+  if (!protection.isProtected()) store.run('DELETE FROM sync_lock_keys')
   const key = protection.key('page locks')
   const wrap = protection.lockKeyForOthers()
   if (!key || !wrap) return
