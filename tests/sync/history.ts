@@ -34,7 +34,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   }
 
   shared.isCalm = true
-  devices = devices.filter(device => !isRevoked(device))
+  leave(devices.filter(isRevoked))
   await settle()
   // The user revokes what isn't there any more, and sets up one more device.
   for (const { node } of roster.members()) {
@@ -119,7 +119,12 @@ export async function runHistory(seed: number): Promise<string[]> {
     const others = devices.filter(other => other.node() !== device.node())
     if (others.length < 2) return
     roster.revoke(device.node())
-    devices = others
+    leave(devices.filter(other => !others.includes(other)))
+  }
+
+  function leave(gone: Device[]): void {
+    devices = devices.filter(device => !gone.includes(device))
+    for (const device of gone) device.close()
   }
 
   function isRevoked(device: Device): boolean {

@@ -110,8 +110,10 @@ function show(local: Local, id: string, live: LiveState): Shown {
   const { store } = local
   const kind = kindOf(id)
   if (isSetting(id)) showSetting(store, id, live)
-  const columns = kind && columnsOf(kind, kind === 'item' ? withoutSeals(live) : live)
-  if (!columns) return { values: null }
+  if (!kind) return { values: null }
+  const columns = columnsOf(kind, kind === 'item' ? withoutSeals(live) : live)
+  // A later version of this program will know what it is.
+  if (!columns) return { values: null, isUnsettled: true }
   if (kind === 'item') return showItem(local, ownId(id), live, columns)
   if (kindNamed(kind).isPlace) return showPlace(local, id, live, columns)
   if (kind === 'file') {
