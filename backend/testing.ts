@@ -11,10 +11,12 @@ import type {
   DesktopPort,
   DialogPort,
   HostPorts,
+  KeyStorePort,
   PaperPort,
   ReportAddress,
   WindowPort,
 } from './ports'
+import { Keyring } from './storage/keyring'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -46,13 +48,20 @@ export function startTestBackend({
   onDisk = false,
   store = null,
   now = new Date('2026-03-05T10:00:00.000Z'),
+  keyStore,
   settings,
+  log = {
+    error(area, error) {
+      throw new Error(`${area} failed`, { cause: error })
+    },
+  },
   ...options
-}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs'> & {
+}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs' | 'log'> & {
   onDisk?: boolean
   // One that was made already.
   store?: Store | null
   now?: Date
+  keyStore?: KeyStorePort
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
@@ -75,6 +84,8 @@ export function startTestBackend({
     ...options,
     home,
     store,
+    // Each guess costs next to nothing.
+    keyring: new Keyring(home, keyStore, 2),
     host: {
       ...idleHost,
       window: { ...idleHost.window, ...window },
@@ -84,11 +95,7 @@ export function startTestBackend({
       reports: reports ?? null,
     },
     now: () => clock.now,
-    log: {
-      error(area, error) {
-        throw new Error(`${area} failed`, { cause: error })
-      },
-    },
+    log,
   })
   const sender = { id: 'test-page', page: 'main' } as const
   const request: TestBackend['request'] = (channel, payload) => {

@@ -183,8 +183,8 @@ it('L4: a locked page is sealed once more, and the password opens it elsewhere',
   expect(older.store.toString('latin1')).not.toContain('secret')
   expect(contents()).not.toMatch(/secret|hidden/)
   expect(other.items()).toContain(page)
-  expect(await openSealedPage(context, page, 'second')).toBe(false)
-  expect(await openSealedPage(context, page, 'first')).toBe(true)
+  expect(await openSealedPage(context, page, 'second')).toBe('wrong password')
+  expect(await openSealedPage(context, page, 'first')).toBe('open')
   expect(other.kept(page)).toMatch(/hidden.*secret/)
 
   // From now on the key is here, and nothing is taken for a conflict.

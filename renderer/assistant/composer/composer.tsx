@@ -57,6 +57,7 @@ export function Composer({ captureTarget, chatKey, isAnswering }: ComposerProps)
       <TopRow chatKey={chatKey} isAnswering={isAnswering} />
       <textarea
         ref={field}
+        autoComplete="off"
         className={COMPOSER_FIELD_CLASS}
         rows={1}
         value={text}
