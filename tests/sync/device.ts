@@ -82,6 +82,12 @@ export class Device {
     return this.program.invoke
   }
 
+  // The same for a whole page.
+  request(channel: string, payload: unknown): unknown {
+    this.program.clock.now = new Date(this.clock())
+    return this.program.request(channel, payload)
+  }
+
   // Empty before it belongs to a fleet.
   node(): string {
     return this.store.get<{ node: string }>('SELECT node FROM sync_self')?.node ?? ''

@@ -131,7 +131,9 @@ export async function runHistory(seed: number): Promise<string[]> {
     const others = devices.filter(other => other.node() !== node)
     const members = others.filter(other => other.isMember() && other.others().includes(node))
     if (others.length < 2 || members.length === 0) return
-    if (await random.pick(members).revoke(node)) devices = others
+    if (!(await random.pick(members).revoke(node))) return
+    for (const gone of devices) if (!others.includes(gone)) gone.close()
+    devices = others
   }
 
   // Until nobody writes any more. False: they go on for ever.

@@ -173,8 +173,8 @@ it('L4: a locked page is sealed once more, and the password opens it elsewhere',
   expect(older.store.toString('latin1')).not.toContain('whisper')
   expect(contents()).not.toMatch(/whisper|hidden/)
   expect(other.items()).toContain(page)
-  expect(await openSealedPage(context, page, 'second')).toBe(false)
-  expect(await openSealedPage(context, page, 'first')).toBe(true)
+  expect(await openSealedPage(context, page, 'second')).toBe('wrong password')
+  expect(await openSealedPage(context, page, 'first')).toBe('open')
   expect(other.kept(page)).toMatch(/hidden.*whisper/)
 
   // From now on the key is here, and nothing is taken for a conflict.

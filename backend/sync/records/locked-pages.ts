@@ -1,5 +1,4 @@
 import type { Context } from '../../context'
-import { UserError } from '../../errors'
 import type { Protection } from '../../protection'
 import type { Store } from '../../store/store'
 import type { RecordState, Value } from '../merge'
@@ -66,6 +65,8 @@ export function shareLockKey(
   { store, now }: Pick<Context, 'store' | 'now'>,
   protection: Protection,
 ): void {
+  // The database lies in the clear then.
+  if (!protection.isProtected()) store.run('DELETE FROM sync_lock_keys')
   const key = protection.key('page locks')
   const wrap = protection.lockKeyForOthers()
   if (!key || !wrap) return
@@ -85,28 +86,28 @@ export function isSealedPage(store: Store, itemId: string): boolean {
   return sealOf(store, itemId) !== null
 }
 
-// Opens it, and all others under the same key. False: a wrong password.
+// `unprotected`: its text would lie in the clear here. `no key`: that is still on its way.
+export type Opening = 'open' | 'wrong password' | 'unprotected' | 'no key'
+
+// Opens it, and all others under the same key.
 export async function openSealedPage(
   context: Pick<Context, 'store' | 'now' | 'emit' | 'protection'>,
   itemId: string,
   password: string,
-): Promise<boolean> {
+): Promise<Opening> {
   const { protection, store } = context
   const seal = sealOf(store, itemId)
-  if (!seal) return true
-  // Its text would lie in the clear here.
-  if (!protection.isProtected()) {
-    throw new UserError('Сначала защитите хранилище паролем: Настройки → Защита')
-  }
+  if (!seal) return 'open'
+  if (!protection.isProtected()) return 'unprotected'
   const wrap = recordState(store, `${KEY}${seal.under}`)?.live?.fields.wrap?.value
-  if (!wrap) throw new UserError('Ключ этой страницы ещё не пришёл с другого устройства')
+  if (!wrap) return 'no key'
   const key = await protection.openLockKey(wrap, password)
-  if (!key || lockKey(key).name !== seal.under) return false
+  if (!key || lockKey(key).name !== seal.under) return 'wrong password'
   store.write(() => {
     store.run('INSERT OR IGNORE INTO sync_lock_keys (name, key) VALUES (?, ?)', seal.under, key)
     openAllUnder(context, seal.under)
   })
-  return true
+  return 'open'
 }
 
 function openAllUnder(context: Parameters<typeof openSealedPage>[0], name: string): void {

@@ -14,8 +14,13 @@ import { isInTable, putState, recordState } from './state'
 // Brings what records ask for into the store's tables. Where one can't stand as it asks, only what
 // is shown differs (docs/sync.md: L, D2), and it is looked at again when others change.
 
-// Inside a write, after `stampRecord`. No trace of it counts as a change made here.
-export function putShown(local: Local, id: string, state: RecordState & { live: LiveState }): void {
+// Inside a write, after `stampRecord`. No trace of it counts as a change made here. Answers whether
+// the tables now say something else.
+export function putShown(
+  local: Local,
+  id: string,
+  state: RecordState & { live: LiveState },
+): boolean {
   const { store } = local
   const isItem = kindOf(id) === 'item'
   // Places look at all of them, this one too.
@@ -29,13 +34,15 @@ export function putShown(local: Local, id: string, state: RecordState & { live: 
     shown.isUnsettled ? 1 : 0,
     id,
   )
-  if (forgetChanges(store, id)) tellOf(local, id, state.live)
+  const isChanged = forgetChanges(store, id)
+  if (isChanged) tellOf(local, id, state.live)
   // L1. What came before the thing that it needs.
   store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 2 WHERE waits_for = ?', id)
   if (isItem && !wasHere && shown.values) {
     keepLostTextsOf(local, id)
     if (state.tombstone) lookAtFilesOf(store, ownId(id))
   }
+  return isChanged
 }
 
 function tellOf({ news }: Local, id: string, { fields }: LiveState): void {
@@ -65,27 +72,29 @@ export async function settlePlaces(local: Local, isChanged: boolean): Promise<vo
       .map(({ id }) => id)
   let ids = unsettled(isChanged ? 1 : 2)
   for (let round = 0; ids.length > 0 && round < MAX_ROUNDS; round++) {
+    let hasMoved = false
     for (let next = 0; next < ids.length; ) {
       store.writeBehind(() => {
         const end = performance.now() + TRANSACTION_MS
-        while (next < ids.length && performance.now() < end) showAgain(local, ids[next++]!)
+        while (next < ids.length && performance.now() < end) {
+          hasMoved = showAgain(local, ids[next++]!) || hasMoved
+        }
       })
       await nextTurn()
     }
-    // One that found its place can have left another to somebody else.
-    const left = unsettled(1)
-    ids = left.length < ids.length ? left : unsettled(2)
+    // Whatever found its place can have left another to somebody else.
+    ids = unsettled(hasMoved ? 1 : 2)
   }
 }
 
 // The next cycle goes on.
 const MAX_ROUNDS = 20
 
-function showAgain(local: Local, id: string): void {
+function showAgain(local: Local, id: string): boolean {
   const { store } = local
   stampRecord(local, id)
   const state = recordState(store, id)
-  if (state?.live) putShown(local, id, { ...state, live: state.live })
+  return state?.live ? putShown(local, id, { ...state, live: state.live }) : false
 }
 
 // L4. Nobody sees that a page is empty which nobody could unlock.
@@ -101,8 +110,10 @@ function show(local: Local, id: string, live: LiveState): Shown {
   const { store } = local
   const kind = kindOf(id)
   if (isSetting(id)) showSetting(store, id, live)
-  const columns = kind && columnsOf(kind, kind === 'item' ? withoutSeals(live) : live)
-  if (!columns) return { values: null }
+  if (!kind) return { values: null }
+  const columns = columnsOf(kind, kind === 'item' ? withoutSeals(live) : live)
+  // A later version of this program will know what it is.
+  if (!columns) return { values: null, isUnsettled: true }
   if (kind === 'item') return showItem(local, ownId(id), live, columns)
   if (kindNamed(kind).isPlace) return showPlace(local, id, live, columns)
   if (kind === 'file') {
