@@ -8,6 +8,7 @@ import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { openOnDesktop } from '../shell/open-path'
+import { refusal } from '../storage/refusal'
 import { exportFileName } from './export-file-name'
 import { type FileRow, requireFile } from './records'
 import { writeWhole } from './write-whole'
@@ -50,16 +51,12 @@ export async function contentOfCopy(context: Context, file: FileRow): Promise<Re
 }
 
 // To be closed, or its stream to be read or destroyed.
-export async function openCopy(
-  { blobs, sync }: Context,
-  { hash, name }: FileRow,
-): Promise<BlobContent> {
+export async function openCopy(context: Context, { hash, name }: FileRow): Promise<BlobContent> {
+  const { blobs, sync } = context
   const blob = hash && (await blobs.open(hash))
   if (blob) return blob
-  const isComing = hash !== null && sync.ask(hash)
-  throw new UserError(
-    isComing ? `Файл ещё не дошёл с другого устройства: ${name}` : `Файл не найден: ${name}`,
-  )
+  if (hash && sync.ask(hash)) throw refusal(context, 'syncTrouble.fileOnItsWay', { name })
+  throw new UserError(`Файл не найден: ${name}`)
 }
 
 async function livePath({ name, path }: FileRow): Promise<string> {

@@ -1,6 +1,6 @@
 import type { SyncBackupState, syncChannels } from '../../shared/channels/sync'
 import type { Context, HandlersOf } from '../context'
-import { UserError } from '../errors'
+import { refusal } from '../storage/refusal'
 import type { Exchange } from './fleet'
 import { approveRequest, openRequests, rejectRequest } from './joining/doorkeeper'
 import { makeKeyPhrase, removeKey, storeOpenKey } from './joining/invitations'
@@ -9,7 +9,6 @@ import { openStorage } from './open-storage'
 import { devicesOf, returnDevice, revokeDevice } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage } from './service/chosen-storage'
-import { refusalTexts } from './service/words'
 import { StorageFailure } from './storage-failure'
 
 // The devices of the fleet, those that want to join it, and what else lets one in.
@@ -35,7 +34,7 @@ export const deviceHandlers: Pick<
 
   'sync:enroll-approve': async ({ id }, context) => {
     if (!(await approveRequest(memberOver(context), id))) {
-      throw new UserError('Заявка больше не действует')
+      throw refusal(context, 'syncTrouble.requestGone')
     }
     context.sync.runSoon()
     return context.sync.success
@@ -51,8 +50,9 @@ export const deviceHandlers: Pick<
   'sync:revoke-device': async ({ node }, context) => {
     const exchange = memberOver(context)
     const [own, ...others] = devicesOf(exchange)
-    if (own?.node === node) throw new UserError('Это устройство нельзя отозвать на нём самом')
-    if (others.every(other => other.node !== node)) throw new UserError('Такого устройства уже нет')
+    if (own?.node === node) throw refusal(context, 'syncTrouble.ownDevice')
+    if (others.every(other => other.node !== node))
+      throw refusal(context, 'syncTrouble.unknownDevice')
     await revokeDevice(exchange, node)
     context.sync.runSoon()
     return context.sync.success
@@ -61,7 +61,7 @@ export const deviceHandlers: Pick<
   'sync:unrevoke-device': async ({ node }, context) => {
     const exchange = memberOver(context)
     if (devicesOf(exchange).every(other => other.node !== node)) {
-      throw new UserError('Такого устройства уже нет')
+      throw refusal(context, 'syncTrouble.unknownDevice')
     }
     await returnDevice(exchange, node)
     context.sync.runSoon()
@@ -106,15 +106,16 @@ async function backupState(context: Context): Promise<SyncBackupState> {
   return { supported: true, ...(await keyBackups(exchangeOf(context))) }
 }
 
-function exchangeOf({ store, sync }: Context): Exchange {
+function exchangeOf(context: Context): Exchange {
+  const { store, sync } = context
   const chosen = chosenStorage(store)
-  if (!chosen) throw new UserError('Синхронизация не настроена')
+  if (!chosen) throw refusal(context, 'syncTrouble.notSetUp')
   return sync.exchangeOver(openStorage(chosen.choice))
 }
 
 // For whoever speaks for the fleet.
 function memberOver(context: Context): Exchange {
   const exchange = exchangeOf(context)
-  if (isShutOut(context.store)) throw new UserError(refusalTexts.revoked)
+  if (isShutOut(context.store)) throw refusal(context, 'syncTrouble.revoked')
   return exchange
 }

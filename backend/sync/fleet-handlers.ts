@@ -1,9 +1,10 @@
 import type { StorageChoice, SyncStatus, syncChannels } from '../../shared/channels/sync'
+import { type MessageKey, t } from '../../shared/translate'
 import type { Context, HandlersOf } from '../context'
-import { rejectionText, UserError } from '../errors'
+import { refusal } from '../storage/refusal'
 import { beginAgain } from './cycle'
 import { foundFleet } from './joining/enter'
-import { joinByOpenKey, joinByPhrase, type Refusal, storeOpenKey } from './joining/invitations'
+import { joinByOpenKey, joinByPhrase, storeOpenKey } from './joining/invitations'
 import {
   applyApproval,
   askToJoin,
@@ -17,7 +18,7 @@ import { refusesToReplace } from './probe-storage'
 import { fleetIdOf } from './roster/knowledge'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage, isSamePlace } from './service/chosen-storage'
-import { refusalTexts } from './service/words'
+import { refusalKeys } from './service/words'
 import type { SyncStorage } from './storage'
 
 // How this device comes into a fleet, as its first member or as a new one.
@@ -48,15 +49,13 @@ export const fleetHandlers: Pick<
       if (isPresent) await sync.change(async () => sync.switch(false))
       return sync.success
     }
-    if (!present) throw new UserError('Сначала настройте синхронизацию')
+    if (!present) throw refusal(context, 'syncTrouble.notSetUp')
     await sync.change(async () => {
       const isKnown = !choice.descriptor || JSON.stringify(choice) === JSON.stringify(present)
       if (isPresent && isKnown) return sync.switch(true)
       // The same data under another path, or another way in.
       const storage = openStorage(choice)
-      if (!(await isHome(context, storage))) {
-        throw new UserError('В этом хранилище другие данные. Сначала подключитесь к нему')
-      }
+      if (!(await isHome(context, storage))) throw refusal(context, 'syncTrouble.otherData')
       sync.choose(choice, await isDurable(choice), true)
     })
     return sync.success
@@ -76,7 +75,7 @@ export const fleetHandlers: Pick<
         await foundStorage(storage, fleetIdOf(store))
         beginAgain(store)
       } else if (!(await foundFleet(exchange))) {
-        return 'В этом хранилище уже есть данные Zelkora. Если они ваши, подключитесь к ним'
+        return 'syncTrouble.occupied'
       }
       if (cloudKey) await storeOpenKey(exchange)
       return null
@@ -85,22 +84,22 @@ export const fleetHandlers: Pick<
   'sync:join-open': (choice, context) =>
     enter(context, choice, async storage => {
       if (await isHome(context, storage)) return comeBack(context)
-      const refusal = await joinByOpenKey(context.sync.exchangeOver(storage))
-      if (refusal !== 'wrong key') return inWords(refusal)
-      return 'Ключ в хранилище больше не подходит. Запросите подключение на первом устройстве'
+      const reason = await joinByOpenKey(context.sync.exchangeOver(storage))
+      return reason && refusalKeys[reason]
     }),
 
   'sync:join-phrase': ({ phrase, ...choice }, context) =>
     enter(context, choice, async storage => {
-      const refusal = await joinByPhrase(context.sync.exchangeOver(storage), phrase)
+      const reason = await joinByPhrase(context.sync.exchangeOver(storage), phrase)
       // The page has a text of its own for words that don't fit.
-      return refusal === 'wrong key' ? '' : inWords(refusal)
+      return reason === 'wrong key' ? 'no text' : reason && refusalKeys[reason]
     }),
 
-  'sync:enroll-start': async (_payload, { sync }) => {
-    if (!sync.candidate) throw new UserError('Сначала выберите хранилище')
-    const refusal = await askToJoin(sync.exchangeOver(openStorage(sync.candidate)))
-    if (refusal) throw new UserError(refusalTexts[refusal])
+  'sync:enroll-start': async (_payload, context) => {
+    const { sync } = context
+    if (!sync.candidate) throw refusal(context, 'syncTrouble.notSetUp')
+    const reason = await askToJoin(sync.exchangeOver(openStorage(sync.candidate)))
+    if (reason) throw refusal(context, refusalKeys[reason])
   },
 
   'sync:enroll-sas': async (_payload, { sync }) =>
@@ -126,27 +125,18 @@ export const fleetHandlers: Pick<
 
 // `work` answers why this device isn't in the fleet of the storage, or null.
 async function enter(
-  { log, sync }: Context,
+  { settings, sync }: Context,
   choice: StorageChoice,
-  work: (storage: SyncStorage) => Promise<string | null>,
+  work: (storage: SyncStorage) => Promise<MessageKey | 'no text' | null>,
 ): Promise<SyncStatus> {
-  const refusal = await sync.change(async () => {
-    try {
-      const refusal = await work(openStorage(choice))
-      if (refusal === null) sync.choose(choice, await isDurable(choice), true)
-      return refusal
-    } catch (error) {
-      const text = rejectionText(error)
-      if (text === '') log.error('sync', error)
-      throw error
-    }
+  const reason = await sync.change(async () => {
+    const reason = await work(openStorage(choice))
+    if (reason === null) sync.choose(choice, await isDurable(choice), true)
+    return reason
   })
-  if (refusal === null) return sync.success
-  return { ...sync.status(), enabled: false, lastError: refusal || null }
-}
-
-function inWords(refusal: Exclude<Refusal, 'wrong key'> | null): string | null {
-  return refusal && refusalTexts[refusal]
+  if (reason === null) return sync.success
+  const lastError = reason === 'no text' ? null : t(settings.onDevice().uiLocale, reason)
+  return { ...sync.status(), enabled: false, lastError }
 }
 
 // The storage holds the fleet that this device belongs to.
@@ -166,7 +156,7 @@ function comeBack({ store }: Context): null {
   return null
 }
 
-// Null descriptor: a folder, where nothing tells what others are just writing.
+// In a folder nothing tells what others are just writing.
 async function isDurable({ descriptor }: StorageChoice): Promise<boolean> {
-  return descriptor ? refusesToReplace(openNetwork(descriptor)) : false
+  return descriptor ? refusesToReplace(openNetwork(descriptor)).catch(() => false) : false
 }

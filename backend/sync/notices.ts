@@ -1,3 +1,4 @@
+import type { MessageKey } from '../../shared/translate'
 import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import type { Heads } from './gather'
@@ -45,27 +46,23 @@ export function noteNotices(exchange: Exchange, heads: Heads, members: string[])
   })
 }
 
-// The first of them, in words.
-export function noticeText(store: Store, now: number): string | null {
-  const first = (sql: string, time: number) => store.get<{ node: string }>(sql, time)?.node
-  const newer = first("SELECT node FROM sync_notices WHERE kind = 'newer' AND since <= ?", now)
-  if (newer) {
-    return `Устройство ${newer} работает на более новой версии Zelkora. Обновите приложение здесь, чтобы получать его изменения`
+// The first of them.
+export function firstNotice(
+  store: Store,
+  now: number,
+): { key: MessageKey; params: { node: string } } | null {
+  const kinds: [MessageKey, sql: string, time: number][] = [
+    ['syncTrouble.newerDevice', "sync_notices WHERE kind = 'newer' AND since <= ?", now],
+    ['syncTrouble.earlyClock', 'sync_read_heads WHERE time > ?', now + DAY_MS],
+    ['syncTrouble.oldState', 'sync_read_heads WHERE old_since <= ?', now - 10 * MINUTE_MS],
+    ['syncTrouble.late', 'sync_read_heads WHERE late_since <= ?', now - HOUR_MS],
+    ['syncTrouble.late', "sync_notices WHERE kind = 'missed' AND since <= ?", now - HOUR_MS],
+  ]
+  for (const [key, sql, time] of kinds) {
+    const params = store.get<{ node: string }>(`SELECT node FROM ${sql}`, time)
+    if (params) return { key, params }
   }
-  const early = first('SELECT node FROM sync_read_heads WHERE time > ?', now + DAY_MS)
-  if (early) {
-    return `На устройстве ${early} неверно идут часы: они спешат больше чем на сутки. Поправьте их`
-  }
-  const old = first('SELECT node FROM sync_read_heads WHERE old_since <= ?', now - 10 * MINUTE_MS)
-  if (old) {
-    return `Хранилище показывает старое состояние устройства ${old}. Проверьте, что облако на обоих устройствах обновляется`
-  }
-  const late =
-    first('SELECT node FROM sync_read_heads WHERE late_since <= ?', now - HOUR_MS) ??
-    first("SELECT node FROM sync_notices WHERE kind = 'missed' AND since <= ?", now - HOUR_MS)
-  return late
-    ? `Изменения с устройства ${late} не доходят больше часа. Проверьте, что оно включено и облако на нём обновляется`
-    : null
+  return null
 }
 
 // Members that gave no sign of life for two weeks.

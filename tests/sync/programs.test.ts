@@ -254,7 +254,7 @@ describe('devices that share a folder', () => {
     await home.invoke('sync:revoke-device', { node })
     const page = newPage(home, '<p>не для всех</p>')
     await exchange(home)
-    expect((await other.invoke('sync:run')).lastError).toContain('отключено от синхронизации')
+    expect((await other.invoke('sync:run')).lastError).toContain('Это устройство отозвано')
     expect(textOf(other, page)).toBeNull()
     expect(home.invoke('sync:roster-devices')).toContainEqual({ node, revoked: true })
 

@@ -1,17 +1,19 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
+import { t } from '../../../shared/translate'
 import type { Context } from '../../context'
 import { rejectionText, UserError } from '../../errors'
 import { randomId } from '../../ids'
+import { refusal } from '../../storage/refusal'
 import { STORE_LOCKED } from '../../store/store'
 import type { Exchange } from '../fleet'
-import { noticeText, silentDevices } from '../notices'
+import { firstNotice, silentDevices } from '../notices'
 import { openStorage } from '../open-storage'
 import { removeSpareProject } from '../spare-project'
 import type { SyncStorage } from '../storage'
 import { chooseStorage, chosenStorage } from './chosen-storage'
 import { Engine } from './engine'
-import { refusalTexts } from './words'
+import { refusalKeys } from './words'
 
 type Basis = Pick<Context, 'blobs' | 'emit' | 'log' | 'now' | 'protection' | 'settings' | 'store'>
 
@@ -69,7 +71,8 @@ export class Sync {
   }
 
   async run(): Promise<SyncStatus> {
-    if (!this.engine) throw new UserError(this.isOpen ? 'Синхронизация выключена' : STORE_LOCKED)
+    if (!this.isOpen) throw new UserError(STORE_LOCKED)
+    if (!this.engine) throw refusal(this.context, 'syncTrouble.off')
     await this.engine.run()
     return this.status()
   }
@@ -177,16 +180,13 @@ export class Sync {
 
   private trouble(): string | null {
     const { engine } = this
+    const { uiLocale } = this.context.settings.onDevice()
     if (!engine) return null
-    if (engine.stop) return refusalTexts[engine.stop]
-    if (engine.failure) {
-      const text = rejectionText(engine.failure)
-      return text || 'Не удалось синхронизировать. Приложение скоро попробует снова'
-    }
-    if (engine.hasTooManyRequests) {
-      return 'Слишком много запросов на подключение за час. Если это не вы, смените доступ к хранилищу'
-    }
-    return noticeText(this.context.store, this.clock.now())
+    if (engine.stop) return t(uiLocale, refusalKeys[engine.stop])
+    if (engine.failure) return rejectionText(engine.failure) || t(uiLocale, 'syncTrouble.failed')
+    if (engine.hasTooManyRequests) return t(uiLocale, 'syncTrouble.tooManyRequests')
+    const notice = firstNotice(this.context.store, this.clock.now())
+    return notice && t(uiLocale, notice.key, notice.params)
   }
 
   private countOutbox(): number {

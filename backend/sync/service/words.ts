@@ -1,16 +1,13 @@
+import type { MessageKey } from '../../../shared/translate'
 import type { Refusal } from '../joining/invitations'
 
-// Why sync stands still, and what the user can do.
-export const refusalTexts: Record<Exclude<Refusal, 'wrong key'>, string> = {
-  'no storage':
-    'В хранилище нет данных Zelkora: его очистили, или это другая папка. Проверьте, что облако подключено и обновилось. Если данные там удалены, выключите синхронизацию и настройте её заново — заметки на этом устройстве целы',
-  'another fleet':
-    'В хранилище лежат данные другой синхронизации. Проверьте, та ли это папка или сервер, или выключите синхронизацию и настройте её заново — заметки на этом устройстве целы',
-  'newer program': 'Хранилище создано более новой версией Zelkora. Обновите приложение',
-  emptied:
-    'Из хранилища пропало то, что записало это устройство. Проверьте, что облако обновилось. Если данные там удалены, выключите синхронизацию и настройте её заново — заметки на этом устройстве целы',
-  revoked:
-    'Это устройство отключено от синхронизации. Верните его на другом устройстве: «Настройки» → «Синхронизация» → «Устройства», или подключите заново',
-  'no key':
-    'В хранилище нет ключа, или он ещё не дошёл. Запросите подключение на первом устройстве',
+// Why nothing is exchanged, and what the user can do.
+export const refusalKeys: Record<Refusal, MessageKey> = {
+  'no storage': 'syncTrouble.noStorage',
+  'another fleet': 'syncTrouble.anotherFleet',
+  'newer program': 'syncTrouble.newerProgram',
+  emptied: 'syncTrouble.emptied',
+  revoked: 'syncTrouble.revoked',
+  'no key': 'syncTrouble.noKey',
+  'wrong key': 'syncTrouble.wrongKey',
 }
