@@ -129,7 +129,7 @@ export function formOf(kind: FileKind, file: Uint8Array): 'known' | 'newer' | 'b
 }
 
 // Tells nothing about the key.
-export function keyId(key: Uint8Array): Buffer {
+function keyId(key: Uint8Array): Buffer {
   return createHash('sha256').update('zelkora fleet key').update(key).digest().subarray(0, 8)
 }
 

@@ -16,7 +16,7 @@ export function localOf({
 
 // What the pages have to learn. They read everything again each time: many records are one piece
 // of news.
-export class News {
+class News {
   private hasItems = false
   private hasConflicts = false
   private readonly settledTitles: string[] = []
