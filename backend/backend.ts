@@ -102,6 +102,7 @@ export function createBackend(options: BackendOptions): Backend {
     if (exchangesStore.has(name)) {
       context.assistant.forget()
       context.masking.remember()
+      context.sync.storeReplaced()
     }
     // A lock or a deletion reaches more than the fields of single items.
     if (name === ('items:changed' satisfies EventName) && !(payload as ItemsChanged).items) {

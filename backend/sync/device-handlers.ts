@@ -5,7 +5,6 @@ import type { Exchange } from './fleet'
 import { approveRequest, openRequests, rejectRequest } from './joining/doorkeeper'
 import { makeKeyPhrase, removeKey, storeOpenKey } from './joining/invitations'
 import { keyBackups } from './joining/key-files'
-import { openStorage } from './open-storage'
 import { devicesOf, returnDevice, revokeDevice } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage } from './service/chosen-storage'
@@ -110,7 +109,7 @@ function exchangeOf(context: Context): Exchange {
   const { store, sync } = context
   const chosen = chosenStorage(store)
   if (!chosen) throw refusal(context, 'syncTrouble.notSetUp')
-  return sync.exchangeOver(openStorage(chosen.choice))
+  return sync.reach(chosen.choice)
 }
 
 // For whoever speaks for the fleet.

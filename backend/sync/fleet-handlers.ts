@@ -3,6 +3,7 @@ import { type MessageKey, t } from '../../shared/translate'
 import type { Context, HandlersOf } from '../context'
 import { refusal } from '../storage/refusal'
 import { beginAgain } from './cycle'
+import type { Exchange } from './fleet'
 import { foundFleet } from './joining/enter'
 import { joinByOpenKey, joinByPhrase, storeOpenKey } from './joining/invitations'
 import {
@@ -13,7 +14,7 @@ import {
   withdrawRequest,
 } from './joining/newcomer'
 import { foundStorage, readManifest } from './manifest'
-import { openNetwork, openStorage } from './open-storage'
+import { openNetwork } from './open-storage'
 import { refusesToReplace } from './probe-storage'
 import { fleetIdOf } from './roster/knowledge'
 import { isShutOut } from './roster/shut-out'
@@ -54,17 +55,16 @@ export const fleetHandlers: Pick<
       const isKnown = !choice.descriptor || JSON.stringify(choice) === JSON.stringify(present)
       if (isPresent && isKnown) return sync.switch(true)
       // The same data under another path, or another way in.
-      const storage = openStorage(choice)
-      if (!(await isHome(context, storage))) throw refusal(context, 'syncTrouble.otherData')
+      if (!(await isHome(context, sync.reach(choice).storage)))
+        throw refusal(context, 'syncTrouble.otherData')
       sync.choose(choice, await isDurable(choice), true)
     })
     return sync.success
   },
 
   'sync:founder': ({ cloudKey, ...choice }, context) =>
-    enter(context, choice, async storage => {
-      const { store, sync } = context
-      const exchange = sync.exchangeOver(storage)
+    enter(context, choice, async exchange => {
+      const { storage, store } = exchange
       const manifest = await readManifest(storage)
       const present = chosenStorage(store)?.choice
       // Its storage was emptied, or the last try was cut off: the fleet lives on.
@@ -82,15 +82,15 @@ export const fleetHandlers: Pick<
     }),
 
   'sync:join-open': (choice, context) =>
-    enter(context, choice, async storage => {
-      if (await isHome(context, storage)) return comeBack(context)
-      const reason = await joinByOpenKey(context.sync.exchangeOver(storage))
+    enter(context, choice, async exchange => {
+      if (await isHome(context, exchange.storage)) return comeBack(context)
+      const reason = await joinByOpenKey(exchange)
       return reason && refusalKeys[reason]
     }),
 
   'sync:join-phrase': ({ phrase, ...choice }, context) =>
-    enter(context, choice, async storage => {
-      const reason = await joinByPhrase(context.sync.exchangeOver(storage), phrase)
+    enter(context, choice, async exchange => {
+      const reason = await joinByPhrase(exchange, phrase)
       // The page has a text of its own for words that don't fit.
       return reason === 'wrong key' ? 'no text' : reason && refusalKeys[reason]
     }),
@@ -98,19 +98,19 @@ export const fleetHandlers: Pick<
   'sync:enroll-start': async (_payload, context) => {
     const { sync } = context
     if (!sync.candidate) throw refusal(context, 'syncTrouble.notSetUp')
-    const reason = await askToJoin(sync.exchangeOver(openStorage(sync.candidate)))
+    const reason = await askToJoin(sync.reach(sync.candidate))
     if (reason) throw refusal(context, refusalKeys[reason])
   },
 
   'sync:enroll-sas': async (_payload, { sync }) =>
-    sync.candidate ? codeToCompare(sync.exchangeOver(openStorage(sync.candidate))) : '',
+    sync.candidate ? codeToCompare(sync.reach(sync.candidate)) : '',
 
   'sync:enroll-apply': async (_payload, { store, sync }) => {
     const choice = sync.candidate
     // Let in before, it says so again.
     if (!choice) return { applied: hasJoined(store) }
     return sync.change(async () => {
-      const answer = await applyApproval(sync.exchangeOver(openStorage(choice)))
+      const answer = await applyApproval(sync.reach(choice))
       if (answer.applied) sync.choose(choice, await isDurable(choice), false)
       return answer
     })
@@ -119,7 +119,7 @@ export const fleetHandlers: Pick<
   'sync:enroll-cancel': async (_payload, { sync }) => {
     const choice = sync.candidate
     sync.candidate = null
-    if (choice) await withdrawRequest(sync.exchangeOver(openStorage(choice)))
+    if (choice) await withdrawRequest(sync.reach(choice))
   },
 }
 
@@ -127,10 +127,10 @@ export const fleetHandlers: Pick<
 async function enter(
   { settings, sync }: Context,
   choice: StorageChoice,
-  work: (storage: SyncStorage) => Promise<MessageKey | 'no text' | null>,
+  work: (exchange: Exchange) => Promise<MessageKey | 'no text' | null>,
 ): Promise<SyncStatus> {
   const reason = await sync.change(async () => {
-    const reason = await work(openStorage(choice))
+    const reason = await work(sync.reach(choice))
     if (reason === null) sync.choose(choice, await isDurable(choice), true)
     return reason
   })

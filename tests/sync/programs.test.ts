@@ -72,8 +72,9 @@ async function startFleet(count: number): Promise<TestBackend[]> {
   return [home, ...others]
 }
 
+// The first time each may join a cycle that had begun before.
 async function exchange(...some: TestBackend[]): Promise<void> {
-  for (let round = 0; round < 2; round++) {
+  for (let round = 0; round < 3; round++) {
     for (const program of some) {
       program.clock.pass(1000)
       expect((await program.invoke('sync:run')).lastError).toBeNull()

@@ -40,7 +40,7 @@ export class BlobArrivals {
     this.lanes.start()
   }
 
-  // New records came.
+  // Records may name others now.
   lookAgain(): void {
     this.missing = null
     this.start()
@@ -48,12 +48,16 @@ export class BlobArrivals {
 
   // Somebody wants to see it now. False: it isn't on its way.
   ask(hash: string): boolean {
-    if (!this.missing?.has(hash)) this.missing = this.findMissing()
+    this.missing ??= this.findMissing()
     if (!this.missing.has(hash)) return false
     this.asked.add(hash)
     this.waits.delete(hash)
     this.start()
     return true
+  }
+
+  pause(): void {
+    this.lanes.pause()
   }
 
   close(): Promise<void> {

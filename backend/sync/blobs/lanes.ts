@@ -5,7 +5,7 @@ export class Lanes<Job> {
   // Of the last thing that was done. Null: it worked.
   failure: unknown = null
   private readonly running = new Set<Promise<void>>()
-  private isClosed = false
+  private isGoing = false
 
   constructor(
     private readonly next: () => Job | undefined,
@@ -15,7 +15,23 @@ export class Lanes<Job> {
   // To be called whenever there may be something to do. After a failure it goes on with the next
   // call.
   start(): void {
-    while (!this.isClosed && this.running.size < AT_ONCE) {
+    this.isGoing = true
+    this.fill()
+  }
+
+  // What runs comes to its end.
+  pause(): void {
+    this.isGoing = false
+  }
+
+  // Resolves when nothing runs any more.
+  async close(): Promise<void> {
+    this.pause()
+    await Promise.all(this.running)
+  }
+
+  private fill(): void {
+    while (this.isGoing && this.running.size < AT_ONCE) {
       const job = this.next()
       if (!job) {
         if (this.running.size === 0) this.failure = null
@@ -25,7 +41,7 @@ export class Lanes<Job> {
         () => {
           this.failure = null
           this.running.delete(run)
-          this.start()
+          this.fill()
         },
         error => {
           this.failure = error
@@ -34,11 +50,5 @@ export class Lanes<Job> {
       )
       this.running.add(run)
     }
-  }
-
-  // Resolves when nothing runs any more.
-  async close(): Promise<void> {
-    this.isClosed = true
-    await Promise.all(this.running)
   }
 }

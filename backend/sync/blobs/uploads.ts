@@ -37,6 +37,10 @@ export class BlobUploads {
     this.lanes.start()
   }
 
+  pause(): void {
+    this.lanes.pause()
+  }
+
   close(): Promise<void> {
     return this.lanes.close()
   }

@@ -18,7 +18,7 @@ const DAY_MS = 24 * 60 * MINUTE_MS
 // While somebody writes, his page goes up only so often.
 const CALM_MS = 2 * SECOND_MS
 const LONGEST_WRITING_MS = 15 * SECOND_MS
-const LONGEST_PAUSE_MS = 10 * MINUTE_MS
+const LONGEST_PAUSE_MS = 5 * MINUTE_MS
 const REQUESTS_MS = 10 * SECOND_MS
 // While somebody waits for a code.
 const ANSWERS_MS = 2 * SECOND_MS
@@ -58,13 +58,13 @@ export class Engine {
   private change: { row: number; since: number; last: number } | null = null
 
   constructor(
-    exchange: Exchange,
+    basis: Omit<Exchange, 'storage'>,
     storage: SyncStorage,
     private readonly blobs: Context['blobs'],
     private readonly listener: Listener,
   ) {
-    this.exchange = { ...exchange, storage: stoppable(storage, this.stopping.signal) }
-    const { emit, store } = exchange
+    this.exchange = { ...basis, storage: stoppable(storage, this.stopping.signal) }
+    const { emit, store } = basis
     this.uploads = new BlobUploads(this.exchange, blobs, () => this.runWithin(5 * SECOND_MS))
     this.arrivals = new BlobArrivals(this.exchange, { blobs: this.blobs, emit, store })
     this.watch = storage.watch?.(() => {
@@ -155,13 +155,17 @@ export class Engine {
       this.nextCycleAt = performance.now() + MINUTE_MS
       this.change = null
       const after = this.positions()
-      const time = this.cycleAt.toISOString()
-      if (after.sent !== before.sent) store.run('UPDATE sync_storage SET pushed_at = ?', time)
+      const hasSent = after.sent !== before.sent
       const hasReceived = after.received !== before.received
+      const time = this.cycleAt.toISOString()
+      if (hasSent) store.run('UPDATE sync_storage SET pushed_at = ?', time)
       if (hasReceived) store.run('UPDATE sync_storage SET pulled_at = ?', time)
-      if (this.stop === null) {
+      if (this.stop !== null) {
+        this.uploads.pause()
+        this.arrivals.pause()
+      } else {
         this.uploads.start()
-        if (hasReceived) this.arrivals.lookAgain()
+        if (hasSent || hasReceived) this.arrivals.lookAgain()
         else this.arrivals.start()
       }
       this.failure = this.uploads.failure ?? this.arrivals.failure

@@ -1,19 +1,19 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
-import { t } from '../../../shared/translate'
 import type { Context } from '../../context'
-import { rejectionText, UserError } from '../../errors'
+import { UserError } from '../../errors'
 import { randomId } from '../../ids'
 import { refusal } from '../../storage/refusal'
 import { STORE_LOCKED } from '../../store/store'
 import type { Exchange } from '../fleet'
-import { firstNotice, silentDevices } from '../notices'
 import { openStorage } from '../open-storage'
+import { localOf } from '../records/news'
+import { stampChanges } from '../records/stamp-changes'
 import { removeSpareProject } from '../spare-project'
-import type { SyncStorage } from '../storage'
 import { chooseStorage, chosenStorage } from './chosen-storage'
 import { Engine } from './engine'
-import { refusalKeys } from './words'
+import { neverSetUp, readStatus } from './status'
+import { stoppable } from './stoppable'
 
 type Basis = Pick<Context, 'blobs' | 'emit' | 'log' | 'now' | 'protection' | 'settings' | 'store'>
 
@@ -28,6 +28,7 @@ export class Sync {
   private known: SyncStatus | null = null
   private told: SyncStatus | null = null
   private last: Promise<unknown> = Promise.resolve()
+  private closing = new AbortController()
 
   constructor(private readonly context: Basis) {}
 
@@ -39,20 +40,27 @@ export class Sync {
   // The store has been opened.
   open(context: Context): void {
     this.isOpen = true
+    this.closing = new AbortController()
     this.settleIn = () => removeSpareProject(context)
     this.start()
     this.tell()
+    // R5. What was noted while sync is off doesn't pile up.
+    if (this.engine) return
+    this.last = stampChanges(localOf(this.basis)).catch(error =>
+      this.context.log.error('sync', error),
+    )
   }
 
   // Before it is closed.
   async close(): Promise<void> {
     this.isOpen = false
+    this.closing.abort(new UserError(STORE_LOCKED))
     await this.last.catch(() => {})
     await this.end()
   }
 
   status(): SyncStatus {
-    if (this.isOpen) this.known = this.readStatus()
+    if (this.isOpen) this.known = readStatus(this.basis, this.context.settings, this.engine)
     const { sync } = this.context.settings.onDevice()
     return this.known ?? { ...neverSetUp, ...sync, folderPath: sync.folderPath ?? '' }
   }
@@ -60,6 +68,12 @@ export class Sync {
   // What a channel answers whose work was done: callers take any error for that work's own.
   get success(): SyncStatus {
     return { ...this.status(), lastError: null }
+  }
+
+  // Another database took the place of this one. What it says of a fleet can be old.
+  storeReplaced(): void {
+    if (this.context.settings.onDevice().sync.enabled) this.switch(false)
+    this.tell()
   }
 
   // Tells the pages, if anything is different.
@@ -123,28 +137,32 @@ export class Sync {
     settings.save({ sync: { ...settings.onDevice().sync, enabled } })
   }
 
-  exchangeOver(storage: SyncStorage): Exchange {
+  // Over any storage. It ends with the store.
+  reach(choice: StorageChoice): Exchange {
+    return { ...this.basis, storage: stoppable(openStorage(choice), this.closing.signal) }
+  }
+
+  private get basis(): Omit<Exchange, 'storage'> {
     const { emit, log, now, protection, store } = this.context
     const { settleIn } = this
-    return {
-      ...{ store, storage, protection, emit, log, randomId, settleIn },
-      now: () => now().getTime(),
-    }
+    return { emit, log, protection, randomId, settleIn, store, now: () => now().getTime() }
   }
 
   private start(): void {
     const { blobs, emit, log, settings, store } = this.context
+    if (!this.isOpen || this.engine || !settings.onDevice().sync.enabled) return
     const chosen = chosenStorage(store)
-    if (!this.isOpen || this.engine || !chosen || !settings.onDevice().sync.enabled) return
+    if (!chosen) return
     try {
-      const storage = openStorage(chosen.choice)
-      this.engine = new Engine(this.exchangeOver(storage), storage, blobs, {
+      this.engine = new Engine(this.basis, openStorage(chosen.choice), blobs, {
         onNews: () => this.tell(),
         onFault: error => log.error('sync', error),
         onRequest: request => emit('sync:enroll-incoming', request),
       })
     } catch (error) {
+      // The store came from a machine whose folders have other paths.
       log.error('sync', error)
+      this.switch(false)
     }
   }
 
@@ -153,69 +171,4 @@ export class Sync {
     this.engine = null
     await engine?.close()
   }
-
-  private readStatus(): SyncStatus {
-    const { settings, store } = this.context
-    const { sync } = settings.onDevice()
-    const chosen = chosenStorage(store)
-    const self = store.get<{ node: string }>('SELECT node FROM sync_self')
-    if (!chosen || !self) return { ...neverSetUp, node: self?.node ?? '' }
-    const { choice, conditionalWrites, pulledAt, pushedAt } = chosen
-    return {
-      enabled: sync.enabled,
-      configured: true,
-      backendType: choice.backendType,
-      folderPath: choice.folderPath,
-      node: self.node,
-      lastError: sync.enabled ? this.trouble() : null,
-      outboxCount: this.countOutbox(),
-      lastPushAt: pushedAt,
-      lastPullAt: pulledAt,
-      lastCycleAt: this.engine?.cycleAt?.toISOString() ?? null,
-      watchDegraded: this.engine?.isWatchDegraded ?? false,
-      silentPeers: silentDevices(this.clock),
-      conditionalWrites,
-    }
-  }
-
-  private trouble(): string | null {
-    const { engine } = this
-    const { uiLocale } = this.context.settings.onDevice()
-    if (!engine) return null
-    if (engine.stop) return t(uiLocale, refusalKeys[engine.stop])
-    if (engine.failure) return rejectionText(engine.failure) || t(uiLocale, 'syncTrouble.failed')
-    if (engine.hasTooManyRequests) return t(uiLocale, 'syncTrouble.tooManyRequests')
-    const notice = firstNotice(this.context.store, this.clock.now())
-    return notice && t(uiLocale, notice.key, notice.params)
-  }
-
-  private countOutbox(): number {
-    const row = this.context.store.get<{ count: number }>(
-      `SELECT (SELECT count(*) FROM sync_records WHERE mark IS NOT NULL) +
-         (SELECT count(DISTINCT record) FROM sync_changes WHERE NOT EXISTS
-           (SELECT 1 FROM sync_records WHERE id = record AND mark IS NOT NULL)) AS count`,
-    )
-    return row?.count ?? 0
-  }
-
-  private get clock(): Pick<Exchange, 'store' | 'now'> {
-    const { now, store } = this.context
-    return { store, now: () => now().getTime() }
-  }
-}
-
-const neverSetUp: SyncStatus = {
-  enabled: false,
-  configured: false,
-  backendType: 'folder',
-  folderPath: '',
-  node: '',
-  lastError: null,
-  outboxCount: 0,
-  lastPushAt: null,
-  lastPullAt: null,
-  lastCycleAt: null,
-  watchDegraded: false,
-  silentPeers: [],
-  conditionalWrites: false,
 }
