@@ -33,6 +33,11 @@ export interface Listener {
   onFault(error: unknown): void
 }
 
+interface Positions {
+  sent: number
+  received: number
+}
+
 // Exchanges with one storage as long as sync is on: soon after a change here or there, else every
 // minute, and more rarely while that fails.
 export class Engine {
@@ -146,37 +151,44 @@ export class Engine {
 
   private async cycle(): Promise<void> {
     const before = this.positions()
+    // Whoever wants another one from now on gets it.
+    this.nextCycleAt = Number.POSITIVE_INFINITY
     try {
       this.stop = await runCycle(this.exchange)
       if (this.stop === null) await this.lookAfterStorage(this.positions().sent !== before.sent)
-      const { now, store } = this.exchange
-      this.cycleAt = new Date(now())
+      this.settle(before)
       this.failures = 0
-      this.nextCycleAt = performance.now() + MINUTE_MS
-      this.change = null
-      const after = this.positions()
-      const hasSent = after.sent !== before.sent
-      const hasReceived = after.received !== before.received
-      const time = this.cycleAt.toISOString()
-      if (hasSent) store.run('UPDATE sync_storage SET pushed_at = ?', time)
-      if (hasReceived) store.run('UPDATE sync_storage SET pulled_at = ?', time)
-      if (this.stop !== null) {
-        this.uploads.pause()
-        this.arrivals.pause()
-      } else {
-        this.uploads.start()
-        if (hasSent || hasReceived) this.arrivals.lookAgain()
-        else this.arrivals.start()
-      }
-      this.failure = this.uploads.failure ?? this.arrivals.failure
+      this.runWithin(MINUTE_MS)
     } catch (error) {
       if (this.stopping.signal.aborted) return
       this.failure = error
       if (rejectionText(error) === '') this.listener.onFault(error)
-      this.nextCycleAt =
-        performance.now() + Math.min(MINUTE_MS * 2 ** this.failures, LONGEST_PAUSE_MS)
+      const pauseMs = Math.min(MINUTE_MS * 2 ** this.failures, LONGEST_PAUSE_MS)
+      this.nextCycleAt = performance.now() + pauseMs
       this.failures++
     }
+  }
+
+  private settle(before: Positions): void {
+    this.change = null
+    if (this.stop !== null) {
+      this.uploads.pause()
+      this.arrivals.pause()
+      this.failure = null
+      return
+    }
+    const { now, store } = this.exchange
+    this.cycleAt = new Date(now())
+    const time = this.cycleAt.toISOString()
+    const after = this.positions()
+    const hasSent = after.sent !== before.sent
+    const hasReceived = after.received !== before.received
+    if (hasSent) store.run('UPDATE sync_storage SET pushed_at = ?', time)
+    if (hasReceived) store.run('UPDATE sync_storage SET pulled_at = ?', time)
+    this.uploads.start()
+    if (hasSent || hasReceived) this.arrivals.lookAgain()
+    else this.arrivals.start()
+    this.failure = this.uploads.failure ?? this.arrivals.failure
   }
 
   private async lookAfterStorage(hasSent: boolean): Promise<void> {
@@ -202,13 +214,15 @@ export class Engine {
       if (!areTooMany) return
       this.tooManyUntil = performance.now() + TOO_MANY_MS
       this.listener.onNews()
-    } catch {
-      // The next cycle says what is wrong with the storage.
+    } catch (error) {
+      // What is wrong with the storage, the next cycle says.
+      const isOwnFault = !this.stopping.signal.aborted && rejectionText(error) === ''
+      if (isOwnFault) this.listener.onFault(error)
     }
   }
 
   // They grow with each head of this device, and with each one of others that was read.
-  private positions(): { sent: number; received: number } {
+  private positions(): Positions {
     const total = (sql: string) => this.exchange.store.get<{ total: number }>(sql)?.total ?? 0
     return {
       sent: total('SELECT max(number) AS total FROM sync_own_heads WHERE is_confirmed'),
