@@ -1,9 +1,12 @@
-import { randomBytes, scrypt } from 'node:crypto'
-import { promisify } from 'node:util'
 import { z } from 'zod'
 import type { SyncBackupState } from '../../../shared/channels/sync'
 import { phraseText } from '../../phrases/phrase'
-import { lockBox, openBox } from '../boxes'
+import {
+  GUESS_COST,
+  SecretWrapSchema,
+  unwrapBySecret,
+  wrapBySecret,
+} from '../../storage/wrapped-key'
 import type { Exchange } from '../fleet'
 import { plainFile, readPlain } from '../plain-files'
 import { knowledgeOf } from '../roster/knowledge'
@@ -19,13 +22,9 @@ const KeySchema = z.object({ fleet: z.string(), secret: z.base64() })
 export type Key = z.infer<typeof KeySchema>
 
 const OpenSchema = KeySchema.extend({ node: z.string() })
-const LockedSchema = z.object({ node: z.string(), salt: z.base64(), box: z.base64() })
+const LockedSchema = z.object({ node: z.string(), wrap: SecretWrapSchema })
 
 const PLACES = { open: 'keys/open', phrase: 'keys/phrase' } satisfies Record<Invitation, string>
-
-// There are too many phrases to try them all, so that a tenth of a second for each is enough.
-const STRETCHING = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
-const scryptAsync = promisify<string, string, number, object, Buffer>(scrypt)
 
 export async function writeOpenKey(storage: SyncStorage, key: Key): Promise<void> {
   await storage.write(PLACES.open, plainFile('key', { ...key, node: nodeOfKey(key) }))
@@ -41,11 +40,9 @@ export async function writeLockedKey(
   key: Key,
   phrase: string,
 ): Promise<void> {
-  const salt = randomBytes(16).toString('base64')
-  const node = nodeOfKey(key)
   const content = Buffer.from(JSON.stringify(key))
-  const box = lockBox(await stretched(phrase, salt), purposeOf(node), content)
-  await storage.write(PLACES.phrase, plainFile('key', { node, salt, box: box.toString('base64') }))
+  const wrap = await wrapBySecret(content, phraseText(phrase), GUESS_COST)
+  await storage.write(PLACES.phrase, plainFile('key', { node: nodeOfKey(key), wrap }))
 }
 
 export async function readLockedKey(
@@ -54,8 +51,7 @@ export async function readLockedKey(
 ): Promise<Key | 'wrong key' | null> {
   const file = readPlain('key', LockedSchema, await storage.read(PLACES.phrase))
   if (!file) return null
-  const key = await stretched(phrase, file.salt)
-  const content = openBox(key, purposeOf(file.node), Buffer.from(file.box, 'base64'))
+  const content = await unwrapBySecret(file.wrap, phraseText(phrase))
   return content ? KeySchema.parse(JSON.parse(content.toString())) : 'wrong key'
 }
 
@@ -93,12 +89,4 @@ async function stateOf(
 
 function nodeOfKey({ secret }: Key): string {
   return selfOf(Buffer.from(secret, 'base64')).node
-}
-
-function purposeOf(node: string): string {
-  return JSON.stringify(['zelkora phrase', node])
-}
-
-function stretched(phrase: string, salt: string): Promise<Buffer> {
-  return scryptAsync(phraseText(phrase), salt, 32, STRETCHING)
 }
