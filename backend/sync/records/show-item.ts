@@ -5,10 +5,10 @@ import { changedFields, storeItem, storeNewItem } from '../../items/write'
 import type { Store } from '../../store/store'
 import { newVersionId } from '../../versions/keep'
 import type { LiveState } from '../merge'
+import { addressOf } from './addresses'
 import { type Columns, valuesOf } from './kinds'
 import type { Local } from './news'
 import { isFolderOf, lookAgainAt, type Shown, standsFor } from './show-place'
-import { addressOf } from './stamp-changes'
 
 // Inside a write.
 export function showItem(local: Local, id: string, live: LiveState, columns: Columns): Shown {
