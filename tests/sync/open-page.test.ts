@@ -14,13 +14,15 @@ import { createWorld } from './world'
 const editor = useEditorStore.getState
 afterEach(() => editor().closeAllTabs())
 
-it('T5: an open page shows the text from elsewhere, unless somebody types in it', async () => {
+// Two devices that share a page, which is open in the window of the first.
+async function startWindow() {
   const shared = new SharedFiles(new Random(1))
   shared.isCalm = true
   const world = createWorld(new Random(1), shared)
   const [here, elsewhere] = [await Device.join(world), await Device.join(world)]
   await here.setUpAgain()
-  const page = here.newItem(here.idsOf('projects')[0]!, 'first')
+  const project = here.idsOf('projects')[0]!
+  const page = here.newItem(project, 'first')
   const exchange = async () => {
     for (const device of [elsewhere, here, elsewhere, here]) {
       world.time += 60_000
@@ -29,10 +31,14 @@ it('T5: an open page shows the text from elsewhere, unless somebody types in it'
     await syncOpenTabsFromRefetch()
   }
   await exchange()
-
   connectPage((channel, payload) => here.request(channel, payload))
   connectWorkspace()
   await openNoteEditor(page)
+  return { here, elsewhere, page, project, exchange }
+}
+
+it('T5: an open page shows the text from elsewhere, unless somebody types in it', async () => {
+  const { elsewhere, exchange, here, page } = await startWindow()
   const text = () => editor().tabs.find(tab => tab.itemId === page)?.body
   elsewhere.write(page, 'text', 'second')
   await exchange()
@@ -48,4 +54,19 @@ it('T5: an open page shows the text from elsewhere, unless somebody types in it'
   expect(others).toEqual([])
   const { body } = here.invoke('versions:get', { id: conflict!.versionId })
   expect(body).toBe('<p>third</p>')
+})
+
+it('D6: whoever writes on in a page that was deleted elsewhere brings it back', async () => {
+  const { elsewhere, exchange, here, page, project } = await startWindow()
+  elsewhere.invoke('projects:delete', { id: project })
+  await exchange()
+  expect(here.items()).not.toContain(page)
+
+  editor().updateTabBody(page, '<p>first, and typed on</p>')
+  expect(await saveTab(page)).toBe(true)
+  await exchange()
+  for (const device of [here, elsewhere]) {
+    expect(device.invoke('items:get', { id: page })?.body).toBe('<p>first, and typed on</p>')
+    expect(device.idsOf('projects')).toContain(project)
+  }
 })

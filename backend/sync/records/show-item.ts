@@ -39,6 +39,8 @@ export function showItem(local: Local, id: string, live: LiveState, columns: Col
     else shown.isUnsettled = !isFolderOf(store, folder, wanted.project_id)
     if (shown.waitsFor || shown.isUnsettled) wanted.sidebar_folder_id = null
   }
+  // Nobody can take back here what another device deleted.
+  if (wanted.deleted_at !== present?.deleted_at) wanted.deletion_id = null
   const slug = freeAddress(store, wanted)
   if (slug !== wanted.slug) shown.isUnsettled = true
   wanted.slug = slug
