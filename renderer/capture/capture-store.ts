@@ -17,6 +17,8 @@ interface CaptureState {
   // What could not be saved and has no place in the field any more.
   leftOver: string | null
   projects: readonly CaptureProject[]
+  // A locked store doesn't tell its projects.
+  areProjectsKnown: boolean
   targetId: string | null
 }
 
@@ -32,6 +34,7 @@ export const useCapture = create<CaptureState>(() => ({
   sent: null,
   confirmed: null,
   projects: [],
+  areProjectsKnown: false,
   targetId: null,
 }))
 
@@ -60,6 +63,7 @@ export async function loadProjects(): Promise<void> {
   const { projects, targetProjectId } = answer
   set(({ targetId }) => ({
     projects,
+    areProjectsKnown: true,
     targetId: projects.some(({ id }) => id === targetId) ? targetId : targetProjectId,
   }))
 }

@@ -120,6 +120,18 @@ export const SETTINGS_CONTROLS: readonly SettingsControlDef[] = [
     keywords: ['заранее', 'за сколько', 'предупредить', 'advance', 'lead time'],
   },
   {
+    id: 'protection.autoLock',
+    tab: 'protection',
+    labelKey: 'settings.autoLockIdle',
+    keywords: ['автоблокировка', 'простой', 'таймаут', 'auto-lock', 'idle', 'timeout'],
+  },
+  {
+    id: 'protection.recoveryPhrase',
+    tab: 'protection',
+    labelKey: 'recoveryPhrase.title',
+    keywords: ['фраза', '12 слов', 'забыл пароль', 'phrase', '12 words', 'forgotten password'],
+  },
+  {
     id: 'sync.backup',
     tab: 'sync',
     labelKey: 'syncSettings.backupRecovery',

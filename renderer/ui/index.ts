@@ -3,7 +3,7 @@ export { useAutosize } from './autosize'
 export { cn } from './cn'
 export { ConfirmDialog } from './confirm-dialog'
 export { type CodeSurfaceTools, registerCodeSurface } from './context-menu/code-surface'
-export { EditorContextMenuHost } from './context-menu/host'
+export { EDITOR_MENU_ID, EditorContextMenuHost } from './context-menu/host'
 export type { ContextMenuPoint } from './context-menu/model'
 export {
   armContextSnapshot,
