@@ -2,6 +2,7 @@ import type { itemChannels } from '../../shared/channels/items'
 import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { boardsOf } from '../kanban/boards'
+import { bringBack } from '../sync/bring-back'
 import { keepUnseenText } from '../sync/conflicts'
 import { changeMany, changeOne } from './changes'
 import { createItem } from './create'
@@ -29,6 +30,7 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
   'items:create': (payload, context) => createItem(context, payload),
 
   'items:update': ({ id, began_from, ...change }, context) => {
+    if (began_from !== undefined) bringBack(context, id)
     const item = requireItem(context.store, id)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
       throw new UserError(PAGE_LOCKED)

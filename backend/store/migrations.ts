@@ -483,6 +483,7 @@ export const migrations: readonly string[] = [
     lost_from TEXT,                  -- set: a text that lost a conflict, of this record
     waits_for TEXT,                  -- the record without which it can't be shown as it should
     is_unsettled INTEGER NOT NULL DEFAULT 0,  -- how it is shown depends on what others do
+    lock_key TEXT,                   -- under which a locked page came from another device
     home TEXT,                       -- the device in whose log this state lies
     segment TEXT,                    -- where it lies there, when that is this device
     length INTEGER NOT NULL DEFAULT 0,

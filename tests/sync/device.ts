@@ -192,6 +192,12 @@ export class Device {
     this.tabs.set(id, this.wordOf(id, 'text'))
   }
 
+  // Open pages that another device has put into the trash meanwhile.
+  openInTrash(): string[] {
+    const ids = this.idsOf('items WHERE deleted_at IS NOT NULL AND deletion_id IS NULL')
+    return ids.filter(id => this.tabs.has(id))
+  }
+
   addFile(itemId: string, name: string): void {
     const hash = name.padEnd(64, '0')
     insertFile(this.store, itemId, {

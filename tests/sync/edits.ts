@@ -18,8 +18,11 @@ export function editByChance(
     invoke('projects:create', { name: newWord('project') })
   } else if (!item || chance < 80) {
     device.newItem(project, newWord('text'))
-  } else if (chance < 110) device.openPage(item)
-  else if (chance < 400) device.write(item, 'text', newWord('text'))
+  } else if (chance < 110) {
+    const gone = someOf(device.openInTrash())
+    if (gone) device.write(gone, 'text', newWord('text'))
+    else device.openPage(item)
+  } else if (chance < 400) device.write(item, 'text', newWord('text'))
   else if (chance < 500) device.write(item, 'title', newWord('title'))
   else if (chance < 570) device.write(item, 'checklist', newWord('checklist'))
   else if (chance < 620) invoke('items:update', { id: item, project_id: project })

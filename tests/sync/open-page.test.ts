@@ -12,10 +12,12 @@ import { startFleet } from './fleet'
 const editor = useEditorStore.getState
 afterEach(() => editor().closeAllTabs())
 
-it('T5: an open page shows the text from elsewhere, unless somebody types in it', async () => {
+// Two devices that share a page, which is open in the window of the first.
+async function startWindow() {
   const { world, devices } = await startFleet(2)
   const [here, elsewhere] = devices as [Device, Device]
-  const page = here.newItem(here.idsOf('projects')[0]!, 'first')
+  const project = here.idsOf('projects')[0]!
+  const page = here.newItem(project, 'first')
   const exchange = async () => {
     for (const device of [elsewhere, here, elsewhere, here]) {
       world.time += 60_000
@@ -24,10 +26,14 @@ it('T5: an open page shows the text from elsewhere, unless somebody types in it'
     await syncOpenTabsFromRefetch()
   }
   await exchange()
-
   connectPage((channel, payload) => here.request(channel, payload))
   connectWorkspace()
   await openNoteEditor(page)
+  return { here, elsewhere, page, project, exchange }
+}
+
+it('T5: an open page shows the text from elsewhere, unless somebody types in it', async () => {
+  const { elsewhere, exchange, here, page } = await startWindow()
   const text = () => editor().tabs.find(tab => tab.itemId === page)?.body
   elsewhere.write(page, 'text', 'second')
   await exchange()
@@ -43,4 +49,19 @@ it('T5: an open page shows the text from elsewhere, unless somebody types in it'
   expect(others).toEqual([])
   const { body } = here.invoke('versions:get', { id: conflict!.versionId })
   expect(body).toBe('<p>third</p>')
+})
+
+it('D6: whoever writes on in a page that was deleted elsewhere brings it back', async () => {
+  const { elsewhere, exchange, here, page, project } = await startWindow()
+  elsewhere.invoke('projects:delete', { id: project })
+  await exchange()
+  expect(here.items()).not.toContain(page)
+
+  editor().updateTabBody(page, '<p>first, and typed on</p>')
+  expect(await saveTab(page)).toBe(true)
+  await exchange()
+  for (const device of [here, elsewhere]) {
+    expect(device.invoke('items:get', { id: page })?.body).toBe('<p>first, and typed on</p>')
+    expect(device.idsOf('projects')).toContain(project)
+  }
 })

@@ -177,11 +177,10 @@ it('L4: a locked page is sealed once more, and the password opens it elsewhere',
   expect(await openSealedPage(context, page, 'first')).toBe('open')
   expect(other.kept(page)).toMatch(/hidden.*whisper/)
 
-  // From now on the key is here, and nothing is taken for a conflict.
+  // What is written there from now on can be read here without another password.
   store.run(`UPDATE item_bodies SET body = '<p>newer</p>' WHERE item_id = ?`, page)
   await exchange(world, other, one, other)
-  expect(one.kept(page)).toContain('whisper')
-  expect(other.kept(page)).toContain('newer')
+  for (const device of [one, other]) expect(device.kept(page)).toContain('newer')
   expect(other.textsInConflict()).toEqual([])
 })
 

@@ -30,12 +30,29 @@ export function sealedForOthers(
   id: string,
   state: RecordState,
 ): RecordState {
-  const key = protection.key('page locks')
+  const own = protection.key('page locks')
   const item = lostFromOf(id, state) ?? id
-  if (!key || !isLocked(store, item)) return state
-  const own = lockKey(key)
+  if (!own || !isLocked(store, item)) return state
+  // Who locked it goes on reading it with his own password.
+  const { lock_key: name = null } =
+    store.get<{ lock_key: string | null }>(
+      'SELECT lock_key FROM sync_records WHERE id = ?',
+      item,
+    ) ?? {}
+  const key = (name && keyNamed(store, protection, name)) || lockKey(own)
   return withHidden(state, (value, name) =>
-    isSealed(value) ? value : sealValue(own, `${item} ${name}`, value),
+    isSealed(value) ? value : sealValue(key, `${item} ${name}`, value),
+  )
+}
+
+// Where two devices locked it at once, both come to the same key.
+export function noteLockKey(store: Store, id: string, sent: RecordState): void {
+  const values = [sent.live?.text?.value, sent.live?.fields.checklist?.value]
+  const under = values.find(isSealed)?.under
+  if (!under) return
+  store.run(
+    'UPDATE sync_records SET lock_key = min(coalesce(lock_key, :under), :under) WHERE id = :id',
+    { id, under },
   )
 }
 

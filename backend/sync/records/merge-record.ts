@@ -11,7 +11,7 @@ import {
 } from '../merge'
 import { ownNode, rememberStamp } from '../self'
 import { kindNamed, kindOf, ownId } from './kinds'
-import { openedHere } from './locked-pages'
+import { noteLockKey, openedHere } from './locked-pages'
 import { keepLostText, markLostTexts, writeDownLost } from './lost-texts'
 import type { Local } from './news'
 import { putShown } from './show'
@@ -44,6 +44,7 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
         putShown(local, id, { ...after, live: after.live })
       } else bury(local, id, after)
     }
+    noteLockKey(store, id, sent)
     const isHome = row?.home === ownNode(store)
     if (covers(theirs, after)) {
       // Two devices with the same state must not rely on each other.

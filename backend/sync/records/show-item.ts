@@ -5,10 +5,10 @@ import { changedFields, storeItem, storeNewItem } from '../../items/write'
 import type { Store } from '../../store/store'
 import { newVersionId } from '../../versions/keep'
 import type { LiveState } from '../merge'
+import { addressOf } from './addresses'
 import { type Columns, valuesOf } from './kinds'
 import type { Local } from './news'
 import { isFolderOf, lookAgainAt, type Shown, standsFor } from './show-place'
-import { addressOf } from './stamp-changes'
 
 // Inside a write.
 export function showItem(local: Local, id: string, live: LiveState, columns: Columns): Shown {
@@ -39,6 +39,8 @@ export function showItem(local: Local, id: string, live: LiveState, columns: Col
     else shown.isUnsettled = !isFolderOf(store, folder, wanted.project_id)
     if (shown.waitsFor || shown.isUnsettled) wanted.sidebar_folder_id = null
   }
+  // Nobody can take back here what another device deleted.
+  if (wanted.deleted_at !== present?.deleted_at) wanted.deletion_id = null
   const slug = freeAddress(store, wanted)
   if (slug !== wanted.slug) shown.isUnsettled = true
   wanted.slug = slug

@@ -4,6 +4,7 @@ import type { Store } from '../../store/store'
 import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value } from '../merge'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { nextStamp, type Stamp } from '../stamps'
+import { formerAddresses } from './addresses'
 import { type KindName, kindNamed, kindNames, kindOf, ownId, type TableValues } from './kinds'
 import { isSetting, readSetting, settingIds } from './settings'
 import { isInTable, markRecord, putState, readTable, rowOf, stateOf } from './state'
@@ -79,37 +80,55 @@ export async function noteUnrecorded(store: Store): Promise<void> {
 // Inside a write.
 export function stampRecord(local: Stamping, id: string): void {
   const { now, store } = local
-  const readNotes = () =>
-    store.all<{ fields: string; changed_at: number }>(
-      'SELECT fields, changed_at FROM sync_changes WHERE record = ? ORDER BY row',
-      id,
-    )
   const row = rowOf(store, id)
-  let notes = readNotes()
-  if (notes.length === 0 && !row && (isSetting(id) || isInTable(store, id))) {
-    noteChange(store, id, WAS_THERE)
-    notes = readNotes()
-  }
-  const last = notes.at(-1)
-  if (!last) return
-  forgetChanges(store, id)
-  const changed = new Set(notes.flatMap(({ fields }) => fields.split(' ')))
+  const notes = takeNotes(store, id, row !== undefined)
+  if (!notes) return
+  const { changed, changedAt } = notes
   const table = readTable(store, id)
   const before = row ? stateOf(store, id, row, table) : null
-  const stampNow = () => makeStamp(store, Math.min(last.changed_at, now().getTime()))
-
+  const stampNow = () => makeStamp(store, Math.min(changedAt, now().getTime()))
   if (isSetting(id)) {
-    stampSetting(store, id, before, changed.has(WAS_THERE) ? stampBefore : stampNow)
-    return
+    stampSetting(store, id, before, changed.has(WAS_THERE) ? () => stampOf(store, 0) : stampNow)
+  } else if (table) {
+    const wasThere = !before && changed.has(WAS_THERE)
+    const isNew = !before?.live || changed.has(IS_NEW)
+    if (!isNew && changed.size === 1 && changed.has(WAS_THERE)) return
+    const stamp = wasThere ? stampOf(store, timeOfRow(table)) : stampNow()
+    stampRow(store, id, { before, table, changed, isNew, stamp })
+  } else if (before?.live) stampGone(store, id, before, stampNow)
+}
+
+interface Notes {
+  // Names of fields.
+  changed: ReadonlySet<string>
+  changedAt: number
+}
+
+function takeNotes(store: Store, id: string, hasRecord: boolean): Notes | null {
+  const notes = store.all<{ fields: string; changed_at: number }>(
+    'SELECT fields, changed_at FROM sync_changes WHERE record = ? ORDER BY row',
+    id,
+  )
+  const last = notes.at(-1)
+  if (last) {
+    forgetChanges(store, id)
+    const changed = new Set(notes.flatMap(({ fields }) => fields.split(' ')))
+    return { changed, changedAt: last.changed_at }
   }
-  if (!table) {
-    if (before?.live) stampGone(store, id, before, stampNow)
-    return
-  }
-  const wasThere = !before && changed.has(WAS_THERE)
-  const isNew = !before?.live || changed.has(IS_NEW)
-  if (!isNew && changed.size === 1 && changed.has(WAS_THERE)) return
-  const stamp = wasThere ? stampBefore(timeOfRow(table)) : stampNow()
+  const isUnrecorded = !hasRecord && (isSetting(id) || isInTable(store, id))
+  return isUnrecorded ? { changed: new Set([WAS_THERE]), changedAt: 0 } : null
+}
+
+interface ChangedRow {
+  before: RecordState | null
+  table: TableValues
+  changed: ReadonlySet<string>
+  isNew: boolean
+  stamp: Stamp
+}
+
+function stampRow(store: Store, id: string, change: ChangedRow): void {
+  const { before, changed, isNew, stamp, table } = change
   const old = isNew ? null : before?.live
   const fields: LiveState['fields'] = { ...before?.live?.fields }
   for (const [name, value] of Object.entries(table.fields)) {
@@ -118,31 +137,30 @@ export function stampRecord(local: Stamping, id: string): void {
   // Whoever changes what another device deleted wants it to stay.
   const isWanted = isNew || [...changed].some(name => name !== 'sort_order')
   if (isWanted && fields.deleted?.value === true) fields.deleted = { stamp, value: false }
-  if (kindOf(id) === 'item' && (isNew || changed.has('place'))) {
+  const isPlaced = isNew || changed.has('place')
+  if (isPlaced && kindOf(id) === 'item') {
     for (const name of formerAddresses(store, ownId(id))) fields[name] ??= { stamp, value: true }
   }
-  const isWritten = isNew || changed.has('text')
+
+  const isTextNew = isNew || changed.has('text') || !old?.text
   const seen = { ...before?.live?.text?.seen, [ownNode(store)]: stamp }
-  const text =
-    table.text === null
-      ? null
-      : isWritten || !old?.text
-        ? { stamp, value: table.text, seen }
-        : old.text
+  const newText = table.text === null ? null : { stamp, value: table.text, seen }
+  const text = isTextNew ? newText : old.text
   putState(store, id, { live: { fields, text }, tombstone: before?.tombstone ?? null }, table)
-  if (isWritten || WRITTEN_FIELDS.some(name => changed.has(name))) {
-    store.run('UPDATE sync_records SET is_written_here = 1 WHERE id = ?', id)
-  }
-  if (isNew || changed.has('place')) {
+
+  const isWritten = isNew || changed.has('text') || WRITTEN_FIELDS.some(name => changed.has(name))
+  if (isWritten) store.run('UPDATE sync_records SET is_written_here = 1 WHERE id = ?', id)
+  if (isPlaced) {
     store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 0 WHERE id = ?', id)
   }
   markRecord(store, id)
+}
 
-  function stampBefore(time = 0): Stamp {
-    const stamp = nextStamp('', time, ownNode(store))
-    rememberStamp(store, stamp)
-    return stamp
-  }
+// R5. Of what was there before sync.
+function stampOf(store: Store, time: number): Stamp {
+  const stamp = nextStamp('', time, ownNode(store))
+  rememberStamp(store, stamp)
+  return stamp
 }
 
 function noteChange(store: Store, id: string, fields: string): void {
@@ -202,23 +220,4 @@ function timeOfRow({ fields }: TableValues): number {
       ? Date.parse(String(field[column]))
       : Number.NaN
   return timeIn(fields.updated_at, 'updated_at') || timeIn(fields.made, 'created_at') || 0
-}
-
-// By which old texts still find it. Each is a field, so that none is ever lost in a merge.
-const ADDRESS = 'at/'
-
-export function addressOf(field: string): [project: string, slug: string][] {
-  const [, project = '', slug = ''] = field.split('/')
-  return field.startsWith(ADDRESS) ? [[project, slug]] : []
-}
-
-function formerAddresses(store: Store, itemId: string): string[] {
-  return store
-    .all<{ name: string }>(
-      `SELECT '${ADDRESS}' || item_slugs.project_id || '/' || item_slugs.slug AS name
-       FROM item_slugs JOIN items ON items.id = item_id
-       WHERE item_id = ? AND (item_slugs.project_id, item_slugs.slug) <> (items.project_id, items.slug)`,
-      itemId,
-    )
-    .map(({ name }) => name)
 }
