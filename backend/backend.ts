@@ -3,6 +3,7 @@ import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { BlobFiles } from './attachments/blob-files'
 import { Cleaner } from './attachments/cleaner'
+import { AttachmentEncryption } from './attachments/encryption'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import { PasteGrants } from './attachments/paste-grants'
 import { Backups } from './backup/backups'
@@ -21,7 +22,6 @@ import { Imports } from './import/imports'
 import { CaptureChannel } from './ingress/capture-channel'
 import { resolveItemRef } from './items/refs'
 import { Summaries } from './items/summaries'
-import { purgeExpired } from './items/trash'
 import { AssistantMemory } from './llm/memory'
 import { OutsideDocuments } from './local-server/outside-documents'
 import { McpServer } from './mcp/mcp-server'
@@ -29,15 +29,15 @@ import { Navigation } from './navigate/navigation'
 import { Reminders } from './notifications/reminders'
 import { OpenQueue } from './os-open/queue'
 import type { HostPorts } from './ports'
-import { ensureFirstProject } from './projects/handlers'
 import { hasProject } from './projects/store'
-import { unprotected } from './protection'
-import { FileTexts } from './search/file-texts'
 import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
 import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
+import { Keyring } from './storage/keyring'
+import { OpenDialogs } from './storage/open-dialogs'
+import { StoreLock } from './storage/store-lock'
 import type { Store } from './store/store'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
@@ -69,6 +69,8 @@ export interface Backend {
 export interface BackendOptions {
   home: Home
   store: Store
+  // Has opened the store, if it is open and has a password.
+  keyring?: Keyring
   host: HostPorts
   now?: () => Date
   log?: Log
@@ -81,47 +83,30 @@ export interface BackendOptions {
 type ItemsChanged = Events['items:changed']
 
 const MINUTE_MS = 60 * 1000
-const HOUR_MS = 60 * MINUTE_MS
 
 export function createBackend(options: BackendOptions): Backend {
   const events = new EventQueue()
   const context = createContext(options, events)
-  const { exitFlush, log, navigation, search, store } = context
-  const fileTexts = new FileTexts(context)
+  const { exitFlush, log, navigation, search, store, storeLock } = context
   removeLent(context.home)
-  ensureFirstProject(context)
-  context.masking.remember()
-  purgeExpired(context)
-  const endsAnswers: ReadonlySet<string> = new Set<EventName>([
-    'storage:locked',
-    'data:cleared',
-    'data:restored',
-  ])
+  if (!store.isLocked) {
+    context.settings.followStore()
+    storeLock.work.begin(context)
+  }
+  const exchangesStore: ReadonlySet<string> = new Set<EventName>(['data:cleared', 'data:restored'])
   const bringsFiles: ReadonlySet<string> = new Set<EventName>(['files:changed', 'data:restored'])
   events.listen((name, payload) => {
-    if (bringsFiles.has(name)) fileTexts.wake()
-    if (name === ('storage:locked' satisfies EventName)) void closeServers()
-    if (endsAnswers.has(name)) context.assistant.forget()
-    if (endsAnswers.has(name) && name !== 'storage:locked') context.masking.remember()
+    if (store.isLocked) return
+    if (bringsFiles.has(name)) storeLock.work.filesCame()
+    if (exchangesStore.has(name)) {
+      context.assistant.forget()
+      context.masking.remember()
+    }
     // A lock or a deletion reaches more than the fields of single items.
     if (name === ('items:changed' satisfies EventName) && !(payload as ItemsChanged).items) {
       context.masking.check()
     }
   })
-  const servers = [context.captureChannel, context.mcpServer]
-  const closeServers = () => Promise.all(servers.map(server => server.close()))
-  for (const server of servers) void server.open(context)
-  const cleanUp = () => {
-    // What the last run left, and what came to an open page with moved text.
-    fileTexts.wake()
-    context.cleaner.run()
-  }
-  // Not while the first pages open.
-  const firstCleanUp = setTimeout(cleanUp, MINUTE_MS).unref()
-  const purge = setInterval(() => {
-    purgeExpired(context)
-    cleanUp()
-  }, HOUR_MS).unref()
 
   function rejection(channel: string, error: unknown): Error {
     const text = rejectionText(error)
@@ -138,6 +123,10 @@ export function createBackend(options: BackendOptions): Backend {
         throw new UserError(`Канал ${name} недоступен из рендерера`)
       }
       const channel = name as ChannelName
+      const { held } = storeLock
+      if (held && !answersWhileHeld(name)) {
+        return held.then(() => this.request(name, payload, sender, privileged))
+      }
       try {
         const parsed = channels[channel].payload.parse(payload)
         // Channel and handler belong together by their common name.
@@ -170,17 +159,12 @@ export function createBackend(options: BackendOptions): Backend {
     spellingForBrowser: () => context.spelling.forBrowser(),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
-      context.cleaner.close()
-      clearTimeout(firstCleanUp)
-      clearInterval(purge)
-      context.reminders.close()
       context.backups.close()
       context.extractions.endAll()
       context.assistant.forget()
       if (context.imports.isRunning) await context.imports.close()
       events.close()
-      await closeServers()
-      fileTexts.close()
+      if (!store.isLocked) await storeLock.work.end(context)
       // The last connection tidies the file.
       if (search.isReading) await search.close()
       store.close()
@@ -191,10 +175,13 @@ export function createBackend(options: BackendOptions): Backend {
 }
 
 function createContext(options: BackendOptions, events: EventQueue): Context {
-  const { home, store, host, now = () => new Date(), log = consoleLog } = options
+  const { home, store, now = () => new Date(), log = consoleLog } = options
+  const openDialogs = new OpenDialogs()
+  const host = { ...options.host, dialogs: openDialogs.watch(options.host.dialogs) }
   const { emit } = events
   const settings = openSettings(home, store, log)
-  const basis = { home, store, host, now, log, emit, settings, protection: unprotected }
+  const keyring = options.keyring ?? new Keyring(home, host.keyStore)
+  const basis = { home, store, host, now, log, emit, settings, keyring, protection: keyring }
   const readGrants = new ReadGrants(now)
   const navigation = new Navigation(
     basis,
@@ -204,9 +191,11 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const unlockedItems = new Set<string>()
   const summaries = new Summaries({ store, unlockedItems })
   const exitFlush = new ExitFlush(basis)
-  const blobs = new BlobFiles(home.attachments)
+  const blobs = new BlobFiles(home.attachments, keyring)
   return {
     ...basis,
+    storeLock: new StoreLock(),
+    openDialogs,
     unlockedItems,
     summaries,
     treePages: new TreeLists(summaries, item => item.type !== 'diagram'),
@@ -215,6 +204,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     readGrants,
     pasteGrants: new PasteGrants(now),
     blobs,
+    attachmentEncryption: new AttachmentEncryption({ ...basis, blobs }),
     cleaner: new Cleaner({ ...basis, blobs }),
     lastPicture: { itemId: null },
     lastWriters: new Map(),
@@ -222,7 +212,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     exportPlaces: new Map(),
     printing: { isBusy: false },
     exitFlush,
-    backups: new Backups({ ...basis, exitFlush }),
+    backups: new Backups({ ...basis, blobs, exitFlush }),
     navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),
@@ -249,6 +239,11 @@ const bridgeOnly: ReadonlySet<string> = new Set([
   'files:grant-read-path',
   'attachments:grant-paste-urls',
 ])
+
+// Saving before the change, and what it tells, must go through.
+function answersWhileHeld(channel: string): boolean {
+  return /^(app|storage|telemetry|window):/.test(channel)
+}
 
 const consoleLog: Log = {
   error: (area, error) => console.error(`[${area}]`, error),

@@ -6,6 +6,7 @@ import type { ExitFlush } from './app/exit-flush'
 import type { Updates } from './app/updates'
 import type { BlobFiles } from './attachments/blob-files'
 import type { Cleaner } from './attachments/cleaner'
+import type { AttachmentEncryption } from './attachments/encryption'
 import type { PasteGrants } from './attachments/paste-grants'
 import type { Backups } from './backup/backups'
 import type { Masking } from './chat/masking'
@@ -32,6 +33,9 @@ import type { SessionTabs } from './session/tabs'
 import type { Settings } from './settings/settings'
 import type { TreeLists } from './sidebar/tree-lists'
 import type { Spelling } from './spellcheck/spelling'
+import type { Keyring } from './storage/keyring'
+import type { OpenDialogs } from './storage/open-dialogs'
+import type { StoreLock } from './storage/store-lock'
 import type { Store } from './store/store'
 import type { Telemetry } from './telemetry/telemetry'
 
@@ -51,11 +55,16 @@ export interface Context {
   treeDiagrams: TreeLists
   // Where items stood before a move into the tree, by the token of its undo.
   formerPlaces: Map<string, FormerPlace>
+  // Whether there is a password, and the keys behind it.
   protection: Protection
+  keyring: Keyring
+  storeLock: StoreLock
+  openDialogs: OpenDialogs
   // Files and pictures that the user dropped, picked or pasted.
   readGrants: ReadGrants
   pasteGrants: PasteGrants
   blobs: BlobFiles
+  attachmentEncryption: AttachmentEncryption
   cleaner: Cleaner
   // The item that a picture was stored for last, null before the first one of this run.
   lastPicture: { itemId: string | null }

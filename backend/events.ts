@@ -19,6 +19,8 @@ export class EventQueue {
       this.emitChange(payload as Change)
       return
     }
+    // Nobody can look at what changed before.
+    if (name === ('storage:locked' satisfies EventName)) this.dropChange()
     if (this.queued.length === 0) setImmediate(() => this.flush())
     this.queued.push({ name, payload, pageId })
   }
@@ -29,8 +31,14 @@ export class EventQueue {
   }
 
   close(): void {
-    if (this.changeTimer) clearTimeout(this.changeTimer)
+    this.dropChange()
     this.listeners.clear()
+  }
+
+  private dropChange(): void {
+    if (this.changeTimer) clearTimeout(this.changeTimer)
+    this.changeTimer = null
+    this.change = null
   }
 
   private emitChange(payload: Change): void {

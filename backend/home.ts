@@ -6,6 +6,8 @@ import { dirname, isAbsolute, join, relative, sep } from 'node:path'
 export interface Home {
   root: string
   database: string
+  // What opens an encrypted database, itself under its password and phrase.
+  keys: string
   attachments: string
   // Files that were dragged out of the window, and attached ones that other programs show.
   // Nothing in these two outlives the run.
@@ -28,6 +30,7 @@ export function openHome(root: string): Home {
   return {
     root,
     database: join(root, 'zelkora.db'),
+    keys: join(root, 'zelkora.keys'),
     attachments: join(root, 'attachments'),
     dragged: join(root, 'dragged'),
     opened: join(root, 'opened'),

@@ -12,12 +12,23 @@ export interface HostPorts {
   // Absent: the program can't show notices, and its window counts as seen.
   notices?: NoticePort
   paper: PaperPort
+  // Absent: the system keeps no secrets for its users.
+  keyStore?: KeyStorePort
   // Absent: the system has no such list, or none that the program can write.
   autostart?: SystemEntryPort
   osOpenWith?: SystemEntryPort
   build: BuildInfo
   // Where the makers of this build take reports about problems. Null: nowhere.
   reports: ReportAddress | null
+}
+
+// Where the system keeps secrets of the user who is logged in. It can refuse at any time.
+export interface KeyStorePort {
+  // Null: there is none by that name, or it isn't given out.
+  read(name: string): Promise<string | null>
+  // False: it was not taken.
+  write(name: string, secret: string): Promise<boolean>
+  remove(name: string): Promise<void>
 }
 
 export interface ReportAddress {

@@ -5,7 +5,15 @@ export interface Protection {
   checkPassword(password: string): Promise<boolean>
   // 32 bytes. Null: the store has no password, or it is locked.
   key(use: KeyUse): Buffer | null
+  // What opens the key of the page locks on the user's other devices, together with the password
+  // alone. Null where there is none.
+  lockKeyForOthers(): WrappedLockKey | null
+  // The same from another device. Null: that is not its password.
+  openLockKey(wrapped: unknown, password: string): Promise<Buffer | null>
 }
+
+// JSON, as the keyring makes it.
+type WrappedLockKey = Record<string, string | number>
 
 export type KeyUse = 'database' | 'attachments' | 'page locks'
 
@@ -14,4 +22,6 @@ export const unprotected: Protection = {
   isProtected: () => false,
   checkPassword: async () => false,
   key: () => null,
+  lockKeyForOthers: () => null,
+  openLockKey: async () => null,
 }

@@ -11,10 +11,12 @@ import type {
   DesktopPort,
   DialogPort,
   HostPorts,
+  KeyStorePort,
   PaperPort,
   ReportAddress,
   WindowPort,
 } from './ports'
+import { Keyring } from './storage/keyring'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 
@@ -44,10 +46,17 @@ export function startTestBackend({
   paper,
   reports,
   onDisk = false,
+  keyStore,
   settings,
+  log = {
+    error(area, error) {
+      throw new Error(`${area} failed`, { cause: error })
+    },
+  },
   ...options
-}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs'> & {
+}: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs' | 'log'> & {
   onDisk?: boolean
+  keyStore?: KeyStorePort
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
   desktop?: Partial<DesktopPort>
@@ -70,6 +79,8 @@ export function startTestBackend({
     ...options,
     home,
     store,
+    // Each guess costs next to nothing.
+    keyring: new Keyring(home, keyStore, 2),
     host: {
       ...idleHost,
       window: { ...idleHost.window, ...window },
@@ -79,11 +90,7 @@ export function startTestBackend({
       reports: reports ?? null,
     },
     now: () => clock.now,
-    log: {
-      error(area, error) {
-        throw new Error(`${area} failed`, { cause: error })
-      },
-    },
+    log,
   })
   const sender = { id: 'test-page', page: 'main' } as const
   const request: TestBackend['request'] = (channel, payload) => {

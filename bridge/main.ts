@@ -7,6 +7,7 @@ import { offerEditorMenu } from './editor-menu'
 import { holdTab, holdWindow } from './leave-guard'
 import { createPageBridge, type Platform } from './page-bridge'
 import { refuseStrayDrops } from './stray-drops'
+import { reportUserInput } from './user-input'
 
 declare global {
   // Written by the server in front of this script.
@@ -20,6 +21,7 @@ if (window === window.top && globalThis.zelkoraHost) {
   const connection = offerEditorMenu(connect(() => new WebSocket(address)))
 
   fetchAttachments()
+  reportUserInput(connection)
   refuseStrayDrops()
   // The page for quick notes keeps by itself what is not saved yet.
   const isHeld = page === 'main'

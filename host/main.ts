@@ -5,11 +5,13 @@ import { fileURLToPath } from 'node:url'
 import { createBackend } from '../backend/backend'
 import { type Home, openHome } from '../backend/home'
 import type { DialogPort, WindowPort } from '../backend/ports'
-import { openStore } from '../backend/store/open'
+import type { Keyring } from '../backend/storage/keyring'
+import { openAtStart } from '../backend/storage/open-at-start'
 import type { Store } from '../backend/store/store'
 import { type Arguments, wantedOrExit } from './arguments'
 import { readBuild, readReportAddress } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
+import { keyStore } from './desktop/key-store'
 import { showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
 import { askQuestion } from './desktop/question'
@@ -68,17 +70,18 @@ interface Opened {
   home: Home
   instance: Instance
   store: Store
+  keyring: Keyring
 }
 
 // Null when the program runs already and took over what this start asks for.
 async function open(wanted: Arguments): Promise<Opened | null> {
   const home = openHome(wanted.home)
   const instance = await claimInstance(home.root, wanted)
-  return instance && { home, instance, store: openStore(home.database) }
+  return instance && { home, instance, ...(await openAtStart(home, keyStore)) }
 }
 
 async function run(opened: Opened, wanted: Arguments, browser: string | null): Promise<void> {
-  const { home, instance, store } = opened
+  const { home, instance, keyring, store } = opened
   let app: AppBrowser | null = null
   let window: AppWindow | null = null
   let capture: CaptureWindow | null = null
@@ -87,7 +90,9 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
   const backend = createBackend({
     home,
     store,
+    keyring,
     host: {
+      keyStore,
       window: { ...portTo(() => window), show: showMainWindow },
       capture: {
         show: async () => capture?.show(),

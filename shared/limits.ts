@@ -71,3 +71,6 @@ export const MAX_CELL_SPAN = 50
 export const MAX_URL_CHARS = 2048
 
 export const TRASH_TTL_DAYS = 30
+
+// The master password of the store, in UTF-16 units.
+export const MIN_STORAGE_PASSWORD_LENGTH = 8

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { WebSocket } from 'ws'
+import { attachmentPath } from '../shared/attachments/path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
 import { Answers, type AskedFor } from '../shared/wire/answers'
@@ -19,6 +20,8 @@ export interface Program {
       ? [PayloadOf<AppChannels[Name]>?]
       : [PayloadOf<AppChannels[Name]>]
   ): Promise<AnswerOf<AppChannels[Name]>>
+  // What a page gets for the address of a stored picture.
+  load(address: string): Promise<Buffer>
   // As a page that is closed.
   leave(): void
   kill(): Promise<void>
@@ -37,10 +40,11 @@ export async function startProgram(
   })
   const address = await addressOf(child)
   const key = address.searchParams.get('key') ?? ''
+  const cookie = `zelkora-${address.port}=${key}`
   const load = Math.random().toString(36).slice(2).padEnd(12, 'x')
   const socket = new WebSocket(`ws://${address.host}/?load=${load}&page=main`, {
     origin: address.origin,
-    headers: { cookie: `zelkora-${address.port}=${key}` },
+    headers: { cookie },
     maxPayload: 512 * 1024 * 1024,
   })
   // A killed program takes its connection with it.
@@ -85,6 +89,11 @@ export async function startProgram(
     process: child,
     address: address.href,
     invoke,
+    async load(picture) {
+      const path = `${address.origin}${attachmentPath(picture)}`
+      const answer = await fetch(path, { headers: { cookie } })
+      return Buffer.from(await answer.arrayBuffer())
+    },
     leave: () => socket.close(),
     async kill() {
       if (child.exitCode !== null || child.signalCode !== null) return

@@ -16,6 +16,7 @@ export function readDiagnostics({ settings, store, protection, log }: Context): 
   }
 
   function countItems(): number {
+    if (store.isLocked) return 0
     try {
       return store.get<{ count: number }>(
         'SELECT count(*) AS count FROM items WHERE deleted_at IS NULL',

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { unprotected } from '../protection'
 import { startTestBackend, type TestBackend } from '../testing'
 import { BlobFiles } from './blob-files'
 import { collectBlobs } from './collect'
@@ -42,7 +43,7 @@ async function collectAfter(days: number): Promise<void> {
   app.clock.pass(days * DAY)
   await collectBlobs({
     store: app.store,
-    blobs: new BlobFiles(app.home.attachments),
+    blobs: new BlobFiles(app.home.attachments, unprotected),
     now: () => app.clock.now,
   })
 }
@@ -71,7 +72,7 @@ describe('saving', () => {
   })
 
   it('never gives its name to half a file', async () => {
-    const blobs = new BlobFiles(app.home.attachments)
+    const blobs = new BlobFiles(app.home.attachments, unprotected)
     async function* breakingOff() {
       yield picture
       throw new Error('the source broke off')
@@ -83,7 +84,7 @@ describe('saving', () => {
     const incoming = join(app.home.attachments, 'incoming')
     expect(readdirSync(incoming)).toEqual([])
     writeFileSync(join(incoming, 'half'), 'x')
-    new BlobFiles(app.home.attachments)
+    new BlobFiles(app.home.attachments, unprotected)
     expect(existsSync(incoming)).toBe(false)
   })
 })

@@ -28,6 +28,10 @@ export class Cleaner {
       })
   }
 
+  open(): void {
+    this.isClosed = false
+  }
+
   close(): void {
     this.isClosed = true
   }

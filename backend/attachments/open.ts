@@ -16,12 +16,13 @@ export async function openAttachment(
   context: Context,
   filename: string,
 ): Promise<OpenAttachment | null> {
+  if (context.store.isLocked) return null
   const hash = attachmentHashOf(filename)
   if (!hash || isHidden(context, hash) || isDestroyed(context, hash)) return null
-  const file = await context.blobs.open(hash)
-  if (!file) return null
-  const { size } = await file.stat()
-  return { mime: attachmentMimeOf(filename), size, content: file.createReadStream() }
+  const content = await context.blobs.open(hash)
+  if (!content) return null
+  const { size } = content
+  return { mime: attachmentMimeOf(filename), size, content: content.stream() }
 }
 
 // Its file can outlive it for a while.

@@ -1,7 +1,10 @@
-import { stat, statfs } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { Worker } from 'node:worker_threads'
+import type { SealedContent } from '../attachments/sealed.js'
 import { isDiskFull } from '../errors'
+import { CIPHER, cipherKey, type DatabaseFile } from '../store/connect'
+import { hasSpace, leaveSpace, RESERVE_BYTES } from '../store/disk-space'
 import type { Manifest, OpenBackup } from './manifest'
 import { Refusal } from './refusal'
 
@@ -12,18 +15,30 @@ export interface PackedFile {
   path: string
   // Gains nothing by being packed again.
   isPacked?: boolean
+  // How an attachment is read that is to be packed in the clear.
+  sealed?: SealedContent
 }
 
 // Copies the database as it stands at one moment, while the program goes on writing to it.
 // Answers the attachments that it knows.
-export async function copyDatabase(from: string, to: string): Promise<string[]> {
-  await leaveSpace(dirname(to), (await stat(from)).size)
-  return soundOnly(run({ job: 'copy', from, to }))
+export async function copyDatabase(from: DatabaseFile, to: string): Promise<string[]> {
+  await leaveSpace(dirname(to), (await stat(from.path)).size)
+  return soundOnly(run({ job: 'copy', from: fileForWorker(from), to }))
+}
+
+// The same into a database with another key.
+export async function recodeDatabase(from: DatabaseFile, to: DatabaseFile): Promise<void> {
+  await leaveSpace(dirname(to.path), 2 * (await stat(from.path)).size)
+  await soundOnly(run({ job: 'recode', from: fileForWorker(from), to: fileForWorker(to) }))
 }
 
 // Rejects when the closed database is damaged. Answers the attachments that it knows.
-export function checkDatabase(path: string): Promise<string[]> {
-  return soundOnly(run({ job: 'check', path }))
+export function checkDatabase(file: DatabaseFile): Promise<string[]> {
+  return soundOnly(run({ job: 'check', ...fileForWorker(file) }))
+}
+
+function fileForWorker({ path, key }: DatabaseFile) {
+  return { path, ...(key && { cipher: { name: CIPHER, key: cipherKey(key) } }) }
 }
 
 // Writes a new archive and reads it again. Half of one stays after a failure.
@@ -72,34 +87,32 @@ async function soundOnly(work: Promise<string[] | null>): Promise<string[]> {
   return blobs
 }
 
+// Whoever waits for it gets an error.
+export function endArchiveWork(): void {
+  for (const worker of running) void worker.terminate()
+}
+
+const running = new Set<Worker>()
+
 function run<Answer>(workerData: object): Promise<Answer> {
   return new Promise((resolve, reject) => {
     const worker = new Worker(new URL('./archive-worker.js', import.meta.url), { workerData })
     worker.unref()
+    running.add(worker)
     worker.once('message', resolve)
     worker.once('error', reject)
-    worker.once('exit', () => reject(new Error('The worker ended without an answer')))
+    worker.once('exit', () => {
+      running.delete(worker)
+      reject(new Error('The worker ended without an answer'))
+    })
   })
 }
 
 const MEGABYTE = 1024 * 1024
-// For the program itself, which goes on saving what is typed.
-const RESERVE_BYTES = 64 * MEGABYTE
 const USUAL_SHRINKING = 2
 
 async function requireSpace(folder: string, bytes: number): Promise<void> {
   if (await hasSpace(folder, bytes)) return
   const size = Math.ceil((bytes + RESERVE_BYTES) / MEGABYTE)
   throw new Refusal('backupRestore.noSpace', { size })
-}
-
-async function leaveSpace(folder: string, bytes: number): Promise<void> {
-  if (await hasSpace(folder, bytes)) return
-  throw Object.assign(new Error('The disk would be full'), { code: 'ENOSPC' })
-}
-
-async function hasSpace(folder: string, bytes: number): Promise<boolean> {
-  const { bavail, blocks, bsize } = await statfs(folder)
-  // Some disks in the network don't say how large they are.
-  return blocks === 0 || bavail * bsize >= bytes + RESERVE_BYTES
 }

@@ -1,38 +1,67 @@
 // The long work of a backup, beside the main thread. Plain JavaScript, for Node runs this file as
 // it stands when the program is started from its sources.
 import { createHash } from 'node:crypto'
-import { createReadStream } from 'node:fs'
-import { stat, writeFile } from 'node:fs/promises'
+import { closeSync, createReadStream, fsyncSync, openSync } from 'node:fs'
+import { open, stat, writeFile } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { parentPort, workerData } from 'node:worker_threads'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { openPromise } from 'yauzl'
 import { ZipFile } from 'yazl'
+import { readRange } from '../attachments/sealed.js'
 
 const STEP_PAGES = 1000
 const READ_BYTES = 1024 * 1024
+const READING = { highWaterMark: READ_BYTES }
 // Texts get hardly smaller by more, and it takes three times as long.
 const COMPRESSION_LEVEL = 2
 
 const jobs = {
   // Copies a database while the program goes on writing to it.
   async copy({ from, to }) {
-    const source = new Database(from, { readonly: true, fileMustExist: true })
+    const source = connect(from, { readonly: true, fileMustExist: true })
     try {
-      // Holds on to one moment: later writes stay out, and none has to wait.
-      source.exec('BEGIN')
-      source.prepare('SELECT COUNT(*) FROM sqlite_schema').get()
-      await source.backup(to, { progress: () => STEP_PAGES })
+      if (from.cipher) {
+        // Copying pages is only possible without a key. The copy has the same one.
+        source.prepare('VACUUM INTO ?').run(to)
+      } else {
+        // Holds on to one moment: later writes stay out, and none has to wait.
+        source.exec('BEGIN')
+        source.prepare('SELECT COUNT(*) FROM sqlite_schema').get()
+        await source.backup(to, { progress: () => STEP_PAGES })
+      }
     } finally {
       source.close()
     }
-    return jobs.check({ path: to })
+    return jobs.check({ path: to, cipher: from.cipher })
+  },
+
+  // Copies a database as above, into one that another key opens, or none.
+  async recode({ from, to }) {
+    await jobs.copy({ from, to: to.path })
+    const database = connect({ path: to.path, cipher: from.cipher })
+    try {
+      // Nothing of it counts until all is done.
+      database.pragma('journal_mode = OFF')
+      database.pragma('synchronous = OFF')
+      if (to.cipher) database.pragma(`cipher = '${to.cipher.name}'`)
+      database.rekey(Buffer.from(to.cipher?.key ?? ''))
+    } finally {
+      database.close()
+    }
+    const file = openSync(to.path, 'r+')
+    try {
+      fsyncSync(file)
+    } finally {
+      closeSync(file)
+    }
+    return jobs.check(to)
   },
 
   // Makes one file of a database, without a log beside it. Answers the attachments that it knows;
   // null: it is damaged.
-  check({ path }) {
-    const database = new Database(path, { fileMustExist: true })
+  check({ path, cipher }) {
+    const database = connect({ path, cipher }, { fileMustExist: true })
     try {
       database.pragma('journal_mode = DELETE')
       if (database.pragma('quick_check(1)', { simple: true }) !== 'ok') return null
@@ -57,10 +86,10 @@ const jobs = {
         stream.on('error', error => zip.emit('error', error))
         give(null, stream)
       })
-    for (const { name, path, isPacked } of files) {
-      const { size } = await stat(path)
+    for (const { name, path, isPacked, sealed } of files) {
+      const { size } = sealed ?? (await stat(path))
       add(name, { size, compressionLevel: isPacked ? 0 : COMPRESSION_LEVEL }, () =>
-        hashed(createReadStream(path, { highWaterMark: READ_BYTES }), hash =>
+        hashed(sealed ? unsealed(path, sealed) : createReadStream(path, READING), hash =>
           hashes.set(name, hash),
         ),
       )
@@ -88,6 +117,27 @@ const jobs = {
     }
     return hashes
   },
+}
+
+async function* unsealed(path, content) {
+  const file = await open(path)
+  try {
+    for (let at = 0; at < content.size; at += READ_BYTES) {
+      yield readRange(file.fd, content, at, Math.min(at + READ_BYTES, content.size))
+    }
+  } finally {
+    await file.close()
+  }
+}
+
+// `cipher`: how the file is encrypted; absent: not at all.
+function connect({ path, cipher }, options) {
+  const database = new Database(path, options)
+  if (cipher) {
+    database.pragma(`cipher = '${cipher.name}'`)
+    database.key(Buffer.from(cipher.key))
+  }
+  return database
 }
 
 async function* hashed(content, tell) {

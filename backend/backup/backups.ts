@@ -5,7 +5,6 @@ import { format } from 'date-fns'
 import { z } from 'zod'
 import {
   BACKUP_FAILURE_REASONS,
-  type BackupFailure,
   type BackupFailureReason,
   type BackupStatus,
   type BackupUsage,
@@ -15,6 +14,8 @@ import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { replaceFile } from '../settings/replace-file'
+import { STORE_LOCKED } from '../store/store'
+import { endArchiveWork } from './archive-work'
 import { BackupError, writeImage } from './image'
 
 const MINUTE_MS = 60 * 1000
@@ -57,7 +58,10 @@ const StateSchema = z.object({
 })
 type State = z.infer<typeof StateSchema>
 
-type Basis = Pick<Context, 'home' | 'settings' | 'now' | 'log' | 'exitFlush' | 'host'>
+type Basis = Pick<
+  Context,
+  'blobs' | 'home' | 'settings' | 'now' | 'log' | 'exitFlush' | 'host' | 'keyring' | 'store'
+>
 
 // Makes the images, by hand and by schedule, and thins them out. One piece of work at a time.
 export class Backups {
@@ -69,6 +73,7 @@ export class Backups {
   private readonly startedAt: number
   private last: Promise<unknown> = Promise.resolve()
   private isBusy = false
+  private isBreakingOff = false
   private wasRefused = false
   private isClosed = false
   private formerFailedAt = Number.NEGATIVE_INFINITY
@@ -91,6 +96,10 @@ export class Backups {
     this.timer = setInterval(() => this.runWhenDue(), MINUTE_MS).unref()
   }
 
+  get isAtWork(): boolean {
+    return this.isBusy
+  }
+
   async status(): Promise<BackupStatus> {
     const { lastBackupAt, lastFailure } = this.state
     return { lastBackupAt, lastFailure, usage: await this.usage() }
@@ -103,8 +112,10 @@ export class Backups {
 
   async run(): Promise<string> {
     return this.alone(async () => {
-      const { exitFlush, home, log, now, settings } = this.context
+      const { exitFlush, home, log, now, settings, store } = this.context
       try {
+        if (store.isLocked) throw new BackupError('vault-locked', null)
+        await this.requireSealed()
         // What can't be saved now stays in its page; the rest is worth a backup all the same.
         await exitFlush.saveOpenPages()
         const path = await this.make('backup', { live: home.database })
@@ -113,10 +124,11 @@ export class Backups {
         return path
       } catch (error) {
         log.error('backup', error)
-        const reason = error instanceof BackupError ? error.reason : 'unknown'
-        const lastFailure: BackupFailure = { at: now().toISOString(), reason }
-        this.remember({ lastFailure })
-        throw new UserError(t(settings.onDevice().uiLocale, REASON_TEXTS[reason]), {
+        const { reason, count } =
+          error instanceof BackupError ? error : new BackupError('unknown', error)
+        const at = now().toISOString()
+        this.remember({ lastFailure: { at, reason, ...(count > 0 && { count }) } })
+        throw new UserError(t(settings.onDevice().uiLocale, REASON_TEXTS[reason], { count }), {
           cause: error,
         })
       }
@@ -133,6 +145,13 @@ export class Backups {
 
   // Waits for what is under way, and holds up what comes after it.
   alone<T>(work: () => Promise<T>): Promise<T> {
+    return this.inTurn(async () => {
+      if (this.isBreakingOff) throw new UserError(STORE_LOCKED)
+      return work()
+    })
+  }
+
+  private inTurn<T>(work: () => Promise<T>): Promise<T> {
     const run = this.last
       .catch(() => {})
       .then(() => {
@@ -153,19 +172,46 @@ export class Backups {
 
   // Makes images of the databases that restores replaced. A failed one is tried again later.
   keepFormerStores(): void {
-    const { home, log, now } = this.context
-    this.alone(async () => {
-      for (const name of await this.formerStores()) {
-        if (this.isClosed) return
-        const closed = join(home.backups, name)
-        const path = await this.make('formerStore', { closed })
-        await rm(closed)
-        await this.thinOut('formerStore', path)
-      }
-    }).catch(error => {
+    const { log, now, store } = this.context
+    if (store.isLocked) return
+    this.alone(() => this.packFormerStores()).catch(error => {
       this.formerFailedAt = now().getTime()
       log.error('backup', error)
     })
+  }
+
+  // For whoever has the store to himself already.
+  async packFormerStores(): Promise<void> {
+    for (const name of await this.formerStores()) {
+      if (this.isClosed) return
+      const closed = join(this.context.home.backups, name)
+      const path = await this.make('formerStore', { closed })
+      await rm(closed)
+      await this.thinOut('formerStore', path)
+    }
+  }
+
+  // Also the store as it stands now, when nobody could open it later.
+  async keepPresentStore(): Promise<void> {
+    const path = await this.make('formerStore', { live: this.context.home.database })
+    await this.thinOut('formerStore', path)
+  }
+
+  // For the locking of the store: breaks off what is under way and what waits behind it.
+  async breakOff<T>(work: () => Promise<T>): Promise<T> {
+    this.isBreakingOff = true
+    // Between two workers there is none to end.
+    const ending = setInterval(endArchiveWork, 50)
+    endArchiveWork()
+    try {
+      return await this.inTurn(() => {
+        clearInterval(ending)
+        return work()
+      })
+    } finally {
+      clearInterval(ending)
+      this.isBreakingOff = false
+    }
   }
 
   close(): void {
@@ -174,7 +220,8 @@ export class Backups {
   }
 
   private runWhenDue(): void {
-    const { now, settings } = this.context
+    const { now, settings, store } = this.context
+    if (store.isLocked) return
     const time = now().getTime()
     if (this.isBusy || time - this.startedAt < FIRST_MS) return
     if (time - this.formerFailedAt >= RETRY_MS) this.keepFormerStores()
@@ -190,8 +237,16 @@ export class Backups {
     }
   }
 
+  // The image of a store with a password holds nothing that can be read without it.
+  private async requireSealed(): Promise<void> {
+    const count = await this.context.blobs.countOpen().catch(error => {
+      throw new BackupError('attachments-scan-failed', error)
+    })
+    if (count > 0) throw new BackupError('attachments-not-encrypted', undefined, count)
+  }
+
   private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
-    const { home, host, now } = this.context
+    const { blobs, home, host, keyring, now, store } = this.context
     const { folder } = this
     // The next run has to know the mark.
     if (!existsSync(home.backupState)) this.remember({})
@@ -206,8 +261,9 @@ export class Backups {
     const { mark } = this.state
     const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}.zip`))
     await writeImage({
-      database,
-      attachments: home.attachments,
+      database: { ...database, key: store.key },
+      keys: keyring.forBackup(),
+      blobs,
       workshop: this.workshop,
       target,
       appVersion: host.build.appVersion,

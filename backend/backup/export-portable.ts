@@ -1,8 +1,10 @@
 import { mkdir, open, rename, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { format } from 'date-fns'
 import { t } from '../../shared/translate'
+import { keyIdAt, openContent } from '../attachments/blob-content'
 import { namedBlobs } from '../attachments/blob-refs'
+import { DamagedContent } from '../attachments/sealed.js'
 import type { Context } from '../context'
 import { listFolders } from '../folders/store'
 import { randomId } from '../ids'
@@ -20,44 +22,71 @@ const PROGRESS_MS = 250
 // Everything but what a lock hides, in a form that does not depend on this program's tables.
 // Read from a copy that holds one moment of the store.
 export function exportPortable(context: Context): Promise<string> {
-  const { backups, emit, exitFlush, home, host, now, settings } = context
-  return backups.alone(async () => {
-    await exitFlush.saveOpenPages()
-    await mkdir(home.exports, { recursive: true, mode: 0o700 })
-    const name = `zelkora-${format(now(), 'yyyy-MM-dd-HHmmss')}.zip`
-    const target = join(home.exports, name)
-    const part = `${target}.part`
-    const work = join(backups.workshop, randomId(12))
-    let copy: Store | undefined
-    try {
-      await mkdir(work, { recursive: true, mode: 0o700 })
-      const path = join(work, DATABASE)
-      await copyDatabase(home.database, path)
-      copy = openStore(path)
-      const records = await writeRecordFiles(context, copy, work)
-      const blobs = await holdBlobs(home.attachments, work, blobsOf(copy))
-      await packArchive(part, [...records, ...blobs], {
-        format: 'zelkora-portable',
-        version: BACKUP_VERSION,
-        appVersion: host.build.appVersion,
-        createdAt: now().toISOString(),
-      })
-      await rename(part, target)
-      const locked = copy.get<{ count: number }>(
-        'SELECT COUNT(*) AS count FROM items WHERE locked AND deleted_at IS NULL',
-      )
-      if (locked?.count) {
-        const { uiLocale } = settings.onDevice()
-        const message = t(uiLocale, 'backupRestore.lockedLeftOut', { count: locked.count })
-        emit('app:toast', { level: 'warn', message })
-      }
-      return target
-    } finally {
-      copy?.close()
-      await rm(part, { force: true }).catch(() => {})
-      await rm(work, { recursive: true, force: true }).catch(() => {})
+  return context.backups.alone(() => writePortable(context, context.home.exports))
+}
+
+// The same, for whoever has the store to himself already.
+export async function writePortable(context: Context, folder: string): Promise<string> {
+  const { backups, emit, exitFlush, home, host, now, settings, store } = context
+  await exitFlush.saveOpenPages()
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const name = `zelkora-${format(now(), 'yyyy-MM-dd-HHmmss')}.zip`
+  const target = join(folder, name)
+  const part = `${target}.part`
+  const work = join(backups.workshop, randomId(12))
+  let copy: Store | undefined
+  try {
+    await mkdir(work, { recursive: true, mode: 0o700 })
+    const path = join(work, DATABASE)
+    await copyDatabase({ path: home.database, key: store.key }, path)
+    copy = openStore(path, store.key)
+    const records = await writeRecordFiles(context, copy, work)
+    const blobs = await unsealed(context, await holdBlobs(context.blobs, work, blobsOf(copy)))
+    await packArchive(part, [...records, ...blobs], {
+      format: 'zelkora-portable',
+      version: BACKUP_VERSION,
+      appVersion: host.build.appVersion,
+      createdAt: now().toISOString(),
+    })
+    await rename(part, target)
+    const locked = copy.get<{ count: number }>(
+      'SELECT COUNT(*) AS count FROM items WHERE locked AND deleted_at IS NULL',
+    )
+    if (locked?.count) {
+      const { uiLocale } = settings.onDevice()
+      const message = t(uiLocale, 'backupRestore.lockedLeftOut', { count: locked.count })
+      emit('app:toast', { level: 'warn', message })
     }
-  })
+    return target
+  } finally {
+    copy?.close()
+    await rm(part, { force: true }).catch(() => {})
+    await rm(work, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+// The archive is for any store. What is damaged goes into it as far as it can be read.
+async function unsealed(
+  { log, protection }: Context,
+  blobs: readonly PackedFile[],
+): Promise<PackedFile[]> {
+  const key = protection.key('attachments')
+  const readable: PackedFile[] = []
+  for (const file of blobs) {
+    try {
+      const hash = basename(file.path)
+      const isSealed = (await keyIdAt(file.path, hash)) !== null
+      const content = await openContent(file.path, isSealed && key ? { hash, key } : null)
+      content.acceptDamage()
+      const { sealed } = content.forWorker
+      readable.push({ ...file, ...(sealed && { sealed }) })
+      await content.close()
+    } catch (error) {
+      if (!(error instanceof DamagedContent)) throw error
+      log.error('export', error)
+    }
+  }
+  return readable
 }
 
 const OPEN_ITEMS = 'SELECT id FROM items WHERE deleted_at IS NULL AND NOT locked'

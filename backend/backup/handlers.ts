@@ -52,7 +52,8 @@ export const backupHandlers: HandlersOf<typeof backupChannels> = {
       backup?.archive.close()
       if (!backup) return { kind: 'unknown' }
       if (backup.manifest.format === 'zelkora-portable') return { kind: 'portable' }
-      return { kind: 'image', encrypted: false, hasRecovery: false }
+      const { keys } = backup.manifest
+      return { kind: 'image', encrypted: Boolean(keys), hasRecovery: Boolean(keys?.phrase) }
     }),
 
   'backup:restore': ({ zipPath, mode }, context) =>

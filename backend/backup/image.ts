@@ -1,9 +1,12 @@
 import { copyFile, link, mkdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BackupFailureReason } from '../../shared/channels/backup'
+import type { BlobFiles } from '../attachments/blob-files'
 import { isDiskFull } from '../errors'
 import { randomId } from '../ids'
 import { syncFolder } from '../settings/replace-file'
+import type { WrappedKeys } from '../storage/key-file'
+import type { DatabaseKey } from '../store/connect'
 import { checkDatabase, copyDatabase, type PackedFile, packArchive } from './archive-work'
 import { BACKUP_VERSION, DATABASE } from './manifest'
 
@@ -14,8 +17,10 @@ import { BACKUP_VERSION, DATABASE } from './manifest'
 
 export interface ImageOrder {
   // Copied first; or a file that nobody writes to any more.
-  database: { live: string } | { closed: string }
-  attachments: string
+  database: ({ live: string } | { closed: string }) & { key: DatabaseKey }
+  // What opens them, when they are encrypted.
+  keys: WrappedKeys | null
+  blobs: BlobFiles
   // Where half-done work lies, readable by its owner only.
   workshop: string
   target: string
@@ -26,7 +31,9 @@ export interface ImageOrder {
 export class BackupError extends Error {
   constructor(
     readonly reason: BackupFailureReason,
-    cause: unknown,
+    cause?: unknown,
+    // Of attachments that are not sealed.
+    readonly count = 0,
   ) {
     super(reason, { cause })
   }
@@ -38,12 +45,15 @@ export async function writeImage(order: ImageOrder): Promise<void> {
   try {
     await orFail('dest-unwritable', () => mkdir(work, { recursive: true, mode: 0o700 }))
     const { database } = order
+    const { key } = database
     const copy = 'live' in database ? join(work, DATABASE) : database.closed
     const hashes = await orFail('unknown', () =>
-      'live' in database ? copyDatabase(database.live, copy) : checkDatabase(copy),
+      'live' in database
+        ? copyDatabase({ path: database.live, key }, copy)
+        : checkDatabase({ path: copy, key }),
     )
     const blobs = await orFail('attachments-scan-failed', () =>
-      holdBlobs(order.attachments, work, hashes),
+      holdBlobs(order.blobs, work, hashes),
     )
     await orFail('dest-unwritable', async () => {
       await rm(part, { force: true })
@@ -52,6 +62,7 @@ export async function writeImage(order: ImageOrder): Promise<void> {
         version: BACKUP_VERSION,
         appVersion: order.appVersion,
         createdAt: order.now.toISOString(),
+        ...(order.keys && { keys: order.keys }),
       })
       await rename(part, order.target)
     })
@@ -78,24 +89,32 @@ async function orFail<T>(reason: BackupFailureReason, work: () => Promise<T>): P
 
 // Gives the attachments second names in `work`. One that is missing is missing in the store too.
 export async function holdBlobs(
-  folder: string,
+  blobs: BlobFiles,
   work: string,
   hashes: readonly string[],
 ): Promise<PackedFile[]> {
   const held: PackedFile[] = []
   for (const hash of hashes) {
     const path = join(work, hash)
-    const source = join(folder, hash)
-    try {
-      await link(source, path).catch(error => {
-        if (error.code === 'ENOENT') throw error
-        // Some disks know no second names.
-        return copyFile(source, path)
-      })
+    if (await hold(blobs, hash, path)) {
       held.push({ name: `attachments/${hash}`, path, isPacked: true })
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
     }
   }
   return held
+}
+
+async function hold(blobs: BlobFiles, hash: string, path: string): Promise<boolean> {
+  const source = blobs.pathOf(hash)
+  try {
+    await link(source, path).catch(error => {
+      if (error.code === 'ENOENT') throw error
+      // Some disks know no second names.
+      return copyFile(source, path)
+    })
+    return true
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+    // It was sealed in this moment, or isn't there.
+    return blobs.pathOf(hash) !== source && hold(blobs, hash, path)
+  }
 }

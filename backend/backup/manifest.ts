@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { WrappedKeysSchema } from '../storage/key-file'
 import { type Archive, foreignFile, openArchive } from './read-archive'
 import { Refusal } from './refusal'
 
@@ -23,6 +24,8 @@ const ManifestSchema = z.object({
   version: z.literal(BACKUP_VERSION),
   appVersion: z.string(),
   createdAt: z.string(),
+  // Of an image whose store had a password: what opens it.
+  keys: WrappedKeysSchema.optional(),
   // The SHA-256 of each file, as it was when it was packed.
   files: z.record(z.string(), z.string()),
 })

@@ -1,15 +1,19 @@
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { existsSync, renameSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ImageRestoreResult } from '../../shared/channels/backup'
+import { HEAD_BYTES, sealedWith } from '../attachments/sealed.js'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import { keepAccess } from '../local-server/keep-access'
 import { ensureFirstProject } from '../projects/handlers'
 import { syncFolder } from '../settings/replace-file'
+import { opens, type WrappedKeys } from '../storage/key-file'
 import { openStore, replaceDatabase, StoreError } from '../store/open'
 import type { Store } from '../store/store'
-import { checkDatabase, unpackFiles } from './archive-work'
+import { checkDatabase, recodeDatabase, unpackFiles } from './archive-work'
 import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
+import type { Archive } from './read-archive'
 import { Refusal, refuseWhileSyncing } from './refusal'
 
 // How a whole store is replaced, so that a program that is killed at any moment leaves either
@@ -33,17 +37,30 @@ export async function restoreImage(
   const { backups, search, store } = context
   const work = join(backups.workshop, randomId(12))
   try {
-    const missing = missingBlobs(context, backup)
+    const missing = await missingBlobs(context, backup)
     const names = [DATABASE, ...missing.map(hash => `attachments/${hash}`)]
     await mkdir(work, { recursive: true, mode: 0o700 })
     await unpackFiles(backup, work, names)
     const database = join(work, DATABASE)
+    const { keys } = backup.manifest
+    if (keys) {
+      if (!opens(keys, database)) throw new Refusal('backupRestore.damaged')
+      await takeInBlobs(context, work, missing)
+      if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
+      await enterLocked(context, database, keys)
+      return { encrypted: true, counts: { projects: 0, items: 0 } }
+    }
     const counts = await prepare(database, store)
+    // Restoring does not take the password off.
+    const next = store.key ? join(work, 'encrypted.db') : database
+    if (store.key) {
+      await recodeDatabase({ path: database, key: null }, { path: next, key: store.key })
+    }
 
     await takeInBlobs(context, work, missing)
     if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
     await search.close()
-    enterDatabase(context, database)
+    enterDatabase(context, next)
     return { encrypted: false, counts }
   } finally {
     await rm(work, { recursive: true, force: true }).catch(() => {})
@@ -54,7 +71,7 @@ export async function restoreImage(
 async function prepare(path: string, present: Store): Promise<ImageRestoreResult['counts']> {
   let next: Store | undefined
   try {
-    await checkDatabase(path)
+    await checkDatabase({ path, key: null })
     next = openStore(path)
     // A trigger or view of somebody else's would run with every write.
     if (schemaOf(next) !== schemaOf(present)) throw new Error('The database has other tables')
@@ -80,7 +97,10 @@ function schemaOf(store: Store): string {
 }
 
 // The attachments that have to be unpacked. None of the others may go before the restore is done.
-export function missingBlobs({ blobs, now, store }: Context, { archive }: OpenBackup): string[] {
+export async function missingBlobs(
+  { blobs, now, store }: Context,
+  { archive }: OpenBackup,
+): Promise<string[]> {
   const hashes = archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
   store.write(() => {
     for (const hash of hashes) {
@@ -90,18 +110,31 @@ export function missingBlobs({ blobs, now, store }: Context, { archive }: OpenBa
       )
     }
   })
-  return hashes.filter(hash => !blobs.has(hash))
+  const missing: string[] = []
+  for (const hash of hashes) {
+    // The restored store can have another key than this one.
+    const keyId = blobs.isSealed(hash) && sealedWith(hash, await headOf(archive, hash))
+    if (!(keyId ? blobs.hasFor(hash, keyId) : blobs.has(hash))) missing.push(hash)
+  }
+  return missing
+}
+
+async function headOf(archive: Archive, hash: string): Promise<Buffer> {
+  let head = Buffer.alloc(0)
+  for await (const part of archive.read(`attachments/${hash}`)) {
+    head = Buffer.concat([head, part])
+    if (head.length >= HEAD_BYTES) break
+  }
+  return head
 }
 
 // Unpacked attachments, under their own names.
 export async function takeInBlobs(
-  { home }: Context,
+  { blobs }: Context,
   work: string,
   hashes: readonly string[],
 ): Promise<void> {
-  await mkdir(home.attachments, { recursive: true, mode: 0o700 })
-  for (const hash of hashes) await rename(join(work, hash), join(home.attachments, hash))
-  syncFolder(home.attachments)
+  await blobs.takeRestored(new Map(hashes.map(hash => [hash, join(work, hash)])))
 }
 
 // The step itself, for which nobody else may read the database.
@@ -117,9 +150,25 @@ export function enterDatabase(context: Context, path: string): void {
   emit('items:changed', {})
 }
 
+// The step for a database that only its own password opens. Nobody could make an image of the
+// old one later, so that comes first.
+async function enterLocked(context: Context, path: string, keys: WrappedKeys): Promise<void> {
+  const { backups, emit, home, keyring, storeLock } = context
+  await backups.keepPresentStore()
+  await storeLock.close(context, () => {
+    // Somebody else reads the old one, whose log would then belong to the new one.
+    if (existsSync(`${home.database}-wal`)) throw new StoreError('busy', home.database)
+    keyring.announce({ ...keys, isRestored: true })
+    renameSync(path, home.database)
+    syncFolder(home.root)
+    keyring.enter({ ...keys, isRestored: true }, null)
+    emit('data:restored', undefined)
+  })
+}
+
 // What the program remembers belongs to the old store.
 export function exchangeStore(context: Context, path: string, former: string): void {
-  const next = openStore(path)
+  const next = openStore(path, context.store.key)
   try {
     keepAccess(context.store, next)
   } finally {
@@ -127,6 +176,7 @@ export function exchangeStore(context: Context, path: string, former: string): v
   }
   replaceDatabase(context.store, context.home.database, path, former)
   context.summaries.forget()
+  context.settings.followStore()
   context.unlockedItems.clear()
   context.formerPlaces.clear()
   ensureFirstProject(context)

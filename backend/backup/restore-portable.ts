@@ -38,7 +38,7 @@ export async function restorePortable(
   try {
     await mkdir(work, { recursive: true, mode: 0o700 })
     // Pictures that were destroyed on purpose stay so.
-    const missing = missingBlobs(context, backup).filter(
+    const missing = (await missingBlobs(context, backup)).filter(
       hash =>
         backup.manifest.files[`attachments/${hash}`] === hash &&
         !store.get('SELECT 1 FROM destroyed_blobs WHERE hash = ?', hash),
@@ -155,8 +155,8 @@ async function writeIntoStore<T>(
     if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
     const before = changesOf(store)
     await rm(path, { force: true })
-    await copyDatabase(home.database, path)
-    const next = openStore(path)
+    await copyDatabase({ path: home.database, key: store.key }, path)
+    const next = openStore(path, store.key)
     let written: T
     try {
       written = await inSlices(next, write({ ...context, store: next }))
@@ -189,6 +189,7 @@ async function inSlices<T>(store: Store, work: Generator<void, T>): Promise<T> {
   }
 }
 
-function changesOf(store: Store): number {
+// Grows with each row that was written.
+export function changesOf(store: Store): number {
   return store.get<{ changes: number }>('SELECT total_changes() AS changes')?.changes ?? 0
 }

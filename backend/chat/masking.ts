@@ -50,6 +50,10 @@ export class Masking {
     }
   }
 
+  forget(): void {
+    this.known = null
+  }
+
   private read(): string {
     return JSON.stringify([...hiddenSources(this.context.store)])
   }

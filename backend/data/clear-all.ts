@@ -18,7 +18,7 @@ export async function clearAll(context: Context): Promise<string | null> {
   try {
     await mkdir(work, { recursive: true, mode: 0o700 })
     const path = join(work, 'next.db')
-    const next = openStore(path)
+    const next = openStore(path, store.key)
     try {
       next.write(() => copyKept(store, next))
     } finally {

@@ -19,6 +19,10 @@ export class MenuTokens {
     return { token, expiresAt }
   }
 
+  forget(): void {
+    this.menus.clear()
+  }
+
   take(token: string): { word: string } | null {
     const menu = this.menus.get(token)
     this.menus.delete(token)

@@ -27,7 +27,15 @@ interface Session {
   encoding: Promise<Encoding>
   // The newest scan, and what it found.
   scanning: AbortController | null
-  found: { runId: string; query: ExtractQuery; findings: Findings } | null
+  found: Found | null
+}
+
+interface Found {
+  runId: string
+  query: ExtractQuery
+  findings: Findings
+  // Of a stored copy.
+  hash: string | null
 }
 
 // Each loaded page has one file at a time that it looks into.
@@ -35,11 +43,11 @@ export class Extractions {
   private readonly sessions = new Map<string, Session>()
 
   async open(context: Context, pageId: string, fileId: string): Promise<{ sessionId: string }> {
-    const { file, handle } = await openSource(context, fileId)
+    const { content, file } = await openSource(context, fileId)
     this.end(pageId)
     const id = randomId(16)
     const profiling = new AbortController()
-    const profile = scanFile(handle, { kind: 'profile' }, profiling.signal, progress => {
+    const profile = scanFile(content, { kind: 'profile' }, profiling.signal, progress => {
       const { scannedBytes, totalBytes } = progress
       context.emit('extract:profile-progress', { sessionId: id, scannedBytes, totalBytes })
     })
@@ -89,13 +97,13 @@ export class Extractions {
     const runId = randomId(12)
     try {
       const job = toJob(context, query, await session.encoding)
-      const { handle } = await openSource(context, fileId)
-      const findings = await scanFile(handle, job, scanning.signal, progress => {
+      const { content, file } = await openSource(context, fileId)
+      const findings = await scanFile(content, job, scanning.signal, progress => {
         const { matches = 0, written = 0, scannedBytes, totalBytes } = progress
         const counts = { scannedBytes, totalBytes, matches, written }
         context.emit('extract:run-progress', { sessionId, runId, ...counts })
       })
-      session.found = { runId, query, findings }
+      session.found = { runId, query, findings, hash: file.hash }
       return { runId, stats: findings.stats, preview: findings.preview }
     } catch (error) {
       if (scanning.signal.aborted) return failure(context, 'cancelled', 'extract.stopped')
@@ -127,7 +135,7 @@ export class Extractions {
       return failure(context, 'stale-session', 'extract.stale')
     }
     const { findings, query } = found
-    const state = await this.stateOf(context, session.fileId, findings)
+    const state = await this.stateOf(context, session.fileId, found)
     // The page may have been made meanwhile, or another search begun.
     if (this.find(pageId, sessionId)?.found !== found) {
       return failure(context, 'stale-session', 'extract.stale')
@@ -167,10 +175,16 @@ export class Extractions {
     return session?.id === sessionId ? session : undefined
   }
 
-  private async stateOf(context: Context, fileId: string, { source }: Findings) {
+  private async stateOf(context: Context, fileId: string, { findings, hash }: Found) {
     try {
-      const { handle } = await openSource(context, fileId)
-      return await compareWithScan(handle, source).finally(() => handle.close())
+      const { content, file } = await openSource(context, fileId)
+      try {
+        // A copy is what it is, whatever the store does with its file.
+        if (file.hash) return file.hash === hash ? 'same' : 'changed'
+        return await compareWithScan(content.file, findings.source)
+      } finally {
+        await content.close()
+      }
     } catch {
       return 'changed'
     }

@@ -1,6 +1,6 @@
-import type { FileHandle } from 'node:fs/promises'
 import { Worker } from 'node:worker_threads'
 import type { ExtractFragment, ExtractProfile, ExtractStats } from '../../shared/channels/extract'
+import type { BlobContent } from '../attachments/blob-content'
 
 export type Encoding = 'utf-8' | 'windows-1251' | 'utf-16le' | 'utf-16be'
 
@@ -55,19 +55,19 @@ type Message =
 // Reads the file in a thread of its own, and closes it. A scan that is stopped rejects at once
 // with the signal's reason.
 export function scanFile(
-  handle: FileHandle,
+  content: BlobContent,
   job: ProfileJob,
   signal: AbortSignal,
   onProgress: (progress: ScanProgress) => void,
 ): Promise<Profile>
 export function scanFile(
-  handle: FileHandle,
+  content: BlobContent,
   job: ScanJob,
   signal: AbortSignal,
   onProgress: (progress: ScanProgress) => void,
 ): Promise<Findings>
 export function scanFile(
-  handle: FileHandle,
+  content: BlobContent,
   job: ProfileJob | ScanJob,
   signal: AbortSignal,
   onProgress: (progress: ScanProgress) => void,
@@ -75,7 +75,7 @@ export function scanFile(
   return new Promise((resolve, reject) => {
     // Beside this file, and beside the built program.
     const worker = new Worker(new URL('./scan-worker.js', import.meta.url), {
-      workerData: { fd: handle.fd, job },
+      workerData: { ...content.forWorker, job },
     })
     worker.unref()
     const stop = () => {
@@ -99,7 +99,7 @@ export function scanFile(
     worker.once('exit', () => {
       signal.removeEventListener('abort', stop)
       if (!isDone) reject(new Error('The worker ended without a result'))
-      void handle.close()
+      void content.close()
     })
   })
 }

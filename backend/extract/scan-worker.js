@@ -1,5 +1,6 @@
 import { fstatSync, readSync } from 'node:fs'
 import { parentPort, workerData } from 'node:worker_threads'
+import { DamagedContent, readRange } from '../attachments/sealed.js'
 import { Findings } from './findings.js'
 import { byteOrderMark, Counter, EncodingGuess, enoughRecords, recordTokens } from './profile.js'
 import { HeadScan, RecordScan, RecordTooLong, WindowScan } from './scans.js'
@@ -15,8 +16,9 @@ const OVERLAP_BYTES = 16 * 1024
 // Its end is looked at again before the findings become a page.
 const TAIL_BYTES = 4096
 
-const { fd, job } = workerData
+const { fd, job, sealed } = workerData
 const before = fstatSync(fd)
+const size = sealed?.size ?? before.size
 
 // A file that grows is read to where it ended when the reading began, one that shrinks to its
 // new end. `take` gets each piece, and answers from which place on it needs it again: the next
@@ -36,7 +38,7 @@ function readPieces(limit, take, counts = () => ({})) {
     if (buffer.length < kept + wanted) {
       buffer = Buffer.concat([buffer.subarray(0, kept)], 2 * kept + wanted)
     }
-    const length = wanted && readSync(fd, buffer, kept, wanted, scannedBytes)
+    const length = wanted && readInto(buffer, kept, wanted, scannedBytes)
     scannedBytes += length
     isLast = length === 0 || scannedBytes === limit
     const end = kept + length
@@ -49,11 +51,16 @@ function readPieces(limit, take, counts = () => ({})) {
   return scannedBytes
 }
 
+function readInto(buffer, at, length, position) {
+  if (!sealed) return readSync(fd, buffer, at, length, position)
+  return readRange(fd, sealed, position, position + length).copy(buffer, at)
+}
+
 function profile() {
   let guess = null
   let counters = []
   let base = 0
-  const sampledBytes = readPieces(Math.min(before.size, PROFILED_BYTES), (bytes, _, fresh) => {
+  const sampledBytes = readPieces(Math.min(size, PROFILED_BYTES), (bytes, _, fresh) => {
     const isFirst = guess === null
     guess ??= new EncodingGuess(byteOrderMark(bytes).encoding)
     guess.push(fresh)
@@ -69,7 +76,7 @@ function profile() {
   })
   const [lines, ...records] = counters
   return {
-    totalBytes: before.size,
+    totalBytes: size,
     sampledBytes,
     encoding: guess.encoding,
     singleLine: lines.count === 0,
@@ -80,7 +87,6 @@ function profile() {
 
 function scan() {
   const findings = new Findings(job)
-  const { size } = before
   const isHead = job.query === '' && job.mode === 'windows'
   const limit = isHead ? Math.min(size, job.pageBytes + TAIL_BYTES) : size
   const Scan = isHead ? HeadScan : job.mode === 'records' ? RecordScan : WindowScan
@@ -108,7 +114,7 @@ function scan() {
       written,
       truncated: truncated || limit < size,
       replacedChars,
-      fileChangedDuringScan: after.size !== size || after.mtimeMs !== before.mtimeMs,
+      fileChangedDuringScan: after.size !== before.size || after.mtimeMs !== before.mtimeMs,
       ...(job.mode === 'records' && { totalRecords, firstMatchedRecordBytes }),
     },
     preview,
@@ -122,7 +128,8 @@ try {
   parentPort.postMessage({ kind: 'done', result })
 } catch (error) {
   // The disk, or the server that the file lies on, doesn't give it any more.
-  const reason = error instanceof RecordTooLong ? 'record-too-long' : error.syscall && 'unreadable'
-  if (!reason) throw error
+  const isUnreadable = error.syscall || error instanceof DamagedContent
+  if (!isUnreadable && !(error instanceof RecordTooLong)) throw error
+  const reason = isUnreadable ? 'unreadable' : 'record-too-long'
   parentPort.postMessage({ kind: 'failed', reason })
 }

@@ -1,5 +1,6 @@
-import { type FileHandle, open, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code/languages'
+import { type BlobContent, openContent } from '../attachments/blob-content'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { type FileRow, requireFile } from '../files/records'
@@ -9,24 +10,24 @@ import type { ItemRow } from '../items/rows'
 export async function openSource(
   context: Context,
   fileId: string,
-): Promise<{ file: FileRow; handle: FileHandle }> {
+): Promise<{ file: FileRow; content: BlobContent }> {
   const file = requireFile(context, fileId)
   if (!TEXT_FILE_EXTENSIONS.has(fileExtensionOf(file.name))) {
     throw new UserError(`«${file.name}» — не текстовый файл, искать в нём нельзя`)
   }
-  const handle = file.kind === 'copy' ? await openCopy(context, file) : await openLink(file)
-  if (!handle) throw new UserError(`Файл не найден: ${file.name}`)
-  return { file, handle }
+  const content = file.kind === 'copy' ? await openCopy(context, file) : await openLink(file)
+  if (!content) throw new UserError(`Файл не найден: ${file.name}`)
+  return { file, content }
 }
 
-function openCopy({ blobs }: Context, { hash }: FileRow): Promise<FileHandle | null> {
+function openCopy({ blobs }: Context, { hash }: FileRow): Promise<BlobContent | null> {
   return hash ? blobs.open(hash) : Promise.resolve(null)
 }
 
-async function openLink({ path }: FileRow): Promise<FileHandle | null> {
+async function openLink({ path }: FileRow): Promise<BlobContent | null> {
   try {
     // Opening a pipe would wait for somebody to write into it.
-    return path && (await stat(path)).isFile() ? await open(path) : null
+    return path && (await stat(path)).isFile() ? await openContent(path) : null
   } catch {
     return null
   }

@@ -12,6 +12,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { AttachedFile } from '../../shared/channels/files'
 import { BlobFiles } from '../attachments/blob-files'
 import { collectBlobs } from '../attachments/collect'
+import { unprotected } from '../protection'
 import { startTestBackend, type TestBackend } from '../testing'
 import { collectFiles } from './collect'
 
@@ -64,7 +65,7 @@ const write = (id: string, body: string) => app.invoke('items:update', { id, bod
 const isStored = ({ hash = '' }: AttachedFile) => existsSync(join(app.home.attachments, hash))
 
 async function collectAfter(days: number): Promise<void> {
-  const blobs = new BlobFiles(app.home.attachments)
+  const blobs = new BlobFiles(app.home.attachments, unprotected)
   await collectFiles(app)
   await collectBlobs({ store: app.store, blobs, now: () => app.clock.now })
   app.clock.pass(days * DAY)

@@ -47,7 +47,7 @@ export function requireCopy(context: Context, fileId: string): FileRow {
 export async function contentOfCopy({ blobs }: Context, file: FileRow): Promise<Readable> {
   const blob = file.hash && (await blobs.open(file.hash))
   if (!blob) throw new UserError(`Файл не найден: ${file.name}`)
-  return blob.createReadStream()
+  return blob.stream()
 }
 
 async function livePath({ name, path }: FileRow): Promise<string> {

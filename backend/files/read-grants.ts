@@ -29,6 +29,10 @@ export class ReadGrants {
     return grant && grant.endsAt >= this.now().getTime() ? grant.path : null
   }
 
+  forget(): void {
+    this.grants.clear()
+  }
+
   revoke(tokens: readonly string[]): void {
     for (const token of tokens) this.grants.delete(token)
   }

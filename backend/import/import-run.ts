@@ -19,7 +19,7 @@ import { hasProject, requireProject, touchProject } from '../projects/store'
 import { type KnownSource, knownEntries, rememberEntry } from './memory'
 import { readSource } from './reading'
 import { writeInSlices } from './slices'
-import type { Contents, FoundEntry, ReadEntry, ReadItem, Source } from './source'
+import type { ChosenSource, Contents, FoundEntry, ReadEntry, ReadItem } from './source'
 
 const PROGRESS_MS = 250
 const MAX_WARNINGS = 500
@@ -48,7 +48,7 @@ export class ImportRun {
 
   constructor(
     private readonly context: Context,
-    private readonly source: Source,
+    private readonly source: ChosenSource,
     private readonly projectId: string,
     contents: Contents,
     // None: a single page, which may come again and again.
@@ -119,20 +119,22 @@ export class ImportRun {
   }
 
   private async readAll(): Promise<void> {
-    const { context, itemIds, projectId, source, wanted } = this
+    const { context, itemIds, projectId, wanted } = this
+    const { incoming } = context.blobs
+    const source = { ...this.source, incoming }
     const job = { projectId, itemIds, wanted }
     for await (const { entries = [] } of readSource(context, { source, job }, this.stop.signal)) {
-      if (!this.isCancelled) await this.write(entries)
+      if (!this.isCancelled) await this.write(entries, incoming.key)
       if (this.isCancelled) return
     }
   }
 
-  private async write(entries: readonly ReadEntry[]): Promise<void> {
+  private async write(entries: readonly ReadEntry[], key: Uint8Array | null): Promise<void> {
     const { context, report } = this
     const { blobs, log, now, store } = context
     const parts = new Map(entries.flatMap(entry => ('parts' in entry ? [...entry.parts] : [])))
     if (parts.size > 0) {
-      await blobs.take(parts, () =>
+      await blobs.take(parts, key, () =>
         store.writeBehind(() => {
           for (const hash of parts.keys()) enterBlob(store, hash, now())
         }),

@@ -18,21 +18,21 @@ import { ImportRun } from './import-run'
 import { findSource, knownEntries, rememberSource } from './memory'
 import { readSource } from './reading'
 import { ImportRefusal } from './refusal'
-import type { Contents, Source, SourceKind } from './source'
+import type { ChosenSource, Contents, SourceKind } from './source'
 import { treeOf } from './tree'
-import type { ImportAnswer, ImportWork } from './work'
+import type { ImportAnswer } from './work'
 
 const MAIL_OFFER_MS = 10 * 60 * 1000
 
 interface Scanned {
-  source: Source
+  source: ChosenSource
   contents: Contents
 }
 
 // The imports of this run of the program. Pages know what they chose and saw by tokens.
 export class Imports {
   private readonly scans = new Map<string, Scanned>()
-  private readonly mails = new Map<string, { source: Source; endsAt: number }>()
+  private readonly mails = new Map<string, { source: ChosenSource; endsAt: number }>()
   private running: ImportRun | null = null
   private ended = Promise.resolve()
 
@@ -96,12 +96,14 @@ export class Imports {
 
   // The store is about to close: what was brought in stays.
   async close(): Promise<void> {
+    this.scans.clear()
+    this.mails.clear()
     this.cancel()
     await this.ended
   }
 
   async previewMail(context: Context, token: string) {
-    const source: Source = { ...sourceOf(context, token), kind: 'eml' }
+    const source: ChosenSource = { ...sourceOf(context, token), kind: 'eml' }
     const { mail } = await answerOf(context, { source, isPreview: true })
     if (!mail) throw new Error('The e-mail was not read')
     const time = context.now().getTime()
@@ -126,13 +128,13 @@ export class Imports {
   }
 }
 
-function sourceOf(context: Context, token: string): Source {
+function sourceOf(context: Context, token: string): ChosenSource {
   const path = context.readGrants.take(token)
   const locale = localeOf(context)
   const found = path && statSync(path, { throwIfNoEntry: false })
   if (!found) throw new UserError(t(locale, 'import.sourceGone'))
   const kind = found.isDirectory() ? 'folder' : kinds[extname(path).toLowerCase()]
-  return { kind: kind ?? 'enex', path, locale, incoming: context.blobs.incoming }
+  return { kind: kind ?? 'enex', path, locale }
 }
 
 const kinds: Partial<Record<string, SourceKind>> = { '.zip': 'notion', '.eml': 'eml' }
@@ -141,7 +143,12 @@ function localeOf({ settings }: Context): Locale {
   return settings.get().uiLocale === 'en' ? 'en' : 'ru'
 }
 
-async function answerOf(context: Context, work: ImportWork): Promise<ImportAnswer> {
+async function answerOf(
+  context: Context,
+  { source, isPreview = false }: { source: ChosenSource; isPreview?: boolean },
+): Promise<ImportAnswer> {
+  const { incoming } = context.blobs
+  const work = { source: { ...source, incoming }, isPreview }
   await context.blobs.makeFolder()
   return forUser(context, async () => {
     for await (const answer of readSource(context, work)) return answer

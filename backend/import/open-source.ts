@@ -14,7 +14,7 @@ export function openSource(source: Source): SourceReader {
     case 'notion':
       return new FilesReader(
         source,
-        () => archiveTree(path, locale, incoming),
+        () => archiveTree(path, locale, incoming.folder),
         notionNaming(locale),
       )
     case 'enex':

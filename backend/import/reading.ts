@@ -12,7 +12,7 @@ export async function* readSource(
   signal?: AbortSignal,
 ): AsyncGenerator<ImportAnswer> {
   // Tests have no built worker.
-  if (!store.path) {
+  if (!store.file) {
     const { answerWork } = await import('./work')
     yield* answerWork(work)
     return

@@ -1,5 +1,6 @@
 import type { ItemType } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
+import type { Incoming } from '../attachments/blob-files'
 
 // What importers read out of a source, and hand over to whoever writes it into the store. They
 // run beside the main thread and know no store.
@@ -13,12 +14,15 @@ export function byName(a: { name: string }, b: { name: string }): number {
 
 export type SourceKind = 'folder' | 'enex' | 'notion' | 'eml'
 
-export interface Source {
+export interface ChosenSource {
   kind: SourceKind
   path: string
   locale: Locale
+}
+
+export interface Source extends ChosenSource {
   // Takes the contents of pictures and files.
-  incoming: string
+  incoming: Incoming
 }
 
 export interface FoundFolder {

@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import { attachmentMimeOf } from '../../shared/attachments/names'
 import { RASTER_MIME, sniffRasterFormat } from '../../shared/attachments/raster'
 import { LARGE_FILE_COPY_CEILING_BYTES } from '../../shared/limits'
+import type { Incoming } from '../attachments/blob-files'
+import { HEAD_BYTES, Sealer } from '../attachments/sealed.js'
 import { randomId } from '../ids'
 import type { ReadFile } from './source'
 
@@ -16,7 +18,7 @@ export interface StoredContent {
   pictureMime: string | null
 }
 
-const HEAD_BYTES = 64
+const SNIFFED_BYTES = 64
 
 // The contents of pictures and files that importers find. Each is written whole into the incoming
 // folder of the attachments, once a run; `takeParts` hands over what is new there.
@@ -24,8 +26,8 @@ export class ContentStore {
   private readonly known = new Set<string>()
   private parts = new Map<string, string>()
 
-  constructor(private readonly incoming: string) {
-    mkdirSync(incoming, { recursive: true, mode: 0o700 })
+  constructor(private readonly incoming: Incoming) {
+    mkdirSync(incoming.folder, { recursive: true, mode: 0o700 })
   }
 
   begin(): ContentSink {
@@ -63,30 +65,40 @@ export class ContentSink {
   private readonly file: number
   private readonly hash = createHash('sha256')
   private readonly md5 = createHash('md5')
+  private readonly sealer: Sealer | null
   private head = new Uint8Array()
   private size = 0
 
   constructor(
-    folder: string,
+    { folder, key }: Incoming,
     private readonly keep: (hash: string, path: string) => boolean,
   ) {
     this.path = join(folder, randomId(16))
     this.file = openSync(this.path, 'wx', 0o600)
+    this.sealer = key && new Sealer(key)
+    if (this.sealer) this.write(Buffer.alloc(HEAD_BYTES))
   }
 
   push(bytes: Uint8Array): void {
     this.size += bytes.length
     if (this.size > LARGE_FILE_COPY_CEILING_BYTES) throw new ContentTooLarge()
-    if (this.head.length < HEAD_BYTES) this.head = Buffer.concat([this.head, bytes.slice(0, 64)])
+    if (this.head.length < SNIFFED_BYTES) {
+      this.head = Buffer.concat([this.head, bytes.slice(0, SNIFFED_BYTES)])
+    }
     this.hash.update(bytes)
     this.md5.update(bytes)
-    for (let at = 0; at < bytes.length; ) at += writeSync(this.file, bytes, at)
+    this.write(this.sealer ? this.sealer.push(bytes) : bytes)
   }
 
   end(): StoredContent {
+    const hash = this.hash.digest('hex')
+    if (this.sealer) {
+      const { head, rest } = this.sealer.end(hash)
+      this.write(rest)
+      writeSync(this.file, head, 0, HEAD_BYTES, 0)
+    }
     fsyncSync(this.file)
     closeSync(this.file)
-    const hash = this.hash.digest('hex')
     if (!this.keep(hash, this.path)) rmSync(this.path, { force: true })
     const format = sniffRasterFormat(this.head)
     const pictureMime = format && RASTER_MIME[format]
@@ -96,6 +108,10 @@ export class ContentSink {
   discard(): void {
     closeSync(this.file)
     rmSync(this.path, { force: true })
+  }
+
+  private write(bytes: Uint8Array): void {
+    for (let at = 0; at < bytes.length; ) at += writeSync(this.file, bytes, at)
   }
 }
 

@@ -1,6 +1,7 @@
 import type { Item } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'
+import { refusal } from '../storage/refusal'
 import { readItem, requireItem } from './rows'
 import { changeItem } from './write'
 
@@ -25,7 +26,9 @@ export async function unlockItem(
   { id, password, permanent }: { id: string; password: string; permanent: boolean },
 ): Promise<Item> {
   requireItem(context.store, id)
-  if (!(await context.protection.checkPassword(password))) throw new UserError('Неверный пароль')
+  if (!(await context.protection.checkPassword(password))) {
+    throw refusal(context, 'storage.wrongPassword')
+  }
   const item = requireItem(context.store, id)
   if (permanent) {
     changeItem(context, id, { locked: false })

@@ -66,6 +66,7 @@ export class Summaries {
 
   // After the database was exchanged for another.
   forget(): void {
+    this.items = []
     this.isFilled = false
   }
 

@@ -17,6 +17,10 @@ export class AssistantMemory {
   // What was answered for a batch, by its proposals: the page may not have heard it.
   readonly appliedBatches = new Map<string, { appliedCount: number; undoToken: string }>()
 
+  get isAnswering(): boolean {
+    return this.turns.size > 0
+  }
+
   async run<T>(
     { pageId, requestId }: Omit<Turn, 'abort'>,
     work: (signal: AbortSignal) => Promise<T>,

@@ -16,7 +16,7 @@ export class OutsideDocuments {
 
   convert({ store }: Pick<Context, 'store'>, work: DocumentWork): Promise<string> {
     const next = this.last.then(async () => {
-      if (store.path) return this.inWorker(work)
+      if (store.file) return this.inWorker(work)
       // Tests have no built worker.
       const { convertDocument } = await import('../items/document-work')
       return convertDocument(work)
@@ -33,15 +33,16 @@ export class OutsideDocuments {
       const answer = once(this.worker, 'message', { signal: AbortSignal.timeout(MAX_MS) })
       this.worker.postMessage(work)
       const [result] = await answer
-      this.end = setTimeout(() => this.endWorker(), IDLE_MS).unref()
+      this.end = setTimeout(() => this.close(), IDLE_MS).unref()
       return result
     } catch (error) {
-      this.endWorker()
+      this.close()
       throw error
     }
   }
 
-  private endWorker(): void {
+  // Its worker holds the pages that it had last.
+  close(): void {
     void this.worker?.terminate()
     this.worker = null
   }

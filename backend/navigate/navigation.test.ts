@@ -11,6 +11,7 @@ beforeEach(() => {
     host: { window: { show: async () => {} } },
     settings: { onDevice: () => ({ uiLocale: 'ru' }) },
     log: { error: () => {} },
+    store: { isLocked: false },
   } as unknown as ConstructorParameters<typeof Navigation>[0]
   navigation = new Navigation(
     context,

@@ -18,9 +18,10 @@ export type ResolveItemRef = (
 export class Navigation {
   private readonly listeningPages = new Set<string>()
   private wish: Wish | null = null
+  private address: string | null = null
 
   constructor(
-    private readonly context: Pick<Context, 'emit' | 'host' | 'log' | 'settings'>,
+    private readonly context: Pick<Context, 'emit' | 'host' | 'log' | 'settings' | 'store'>,
     private readonly resolveItemRef: ResolveItemRef,
     private readonly hasProject: (id: string) => boolean,
   ) {}
@@ -31,13 +32,20 @@ export class Navigation {
     this.send()
   }
 
-  // A `zelkora://` address of an item or a project.
+  // A `zelkora://` address of an item or a project. Behind a locked store it can't be found yet.
   async openAddress(address: string): Promise<void> {
+    this.address = this.context.store.isLocked ? address : null
+    if (this.address) return this.bringForward()
     const wish = this.wishFor(address)
     if (wish) return this.show(wish)
     await this.bringForward()
     const { emit, settings } = this.context
     emit('app:toast', { level: 'warn', message: notFoundTexts[settings.onDevice().uiLocale] })
+  }
+
+  async storeOpened(): Promise<void> {
+    if (this.address) await this.openAddress(this.address)
+    this.send()
   }
 
   pageListens(pageId: string): void {
@@ -76,7 +84,7 @@ export class Navigation {
   }
 
   private send(): void {
-    if (!this.wish || this.listeningPages.size === 0) return
+    if (!this.wish || this.listeningPages.size === 0 || this.context.store.isLocked) return
     const { event, payload } = this.wish
     this.wish = null
     this.context.emit(event, payload)

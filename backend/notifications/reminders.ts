@@ -25,11 +25,11 @@ interface Reminder extends Scheduled, Pick<ItemRow, 'title' | 'type' | 'project_
 // once: a reminder that was taken over comes back only when the user puts it off.
 export class Reminders {
   // Up to here, exclusive; null while reminders are switched off.
-  private examined: Date | null
+  private examined: Date | null = null
   // The user heard of reminders up to here, by an event or a notice.
-  private toldUntil: string
+  private toldUntil = ''
   private timer: NodeJS.Timeout | undefined
-  private isClosed = false
+  private isClosed = true
   private readonly tickets = new Map<string, { reminders: Reminder[]; endsAt: number }>()
 
   constructor(
@@ -37,8 +37,12 @@ export class Reminders {
       Context,
       'store' | 'settings' | 'now' | 'emit' | 'host' | 'log' | 'navigation'
     >,
-  ) {
-    const { store, now } = context
+  ) {}
+
+  // The store can be read. What fell due meanwhile is found now.
+  begin(): void {
+    const { store, now } = this.context
+    this.isClosed = false
     const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', EXAMINED)
     this.examined = row ? new Date(row.value) : null
     // Pages ask by themselves when they start.
@@ -47,6 +51,7 @@ export class Reminders {
   }
 
   claim(): ClaimedReminders {
+    if (this.isClosed) return { count: 0 }
     this.examine()
     const reminders = this.waiting()
     const { store, now } = this.context
@@ -97,6 +102,7 @@ export class Reminders {
   // The switch or the lead time was another one before. What begins so soon that its new moment
   // has passed already is reminded of when it begins.
   followSettings(before: AppSettings['notifications']): void {
+    if (this.isClosed) return
     const { settings, now } = this.context
     const { enabled, leadMinutes } = settings.onDevice().notifications
     const examined = before.enabled ? this.examined : null
@@ -108,7 +114,9 @@ export class Reminders {
   }
 
   close(): void {
+    if (this.isClosed) return
     this.isClosed = true
+    this.tickets.clear()
     clearTimeout(this.timer)
     try {
       if (this.examined) this.storeExamined(this.examined)

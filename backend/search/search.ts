@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import type { Context } from '../context'
+import type { DatabaseFile } from '../store/connect'
 import { answerSearch, type SearchAnswers, type SearchRequest } from './requests'
 
 interface Reader {
@@ -19,7 +20,8 @@ export class Search {
   ): Promise<SearchAnswers[Kind]> {
     const { store } = this.context
     // Nobody else can read a store in memory.
-    const answer = store.path ? await this.send(store.path, request) : answerSearch(store, request)
+    const { file } = store
+    const answer = file ? await this.send(file, request) : answerSearch(store, request)
     // Kind and answer belong together.
     return answer as SearchAnswers[Kind]
   }
@@ -38,8 +40,8 @@ export class Search {
     }
   }
 
-  private send(path: string, request: SearchRequest): Promise<unknown> {
-    this.reader ??= this.start(path)
+  private send(file: DatabaseFile, request: SearchRequest): Promise<unknown> {
+    this.reader ??= this.start(file)
     const { waiting, worker } = this.reader
     return new Promise((resolve, reject) => {
       const id = ++this.lastId
@@ -48,10 +50,10 @@ export class Search {
     })
   }
 
-  private start(path: string): Reader {
+  private start(file: DatabaseFile): Reader {
     // Beside the built program.
     const worker = new Worker(new URL('./search-worker.js', import.meta.url), {
-      workerData: { path },
+      workerData: file,
     })
     worker.unref()
     const reader: Reader = { worker, waiting: new Map() }

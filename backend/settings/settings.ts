@@ -7,11 +7,13 @@ import {
   KanbanSelectedListSchema,
   KanbanSpaceKeySchema,
 } from '../../shared/projects/spaces'
-import { type AppSettings, AppSettingsSchema } from '../../shared/settings/record'
+import { type AppSettings, AppSettingsSchema, type LlmSettings } from '../../shared/settings/record'
 import type { Log } from '../context'
+import { UserError } from '../errors'
 import type { Home } from '../home'
-import type { Store } from '../store/store'
+import { STORE_LOCKED, type Store } from '../store/store'
 import { parseLeniently } from './lenient'
+import { hasModelKeys, readModelKeys, storeModelKeys, withoutModelKeys } from './model-keys'
 import { replaceFile } from './replace-file'
 
 // These refer to ids in the store and travel with it. Everything else lies in a
@@ -65,8 +67,10 @@ export class Settings {
     this.all = device
   }
 
-  // The whole record with every default filled in. It is shared: never change it.
+  // The whole record with every default filled in, as far as it can be read. It is shared: never
+  // change it.
   get(): AppSettings {
+    if (this.store.isLocked) return this.device
     // The texts are compared each time: a transaction that was rolled back or
     // another device may have changed them.
     const rows = this.store.all<{ key: StoreKey; value: string }>(
@@ -80,6 +84,23 @@ export class Settings {
       this.all = { ...this.device, ...this.storeSettings }
     }
     return this.all
+  }
+
+  // The store was locked.
+  forgetStore(): void {
+    this.storeTexts = ''
+    this.storeSettings = {}
+    this.device = { ...this.device, llm: withoutModelKeys(this.device.llm) }
+    this.all = this.device
+  }
+
+  // The store was opened or exchanged, or its password came or went.
+  followStore(): void {
+    const { llm } = this.device
+    const known = readModelKeys(this.store)
+    const isInPlace = this.store.key ? !hasModelKeys(llm) : !hasModelKeys(known)
+    if (isInPlace && !hasModelKeys(known)) return
+    this.saveDevice([['llm', { ...known, ...llm }]])
   }
 
   // What can be read at any time, also while the store can't.
@@ -116,11 +137,25 @@ export class Settings {
     })
   }
 
+  // Answers whether they are out of the file.
+  private placeModelKeys(llm: LlmSettings): boolean {
+    const { store } = this
+    if (store.isLocked) {
+      if (hasModelKeys(llm)) throw new UserError(STORE_LOCKED)
+      return true
+    }
+    const { apiKey, keys } = llm
+    storeModelKeys(store, store.key ? { apiKey, keys } : {})
+    return store.key !== null
+  }
+
   private saveDevice(changes: [string, unknown][]): void {
     const next: DeviceSettings = { ...this.device, ...Object.fromEntries(changes) }
     if (this.isFileDamaged) keepCopy(this.path)
-    // The assistant's key stands in it, hence for its owner only.
-    replaceFile(this.path, `${JSON.stringify(next, null, 2)}\n`)
+    const isEncrypted = this.placeModelKeys(next.llm)
+    const inFile = isEncrypted ? { ...next, llm: withoutModelKeys(next.llm) } : next
+    // It can hold the assistant's key, hence for its owner only.
+    replaceFile(this.path, `${JSON.stringify(inFile, null, 2)}\n`)
     this.isFileDamaged = false
     this.device = next
     this.all = { ...next, ...this.storeSettings }

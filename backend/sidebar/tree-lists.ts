@@ -40,6 +40,10 @@ export class TreeLists {
     }
     return Object.fromEntries([...this.lists].map(([id, { rows }]) => [id, rows]))
   }
+
+  forget(): void {
+    this.lists.clear()
+  }
 }
 
 function treeRows(items: readonly ListedItem[], project: Project): TodayItem[] {

@@ -1,24 +1,54 @@
-import type { storageChannels } from '../../shared/channels/storage'
-import type { HandlersOf } from '../context'
-import { UserError } from '../errors'
-
-const notYet = () => {
-  throw new UserError('Защита хранилища ещё не готова')
-}
+import type { StorageStatus, storageChannels } from '../../shared/channels/storage'
+import type { Context, HandlersOf } from '../context'
+import { protectStore, requireLongEnough, unprotectStore } from './encrypting'
+import { refusal } from './refusal'
 
 export const storageHandlers: HandlersOf<typeof storageChannels> = {
-  // The program ends when it can't open its store, so whoever asks finds it open.
-  'storage:status': (_payload, { protection }) => ({
-    protection: protection.isProtected() ? 'protected' : 'unprotected',
-    locked: false,
-    hasRecovery: false,
-    safeStorageAvailable: false,
-  }),
-  'storage:protect': notYet,
-  'storage:change-password': notYet,
-  'storage:setup-recovery': notYet,
-  'storage:unprotect': notYet,
-  'storage:lock': notYet,
-  'storage:unlock': notYet,
-  'storage:unlock-recovery': notYet,
+  'storage:status': (_payload, context) => readStatus(context),
+  'storage:protect': (payload, context) => protectStore(context, payload),
+  'storage:unprotect': ({ password }, context) => unprotectStore(context, password),
+
+  'storage:change-password': async ({ current, next }, context) => {
+    requireLongEnough(context, next)
+    const isChanged = await context.keyring.changePassword(current, next)
+    if (!isChanged) throw refusal(context, 'storage.wrongPassword')
+  },
+
+  'storage:setup-recovery': async (_payload, context) => {
+    const { keyring, settings } = context
+    if (!keyring.isProtected()) throw refusal(context, 'storage.notProtected')
+    return { phrase: await keyring.changePhrase(settings.onDevice().uiLocale) }
+  },
+
+  'storage:lock': (_payload, context) => context.storeLock.lock(context),
+
+  'storage:input': (_payload, { storeLock }) => storeLock.work.heardInput(),
+
+  'storage:unlock': ({ password }, context) =>
+    context.storeLock.unlock(
+      context,
+      () => context.keyring.openByPassword(password),
+      'storage.wrongPassword',
+    ),
+
+  'storage:unlock-recovery': async ({ phrase, newPassword }, context) => {
+    requireLongEnough(context, newPassword)
+    await context.storeLock.unlock(
+      context,
+      () => context.keyring.openByPhrase(phrase, newPassword),
+      'storage.wrongPhrase',
+    )
+  },
+}
+
+function readStatus({ attachmentEncryption, keyring, store }: Context): StorageStatus {
+  const attachments = attachmentEncryption.outcome
+  return {
+    // The program ends when it can't read its store, so whoever asks finds out.
+    protection: keyring.isProtected() ? 'protected' : 'unprotected',
+    locked: store.isLocked,
+    hasRecovery: keyring.hasPhrase,
+    safeStorageAvailable: keyring.isProtected(),
+    ...(attachments && { attachments }),
+  }
 }

@@ -1,8 +1,9 @@
 import { copyFileSync, existsSync, linkSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
-import Database from 'better-sqlite3-multiple-ciphers'
+import type Database from 'better-sqlite3-multiple-ciphers'
 import { isDiskFull, UserError } from '../errors'
 import { syncFolder } from '../settings/replace-file'
+import { connect, type DatabaseFile, type DatabaseKey } from './connect'
 import { migrations } from './migrations'
 import { Store } from './store'
 
@@ -19,15 +20,24 @@ export class StoreError extends UserError {
 }
 
 // Opens the database at `path`, or makes it. `:memory:` gives one for tests.
-export function openStore(path: string): Store {
-  return new Store(openDatabase(path))
+export function openStore(path: string, key: DatabaseKey = null): Store {
+  return new Store(openDatabase(path, key), key)
 }
 
-function openDatabase(path: string): Database.Database {
+// Until it is unlocked, every use of it is refused.
+export function lockedStore(): Store {
+  return new Store(null)
+}
+
+export function unlockStore(store: Store, path: string, key: DatabaseKey): void {
+  store.unlock({ database: openDatabase(path, key), key })
+}
+
+function openDatabase(path: string, key: DatabaseKey): Database.Database {
   const isNew = path === ':memory:' || !existsSync(path)
   let db: Database.Database | undefined
   try {
-    db = new Database(path)
+    db = connect({ path, key })
     // Can only be chosen while the file is empty.
     if (isNew) db.pragma('auto_vacuum = INCREMENTAL')
     // An answered write survives a crash and a power cut.
@@ -49,7 +59,14 @@ function openDatabase(path: string): Database.Database {
 // Puts the closed database `next` in the place of the one at `path`, which goes on under the name
 // `former`. The one rename is the whole step: until it is done the old database is there, from
 // then on the new one. Neither has a log beside it, since closing takes that in.
-export function replaceDatabase(store: Store, path: string, next: string, former: string): void {
+export function replaceDatabase(
+  store: Store,
+  path: string,
+  next: string,
+  former: string,
+  nextKey = store.key,
+): void {
+  const { key } = store
   let failure: unknown
   store.exchange(() => {
     try {
@@ -58,14 +75,14 @@ export function replaceDatabase(store: Store, path: string, next: string, former
       try {
         renameSync(next, path)
         syncFolder(dirname(path))
-        return openDatabase(path)
+        return { database: openDatabase(path, nextKey), key: nextKey }
       } catch (error) {
         renameSync(former, path)
         throw error
       }
     } catch (error) {
       failure = error
-      return openDatabase(path)
+      return { database: openDatabase(path, key), key }
     }
   })
   if (failure !== undefined) throw failure
@@ -84,11 +101,11 @@ function keepFile(path: string, copy: string): void {
 
 // A second connection, for a worker that only reads: it sees what is committed and holds up no
 // write.
-export function openReader(path: string): Store {
-  const db = new Database(path, { readonly: true, fileMustExist: true })
-  db.pragma('temp_store = MEMORY')
-  db.pragma(`cache_size = -${READER_CACHE_KB}`)
-  return new Store(db)
+export function openReader(file: DatabaseFile): Store {
+  const database = connect(file, { readonly: true, fileMustExist: true })
+  database.pragma('temp_store = MEMORY')
+  database.pragma(`cache_size = -${READER_CACHE_KB}`)
+  return new Store(database, file.key)
 }
 
 const READER_CACHE_KB = 64 * 1024

@@ -1,21 +1,47 @@
 import type Database from 'better-sqlite3-multiple-ciphers'
+import { UserError } from '../errors'
+import type { DatabaseFile, DatabaseKey } from './connect'
 
 // Some milliseconds of work: other requests wait for it.
 const PAGES_AT_ONCE = 500
 
 export type Sql = Database.Statement<unknown[]>
 
+export interface Connection {
+  database: Database.Database
+  key: DatabaseKey
+}
+
 // One connection on the user's database. Everything that is written goes
-// through `write`: one transaction, without an await inside.
+// through `write`: one transaction, without an await inside. While it is locked, whoever uses it
+// gets the refusal that the user reads.
 export class Store {
   private readonly statements = new Map<string, Sql>()
   private lastWriteAt = Number.NEGATIVE_INFINITY
 
-  constructor(private db: Database.Database) {}
+  constructor(
+    // null: it is locked.
+    private database: Database.Database | null,
+    private databaseKey: DatabaseKey = null,
+  ) {}
 
-  // null: it lies in memory.
-  get path(): string | null {
-    return this.db.memory ? null : this.db.name
+  get isLocked(): boolean {
+    return this.database === null
+  }
+
+  // For another connection; null: it lies in memory.
+  get file(): DatabaseFile | null {
+    const { memory, name } = this.db
+    return memory ? null : { path: name, key: this.databaseKey }
+  }
+
+  get key(): DatabaseKey {
+    return this.db && this.databaseKey
+  }
+
+  private get db(): Database.Database {
+    if (!this.database) throw new UserError(STORE_LOCKED)
+    return this.database
   }
 
   // A prepared statement, kept for the next call with the same text. Values are
@@ -87,14 +113,27 @@ export class Store {
   }
 
   // Closes the database for a change of its file. What `change` answers is used from then on.
-  exchange(change: () => Database.Database): void {
+  exchange(change: () => Connection): void {
     if (this.db.inTransaction) throw new Error('A write is under way')
-    this.statements.clear()
-    this.db.close()
-    this.db = change()
+    this.close()
+    this.unlock(change())
+  }
+
+  lock(): void {
+    this.close()
+    this.database = null
+    this.databaseKey = null
+  }
+
+  unlock({ database, key }: Connection): void {
+    this.database = database
+    this.databaseKey = key
   }
 
   close(): void {
-    this.db.close()
+    this.statements.clear()
+    this.database?.close()
   }
 }
+
+export const STORE_LOCKED = 'Хранилище заблокировано — разблокируйте его и повторите.'

@@ -1,4 +1,4 @@
-import { appendFileSync, renameSync, statSync } from 'node:fs'
+import { appendFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import type { RendererEvent } from '../../shared/channels/telemetry'
 import type { Context } from '../context'
 
@@ -31,6 +31,15 @@ export class Telemetry {
     }
   }
 
+  forget(): void {
+    const { home, log } = this.context
+    try {
+      for (const path of [home.telemetry, olderOf(home.telemetry)]) rmSync(path, { force: true })
+    } catch (error) {
+      log.error('telemetry', error)
+    }
+  }
+
   private hasRoom(at: Date): boolean {
     const minute = Math.floor(at.getTime() / 60_000)
     if (minute !== this.minute) {
@@ -53,5 +62,9 @@ function withoutPageText(event: RendererEvent): RendererEvent {
 // One older file is kept beside the current one.
 function rotate(path: string): void {
   const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0
-  if (size >= MAX_FILE_BYTES) renameSync(path, `${path}.old`)
+  if (size >= MAX_FILE_BYTES) renameSync(path, olderOf(path))
+}
+
+function olderOf(path: string): string {
+  return `${path}.old`
 }

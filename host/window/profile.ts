@@ -10,6 +10,8 @@ export function prepareProfile(profile: string, { languages, ownWords }: Browser
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   chmodSync(profile, 0o700)
   removeForeignLock(profile)
+  // What stood in the fields of earlier runs. Nobody goes back to their pages.
+  rmSync(join(folder, 'Sessions'), { recursive: true, force: true })
 
   const file = join(folder, 'Preferences')
   const before = readPreferences(file)

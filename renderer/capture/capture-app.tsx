@@ -109,6 +109,7 @@ export function CaptureApp() {
 function Target({ isPicking, onToggle }: { isPicking: boolean; onToggle(): void }) {
   const t = useT()
   const projects = useCapture(state => state.projects)
+  const areProjectsKnown = useCapture(state => state.areProjectsKnown)
   const target = useCapture(state => state.projects.find(({ id }) => id === state.targetId))
   const name = target && (
     <>
@@ -116,7 +117,9 @@ function Target({ isPicking, onToggle }: { isPicking: boolean; onToggle(): void 
       <span className="truncate">{target.name}</span>
     </>
   )
-  if (!name) return <span className="truncate px-2">{t('capture.noProjects')}</span>
+  if (!name) {
+    return areProjectsKnown && <span className="truncate px-2">{t('capture.noProjects')}</span>
+  }
   if (projects.length === 1) {
     return (
       <Tip content={target.name}>

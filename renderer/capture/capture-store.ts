@@ -19,6 +19,8 @@ interface CaptureState {
   // What an earlier window has left is here. Until then nothing may take its place.
   isDraftRead: boolean
   projects: readonly CaptureProject[]
+  // A locked store doesn't tell its projects.
+  areProjectsKnown: boolean
   targetId: string | null
 }
 
@@ -36,6 +38,7 @@ export const useCapture = create<CaptureState>(() => ({
   sent: null,
   confirmed: null,
   projects: [],
+  areProjectsKnown: false,
   targetId: null,
 }))
 
@@ -82,6 +85,7 @@ async function loadProjects(): Promise<void> {
   const { projects, targetProjectId } = answer
   set(({ targetId }) => ({
     projects,
+    areProjectsKnown: true,
     targetId: projects.some(({ id }) => id === targetId) ? targetId : targetProjectId,
   }))
 }

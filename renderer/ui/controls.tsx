@@ -20,6 +20,7 @@ export function Button({ variant, size, type = 'button', className, ...props }: 
 
 export type InputProps = ComponentProps<'input'> & InputVariants
 
+// The browser writes down what stands in fields, in plain files. `autoComplete` keeps it from that.
 export function Input({ variant, inputSize, type = 'text', className, ...props }: InputProps) {
   // The browser writes a time or a date in the language that the field was made with.
   const tag = useLocaleTag()
@@ -29,6 +30,7 @@ export function Input({ variant, inputSize, type = 'text', className, ...props }
       key={lang}
       lang={lang}
       type={type}
+      autoComplete="off"
       className={cn(inputVariants({ variant, inputSize }), className)}
       {...props}
     />
@@ -41,6 +43,7 @@ export function Textarea({ variant, inputSize, className, ...props }: TextareaPr
   return (
     <textarea
       {...scaleExempt('multiline')}
+      autoComplete="off"
       className={cn(inputVariants({ variant, inputSize }), className)}
       {...props}
     />

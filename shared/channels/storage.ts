@@ -7,7 +7,7 @@ export interface StorageStatus {
   // Protected and not open.
   locked: boolean
   hasRecovery: boolean
-  // The system's key store works, so that secrets need not lie in a plain file.
+  // The keys to language models lie encrypted, not in a plain file.
   safeStorageAvailable: boolean
   // Of the last encryption of attachments; absent: there was none.
   attachments?: AttachmentsEncryptionOutcome
@@ -41,6 +41,8 @@ export const storageChannels = {
   'storage:unprotect': request(z.object({ password })).answers<void>(),
   // Resolves after `storage:locked` went out.
   'storage:lock': request().answers<void>(),
+  // The bridge says so by itself, at most every half minute.
+  'storage:input': request().answers<void>(),
   'storage:unlock': request(z.object({ password })).answers<void>(),
   'storage:unlock-recovery': request(
     z.object({ phrase: z.string(), newPassword: password }),

@@ -185,6 +185,7 @@ import slashMenu from './slashMenu.json'
 import spaces from './spaces.json'
 import spacesSettings from './spacesSettings.json'
 import statusControl from './statusControl.json'
+import storage from './storage.json'
 import storagePwd from './storagePwd.json'
 import sync from './sync.json'
 import syncApproval from './syncApproval.json'
@@ -411,6 +412,7 @@ const areas = {
   spaces,
   spacesSettings,
   statusControl,
+  storage,
   storagePwd,
   sync,
   syncApproval,

@@ -6,6 +6,7 @@ import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
 import { importRows } from './import-rows'
 import type { Row } from './measure'
+import { protectionRows } from './protection-rows'
 import { searchRows } from './search-rows'
 import { sidebarRows } from './sidebar-rows'
 import { storeRows } from './store-rows'
@@ -14,6 +15,7 @@ import { workspaceRows } from './workspace-rows'
 
 const rows: Row[] = [
   ...storeRows,
+  ...protectionRows,
   ...editorRows,
   ...documentRows,
   ...workspaceRows,

@@ -74,7 +74,7 @@ export const storeRows: Row[] = [
 ]
 
 // One paragraph of many changes with each edit.
-function bodyOf(edit: number): string {
+export function bodyOf(edit: number): string {
   const paragraph = 'Обычный абзац заметки с несколькими словами о том, что было сегодня. '.repeat(
     4,
   )

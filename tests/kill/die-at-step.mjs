@@ -1,5 +1,5 @@
-// Loaded before the program: counts what a restore does to the files, and kills the program just
-// before the step number DIE_AT. Names the steps in STEPS_FILE.
+// Loaded before the program: counts what a change of the whole store does to the files, and kills
+// the program just before the step number DIE_AT. Names the steps in STEPS_FILE.
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { basename } from 'node:path'
@@ -13,8 +13,10 @@ function counted(functions, names) {
     const original = functions[name]
     functions[name] = (...parameters) => {
       const [path, other] = parameters.map(String)
-      // The restore begins with a folder of its own.
-      if (steps > 0 || (name === 'mkdir' && path.includes('unfinished'))) {
+      // It begins with a folder of its own, or with new keys.
+      const begins =
+        (name === 'mkdir' && /unfinished|incoming/.test(path)) || /keys\.part$/.test(path)
+      if (steps > 0 || begins) {
         steps += 1
         const names = [path, other].filter(each => each?.includes('/')).map(each => basename(each))
         appendFileSync(STEPS_FILE, `${name} ${names.join(' ')}\n`)

@@ -78,6 +78,7 @@ export function LabelPicker(props: LabelPickerProps) {
           <input
             {...{ [PANEL_AUTOFOCUS_ATTR]: '' }}
             data-testid="label-picker-input"
+            autoComplete="off"
             className="h-control-sm min-w-16 grow bg-transparent text-chrome-xs outline-none placeholder:text-subtle"
             aria-label={t('labelPicker.searchOrCreate')}
             placeholder={t(value.length > 0 ? 'labelPicker.new' : 'labelPicker.searchOrCreate')}

@@ -54,6 +54,7 @@ export function searchField(
   field.placeholder = t(placeholder)
   field.ariaLabel = t(name)
   field.spellcheck = false
+  field.autocomplete = 'off'
   return field
 }
 

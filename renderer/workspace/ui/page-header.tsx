@@ -45,6 +45,7 @@ export function PageHeaderBlock({ itemId, onLeave }: PageHeaderBlockProps) {
     <header data-page-header-block className="pt-10 pb-5">
       <textarea
         ref={field}
+        autoComplete="off"
         rows={1}
         value={draft ?? title}
         // Letters that no title takes must not show either: they would vanish on leaving. A title

@@ -169,6 +169,7 @@ export function MarkupStage(props: MarkupStageProps) {
           key={`${draft.at.x} ${draft.at.y}`}
           // biome-ignore lint/a11y/noAutofocus: it stands where one has just pressed
           autoFocus
+          autoComplete="off"
           className="image-markup-text"
           placeholder={props.textPlaceholder}
           aria-label={props.textPlaceholder}

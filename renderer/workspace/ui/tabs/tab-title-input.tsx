@@ -30,6 +30,7 @@ export function TabTitleInput({ value, placeholder, onCommit, onCancel }: TabTit
   return (
     <input
       ref={selectAll}
+      autoComplete="off"
       {...{ [ESC_OWNER_ATTR]: '' }}
       className="tab-input"
       aria-label={t('tabBar.renameTabAria')}

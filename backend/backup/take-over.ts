@@ -1,0 +1,36 @@
+import { keepAccess } from '../local-server/keep-access'
+import { openStore } from '../store/open'
+import type { Store } from '../store/store'
+
+interface Code {
+  type: string
+  name: string
+  sql: string
+}
+
+// For a restored store that only its password could open: what is looked at before others take
+// their place is made up for now. A trigger of somebody else's would run with every write, and who
+// had access to the store when it was backed up may have lost it since.
+export function takeOver(store: Store): void {
+  const empty = openStore(':memory:')
+  try {
+    store.write(() => {
+      const wanted = codeOf(empty)
+      for (const { type, name, sql } of codeOf(store)) {
+        if (wanted.some(own => own.name === name && own.sql === sql)) continue
+        store.run(`DROP ${type} "${name.replaceAll('"', '""')}"`)
+      }
+      const present = new Set(codeOf(store).map(({ name }) => name))
+      for (const { name, sql } of wanted) if (!present.has(name)) store.run(sql)
+      keepAccess(empty, store)
+    })
+  } finally {
+    empty.close()
+  }
+}
+
+function codeOf(store: Store): Code[] {
+  return store.all<Code>(
+    "SELECT type, name, sql FROM sqlite_schema WHERE type IN ('trigger', 'view')",
+  )
+}

@@ -1,0 +1,155 @@
+import { readdirSync, rmSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { MIN_STORAGE_PASSWORD_LENGTH } from '../../shared/limits'
+import { t } from '../../shared/translate'
+import { recodeDatabase } from '../backup/archive-work'
+import { writePortable } from '../backup/export-portable'
+import { DATABASE } from '../backup/manifest'
+import { inWords } from '../backup/refusal'
+import { changesOf } from '../backup/restore-portable'
+import type { Context } from '../context'
+import { type Home, shownFolder } from '../home'
+import { randomId } from '../ids'
+import type { DatabaseKey } from '../store/connect'
+import { replaceDatabase } from '../store/open'
+import { isEncrypted } from './key-file'
+import { keyFor } from './keyring'
+import { refusal } from './refusal'
+
+// How a store gets its password, or loses it, so that a program that is killed at any moment
+// leaves a store that opens:
+//
+// 1. The database is copied aside in its new form, while the program goes on.
+// 2. The keys are written beside it. They name the database that they open, so they change nothing
+//    for the one that is there.
+// 3. The copy takes its place by one rename. That is the step.
+// 4. What is left of the old form is removed, here or by the next start.
+
+// As often the copy may be overtaken by somebody who writes. Then everybody waits for it.
+const FREE_ROUNDS = 2
+const ROUNDS = 5
+
+export function protectStore(
+  context: Context,
+  { password, trustDevice }: { password: string; trustDevice: boolean },
+): Promise<{ backupPath: string; recoveryPhrase: string }> {
+  const { backups, keyring, settings } = context
+  return changeForm(context, async () => {
+    if (keyring.isProtected()) throw refusal(context, 'storage.alreadyProtected')
+    requireLongEnough(context, password)
+    const backupPath = await writePortable(context, backups.folder)
+    const locale = settings.onDevice().uiLocale
+    const { key, phrase, wrapped } = await keyring.makeKeys(password, trustDevice, locale)
+    await recodeStore(context, keyFor(key, 'database'), {
+      before: () => keyring.announce(wrapped),
+      after: () => {
+        keyring.enter(wrapped, key)
+        // So far it could quote what stands in pages.
+        context.telemetry.forget()
+      },
+    })
+    context.attachmentEncryption.wake()
+    await tellOfOpenBackups(context)
+    return { backupPath, recoveryPhrase: phrase }
+  })
+}
+
+export function unprotectStore(context: Context, password: string): Promise<void> {
+  const { keyring } = context
+  return changeForm(context, async () => {
+    if (!(await keyring.checkPassword(password))) throw refusal(context, 'storage.wrongPassword')
+    refuseWithLockedPages(context)
+    await context.attachmentEncryption.decryptAll(() =>
+      recodeStore(context, null, {
+        // One may have been locked in the meantime.
+        before: () => refuseWithLockedPages(context),
+        after: () => keyring.enter(null, null),
+      }),
+    )
+  })
+}
+
+export function requireLongEnough(context: Context, password: string): void {
+  const min = MIN_STORAGE_PASSWORD_LENGTH
+  if (password.length < min) throw refusal(context, 'storage.shortPassword', { min })
+}
+
+// Copies of the database that are encrypted while it is not, or the other way round: nobody can
+// open the one kind, and anybody the other.
+export function removeFormerForms({ database, root }: Home): void {
+  const isNowEncrypted = isEncrypted(database)
+  for (const name of readdirSync(root)) {
+    const path = join(root, name)
+    if (!name.startsWith(`${basename(database)}.version-`)) continue
+    if (isEncrypted(path) !== isNowEncrypted) rmSync(path)
+  }
+}
+
+async function changeForm<T>(context: Context, change: () => Promise<T>): Promise<T> {
+  const { backups, imports } = context
+  return backups.alone(() =>
+    inWords(context, async () => {
+      if (imports.isRunning) throw refusal(context, 'storage.busy')
+      // Databases that wait to become images would keep their form.
+      await backups.packFormerStores()
+      return change()
+    }),
+  )
+}
+
+async function recodeStore(
+  context: Context,
+  key: DatabaseKey,
+  step: { before(): void; after(): void },
+): Promise<void> {
+  const { backups, exitFlush, home, search, settings, store, storeLock, summaries } = context
+  const work = join(backups.workshop, randomId(12))
+  const next = join(work, DATABASE)
+  // False: the copy was overtaken.
+  const tryOnce = async () => {
+    const before = changesOf(store)
+    await rm(next, { force: true })
+    await recodeDatabase({ path: home.database, key: store.key }, { path: next, key })
+    await search.close()
+    if (changesOf(store) !== before) return false
+    step.before()
+    replaceDatabase(store, home.database, next, join(work, 'former.db'), key)
+    step.after()
+    // They rested on the closed connection.
+    summaries.forget()
+    settings.followStore()
+    return true
+  }
+  try {
+    await mkdir(work, { recursive: true, mode: 0o700 })
+    for (let round = 0; round < ROUNDS; round++) {
+      if (round < FREE_ROUNDS) {
+        if (await tryOnce()) return
+        continue
+      }
+      await exitFlush.saveOpenPages()
+      if (await storeLock.hold(context, tryOnce)) return
+    }
+    throw refusal(context, 'storage.busy')
+  } finally {
+    await rm(work, { recursive: true, force: true })
+    removeFormerForms(home)
+  }
+}
+
+// They are the way back to what was deleted since, so they stay until the user decides.
+async function tellOfOpenBackups({ backups, emit, settings }: Context): Promise<void> {
+  const { usage } = await backups.status()
+  if (!usage?.count) return
+  const values = { count: usage.count, folder: shownFolder(backups.folder) }
+  const message = t(settings.onDevice().uiLocale, 'storage.openBackups', values)
+  emit('app:toast', { level: 'warn', message })
+}
+
+function refuseWithLockedPages(context: Context): void {
+  const { store } = context
+  // Nothing could open them any more.
+  const count = store.get<{ count: number }>('SELECT COUNT(*) AS count FROM items WHERE locked')
+  if (count?.count) throw refusal(context, 'storage.lockedPages', { ...count })
+}

@@ -1,0 +1,67 @@
+import type { Context } from '../context'
+import { purgeExpired } from '../items/trash'
+import { ensureFirstProject } from '../projects/handlers'
+import { FileTexts } from '../search/file-texts'
+import { IdleLock } from './idle-lock'
+
+const MINUTE_MS = 60 * 1000
+const HOUR_MS = 60 * MINUTE_MS
+
+// What goes on by itself as long as the store is open. It begins anew each time it is opened.
+export class OpenWork {
+  private fileTexts: FileTexts | null = null
+  private idleLock: IdleLock | null = null
+  private firstCleanUp: NodeJS.Timeout | undefined
+  private purge: NodeJS.Timeout | undefined
+
+  begin(context: Context): void {
+    ensureFirstProject(context)
+    context.masking.remember()
+    purgeExpired(context)
+    context.reminders.begin()
+    context.cleaner.open()
+    context.attachmentEncryption.wake()
+    this.fileTexts = new FileTexts(context)
+    this.idleLock = new IdleLock(context)
+    for (const server of serversOf(context)) void server.open(context)
+    context.navigation.storeOpened().catch(error => context.log.error('navigate', error))
+    const cleanUp = () => {
+      // What the last run left, and what came to an open page with moved text.
+      this.fileTexts?.wake()
+      context.cleaner.run()
+    }
+    // Not while the first pages open.
+    this.firstCleanUp = setTimeout(cleanUp, MINUTE_MS).unref()
+    this.purge = setInterval(() => {
+      purgeExpired(context)
+      cleanUp()
+    }, HOUR_MS).unref()
+  }
+
+  filesCame(): void {
+    this.fileTexts?.wake()
+  }
+
+  heardInput(): void {
+    this.idleLock?.heardInput()
+  }
+
+  // Afterwards nothing writes but what the user does.
+  async end(context: Context): Promise<void> {
+    clearTimeout(this.firstCleanUp)
+    clearInterval(this.purge)
+    this.idleLock?.close()
+    context.cleaner.close()
+    context.reminders.close()
+    this.fileTexts?.close()
+    this.fileTexts = null
+    await Promise.all([
+      context.attachmentEncryption.stop(),
+      ...serversOf(context).map(server => server.close()),
+    ])
+  }
+}
+
+function serversOf({ captureChannel, mcpServer }: Context) {
+  return [captureChannel, mcpServer]
+}

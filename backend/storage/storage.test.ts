@@ -1,0 +1,235 @@
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { KeyStorePort } from '../ports'
+import { startTestBackend, type TestBackend } from '../testing'
+import { Keyring } from './keyring'
+import { openAtStart } from './open-at-start'
+
+const PASSWORD = ' пароль с пробелом '
+const OTHER = 'другой пароль'
+const SECRET = 'Ландыши под мостом'
+const LOCKED = 'Хранилище заблокировано — разблокируйте его и повторите.'
+const WRONG = 'Неверный пароль'
+
+let app: TestBackend
+let events: string[]
+// What the page answers when it is asked to save.
+let canSave: boolean
+// What the user picks in the dialogs.
+let picked: string
+
+const secrets = new Map<string, string>()
+const keyStore: KeyStorePort = {
+  read: async name => secrets.get(name) ?? null,
+  write: async (name, secret) => secrets.set(name, secret).has(name),
+  remove: async name => void secrets.delete(name),
+}
+
+beforeEach(() => {
+  secrets.clear()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  events = []
+  canSave = true
+  app = startTestBackend({ onDisk: true, keyStore, dialogs: { openFile: async () => picked } })
+  app.backend.onEvent((name, payload) => {
+    events.push(name)
+    if (name === 'app:flush-saves') {
+      app.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: canSave })
+    }
+  })
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  app.close()
+})
+
+const write = (title: string, body = `<p>${SECRET}</p>`) =>
+  app.invoke('items:create', {
+    type: 'note',
+    title,
+    project_id: app.projectId,
+    body,
+    prepend_note_date: false,
+  })
+
+const protect = () => app.invoke('storage:protect', { password: PASSWORD, trustDevice: true })
+
+const titles = () =>
+  app
+    .invoke('items:list')
+    .map(({ title }) => title)
+    .sort()
+
+function filesWith(text: string): string[] {
+  const { root } = app.home
+  return readdirSync(root, { recursive: true, encoding: 'utf8' })
+    .filter(name => statSync(join(root, name)).isFile())
+    .filter(name => readFileSync(join(root, name)).includes(text))
+}
+
+it('leaves nothing to read beside a store that got a password, and nothing to use while it is locked', async () => {
+  const { id } = write('Весна')
+  app.invoke('items:list')
+  expect(filesWith(SECRET)).not.toEqual([])
+  const key = 'sk-geheim-123'
+  app.invoke('settings:save', { llm: { apiKey: key } })
+  // Somebody writes all the time: nothing of it may be missing in the copy.
+  let isProtected = false
+  const written = ['Весна']
+  const writing = (async () => {
+    while (!isProtected) {
+      written.push((await write(`Строка ${written.length}`)).title)
+      await new Promise(resolve => setTimeout(resolve, 2))
+    }
+  })()
+  const { backupPath, recoveryPhrase } = await protect()
+  isProtected = true
+  await writing
+  expect(recoveryPhrase.split(' ')).toHaveLength(12)
+  expect(statSync(backupPath).size).toBeGreaterThan(0)
+  write('Осень')
+  expect(filesWith(SECRET)).toEqual([])
+  expect(filesWith(key)).toEqual([])
+
+  const status = () => app.invoke('storage:status')
+  expect(await status()).toMatchObject({ protection: 'protected', locked: false })
+  await app.invoke('storage:lock')
+  expect(events.at(-1)).toBe('storage:locked')
+  expect(await status()).toMatchObject({ locked: true, hasRecovery: true })
+  for (const [channel, payload] of [
+    ['items:get', { id }],
+    ['items:list', undefined],
+    ['items:update', { id, title: 'Зима' }],
+    ['chat:history-load', undefined],
+  ] as const) {
+    expect(() => app.request(channel, payload), channel).toThrow(LOCKED)
+  }
+  expect(app.invoke('settings:get').llm.apiKey).toBeUndefined()
+  expect(app.invoke('app:diagnostics')).toMatchObject({ itemCountApprox: 0 })
+  expect(app.invoke('notifications:claim-pending')).toEqual({ count: 0 })
+
+  await expect(app.invoke('storage:unlock', { password: PASSWORD.trim() })).rejects.toThrow(WRONG)
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(titles()).toEqual([...written, 'Осень'].sort())
+  expect(app.invoke('settings:get').llm.apiKey).toBe(key)
+})
+
+it('opens by the phrase when the password is forgotten, and locked pages with it', async () => {
+  const { id } = write('Дневник')
+  const { recoveryPhrase } = await protect()
+  app.invoke('items:lock', { id })
+  await app.invoke('storage:lock')
+  const phrase = ` ${recoveryPhrase.toUpperCase().replaceAll(' ', '\n  ')}\n`
+  const recover = (typed: string) =>
+    app.invoke('storage:unlock-recovery', { phrase: typed, newPassword: OTHER })
+  await expect(recover(phrase.slice(5))).rejects.toThrow('Фраза восстановления не подошла')
+  await recover(phrase)
+
+  expect(app.invoke('items:get', { id })?.body).toBeNull()
+  const unlock = (password: string) =>
+    app.invoke('items:unlock', { id, password, permanent: false })
+  await expect(unlock(PASSWORD)).rejects.toThrow(WRONG)
+  expect((await unlock(OTHER)).body).toContain(SECRET)
+
+  // For the pages of this device on others.
+  const keyring = new Keyring(app.home)
+  const opensLocks = (password: string) =>
+    keyring.openLockKey(keyring.lockKeyForOthers(), password).then(key => key !== null)
+  expect([await opensLocks(PASSWORD), await opensLocks(OTHER)]).toEqual([false, true])
+
+  // Not even the trash may hold a page that nothing could open any more.
+  app.invoke('items:delete', { id })
+  const unprotect = () => app.invoke('storage:unprotect', { password: OTHER })
+  await expect(unprotect()).rejects.toThrow('Сначала снимите замки со страниц: 1')
+  app.invoke('items:trash-purge', { id })
+  write('После')
+  await unprotect()
+  expect(await app.invoke('storage:status')).toMatchObject({ protection: 'unprotected' })
+  expect(titles()).toEqual(['После'])
+  expect(filesWith(SECRET)).toContain('zelkora.db')
+})
+
+it('opens by itself on a device that is trusted, until it is locked', async () => {
+  write('Весна')
+  await protect()
+  await app.backend.close()
+  expect(secrets.size).toBe(1)
+  const start = () => openAtStart(app.home, keyStore)
+  const trusted = await start()
+  expect(trusted.store.all('SELECT title FROM items')).toEqual([{ title: 'Весна' }])
+  trusted.store.close()
+  secrets.clear()
+  expect((await start()).store.isLocked).toBe(true)
+})
+
+it('keeps its password through backups, and opens theirs with the password of then', async () => {
+  write('Раньше')
+  const plain = await app.invoke('backup:run-now')
+  const { backupPath } = await protect()
+  await vi.waitFor(() => expect(events).toContain('storage:attachments-outcome'))
+  // Anybody can still read the first one.
+  await vi.waitFor(() => expect(events).toContain('app:toast'))
+  const encrypted = await app.invoke('backup:run-now')
+  const pick = async (zipPath: string) => {
+    picked = zipPath
+    await app.invoke('backup:pick-restore')
+    return { zipPath }
+  }
+  const restore = async ({ filePath }: { filePath: string }) =>
+    app.invoke('backup:restore-image', await pick(filePath))
+  write('Позже')
+  expect(await restore(plain)).toEqual({ encrypted: false, counts: { projects: 1, items: 1 } })
+  expect(titles()).toEqual(['Раньше'])
+  expect(filesWith(SECRET)).toEqual([])
+
+  await app.invoke('storage:change-password', { current: PASSWORD, next: OTHER })
+  const { token } = app.invoke('ingress:issue-token')
+  expect(token).not.toBe('')
+  write('Ещё позже')
+  expect(await restore(encrypted)).toMatchObject({ encrypted: true })
+  expect(events.slice(-2)).toEqual(['data:restored', 'storage:locked'])
+  await expect(app.invoke('storage:unlock', { password: OTHER })).rejects.toThrow(WRONG)
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(titles()).toEqual(['Раньше'])
+  // Access that was taken back since must not return with it.
+  expect(app.invoke('ingress:status').hasToken).toBe(false)
+
+  await app.invoke('data:clear-all')
+  await app.invoke('backup:restore', { ...(await pick(backupPath)), mode: 'merge' })
+  await app.invoke('storage:lock')
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(titles()).toEqual(['Раньше'])
+  expect(filesWith(SECRET)).toEqual([])
+})
+
+it('locks itself when nobody is there, once everything is saved', async () => {
+  await protect()
+  app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
+  const isLocked = async () => (await app.invoke('storage:status')).locked
+  const pass = async (minutes: number) => {
+    for (let at = 0; at < minutes * 60_000; at += 10_000) {
+      app.clock.pass(10_000)
+      await vi.advanceTimersByTimeAsync(10_000)
+      // The page answers, and the disk.
+      await new Promise(resolve => setTimeout(resolve, 5))
+    }
+  }
+  await pass(4)
+  app.invoke('storage:input')
+  await pass(4)
+  expect(await isLocked()).toBe(false)
+  canSave = false
+  await pass(3)
+  expect(await isLocked()).toBe(false)
+  canSave = true
+  await pass(1)
+  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 20_000)
+
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  // The machine slept.
+  app.clock.pass(8 * 60 * 60_000)
+  await vi.advanceTimersByTimeAsync(10_000)
+  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 20_000)
+})

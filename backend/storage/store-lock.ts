@@ -1,0 +1,126 @@
+import type { MessageKey } from '../../shared/translate'
+import { takeOver } from '../backup/take-over'
+import type { Context } from '../context'
+import { removeLent } from '../files/drag-out'
+import { storeError, unlockStore } from '../store/open'
+import { OpenWork } from './open-work'
+import { refusal } from './refusal'
+
+// Opens and closes the store while the program runs. One at a time, in the order of the wishes.
+export class StoreLock {
+  readonly work = new OpenWork()
+  private last: Promise<unknown> = Promise.resolve()
+  private pause: Promise<void> | null = null
+
+  // Resolves when the pages have been told.
+  lock(context: Context): Promise<void> {
+    return this.inTurn(async () => {
+      const { backups, keyring, store } = context
+      if (!keyring.isProtected()) {
+        throw refusal(context, 'palette.nothingToLock')
+      }
+      if (!store.isLocked) await backups.breakOff(() => this.close(context))
+    })
+  }
+
+  // `open` looks for the key, and answers whether it found it.
+  unlock(context: Context, open: () => Promise<boolean>, wrong: MessageKey): Promise<void> {
+    return this.inTurn(async () => {
+      const { emit, home, keyring, settings, store } = context
+      if (!(await open())) throw refusal(context, wrong)
+      if (!store.isLocked) return
+      try {
+        unlockStore(store, home.database, keyring.key('database'))
+        if (keyring.isRestored) {
+          takeOver(store)
+          keyring.confirmRestored()
+        }
+        settings.followStore()
+        this.work.begin(context)
+      } catch (error) {
+        // On a full disk, or from a newer version: it is as locked as before.
+        await this.work.end(context).catch(() => {})
+        store.lock()
+        keyring.forget()
+        forgetContent(context)
+        throw storeError(error, home.database)
+      }
+      if (settings.onDevice().llm.apiKey) emit('settings:llm-changed', undefined)
+    })
+  }
+
+  // `change` may exchange the closed file. When that fails, the store is open as before.
+  async close(context: Context, change = () => {}): Promise<void> {
+    const { assistant, emit, extractions, home, imports, keyring, log, search, store } = context
+    assistant.forget()
+    extractions.endAll()
+    const endings = await Promise.allSettled([
+      imports.close(),
+      this.work.end(context),
+      search.close(),
+    ])
+    for (const ending of endings) {
+      if (ending.status === 'rejected') log.error('lock', ending.reason)
+    }
+    // A search may have begun meanwhile.
+    await search.close()
+    const { key } = store
+    store.lock()
+    try {
+      change()
+    } catch (error) {
+      unlockStore(store, home.database, key)
+      this.work.begin(context)
+      throw error
+    }
+    keyring.forget()
+    removeLent(home)
+    forgetContent(context)
+    emit('storage:locked', undefined)
+    // Events leave when the running work has ended.
+    await new Promise(resolve => setImmediate(resolve))
+  }
+
+  // Nobody but `work` uses the store meanwhile: what pages ask for waits.
+  async hold<T>(context: Context, work: () => Promise<T>): Promise<T> {
+    let release = () => {}
+    this.pause = new Promise(resolve => {
+      release = resolve
+    })
+    await this.work.end(context)
+    try {
+      return await work()
+    } finally {
+      this.work.begin(context)
+      this.pause = null
+      release()
+    }
+  }
+
+  // What has to pass before a request may use the store. Null: nothing.
+  get held(): Promise<void> | null {
+    return this.pause
+  }
+
+  private inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const run = this.last.catch(() => {}).then(work)
+    this.last = run
+    return run
+  }
+}
+
+// All that was in the store and still lies in memory.
+function forgetContent(context: Context): void {
+  context.settings.forgetStore()
+  context.summaries.forget()
+  context.treePages.forget()
+  context.treeDiagrams.forget()
+  context.masking.forget()
+  context.unlockedItems.clear()
+  context.formerPlaces.clear()
+  context.exportPlaces.clear()
+  context.editorMenus.forget()
+  context.readGrants.forget()
+  context.outsideDocuments.close()
+  context.lastPicture.itemId = null
+}

@@ -1,0 +1,17 @@
+import type { Connection } from './connection'
+
+const INTERVAL_MS = 30_000
+
+// Tells now and then that somebody is there: a store with a password locks itself when nobody is.
+export function reportUserInput(connection: Connection): void {
+  let toldAt = Number.NEGATIVE_INFINITY
+  const tell = ({ isTrusted }: Event) => {
+    if (!isTrusted || performance.now() - toldAt < INTERVAL_MS) return
+    toldAt = performance.now()
+    // It is told again with the next input.
+    connection.request('storage:input', undefined).catch(() => {})
+  }
+  for (const name of ['keydown', 'pointerdown', 'pointermove', 'wheel']) {
+    window.addEventListener(name, tell, { capture: true, passive: true })
+  }
+}

@@ -1,0 +1,30 @@
+import { EDITOR_MENU_ID } from '../../ui'
+
+// Keeps everything but the screen from being seen, focused or clicked, also what comes to the
+// page later. The screen has to be a child of the body. Answers how to stop.
+export function shieldPage(screen: HTMLElement): () => void {
+  const shielded = new Set<HTMLElement>()
+
+  function shield(element: Element) {
+    if (!(element instanceof HTMLElement) || element === screen || element.inert) return
+    // The menu of one of the screen's own fields: others can't open any.
+    if (element.querySelector(`#${EDITOR_MENU_ID}`)) return
+    const hadFocus = element.contains(document.activeElement)
+    element.inert = true
+    shielded.add(element)
+    if (hadFocus) screen.querySelector('input')?.focus()
+  }
+
+  function shieldAll() {
+    for (const element of document.body.children) shield(element)
+  }
+
+  document.getSelection()?.removeAllRanges()
+  shieldAll()
+  const watcher = new MutationObserver(shieldAll)
+  watcher.observe(document.body, { childList: true })
+  return () => {
+    watcher.disconnect()
+    for (const element of shielded) element.inert = false
+  }
+}
