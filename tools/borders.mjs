@@ -35,7 +35,6 @@ const ENTRIES = [
 const WAITING = {
   'dates and links': ['shared/schedule/due-state.ts'],
   settings: ['shared/board/priorities.ts', 'shared/settings/record.ts'],
-  sync: ['backend/sync/'],
 }
 
 const waiting = Object.values(WAITING).flat()
