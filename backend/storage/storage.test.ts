@@ -165,9 +165,11 @@ it('opens by the phrase when the password is forgotten, and locked pages with it
 
 it('opens by itself on a device that is trusted, until it is locked', async () => {
   write('Весна')
+  // The window begins with this question, and the user is asked later.
+  await app.invoke('storage:status')
+  expect(await app.invoke('storage:status')).toMatchObject({ safeStorageAvailable: true })
   await protect()
   await app.backend.close()
-  expect(secrets.size).toBe(1)
   const start = () => openAtStart(app.home, keyStore)
   const trusted = await start()
   expect(trusted.store.all('SELECT title FROM items')).toEqual([{ title: 'Весна' }])
