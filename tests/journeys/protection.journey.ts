@@ -37,6 +37,8 @@ test('a password hides the store, and the phrase opens it again', async ({ app }
   await expect(text).toBeFocused()
   await keyboard.type('!')
   await lockByPalette(page)
+  // Nor would it stand in a print of the window.
+  await expect(page.getByText(SECRET)).toBeHidden()
   await keyboard.type('не тот пароль')
   await keyboard.press('Enter')
   await expect(lockScreen.getByRole('alert')).toHaveText('Неверный пароль')

@@ -11,6 +11,8 @@ export function shieldPage(screen: HTMLElement): () => void {
     if (element.querySelector(`#${EDITOR_MENU_ID}`)) return
     const hadFocus = element.contains(document.activeElement)
     element.inert = true
+    // A print of the window, kept as a file, would hold the text behind the screen.
+    element.style.contentVisibility = 'hidden'
     shielded.add(element)
     if (hadFocus) screen.querySelector('input')?.focus()
   }
@@ -25,6 +27,9 @@ export function shieldPage(screen: HTMLElement): () => void {
   watcher.observe(document.body, { childList: true })
   return () => {
     watcher.disconnect()
-    for (const element of shielded) element.inert = false
+    for (const element of shielded) {
+      element.inert = false
+      element.style.contentVisibility = ''
+    }
   }
 }
