@@ -1,16 +1,15 @@
 import type { Item } from '../../shared/records'
 import type { Context } from '../context'
-import { UserError } from '../errors'
 import { refusal } from '../storage/refusal'
 import { readItem, requireItem } from './rows'
 import { changeItem } from './write'
 
 export function lockItem(context: Context, id: string): void {
   const item = requireItem(context.store, id)
-  if (item.type === 'diagram') throw new UserError('Схему нельзя заблокировать')
+  if (item.type === 'diagram') throw refusal(context, 'storage.diagramLock')
   // Without the store's password nothing could ever open the page again.
   if (!context.protection.isProtected()) {
-    throw new UserError('Сначала защитите хранилище паролем: Настройки → Защита')
+    throw refusal(context, 'storage.pageNeedsPassword')
   }
   context.store.write(() => {
     changeItem(context, id, { locked: true })
