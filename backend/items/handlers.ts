@@ -2,6 +2,7 @@ import type { itemChannels } from '../../shared/channels/items'
 import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { boardsOf } from '../kanban/boards'
+import { closeVersion } from '../versions/keep'
 import { changeMany, changeOne } from './changes'
 import { createItem } from './create'
 import { discardDraft } from './drafts'
@@ -27,13 +28,19 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
 
   'items:create': (payload, context) => createItem(context, payload),
 
-  'items:update': ({ id, ...change }, context) => {
+  'items:update': ({ id, ...change }, context, sender) => {
     const item = requireItem(context.store, id)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
       throw new UserError(PAGE_LOCKED)
     }
     if (change.body_format !== undefined && change.body === undefined) {
       throw new UserError('Формат страницы меняется только вместе с её текстом')
+    }
+    if (change.body !== undefined) {
+      // Two pages can show one item, each with words that the other one doesn't know.
+      const writer = context.lastWriters.get(id)
+      if (writer !== undefined && writer !== sender.id) closeVersion(context, item)
+      context.lastWriters.set(id, sender.id)
     }
     return changeOne(context, id, change)
   },

@@ -81,6 +81,21 @@ it('tells why there is no answer, unless it was stopped', async () => {
   expect(live()).toBeUndefined()
 })
 
+it('keeps what had come of an answer that breaks off', async () => {
+  const { turn } = await ask('а')
+  const { requestId } = live()!
+  emit('llm:stream:sources', { requestId, sources: ['n_1'] })
+  emit('llm:stream:token', { requestId, token: 'Начало' })
+  answer.reject('Нет связи')
+  await turn
+  expect(messagesOf(KEY)[1]).toMatchObject({
+    content: 'Начало\n\nОшибка: Нет связи',
+    // It is hidden with the page that it tells of.
+    sources: ['n_1'],
+  })
+  expect(stored).toEqual(messagesOf(KEY))
+})
+
 it('shows a hidden answer as the backend gives it', async () => {
   const { turn } = await ask('а')
   hideLiveAnswers()
@@ -127,4 +142,16 @@ it('keeps what has arrived when the window closes or the store is locked', async
   answer.resolve('Долгий расс')
   await kept
   expect(stored.map(({ content }) => content)).toEqual(['а', 'Долгий расс'])
+})
+
+it('asks a question without an answer again where it stands', async () => {
+  useChatStore.setState({
+    messagesByProject: { [KEY]: [{ role: 'user', content: 'а', timestamp: '' }] },
+  })
+  const again = regenerateAnswer(KEY)
+  await vi.waitFor(() => expect(page.sent.at(-1)?.channel).toBe('llm:chat'))
+  answer.resolve('б')
+  await again
+  expect(shown()).toEqual(['а', 'б'])
+  expect(stored.map(({ content }) => content)).toEqual(['б'])
 })

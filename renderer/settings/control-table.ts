@@ -120,6 +120,57 @@ export const SETTINGS_CONTROLS: readonly SettingsControlDef[] = [
     keywords: ['заранее', 'за сколько', 'предупредить', 'advance', 'lead time'],
   },
   {
+    id: 'connection.provider',
+    tab: 'connection',
+    labelKey: 'settings.connProvider',
+    keywords: [
+      ...['openai', 'deepseek', 'anthropic', 'gigachat', 'yandexgpt', 'ollama'],
+      ...['сервис', 'service'],
+    ],
+  },
+  {
+    id: 'connection.endpoint',
+    tab: 'connection',
+    labelKey: 'settings.connEndpoint',
+    keywords: ['адрес', 'сервер', 'url', 'address', 'server'],
+  },
+  {
+    id: 'connection.apiKey',
+    tab: 'connection',
+    labelKey: 'settings.connApiKey',
+    keywords: ['ключ', 'токен', 'key', 'token'],
+  },
+  {
+    id: 'connection.model',
+    tab: 'connection',
+    labelKey: 'settings.connModel',
+    keywords: ['gpt', 'llama', 'model'],
+  },
+  {
+    id: 'connection.test',
+    tab: 'connection',
+    labelKey: 'settings.connTest',
+    keywords: ['проверка', 'проверить', 'связь', 'check'],
+  },
+  {
+    id: 'connection.historyLimit',
+    tab: 'connection',
+    labelKey: 'settings.connHistoryLimit',
+    keywords: ['память', 'разговор', 'memory', 'conversation'],
+  },
+  {
+    id: 'connection.agentSteps',
+    tab: 'connection',
+    labelKey: 'settings.connAgentSteps',
+    keywords: ['агент', 'шаги', 'agent', 'steps'],
+  },
+  {
+    id: 'connection.useProxy',
+    tab: 'connection',
+    labelKey: 'settings.connUseProxy',
+    keywords: ['прокси', 'proxy'],
+  },
+  {
     id: 'protection.autoLock',
     tab: 'protection',
     labelKey: 'settings.autoLockIdle',

@@ -90,6 +90,7 @@ export { RENAME_MAX_LENGTH, renameErrorText, validateRename } from './rename-rul
 export { PANEL_WIDTH, ResizeHandle, useHorizontalResize } from './resize'
 export { Select } from './select'
 export { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'
+export { onSingleClick } from './single-click'
 export { invoke, on, pageBridge } from './texts/invoke'
 export {
   LOCALE_OPTIONS,
