@@ -39,7 +39,8 @@ test('a password hides the store, and the phrase opens it again', async ({ app }
   await lockByPalette(page)
   // Nor would it stand in a print of the window.
   await expect(page.getByText(SECRET)).toBeHidden()
-  await keyboard.type('не тот пароль')
+  // In letters that come as keys.
+  await keyboard.type('wrong')
   await keyboard.press('Enter')
   await expect(lockScreen.getByRole('alert')).toHaveText('Неверный пароль')
   await keyboard.press('Tab')

@@ -93,6 +93,11 @@ function LockedWindow() {
       aria-label={t(mode === 'password' ? 'unlock.title' : 'unlock.recoveryTitle')}
       tabIndex={-1}
       data-testid="unlock-screen"
+      // A click beside the field doesn't take the focus from it.
+      onMouseDown={event => {
+        const isControl = (event.target as Element).closest('input, textarea, button')
+        if (!isControl) event.preventDefault()
+      }}
       className="fixed inset-0 z-10000 flex overflow-y-auto bg-chrome p-4 text-chrome-md text-fg outline-none"
     >
       <div className="m-auto w-full max-w-[22rem]">
