@@ -40,6 +40,7 @@ import { OpenDialogs } from './storage/open-dialogs'
 import { refusal } from './storage/refusal'
 import { StoreLock } from './storage/store-lock'
 import { STORE_LOCKED, type Store } from './store/store'
+import { Sync } from './sync/service/sync'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
 
@@ -102,6 +103,7 @@ export function createBackend(options: BackendOptions): Backend {
     if (exchangesStore.has(name)) {
       context.assistant.forget()
       context.masking.remember()
+      context.sync.storeReplaced()
     }
     // A lock or a deletion reaches more than the fields of single items.
     if (name === ('items:changed' satisfies EventName) && !(payload as ItemsChanged).items) {
@@ -231,6 +233,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     captureChannel: new CaptureChannel(log),
     mcpServer: new McpServer(log),
     outsideDocuments: new OutsideDocuments(),
+    sync: new Sync({ ...basis, blobs }),
     assistant: new AssistantMemory(),
     masking: new Masking(basis),
     llmPatienceMs: options.llmPatienceMs ?? 4 * MINUTE_MS,

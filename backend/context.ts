@@ -37,6 +37,7 @@ import type { Keyring } from './storage/keyring'
 import type { OpenDialogs } from './storage/open-dialogs'
 import type { StoreLock } from './storage/store-lock'
 import type { Store } from './store/store'
+import type { Sync } from './sync/service/sync'
 import type { Telemetry } from './telemetry/telemetry'
 
 // What every handler can reach.
@@ -95,6 +96,8 @@ export interface Context {
   captureChannel: CaptureChannel
   mcpServer: McpServer
   outsideDocuments: OutsideDocuments
+  // With the user's other devices.
+  sync: Sync
   assistant: AssistantMemory
   // Of the assistant's answers.
   masking: Masking
