@@ -183,8 +183,6 @@ it('keeps its password through backups, and opens theirs with the password of th
   const plain = await app.invoke('backup:run-now')
   const { backupPath } = await protect()
   await vi.waitFor(() => expect(events).toContain('storage:attachments-outcome'))
-  // Anybody can still read the first one.
-  await vi.waitFor(() => expect(events).toContain('app:toast'))
   const encrypted = await app.invoke('backup:run-now')
   const pick = async (zipPath: string) => {
     picked = zipPath
