@@ -37,8 +37,10 @@ import { TreeLists } from './sidebar/tree-lists'
 import { Spelling } from './spellcheck/spelling'
 import { Keyring } from './storage/keyring'
 import { OpenDialogs } from './storage/open-dialogs'
+import { refusal } from './storage/refusal'
 import { StoreLock } from './storage/store-lock'
-import type { Store } from './store/store'
+import { STORE_LOCKED, type Store } from './store/store'
+import { Sync } from './sync/service/sync'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
 
@@ -100,6 +102,7 @@ export function createBackend(options: BackendOptions): Backend {
     if (exchangesStore.has(name)) {
       context.assistant.forget()
       context.masking.remember()
+      context.sync.storeReplaced()
     }
     // A lock or a deletion reaches more than the fields of single items.
     if (name === ('items:changed' satisfies EventName) && !(payload as ItemsChanged).items) {
@@ -110,6 +113,8 @@ export function createBackend(options: BackendOptions): Backend {
   function rejection(channel: string, error: unknown): Error {
     const text = rejectionText(error)
     if (text === '') log.error(channel, error)
+    // The store itself knows no languages.
+    if (text === STORE_LOCKED) return refusal(context, 'storage.locked')
     return new Error(text)
   }
 
@@ -205,6 +210,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     attachmentEncryption: new AttachmentEncryption({ ...basis, blobs }),
     cleaner: new Cleaner({ ...basis, blobs }),
     lastPicture: { itemId: null },
+    lastWriters: new Map(),
     trustedPictureHosts: new Set(options.trustedPictureHosts),
     exportPlaces: new Map(),
     printing: { isBusy: false },
@@ -225,6 +231,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     captureChannel: new CaptureChannel(log),
     mcpServer: new McpServer(log),
     outsideDocuments: new OutsideDocuments(),
+    sync: new Sync({ ...basis, blobs }),
     assistant: new AssistantMemory(),
     masking: new Masking(basis),
     llmPatienceMs: options.llmPatienceMs ?? 4 * MINUTE_MS,

@@ -37,6 +37,7 @@ import type { Keyring } from './storage/keyring'
 import type { OpenDialogs } from './storage/open-dialogs'
 import type { StoreLock } from './storage/store-lock'
 import type { Store } from './store/store'
+import type { Sync } from './sync/service/sync'
 import type { Telemetry } from './telemetry/telemetry'
 
 // What every handler can reach.
@@ -68,6 +69,8 @@ export interface Context {
   cleaner: Cleaner
   // The item that a picture was stored for last, null before the first one of this run.
   lastPicture: { itemId: string | null }
+  // The page that has written an item's text last, by item.
+  lastWriters: Map<string, string>
   trustedPictureHosts: ReadonlySet<string>
   // Where the user wants an export, by the token that is good for one write there.
   exportPlaces: Map<string, ExportPlace>
@@ -93,6 +96,8 @@ export interface Context {
   captureChannel: CaptureChannel
   mcpServer: McpServer
   outsideDocuments: OutsideDocuments
+  // With the user's other devices.
+  sync: Sync
   assistant: AssistantMemory
   // Of the assistant's answers.
   masking: Masking

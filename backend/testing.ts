@@ -46,6 +46,8 @@ export function startTestBackend({
   paper,
   reports,
   onDisk = false,
+  store = null,
+  now = new Date('2026-03-05T10:00:00.000Z'),
   keyStore,
   settings,
   log = {
@@ -56,6 +58,9 @@ export function startTestBackend({
   ...options
 }: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs' | 'log'> & {
   onDisk?: boolean
+  // One that was made already.
+  store?: Store | null
+  now?: Date
   keyStore?: KeyStorePort
   window?: Partial<WindowPort>
   dialogs?: Partial<DialogPort>
@@ -68,9 +73,9 @@ export function startTestBackend({
   const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
   if (settings) writeFileSync(home.settings, JSON.stringify(settings))
-  const store = openStore(onDisk ? home.database : ':memory:')
+  store ??= openStore(onDisk ? home.database : ':memory:')
   const clock = {
-    now: new Date('2026-03-05T10:00:00.000Z'),
+    now,
     pass(ms: number) {
       clock.now = new Date(clock.now.getTime() + ms)
     },
@@ -111,7 +116,7 @@ export function startTestBackend({
     projectId: invoke('projects:list')[0]?.id ?? '',
     close() {
       backend.close()
-      rmSync(folder, { recursive: true, force: true })
+      rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
     },
   }
 }

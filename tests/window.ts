@@ -12,11 +12,11 @@ export class ProgramWindow {
   private browser: Browser | null = null
   private openPage: Page | null = null
 
-  // Stands in for the dialogs that ask for a file.
-  readonly files: string
-
-  constructor(readonly home: string) {
-    this.files = join(home, 'chosen')
+  constructor(
+    readonly home: string,
+    // Stands in for the dialogs that ask for a file or folder.
+    readonly files = join(home, 'chosen'),
+  ) {
     mkdirSync(this.files, { recursive: true })
   }
 

@@ -16,6 +16,28 @@ export function storeBodyRefs(store: Store, itemId: string, body: string): void 
   }
 }
 
+// Of a version that got another text than the item's.
+export function storeVersionRefs(
+  store: Store,
+  itemId: string,
+  versionId: string,
+  text: string,
+): void {
+  const names = {
+    blob_refs: ['hash', namedBlobs(text)],
+    file_refs: ['file_id', chipFileIds(text)],
+  } as const
+  for (const [table, [column, named]] of Object.entries(names)) {
+    store.run(`DELETE FROM ${table} WHERE version_id = ?`, versionId)
+    for (const name of named) {
+      store.run(
+        `INSERT INTO ${table} (${column}, item_id, version_id) VALUES (?, ?, ?)`,
+        ...[name, itemId, versionId],
+      )
+    }
+  }
+}
+
 // The answer: those that the body did not name before.
 function storeNames(
   store: Store,

@@ -20,7 +20,10 @@ export async function openAttachment(
   const hash = attachmentHashOf(filename)
   if (!hash || isHidden(context, hash) || isDestroyed(context, hash)) return null
   const content = await context.blobs.open(hash)
-  if (!content) return null
+  if (!content) {
+    context.sync.ask(hash)
+    return null
+  }
   const { size } = content
   return { mime: attachmentMimeOf(filename), size, content: content.stream() }
 }

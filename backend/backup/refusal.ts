@@ -1,7 +1,6 @@
 import { type MessageKey, type MessageParams, t } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
-import { syncStatus } from '../sync/handlers'
 
 // Why an archive can't be used, as long as nobody knows the user's language.
 export class Refusal extends Error {
@@ -28,6 +27,6 @@ export async function inWords<T>(
 }
 
 // The other devices would take for deleted what a restored store does not have.
-export function refuseWhileSyncing(): void {
-  if (syncStatus().enabled) throw new Refusal('backupRestore.syncOn')
+export function refuseWhileSyncing({ sync }: Pick<Context, 'sync'>): void {
+  if (sync.isOn) throw new Refusal('backupRestore.syncOn')
 }

@@ -33,7 +33,7 @@ export async function restoreImage(
   context: Context,
   backup: OpenBackup,
 ): Promise<ImageRestoreResult> {
-  refuseWhileSyncing()
+  refuseWhileSyncing(context)
   const { backups, search, store } = context
   const work = join(backups.workshop, randomId(12))
   try {

@@ -31,7 +31,7 @@ export async function restorePortable(
   backup: OpenBackup,
   mode: 'merge' | 'replace',
 ): Promise<PortableRestoreResult> {
-  refuseWhileSyncing()
+  refuseWhileSyncing(context)
   const { backups, store } = context
   const { archive } = backup
   const work = join(backups.workshop, randomId(12))

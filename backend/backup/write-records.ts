@@ -9,6 +9,7 @@ import { changeItem, insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { hasProject } from '../projects/store'
 import type { Store } from '../store/store'
+import { leaveFleet } from '../sync/leave-fleet'
 import { closeVersion } from '../versions/keep'
 import type {
   ArchivedItem,
@@ -35,6 +36,7 @@ interface Records {
 // names them.
 export function* clearWorkspace(context: Context): Generator<void> {
   const { store } = context
+  leaveFleet(store)
   store.run('DELETE FROM files')
   for (const { id } of store.all<{ id: string }>('SELECT id FROM items')) {
     trashItem(context, id)

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import * as sync from '../sync/handlers'
+import { Sync } from '../sync/service/sync'
 import { startTestBackend, type TestBackend } from '../testing'
 
 let app: TestBackend
@@ -56,7 +56,7 @@ it('leaves nothing of what was written, and all that was set up', async () => {
 
 it('refuses while the devices would bring everything back', async () => {
   await picture('Страница')
-  vi.spyOn(sync, 'syncStatus').mockReturnValue({ ...sync.syncStatus(), enabled: true })
+  vi.spyOn(Sync.prototype, 'isOn', 'get').mockReturnValue(true)
   await expect(app.invoke('data:clear-all')).rejects.toThrow('Синхронизация включена')
   expect(app.invoke('items:list')).toHaveLength(1)
 })

@@ -1,14 +1,13 @@
 import type { dataChannels } from '../../shared/channels/data'
 import { inWords, Refusal } from '../backup/refusal'
 import type { HandlersOf } from '../context'
-import { syncStatus } from '../sync/handlers'
 import { clearAll } from './clear-all'
 
 export const dataHandlers: HandlersOf<typeof dataChannels> = {
   // The other devices would bring everything back.
   'data:clear-all': (_payload, context) =>
     inWords(context, async () => {
-      if (syncStatus().enabled) throw new Refusal('settings.syncEnabledTip')
+      if (context.sync.isOn) throw new Refusal('settings.syncEnabledTip')
       return { residualPath: await context.backups.alone(() => clearAll(context)) }
     }),
 }

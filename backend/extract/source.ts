@@ -3,6 +3,7 @@ import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code/languag
 import { type BlobContent, openContent } from '../attachments/blob-content'
 import type { Context } from '../context'
 import { UserError } from '../errors'
+import { openCopy } from '../files/hand-out'
 import { type FileRow, requireFile } from '../files/records'
 import type { ItemRow } from '../items/rows'
 
@@ -18,10 +19,6 @@ export async function openSource(
   const content = file.kind === 'copy' ? await openCopy(context, file) : await openLink(file)
   if (!content) throw new UserError(`Файл не найден: ${file.name}`)
   return { file, content }
-}
-
-function openCopy({ blobs }: Context, { hash }: FileRow): Promise<BlobContent | null> {
-  return hash ? blobs.open(hash) : Promise.resolve(null)
 }
 
 async function openLink({ path }: FileRow): Promise<BlobContent | null> {

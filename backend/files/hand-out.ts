@@ -3,10 +3,12 @@ import { chmod, mkdir, rename, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { FOLDER_MIME } from '../../shared/channels/files'
+import type { BlobContent } from '../attachments/blob-content'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { openOnDesktop } from '../shell/open-path'
+import { refusal } from '../storage/refusal'
 import { exportFileName } from './export-file-name'
 import { type FileRow, requireFile } from './records'
 import { writeWhole } from './write-whole'
@@ -44,10 +46,17 @@ export function requireCopy(context: Context, fileId: string): FileRow {
 }
 
 // To be read or destroyed.
-export async function contentOfCopy({ blobs }: Context, file: FileRow): Promise<Readable> {
-  const blob = file.hash && (await blobs.open(file.hash))
-  if (!blob) throw new UserError(`Файл не найден: ${file.name}`)
-  return blob.stream()
+export async function contentOfCopy(context: Context, file: FileRow): Promise<Readable> {
+  return (await openCopy(context, file)).stream()
+}
+
+// To be closed, or its stream to be read or destroyed.
+export async function openCopy(context: Context, { hash, name }: FileRow): Promise<BlobContent> {
+  const { blobs, sync } = context
+  const blob = hash && (await blobs.open(hash))
+  if (blob) return blob
+  if (hash && sync.ask(hash)) throw refusal(context, 'syncTrouble.fileOnItsWay', { name })
+  throw new UserError(`Файл не найден: ${name}`)
 }
 
 async function livePath({ name, path }: FileRow): Promise<string> {

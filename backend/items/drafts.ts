@@ -18,7 +18,7 @@ export function discardDraft(
   return { discarded: true }
 }
 
-function isUntouched({ store }: Context, row: ItemRow): boolean {
+export function isUntouched({ store }: Pick<Context, 'store'>, row: ItemRow): boolean {
   const titles = [DEFAULT_ITEM_TITLES[row.type], englishTitles[row.type]]
   const schedule = [row.due_date, row.due_end_date, row.scheduled_at, row.scheduled_end_at]
   return (

@@ -2,6 +2,9 @@ import type { itemChannels } from '../../shared/channels/items'
 import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { boardsOf } from '../kanban/boards'
+import { bringBack } from '../sync/bring-back'
+import { keepUnseenText } from '../sync/conflicts'
+import { closeVersion } from '../versions/keep'
 import { changeMany, changeOne } from './changes'
 import { createItem } from './create'
 import { discardDraft } from './drafts'
@@ -27,7 +30,8 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
 
   'items:create': (payload, context) => createItem(context, payload),
 
-  'items:update': ({ id, ...change }, context) => {
+  'items:update': ({ id, began_from, ...change }, context, sender) => {
+    if (began_from !== undefined) bringBack(context, id)
     const item = requireItem(context.store, id)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
       throw new UserError(PAGE_LOCKED)
@@ -35,7 +39,16 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
     if (change.body_format !== undefined && change.body === undefined) {
       throw new UserError('Формат страницы меняется только вместе с её текстом')
     }
-    return changeOne(context, id, change)
+    if (change.body === undefined) return changeOne(context, id, change)
+    const { lastWriters, store } = context
+    return store.write(() => {
+      if (began_from !== undefined) keepUnseenText(context, item, began_from)
+      // Two pages can show one item, each with words that the other one doesn't know.
+      const writer = lastWriters.get(id)
+      if (writer !== undefined && writer !== sender.id) closeVersion(context, item)
+      lastWriters.set(id, sender.id)
+      return changeOne(context, id, change)
+    })
   },
 
   'items:update-many': ({ updates }, context) =>

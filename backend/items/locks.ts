@@ -1,16 +1,16 @@
 import type { Item } from '../../shared/records'
 import type { Context } from '../context'
-import { UserError } from '../errors'
 import { refusal } from '../storage/refusal'
+import { isSealedPage, openSealedPage } from '../sync/records/locked-pages'
 import { readItem, requireItem } from './rows'
 import { changeItem } from './write'
 
 export function lockItem(context: Context, id: string): void {
   const item = requireItem(context.store, id)
-  if (item.type === 'diagram') throw new UserError('Схему нельзя заблокировать')
+  if (item.type === 'diagram') throw refusal(context, 'storage.diagramLock')
   // Without the store's password nothing could ever open the page again.
   if (!context.protection.isProtected()) {
-    throw new UserError('Сначала защитите хранилище паролем: Настройки → Защита')
+    throw refusal(context, 'storage.pageNeedsPassword')
   }
   context.store.write(() => {
     changeItem(context, id, { locked: true })
@@ -26,9 +26,14 @@ export async function unlockItem(
   { id, password, permanent }: { id: string; password: string; permanent: boolean },
 ): Promise<Item> {
   requireItem(context.store, id)
-  if (!(await context.protection.checkPassword(password))) {
-    throw refusal(context, 'storage.wrongPassword')
-  }
+  const opening = isSealedPage(context.store, id)
+    ? await openSealedPage(context, id, password)
+    : (await context.protection.checkPassword(password))
+      ? 'open'
+      : 'wrong password'
+  if (opening === 'wrong password') throw refusal(context, 'storage.wrongPassword')
+  if (opening === 'unprotected') throw refusal(context, 'storage.pageNeedsPassword')
+  if (opening === 'no key') throw refusal(context, 'storage.lockKeyMissing')
   const item = requireItem(context.store, id)
   if (permanent) {
     changeItem(context, id, { locked: false })

@@ -5,6 +5,7 @@ import type { Context } from '../context'
 import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
 import { hasProject } from '../projects/store'
+import { agreedTime } from '../sync/agreed-time'
 import { type ItemRow, readItem } from './rows'
 
 export function deleteItem(context: Context, id: string): { undoId?: string } {
@@ -67,7 +68,7 @@ export function listTrash({ store }: Context): TrashEntry[] {
     .map(entry => ({ ...entry, locked: entry.locked === 1 }))
 }
 
-export function purgeItem({ store }: Context, id: string): void {
+export function purgeItem({ store }: Pick<Context, 'store'>, id: string): void {
   store.write(() => purge(store, 'id = ?', id))
 }
 
@@ -76,7 +77,7 @@ export function emptyTrash({ store }: Context): void {
 }
 
 export function purgeExpired({ store, now }: Pick<Context, 'store' | 'now'>): void {
-  const oldest = new Date(now().getTime() - TRASH_TTL_DAYS * 24 * 60 * 60 * 1000)
+  const oldest = new Date(agreedTime(store, now()) - TRASH_TTL_DAYS * 24 * 60 * 60 * 1000)
   store.write(() => purge(store, 'deleted_at < ?', oldest.toISOString()))
 }
 

@@ -66,36 +66,67 @@ export function changeItem(
       enterProject(context, before, after, change, options)
     settlePlace(store, before, after, change)
 
-    const changed = new Set<ItemField>(itemColumns.filter(field => after[field] !== before[field]))
     const body = change.body === undefined ? undefined : (change.body ?? '')
-    if (body !== undefined && !isStoredBody(store, id, body)) changed.add('body')
+    const changed = changedFields(store, before, after, body)
     if (changed.size === 0) return { row: before, changed }
 
     if ([...changed].some(field => !orderFields.has(field))) {
       after.updated_at = context.now().toISOString()
     }
-    const keeps = options.keepVersion !== false && [...changed].some(field => versioned.has(field))
-    const openId = keeps ? openVersion(context, before, body) : null
-    updateRow(store, before, after)
-    if (changed.has('body')) {
-      store.run('UPDATE item_bodies SET body = ? WHERE item_id = ?', body, id)
-      storeBodyRefs(store, id, body ?? '')
-    }
-    if (changed.has('body') || changed.has('body_format')) {
-      storeLinks(store, after, body ?? readBody(store, id))
-    }
-    if (searched.some(field => changed.has(field))) {
-      storeSearchText(store, after, body)
-    }
-    if (keeps) keepVersion(context, after, openId)
+    storeItem(context, before, after, { changed, body, keeps: options.keepVersion !== false })
     return { row: after, changed }
   })
+}
+
+// Inside a write: the item becomes what `after` says, with all that follows from it.
+export function storeItem(
+  context: Pick<Context, 'store' | 'now'>,
+  before: ItemRow,
+  after: ItemRow,
+  // What `changedFields` said.
+  {
+    changed,
+    body,
+    ...options
+  }: { changed: Set<ItemField>; body: string | undefined; keeps: boolean },
+): void {
+  const { store } = context
+  const keeps = options.keeps && [...changed].some(field => versioned.has(field))
+  const openId = keeps ? openVersion(context, before, body) : null
+  updateRow(store, before, after)
+  if (changed.has('body')) {
+    store.run('UPDATE item_bodies SET body = ? WHERE item_id = ?', body, after.id)
+    storeBodyRefs(store, after.id, body ?? '')
+  }
+  if (changed.has('body') || changed.has('body_format')) {
+    storeLinks(store, after, body ?? readBody(store, after.id))
+  }
+  if (searched.some(field => changed.has(field))) {
+    storeSearchText(store, after, body)
+  }
+  if (keeps) keepVersion(context, after, openId)
+}
+
+export function changedFields(
+  store: Store,
+  before: ItemRow,
+  after: ItemRow,
+  // Absent: the text stays.
+  body: string | undefined,
+): Set<ItemField> {
+  const changed = new Set<ItemField>(itemColumns.filter(field => after[field] !== before[field]))
+  if (body !== undefined && !isStoredBody(store, after.id, body)) changed.add('body')
+  return changed
 }
 
 // What an item brings along that was one before.
 export type FormerItem = Pick<ItemRow, 'id' | 'slug' | 'created_at' | 'updated_at'>
 
-export function insertItem(context: Context, item: NewItem, former?: FormerItem): ItemRow {
+export function insertItem(
+  context: Pick<Context, 'store' | 'now'>,
+  item: NewItem,
+  former?: FormerItem,
+): ItemRow {
   const { store } = context
   return store.write(() => {
     if (!hasProject(store, item.project_id)) requireProject(store, item.project_id)
@@ -126,17 +157,28 @@ export function insertItem(context: Context, item: NewItem, former?: FormerItem)
       slug,
     }
     if (onBoard) row.board_rank ??= lastBoardRank(store, row.project_id, row.status)
-    insertText ??= insertTextOf(row)
-    store.run(insertText, row)
-    store.run('INSERT INTO item_bodies (item_id, body) VALUES (?, ?)', id, body)
+    const stored = storeNewItem(context, row, body)
     if (!isOwn) keepSlug(store, row.project_id, slug, id)
-    const stored = requireItem(store, id)
-    storeLinks(store, stored, body)
-    storeBodyRefs(store, id, body)
-    storeSearchText(store, stored, body)
-    writeFirstVersion(context, stored)
     return stored
   })
+}
+
+// Inside a write: an item as it is given, with all that follows from it but its address.
+export function storeNewItem(
+  context: Pick<Context, 'store' | 'now'>,
+  row: Omit<ItemRow, 'row'>,
+  body: string,
+): ItemRow {
+  const { store } = context
+  insertText ??= insertTextOf(row)
+  store.run(insertText, row)
+  store.run('INSERT INTO item_bodies (item_id, body) VALUES (?, ?)', row.id, body)
+  const stored = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', row.id) as ItemRow
+  storeLinks(store, stored, body)
+  storeBodyRefs(store, row.id, body)
+  storeSearchText(store, stored, body)
+  writeFirstVersion(context, stored)
+  return stored
 }
 
 // Every new item has the same columns.

@@ -104,6 +104,13 @@ describe('an answer', () => {
     }
   })
 
+  it('says so when the disk is too full for its proposals', async () => {
+    app.store.get('PRAGMA max_page_count = 1')
+    const page = { action: 'create_item', type: 'note', title: 'Много', body: 'а'.repeat(5_000) }
+    const { content } = await ask('?', {}, says(`Вот\n\n${proposes(page)}`))
+    expect(content).toBe('Вот\n\n⚠ На диске нет места — изменения не сохранены')
+  })
+
   it('ends with the last word, though the line stays open', async () => {
     const open: Reply = response => {
       const last = { choices: [{ delta: { content: 'Всё' }, finish_reason: 'stop' }] }

@@ -177,6 +177,17 @@ async function readAnswer(
   let chars = 0
   let lastAt = performance.now()
 
+  // What fails here is no fault of the model's.
+  let ownFault: unknown
+  function tellText(text: string): void {
+    try {
+      onText(text)
+    } catch (error) {
+      ownFault = error
+      throw error
+    }
+  }
+
   function take(value: unknown): void {
     if (value === DONE) {
       isFinished = true
@@ -197,7 +208,7 @@ async function readAnswer(
     const piece = choice.delta ?? choice.message
     if (piece?.content) {
       chars += piece.content.length
-      onText(piece.content)
+      tellText(piece.content)
     }
     for (const call of piece?.tool_calls ?? []) addCall(call)
     if (choice.finish_reason) {
@@ -250,6 +261,7 @@ async function readAnswer(
     if (!isFinished) throw new LlmFailure(chars > 0 ? BROKEN : strange(address))
     return completion
   } catch (error) {
+    if (ownFault) throw ownFault
     if (isFinished && !signal.aborted) return completion
     if (signal.aborted || error instanceof LlmFailure) throw error
     if (chars > 0) throw new LlmFailure(BROKEN)

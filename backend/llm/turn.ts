@@ -4,6 +4,7 @@ import type { Events } from '../../shared/channels/index'
 import type { LlmEvents } from '../../shared/channels/llm'
 import { lastMessages } from '../chat/history'
 import type { Context, Sender } from '../context'
+import { rejectionText } from '../errors'
 import { findItem } from '../items/rows'
 import { ActionBlocks } from './action-blocks'
 import { complete, type PromptMessage } from './completion'
@@ -58,7 +59,10 @@ export async function answerQuestion(
   const proposer = new Proposer(context, scope, readBodies, action =>
     tell('llm:stream:action', action),
   )
-  const blocks = new ActionBlocks(proposer.take, token => tell('llm:stream:token', { token }))
+  const words = inBatches(token => tell('llm:stream:token', { token }))
+  const blocks = new ActionBlocks(proposer.take, words.add)
+  const tellSources = () => tell('llm:stream:sources', { sources: [...sources] })
+  tellSources()
   const messages: PromptMessage[] = [
     { role: 'system', content: systemPrompt(context, scope, request.mode, workspace.text) },
     ...past.messages,
@@ -112,6 +116,7 @@ export async function answerQuestion(
         }
         const looked = await Promise.race([end, lookup.run(call)])
         for (const id of looked.sources) sources.add(id)
+        tellSources()
         tell('llm:stream:tool-call', { name: call.name, summary: looked.summary })
         messages.push({ role: 'tool', content: looked.answer, callId: call.id })
       }
@@ -124,9 +129,32 @@ export async function answerQuestion(
     if (signal.aborted) throw endOf(signal)
     if (!hasSomething) throw error
     // What came already is not thrown away because of what didn't.
-    if (error instanceof LlmFailure) return answer(`⚠ ${error.message}`)
-    context.log.error('llm:chat', error)
-    return answer('⚠ Ответ не удалось закончить — спросите ещё раз')
+    const reason = rejectionText(error)
+    if (!reason) context.log.error('llm:chat', error)
+    return answer(`⚠ ${reason || 'Ответ не удалось закончить — спросите ещё раз'}`)
+  } finally {
+    words.flush()
+  }
+}
+
+// Models give every word on its own, and each event has its price.
+const BATCH_MS = 30
+
+function inBatches(send: (text: string) => void) {
+  let waiting = ''
+  let timer: NodeJS.Timeout | undefined
+  function flush(): void {
+    clearTimeout(timer)
+    timer = undefined
+    if (waiting) send(waiting)
+    waiting = ''
+  }
+  return {
+    flush,
+    add(text: string): void {
+      waiting += text
+      timer ??= setTimeout(flush, BATCH_MS)
+    },
   }
 }
 

@@ -173,6 +173,11 @@ export function createProject(context: Context, project: NewProject): Project {
   return requireProject(store, id)
 }
 
+export const FIRST_PROJECT = {
+  name: 'Новый проект',
+  goal: 'Переименуйте под свою задачу или заведите свой',
+}
+
 // An empty store begins with one project, so that the first page has a place.
 export function ensureFirstProject(context: Context): void {
   const { store } = context
@@ -180,10 +185,7 @@ export function ensureFirstProject(context: Context): void {
     if (store.get(`SELECT 1 FROM meta WHERE key = 'first-project'`)) return
     store.run(`INSERT INTO meta (key, value) VALUES ('first-project', 'made')`)
     if (store.get('SELECT 1 FROM projects')) return
-    createProject(context, {
-      name: 'Новый проект',
-      goal: 'Переименуйте под свою задачу или заведите свой',
-    })
+    createProject(context, FIRST_PROJECT)
   })
 }
 

@@ -1,12 +1,14 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { MIN_STORAGE_PASSWORD_LENGTH } from '../../shared/limits'
+import { t } from '../../shared/translate'
 import { recodeDatabase } from '../backup/archive-work'
 import { writePortable } from '../backup/export-portable'
 import { DATABASE } from '../backup/manifest'
 import { inWords } from '../backup/refusal'
 import { changesOf } from '../backup/restore-portable'
 import type { Context } from '../context'
+import { shownFolder } from '../home'
 import { randomId } from '../ids'
 import type { DatabaseKey } from '../store/connect'
 import { replaceDatabase } from '../store/open'
@@ -47,6 +49,7 @@ export function protectStore(
       },
     })
     context.attachmentEncryption.wake()
+    await tellOfOpenBackups(context)
     return { backupPath, recoveryPhrase: phrase }
   })
 }
@@ -123,9 +126,23 @@ async function recodeStore(
   }
 }
 
+// They are the way back to what was deleted since, so they stay until the user decides.
+async function tellOfOpenBackups({ backups, emit, settings }: Context): Promise<void> {
+  const { usage } = await backups.status()
+  if (!usage?.count) return
+  const values = { count: usage.count, folder: shownFolder(backups.folder) }
+  const message = t(settings.onDevice().uiLocale, 'storage.openBackups', values)
+  emit('app:toast', { level: 'warn', message })
+}
+
 function refuseWithLockedPages(context: Context): void {
   const { store } = context
   // Nothing could open them any more.
-  const count = store.get<{ count: number }>('SELECT COUNT(*) AS count FROM items WHERE locked')
-  if (count?.count) throw refusal(context, 'storage.lockedPages', { ...count })
+  const pages = store.get<{ count: number; trashed: number }>(
+    'SELECT COUNT(*) AS count, COUNT(deleted_at) AS trashed FROM items WHERE locked',
+  )
+  if (!pages?.count) return
+  throw refusal(context, pages.trashed ? 'storage.lockedInTrash' : 'storage.lockedPages', {
+    ...pages,
+  })
 }

@@ -24,6 +24,7 @@ export class OpenWork {
     this.fileTexts = new FileTexts(context)
     this.idleLock = new IdleLock(context)
     for (const server of serversOf(context)) void server.open(context)
+    context.sync.open(context)
     context.navigation.storeOpened().catch(error => context.log.error('navigate', error))
     const cleanUp = () => {
       // What the last run left, and what came to an open page with moved text.
@@ -56,6 +57,7 @@ export class OpenWork {
     this.fileTexts?.close()
     this.fileTexts = null
     await Promise.all([
+      context.sync.close(),
       context.attachmentEncryption.stop(),
       ...serversOf(context).map(server => server.close()),
     ])

@@ -450,4 +450,315 @@ export const migrations: readonly string[] = [
     record TEXT                      -- JSON; none: it was applied
   ) WITHOUT ROWID;
   `,
+  `
+  -- Sync (docs/sync.md). This device in its fleet: one row, or none before sync is set up.
+  CREATE TABLE sync_self (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    node TEXT NOT NULL,
+    signing_key BLOB NOT NULL,
+    last_stamp TEXT NOT NULL DEFAULT '',  -- the greatest that it made or read
+    last_mark INTEGER NOT NULL DEFAULT 0,
+    looked_at INTEGER NOT NULL DEFAULT 0
+  );
+
+  -- What changed since stamps were last given.
+  CREATE TABLE sync_changes (
+    row INTEGER PRIMARY KEY,
+    record TEXT NOT NULL,
+    fields TEXT NOT NULL,            -- their names; *: it is new; +: it was there before sync; -: it is gone
+    changed_at INTEGER NOT NULL DEFAULT (CAST(unixepoch('now', 'subsec') * 1000 AS INTEGER))
+  );
+  CREATE INDEX sync_changes_by_record ON sync_changes (record);
+  -- Whoever types for hours while nothing is exchanged leaves one note.
+  CREATE TRIGGER sync_changed_again AFTER INSERT ON sync_changes BEGIN
+    DELETE FROM sync_changes
+    WHERE record = NEW.record AND fields = NEW.fields AND row < NEW.row;
+  END;
+
+  -- Items, projects and the like as records: "item/n_…".
+  CREATE TABLE sync_records (
+    id TEXT PRIMARY KEY,
+    state TEXT NOT NULL,             -- JSON: stamps, and the values that no table of their own holds
+    is_written_here INTEGER NOT NULL DEFAULT 0,
+    lost_from TEXT,                  -- set: a text that lost a conflict, of this record
+    waits_for TEXT,                  -- the record without which it can't be shown as it should
+    is_unsettled INTEGER NOT NULL DEFAULT 0,  -- how it is shown depends on what others do
+    lock_key TEXT,                   -- under which a locked page came from another device
+    home TEXT,                       -- the device in whose log this state lies
+    segment TEXT,                    -- where it lies there, when that is this device
+    length INTEGER NOT NULL DEFAULT 0,
+    mark INTEGER                     -- set: it has to go up; a newer change has a greater one
+  );
+  CREATE INDEX sync_records_mark ON sync_records (mark) WHERE mark IS NOT NULL;
+  CREATE INDEX sync_records_home ON sync_records (home, segment, mark, length);
+  CREATE INDEX sync_records_lost ON sync_records (lost_from) WHERE lost_from IS NOT NULL;
+  CREATE INDEX sync_records_waiting ON sync_records (waits_for) WHERE waits_for IS NOT NULL;
+  CREATE INDEX sync_records_unsettled ON sync_records (is_unsettled) WHERE is_unsettled;
+
+  -- Under which locked pages of other devices came, once their password was given here.
+  CREATE TABLE sync_lock_keys (
+    name TEXT PRIMARY KEY,
+    key BLOB NOT NULL
+  ) WITHOUT ROWID;
+
+  -- Pages that were written on two devices at once.
+  CREATE TABLE sync_conflicts (
+    version_id TEXT PRIMARY KEY,     -- what didn't become the page's text
+    item_id TEXT NOT NULL,           -- it can be gone
+    node TEXT NOT NULL,              -- the device that wrote it
+    created_at TEXT NOT NULL,
+    resolved_at TEXT
+  ) WITHOUT ROWID;
+
+  -- Its own heads, written down before they go out.
+  CREATE TABLE sync_own_heads (
+    number INTEGER PRIMARY KEY,
+    name TEXT NOT NULL,
+    last_stamp TEXT NOT NULL,
+    is_confirmed INTEGER NOT NULL DEFAULT 0
+  );
+  -- Its own files in the storage.
+  CREATE TABLE sync_own_segments (
+    name TEXT PRIMARY KEY,
+    length INTEGER NOT NULL,
+    hash TEXT NOT NULL,
+    content_length INTEGER NOT NULL,
+    unnamed_since INTEGER            -- no head names it any more
+  );
+  -- The heads of the others, as last read.
+  CREATE TABLE sync_read_heads (
+    node TEXT PRIMARY KEY,
+    number INTEGER NOT NULL DEFAULT 0,
+    name TEXT NOT NULL DEFAULT '',
+    time INTEGER,                    -- by that device's clock; none: it is no member any more
+    is_whole INTEGER NOT NULL DEFAULT 0,
+    is_told INTEGER NOT NULL DEFAULT 0,  -- a head of this device named it
+    late_since INTEGER,              -- something that it names doesn't arrive
+    old_since INTEGER                -- an older head than this one lies there
+  );
+  CREATE TABLE sync_read_segments (
+    node TEXT NOT NULL,
+    name TEXT NOT NULL,
+    PRIMARY KEY (node, name)
+  ) WITHOUT ROWID;
+
+  -- Whoever changes one of these tables need not know of sync.
+  CREATE TRIGGER sync_new_item AFTER INSERT ON items WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('item/' || NEW.id, '*');
+  END;
+  CREATE TRIGGER sync_item AFTER UPDATE ON items WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields)
+      SELECT 'item/' || NEW.id, fields FROM (SELECT concat_ws(' ',
+        IIF(NEW.title IS NOT OLD.title, 'title', NULL),
+        IIF(NEW.body_format IS NOT OLD.body_format, 'text', NULL),
+        IIF((NEW.project_id, NEW.sidebar_folder_id, NEW.slug)
+          IS NOT (OLD.project_id, OLD.sidebar_folder_id, OLD.slug), 'place', NULL),
+        IIF(NEW.status IS NOT OLD.status, 'status', NULL),
+        IIF(NEW.priority IS NOT OLD.priority, 'priority', NULL),
+        IIF((NEW.due_date, NEW.due_end_date, NEW.scheduled_at, NEW.scheduled_end_at, NEW.all_day, NEW.recurrence)
+          IS NOT (OLD.due_date, OLD.due_end_date, OLD.scheduled_at, OLD.scheduled_end_at, OLD.all_day, OLD.recurrence),
+          'schedule', NULL),
+        IIF(NEW.on_board IS NOT OLD.on_board, 'on_board', NULL),
+        IIF(NEW.labels IS NOT OLD.labels, 'labels', NULL),
+        IIF(NEW.checklist IS NOT OLD.checklist, 'checklist', NULL),
+        IIF(NEW.board_rank IS NOT OLD.board_rank, 'board_rank', NULL),
+        IIF(NEW.sidebar_rank IS NOT OLD.sidebar_rank, 'sidebar_rank', NULL),
+        IIF(NEW.sidebar_sort_order IS NOT OLD.sidebar_sort_order, 'sidebar_sort_order', NULL),
+        IIF((NEW.base_font_size_px, NEW.layout_width)
+          IS NOT (OLD.base_font_size_px, OLD.layout_width), 'look', NULL),
+        IIF((NEW.language, NEW.lang_pinned) IS NOT (OLD.language, OLD.lang_pinned), 'language', NULL),
+        IIF(NEW.locked IS NOT OLD.locked, 'locked', NULL),
+        IIF(NEW.deleted_at IS NOT OLD.deleted_at, 'trash', NULL),
+        IIF(NEW.updated_at IS NOT OLD.updated_at, 'updated_at', NULL)
+      ) AS fields) WHERE fields <> '';
+  END;
+  CREATE TRIGGER sync_item_text AFTER UPDATE ON item_bodies
+  WHEN NEW.body IS NOT OLD.body AND EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('item/' || NEW.item_id, 'text');
+  END;
+  CREATE TRIGGER sync_gone_item AFTER DELETE ON items WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('item/' || OLD.id, '-');
+  END;
+
+  CREATE TRIGGER sync_new_project AFTER INSERT ON projects WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('project/' || NEW.id, '*');
+  END;
+  CREATE TRIGGER sync_project AFTER UPDATE ON projects WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields)
+      SELECT 'project/' || NEW.id, fields FROM (SELECT concat_ws(' ',
+        IIF(NEW.name IS NOT OLD.name, 'name', NULL),
+        IIF((NEW.goal, NEW.body) IS NOT (OLD.goal, OLD.body), 'text', NULL),
+        IIF(NEW.status IS NOT OLD.status, 'status', NULL),
+        IIF((NEW.color, NEW.icon) IS NOT (OLD.color, OLD.icon), 'look', NULL),
+        IIF(NEW.due IS NOT OLD.due, 'due', NULL),
+        IIF(NEW.folder_id IS NOT OLD.folder_id, 'place', NULL),
+        IIF(NEW.sort_order IS NOT OLD.sort_order, 'sort_order', NULL),
+        IIF(NEW.label_palette IS NOT OLD.label_palette, 'label_palette', NULL),
+        IIF(NEW.updated_at IS NOT OLD.updated_at, 'updated_at', NULL)
+      ) AS fields) WHERE fields <> '';
+  END;
+  CREATE TRIGGER sync_gone_project AFTER DELETE ON projects WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('project/' || OLD.id, '-');
+  END;
+
+  CREATE TRIGGER sync_new_folder AFTER INSERT ON folders WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('folder/' || NEW.id, '*');
+  END;
+  CREATE TRIGGER sync_folder AFTER UPDATE ON folders WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields)
+      SELECT 'folder/' || NEW.id, fields FROM (SELECT concat_ws(' ',
+        IIF(NEW.name IS NOT OLD.name, 'name', NULL),
+        IIF(NEW.parent_id IS NOT OLD.parent_id, 'place', NULL),
+        IIF(NEW.sort_order IS NOT OLD.sort_order, 'sort_order', NULL)
+      ) AS fields) WHERE fields <> '';
+  END;
+  CREATE TRIGGER sync_gone_folder AFTER DELETE ON folders WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('folder/' || OLD.id, '-');
+  END;
+
+  CREATE TRIGGER sync_new_item_folder AFTER INSERT ON item_folders
+  WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('item-folder/' || NEW.id, '*');
+  END;
+  CREATE TRIGGER sync_item_folder AFTER UPDATE ON item_folders
+  WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields)
+      SELECT 'item-folder/' || NEW.id, fields FROM (SELECT concat_ws(' ',
+        IIF(NEW.name IS NOT OLD.name, 'name', NULL),
+        IIF((NEW.project_id, NEW.parent_id) IS NOT (OLD.project_id, OLD.parent_id), 'place', NULL),
+        IIF(NEW.sort_order IS NOT OLD.sort_order, 'sort_order', NULL)
+      ) AS fields) WHERE fields <> '';
+  END;
+  CREATE TRIGGER sync_gone_item_folder AFTER DELETE ON item_folders
+  WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('item-folder/' || OLD.id, '-');
+  END;
+
+  CREATE TRIGGER sync_new_template AFTER INSERT ON templates WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('template/' || NEW.id, '*');
+  END;
+  CREATE TRIGGER sync_template AFTER UPDATE ON templates WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields)
+      SELECT 'template/' || NEW.id, fields FROM (SELECT concat_ws(' ',
+        IIF(NEW.name IS NOT OLD.name, 'name', NULL),
+        IIF(NEW.body IS NOT OLD.body, 'text', NULL)
+      ) AS fields) WHERE fields <> '';
+  END;
+  CREATE TRIGGER sync_gone_template AFTER DELETE ON templates WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('template/' || OLD.id, '-');
+  END;
+
+  -- A file that goes with its item isn't deleted: it is there again if the item comes back.
+  CREATE TRIGGER sync_new_file AFTER INSERT ON files WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('file/' || NEW.id, '*');
+  END;
+  CREATE TRIGGER sync_file AFTER UPDATE ON files WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields)
+      SELECT 'file/' || NEW.id, fields FROM (SELECT concat_ws(' ',
+        IIF(NEW.item_id IS NOT OLD.item_id AND NEW.item_id IS NOT NULL, 'place', NULL),
+        IIF(NEW.name IS NOT OLD.name, 'name', NULL),
+        IIF((NEW.kind, NEW.mime, NEW.size, NEW.hash) IS NOT (OLD.kind, OLD.mime, OLD.size, OLD.hash),
+          'content', NULL)
+      ) AS fields) WHERE fields <> '';
+  END;
+  CREATE TRIGGER sync_gone_file AFTER DELETE ON files
+  WHEN OLD.item_id IS NOT NULL AND EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('file/' || OLD.id, '-');
+  END;
+
+  -- The settings of the board. Each space, project and so on in them is a field.
+  CREATE TRIGGER sync_new_setting AFTER INSERT ON store_settings
+  WHEN NEW.key IN ('kanbanBySpace', 'kanbanColumnsByProject', 'priorities')
+    AND EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('setting/' || NEW.key, '*');
+  END;
+  CREATE TRIGGER sync_setting AFTER UPDATE ON store_settings
+  WHEN NEW.key IN ('kanbanBySpace', 'kanbanColumnsByProject', 'priorities')
+    AND EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('setting/' || NEW.key, '*');
+  END;
+  CREATE TRIGGER sync_gone_setting AFTER DELETE ON store_settings
+  WHEN OLD.key IN ('kanbanBySpace', 'kanbanColumnsByProject', 'priorities')
+    AND EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields) VALUES ('setting/' || OLD.key, '-');
+  END;
+  `,
+  `
+  -- The fleet that this device belongs to (docs/sync.md: Keys).
+  CREATE TABLE sync_fleet (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    fleet TEXT NOT NULL,
+    heard_revoked TEXT NOT NULL DEFAULT '[]'  -- additions that others call revoked in heads that this device can't open
+  );
+  CREATE TABLE sync_statements (
+    id TEXT PRIMARY KEY,
+    text TEXT NOT NULL,
+    signature TEXT NOT NULL
+  ) WITHOUT ROWID;
+  CREATE TABLE sync_fleet_keys (
+    key TEXT PRIMARY KEY,
+    number INTEGER NOT NULL,
+    without TEXT NOT NULL
+  ) WITHOUT ROWID;
+  -- A fleet whose founding didn't come to its end.
+  CREATE TABLE sync_founding (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    secret BLOB NOT NULL,
+    text TEXT NOT NULL,
+    signature TEXT NOT NULL
+  );
+  -- This device's own request to join a fleet.
+  CREATE TABLE sync_joining (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    request TEXT NOT NULL,
+    fleet TEXT NOT NULL,
+    secret BLOB NOT NULL,
+    random TEXT NOT NULL,
+    asked_at INTEGER NOT NULL,
+    answer TEXT,                     -- the first that came; none other counts
+    is_applied INTEGER NOT NULL DEFAULT 0
+  );
+  -- Requests of other devices.
+  CREATE TABLE sync_requests (
+    request TEXT PRIMARY KEY,
+    seen_at INTEGER NOT NULL,
+    answer BLOB,                     -- the file, when this device made it
+    code TEXT,                       -- that the other device shows, once it revealed its keys
+    revealed TEXT,
+    approval BLOB,                   -- the file that lets it in
+    is_closed INTEGER NOT NULL DEFAULT 0,
+    is_withdrawn INTEGER NOT NULL DEFAULT 0
+  ) WITHOUT ROWID;
+  `,
+  `
+  -- Where this device exchanges with the others, and what proves who asks there.
+  CREATE TABLE sync_storage (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    choice TEXT NOT NULL,            -- JSON
+    conditional_writes INTEGER NOT NULL DEFAULT 0,
+    pushed_at TEXT,
+    pulled_at TEXT,
+    blobs_looked_at INTEGER NOT NULL DEFAULT 0
+  );
+  -- What is known of attachments there. Records that name one wait until it has gone up.
+  CREATE TABLE sync_blobs (
+    hash TEXT PRIMARY KEY,
+    state TEXT NOT NULL DEFAULT 'wanted',  -- wanted, stored, or missing: it isn't here either
+    size INTEGER,
+    parts_left INTEGER               -- that still have to go up
+  ) WITHOUT ROWID;
+  CREATE INDEX sync_blobs_wanted ON sync_blobs (size) WHERE state = 'wanted';
+  -- By their names there: those that no record here names.
+  CREATE TABLE sync_unnamed_blobs (
+    name TEXT PRIMARY KEY,
+    since INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  -- What is wrong with other devices.
+  CREATE TABLE sync_notices (
+    node TEXT NOT NULL,
+    kind TEXT NOT NULL,              -- newer: of a newer program; missed: others have read more of it
+    since INTEGER NOT NULL,
+    PRIMARY KEY (node, kind)
+  ) WITHOUT ROWID;
+  `,
 ]

@@ -1,11 +1,21 @@
 import type { Store } from '../store/store'
-import type { Exchange, Member } from './fleet'
-import { type HeadName, type ReadHead, readHead } from './head'
+import type { Exchange } from './fleet'
+import { gatherHeads } from './gather'
+import type { HeadName, ReadHead } from './head'
 import { compareIdentity, takeNewIdentity } from './identity'
+import { removeDeadKeys } from './joining/key-files'
 import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
+import { noteNotices } from './notices'
 import { readLog } from './read-logs'
-import { markRecord, markRecordsOf } from './records'
+import { shareLockKey } from './records/locked-pages'
+import { localOf } from './records/news'
+import { settlePlaces } from './records/show'
+import { noteUnrecorded, stampChanges } from './records/stamp-changes'
+import { markRecords } from './records/state'
+import { fleetIdOf, knowledgeOf } from './roster/knowledge'
+import { devicesOf } from './roster/members'
+import { isShutOut } from './roster/shut-out'
 import { ownNode } from './self'
 import type { SyncStorage } from './storage'
 import { writeLog } from './write-log'
@@ -18,37 +28,58 @@ export type Stop = 'no storage' | 'another fleet' | 'newer program' | 'emptied' 
 
 // Reads what the others wrote, then writes what is marked here. null: done.
 export async function runCycle(exchange: Exchange): Promise<Stop | null> {
-  const { store, storage, fleet, roster, now } = exchange
-  const stop = await manifestStop(storage, fleet.id)
+  const { store, storage, now } = exchange
+  const local = localOf(exchange)
+  // R5. What is older than sync itself.
+  const isFirst = lookedAt(store) === 0
+  if (isFirst) await noteUnrecorded(store)
+  // Also when the storage can't be reached: an edit counts from when it was made.
+  const isChanged = await stampChanges(local)
+  await settlePlaces(local, isChanged)
+  shareLockKey(local, exchange.protection)
+  const stop = await manifestStop(storage, fleetIdOf(store))
   if (stop) return stop
 
-  const heads: { member: Member; found: ReadHead | { kind: 'missing' } }[] = []
-  for (const member of roster.members()) {
-    if (member.isRevoked) continue
-    heads.push({ member, found: await readHead(exchange, member.node, member.publicKey) })
-  }
+  const heads = await gatherHeads(exchange)
+  if (isShutOut(store)) return 'revoked'
   const node = ownNode(store)
-  const own = heads.find(({ member }) => member.node === node)?.found
-  if (!own) return 'revoked'
+  const own = heads.get(node) ?? { kind: 'missing' }
   if (own.kind === 'newer') return 'newer program'
   if (own.kind === 'missing' && hasWritten(store)) return 'emptied'
 
-  const told = heads.flatMap(({ found }): HeadName[] => {
-    const head = found.kind === 'whole' ? found.head.read[node] : undefined
+  const devices = devicesOf(exchange)
+  const members = devices.flatMap(({ node, isRevoked }) => (isRevoked ? [] : [node]))
+  const told = members.flatMap((member): HeadName[] => {
+    const found = heads.get(member)
+    const head = found?.kind === 'whole' ? found.head.read[node] : undefined
     return head ? [head] : []
   })
   const likeness = compareIdentity(store, own.kind === 'whole' ? own.head : null, told)
   if (likeness.kind === 'another') takeNewIdentity(exchange, likeness.since)
-  for (const { member, found } of heads) {
-    if (member.node !== ownNode(store)) await readLog(exchange, member.node, found)
+  for (const member of members) {
+    if (member === ownNode(store)) continue
+    const found = heads.get(member) ?? { kind: 'missing' }
+    if (await readLog(exchange, member, found)) await settlePlaces(local, true)
+    local.news.tell(exchange.emit)
   }
+  if (isFirst) exchange.settleIn()
+  noteNotices(exchange, heads, members)
   store.write(() => {
-    for (const member of roster.members()) if (member.isRevoked) markRecordsOf(store, member.node)
+    for (const { node, isRevoked } of devices) if (isRevoked) leaveBehind(store, node)
   })
   const isSetBack = likeness.kind === 'set back'
-  if (isSetBack || lookedAt(store) <= now() - DAY_MS) await lookAfterLog(exchange)
-  await writeLog(exchange, isSetBack || hasToTell(exchange))
+  if (isSetBack || lookedAt(store) <= now() - DAY_MS) {
+    await lookAfterLog(exchange)
+    await removeDeadKeys(exchange)
+  }
+  await writeLog(exchange, isSetBack || hasNews(store, own) || hasToTell(exchange))
   return null
+}
+
+// W4, D5. Nobody reads its log any more, and its clock says nothing.
+function leaveBehind(store: Store, node: string): void {
+  markRecords(store, 'home = ?', node)
+  store.run('UPDATE sync_read_heads SET time = NULL WHERE node = ? AND time IS NOT NULL', node)
 }
 
 // The user sets sync up again in a storage that was emptied or exchanged: everything goes up.
@@ -56,15 +87,17 @@ export function beginAgain(store: Store): void {
   store.write(() => {
     store.run('UPDATE sync_own_heads SET is_confirmed = 0')
     store.run('DELETE FROM sync_own_segments')
-    store.run('DELETE FROM sync_read_heads')
+    // Their names stay: by them an old image of another device learns that it is one (N1).
+    store.run(
+      'UPDATE sync_read_heads SET is_whole = 0, is_told = 0, late_since = NULL, old_since = NULL',
+    )
     store.run('DELETE FROM sync_read_segments')
     store.run('UPDATE sync_records SET home = NULL, segment = NULL')
-    const rows = store.all<{ id: string }>('SELECT id FROM sync_records')
-    for (const { id } of rows) markRecord(store, id)
+    markRecords(store, 'TRUE')
   })
 }
 
-async function manifestStop(storage: SyncStorage, fleetId: string): Promise<Stop | null> {
+export async function manifestStop(storage: SyncStorage, fleetId: string): Promise<Stop | null> {
   const manifest = await readManifest(storage)
   if (manifest.kind === 'newer') return 'newer program'
   if (manifest.kind !== 'whole') return 'no storage'
@@ -77,6 +110,17 @@ function hasWritten(store: Store): boolean {
 
 function lookedAt(store: Store): number {
   return store.get<{ looked_at: number }>('SELECT looked_at FROM sync_self')?.looked_at ?? 0
+}
+
+// Every head carries all statements and keys, so that the loss of one loses none.
+function hasNews(store: Store, own: ReadHead | { kind: 'missing' }): boolean {
+  if (own.kind !== 'whole') return true
+  const told = new Set([
+    ...own.head.statements.map(({ text }) => text),
+    ...own.head.keys.map(({ key }) => key),
+  ])
+  const { statements, keys } = knowledgeOf(store)
+  return statements.some(({ text }) => !told.has(text)) || keys.some(({ key }) => !told.has(key))
 }
 
 // P2. Another device's head is older than the one read last: ours tells it which that was.

@@ -1,11 +1,12 @@
 import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import type { Head, HeadName } from './head'
-import type { RecordState } from './merge'
-import { packState, unpackState } from './packed'
-import { markRecord } from './records'
-import { becomeSelf, NODE_LENGTH, newSelf, ownNode } from './self'
-import { madeBy, nodeOf, type Stamp, type Stamps } from './stamps'
+import { renameNode } from './packed'
+import { markRecords } from './records/state'
+import { knowledgeOf, remember } from './roster/knowledge'
+import { withMember } from './roster/members'
+import { becomeSelf, newSelf, ownNode } from './self'
+import type { Stamp } from './stamps'
 
 // A home folder can be copied, an old image restored: then two programs write as one device, or
 // one writes again what it wrote before (docs/sync.md: N).
@@ -40,25 +41,22 @@ export function compareIdentity(store: Store, own: Head | null, told: HeadName[]
 }
 
 // N1, N2. What the old id did since then was done by somebody else too: it gets the new one.
-export function takeNewIdentity({ store, roster, randomId }: Exchange, since: Stamp): void {
+export function takeNewIdentity(exchange: Exchange, since: Stamp): void {
+  const { store, randomId } = exchange
   store.write(() => {
     const oldNode = ownNode(store)
-    const next = newSelf(randomId(NODE_LENGTH))
-    roster.succeed(oldNode, next)
+    const next = newSelf(randomId)
+    remember(store, withMember(exchange, knowledgeOf(store), next.publicKeys))
     becomeSelf(store, next)
     const rows = store.all<{ id: string; state: string }>(
       'SELECT id, state FROM sync_records WHERE lost_from IS NULL AND instr(state, ?) > 0',
       `.${oldNode}"`,
     )
     for (const { id, state } of rows) {
-      const renamed = renameSince(unpackState(state), oldNode, next.node, since)
-      store.run('UPDATE sync_records SET state = ? WHERE id = ?', packState(renamed), id)
+      const renamed = renameNode(state, oldNode, next.node, since)
+      store.run('UPDATE sync_records SET state = ? WHERE id = ?', renamed, id)
     }
-    const own = store.all<{ id: string }>(
-      'SELECT id FROM sync_records WHERE home = ? OR home IS NULL',
-      oldNode,
-    )
-    for (const { id } of own) markRecord(store, id)
+    markRecords(store, 'home = ? OR home IS NULL', oldNode)
     store.run('DELETE FROM sync_own_heads')
     store.run('DELETE FROM sync_own_segments')
   })
@@ -69,37 +67,4 @@ function isForeign(heads: OwnHead[], { number, name }: HeadName): boolean {
   const oldest = heads.at(-1)
   if (oldest && number < oldest.number) return false
   return !heads.some(head => head.name === name)
-}
-
-function renameSince(
-  { live, tombstone }: RecordState,
-  oldNode: string,
-  newNode: string,
-  since: Stamp,
-): RecordState {
-  const renamed = (stamp: Stamp) =>
-    nodeOf(stamp) === oldNode && stamp > since ? madeBy(newNode, stamp) : stamp
-  const renamedSeen = ({ [oldNode]: last = '', ...seen }: Stamps): Stamps => {
-    if (last <= since) return last ? { ...seen, [oldNode]: last } : seen
-    return { ...seen, [newNode]: renamed(last), ...(since && { [oldNode]: since }) }
-  }
-  const fields = Object.entries(live?.fields ?? {})
-  return {
-    live: live && {
-      fields: Object.fromEntries(
-        fields.map(([name, { stamp, value }]) => [name, { stamp: renamed(stamp), value }]),
-      ),
-      text: live.text && {
-        stamp: renamed(live.text.stamp),
-        value: live.text.value,
-        seen: renamedSeen(live.text.seen),
-      },
-    },
-    tombstone: tombstone && {
-      fields: Object.fromEntries(
-        Object.entries(tombstone.fields).map(([name, stamp]) => [name, renamed(stamp)]),
-      ),
-      seen: renamedSeen(tombstone.seen),
-    },
-  }
 }

@@ -67,7 +67,7 @@ export function tombstoneOf({ live, tombstone }: RecordState): Tombstone {
   return mergeTombstones(tombstone, own) ?? own
 }
 
-export function stampsOf(live: LiveState): Stamps {
+function stampsOf(live: LiveState): Stamps {
   return Object.fromEntries(Object.entries(live.fields).map(([name, { stamp }]) => [name, stamp]))
 }
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import type { LiveState, RecordState, Tombstone, Value } from './merge'
-import type { Stamps } from './stamps'
+import { isSameValue, type LiveState, type RecordState, type Tombstone, type Value } from './merge'
+import { madeBy, nodeOf, type Stamp, type Stamps } from './stamps'
 
 // A record as it is kept and sent: each stamp stands once, with the names of its fields.
 
@@ -19,25 +19,42 @@ const PackedSchema = z.object({
     .nullable(),
   tombstone: z.object({ stamps: GroupedSchema, seen: SeenSchema }).nullable(),
 })
-type Packed = z.infer<typeof PackedSchema>
+type Sent = z.infer<typeof PackedSchema>
+type SentLive = NonNullable<Sent['live']>
+type Text = NonNullable<SentLive['text']>
+
+// As it is kept: what stands elsewhere in the store is left out.
+interface PackedLive extends Omit<SentLive, 'text'> {
+  text: (Omit<Text, 'value'> & { value?: Value }) | null
+}
+interface Packed extends Omit<Sent, 'live'> {
+  live: PackedLive | null
+}
 
 const LineSchema = z.tuple([z.string(), PackedSchema])
 
-export function packState({ live, tombstone }: RecordState): string {
+// What stands elsewhere in the store already, by the name of the field.
+export interface KnownValues {
+  fields: Record<string, Value>
+  text: Value | null
+}
+
+// The known values are left out.
+export function packState({ live, tombstone }: RecordState, known?: KnownValues | null): string {
   return JSON.stringify({
-    live: live && packLive(live),
+    live: live && packLive(live, known),
     tombstone: tombstone && { stamps: grouped(tombstone.fields), seen: tombstone.seen },
   } satisfies Packed)
 }
 
-// What this device kept itself.
-export function unpackState(text: string): RecordState {
-  return unpack(JSON.parse(text) as Packed)
+// What this device kept itself. A value that is missing there is the known one.
+export function unpackState(text: string, known?: KnownValues | null): RecordState {
+  return unpack(JSON.parse(text) as Packed, known)
 }
 
-// One line of a segment. Its state is packed already.
-export function recordLine(id: string, packedState: string): string {
-  return `[${JSON.stringify(id)},${packedState}]\n`
+// One line of a segment.
+export function recordLine(id: string, state: RecordState): string {
+  return `[${JSON.stringify(id)},${packState(state)}]\n`
 }
 
 export function readRecordLine(line: string): { id: string; state: RecordState } {
@@ -45,29 +62,70 @@ export function readRecordLine(line: string): { id: string; state: RecordState }
   return { id, state: unpack(packed) }
 }
 
-function packLive({ fields, text }: LiveState): Packed['live'] {
-  const values: Record<string, Value> = {}
-  const stamps: Stamps = {}
-  for (const [name, field] of Object.entries(fields)) {
-    values[name] = field.value
-    stamps[name] = field.stamp
+// N2. What the old node did after `since` was done by the new one.
+export function renameNode(text: string, oldNode: string, newNode: string, since: Stamp): string {
+  const { live, tombstone } = JSON.parse(text) as Packed
+  const renamed = (stamp: Stamp) =>
+    nodeOf(stamp) === oldNode && stamp > since ? madeBy(newNode, stamp) : stamp
+  const renamedKeys = (groups: Record<Stamp, string[]>) =>
+    Object.fromEntries(Object.entries(groups).map(([stamp, names]) => [renamed(stamp), names]))
+  const renamedSeen = ({ [oldNode]: last = '', ...seen }: Stamps): Stamps => {
+    if (last <= since) return last ? { ...seen, [oldNode]: last } : seen
+    return { ...seen, [newNode]: renamed(last), ...(since && { [oldNode]: since }) }
   }
-  return { values, stamps: grouped(stamps), text }
+  return JSON.stringify({
+    live: live && {
+      ...live,
+      stamps: renamedKeys(live.stamps),
+      text: live.text && {
+        ...live.text,
+        stamp: renamed(live.text.stamp),
+        seen: renamedSeen(live.text.seen),
+      },
+    },
+    tombstone: tombstone && {
+      stamps: renamedKeys(tombstone.stamps),
+      seen: renamedSeen(tombstone.seen),
+    },
+  } satisfies Packed)
 }
 
-function unpack({ live, tombstone }: Packed): RecordState {
+function packLive({ fields, text }: LiveState, known?: KnownValues | null): Packed['live'] {
+  const values: Record<string, Value> = {}
+  const stamps: Stamps = {}
+  for (const [name, { stamp, value }] of Object.entries(fields)) {
+    if (!known || !isSameValue(value, known.fields[name])) values[name] = value
+    stamps[name] = stamp
+  }
+  const isKnown = text && known && isSameValue(text.value, known.text)
   return {
-    live: live && { fields: unpackFields(live), text: live.text },
+    values,
+    stamps: grouped(stamps),
+    text: isKnown ? { stamp: text.stamp, seen: text.seen } : text,
+  }
+}
+
+function unpack({ live, tombstone }: Packed, known?: KnownValues | null): RecordState {
+  return {
+    live: live && { fields: unpackFields(live, known), text: unpackText(live, known) },
     tombstone: tombstone && unpackTombstone(tombstone),
   }
 }
 
-function unpackFields({ values, stamps }: NonNullable<Packed['live']>): LiveState['fields'] {
+function unpackFields(
+  { values, stamps }: PackedLive,
+  known?: KnownValues | null,
+): LiveState['fields'] {
   const fields: LiveState['fields'] = {}
   for (const [name, stamp] of Object.entries(ungrouped(stamps))) {
-    fields[name] = { stamp, value: values[name] ?? null }
+    const value = Object.hasOwn(values, name) ? values[name] : known?.fields[name]
+    fields[name] = { stamp, value: value ?? null }
   }
   return fields
+}
+
+function unpackText({ text }: PackedLive, known?: KnownValues | null): LiveState['text'] {
+  return text && { ...text, value: text.value === undefined ? (known?.text ?? null) : text.value }
 }
 
 function unpackTombstone({ stamps, seen }: NonNullable<Packed['tombstone']>): Tombstone {

@@ -23,7 +23,7 @@ export async function probeNetwork(
   try {
     const storage = openNetwork(descriptor, patienceMs)
     const contents = await contentsOf(storage)
-    return { ok: true, ...contents, conditionalWrites: await tryNetwork(storage) }
+    return { ok: true, ...contents, conditionalWrites: await refusesToReplace(storage) }
   } catch (error) {
     if (!(error instanceof StorageFailure)) throw error
     const unknown = { formatTooNew: false, manifestExists: false, hasOpenKey: false }
@@ -66,7 +66,7 @@ async function removeEmpty(folder: string, last: string): Promise<void> {
 }
 
 // Whether the server refuses to create what is there already.
-function tryNetwork(storage: NetworkStorage): Promise<boolean> {
+export function refusesToReplace(storage: NetworkStorage): Promise<boolean> {
   return tryFile(storage, async path => {
     const content = randomBytes(64)
     await storage.create(path, content)

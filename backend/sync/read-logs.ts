@@ -5,13 +5,13 @@ import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, logFolder, type ReadHead } from './head'
 import type { RecordState } from './merge'
 import { readRecordLine } from './packed'
-import { mergeRecord } from './records'
+import { mergeRecord } from './records/merge-record'
+import { type Local, localOf } from './records/news'
+import { TRANSACTION_MS } from './records/stamp-changes'
+import { fleetOf } from './roster/knowledge'
 import { openFile } from './sealed-files'
 
 // Takes in what the others wrote (docs/sync.md: Reading).
-
-// Other requests wait for a transaction.
-const TRANSACTION_MS = 30
 
 interface Position {
   number: number
@@ -19,26 +19,27 @@ interface Position {
   is_whole: number
 }
 
+// Answers whether it had anything new.
 export async function readLog(
   exchange: Exchange,
   node: string,
   found: ReadHead | { kind: 'missing' },
-): Promise<void> {
+): Promise<boolean> {
   const { store } = exchange
   const position = positionOf(store, node)
   if (found.kind !== 'whole') {
     // A member that hasn't written yet has no head.
     if (found.kind !== 'missing' || position) noteSince(exchange, node, 'late_since')
-    return
+    return false
   }
   const { head } = found
   if (position && head.name !== position.name && !follows(head, position)) {
     noteSince(exchange, node, 'old_since')
-    return
+    return false
   }
   if (position?.is_whole && head.name === position.name) {
     store.run('UPDATE sync_read_heads SET late_since = NULL, old_since = NULL WHERE node = ?', node)
-    return
+    return false
   }
 
   let isWhole = true
@@ -51,6 +52,7 @@ export async function readLog(
     if (!isWhole) noteSince(exchange, node, 'late_since')
     settleRead(store, node, head, isWhole)
   })
+  return true
 }
 
 // P2. Otherwise the storage shows an old state, or two programs write as one device.
@@ -63,36 +65,64 @@ function follows(head: Head, position: Position): boolean {
 
 // False: it isn't there yet, or not whole.
 async function readSegment(
-  { store, storage, fleet }: Exchange,
+  exchange: Exchange,
   node: string,
   { name, length, hash }: Head['segments'][number],
 ): Promise<boolean> {
+  const { store, storage } = exchange
   const path = `${logFolder(node)}/${name}`
   const file = await storage.read(path)
   if (file?.length !== length) return false
   if (createHash('sha256').update(file).digest('hex') !== hash) return false
-  const opened = openFile(fleet, 'segment', path, file)
+  const opened = openFile(fleetOf(store), 'segment', path, file)
   if (opened.kind !== 'whole') return false
 
+  const local = localOf(exchange)
   const lines = opened.content.toString().split('\n').slice(0, -1)
+  let isWhole = true
   for (let next = 0; next < lines.length; ) {
-    const end = performance.now() + TRANSACTION_MS
-    const isReadable = store.write(() => {
+    // `noteRead` makes it lasting.
+    store.writeBehind(() => {
+      const end = performance.now() + TRANSACTION_MS
       while (next < lines.length && performance.now() < end) {
         const record = readLine(lines[next++]!)
-        if (!record) return false
-        mergeRecord(store, record.id, record.state, node)
+        const isMerged = record !== null && merges(exchange, local, record, node)
+        isWhole &&= isMerged
       }
-      return true
     })
-    if (!isReadable) return false
     await setImmediate()
   }
-  return true
+  local.news.tell(exchange.emit)
+  return isWhole
+}
+
+// One record that can't be taken in holds up no other.
+function merges(
+  { log, store }: Exchange,
+  local: Local,
+  { id, state }: SentRecord,
+  node: string,
+): boolean {
+  store.run('SAVEPOINT merged_record')
+  try {
+    mergeRecord(local, id, state, node)
+    return true
+  } catch (error) {
+    store.run('ROLLBACK TO merged_record')
+    log.error('sync', error)
+    return false
+  } finally {
+    store.run('RELEASE merged_record')
+  }
+}
+
+interface SentRecord {
+  id: string
+  state: RecordState
 }
 
 // null: another program than this one wrote it. Its segment waits, like one that is late.
-function readLine(line: string): { id: string; state: RecordState } | null {
+function readLine(line: string): SentRecord | null {
   try {
     return readRecordLine(line)
   } catch {
@@ -129,14 +159,16 @@ function noteSince(
 
 function settleRead(store: Store, node: string, head: Head, isWhole: boolean): void {
   store.run(
-    `INSERT INTO sync_read_heads (node, number, name, is_whole) VALUES (?, ?, ?, ?)
+    `INSERT INTO sync_read_heads (node, number, name, time, is_whole) VALUES (?, ?, ?, ?, ?)
      ON CONFLICT (node) DO UPDATE SET
        is_told = is_told AND name = excluded.name, number = excluded.number, name = excluded.name,
+       time = excluded.time,
        is_whole = excluded.is_whole, old_since = NULL,
        late_since = CASE WHEN excluded.is_whole THEN NULL ELSE late_since END`,
     node,
     head.number,
     head.name,
+    head.time,
     isWhole ? 1 : 0,
   )
   store.run(

@@ -1,8 +1,8 @@
 import { generateKeyPairSync, randomBytes } from 'node:crypto'
 import { expect, it } from 'vitest'
-import { openFile, openSigned, sealFile, signFile } from './sealed-files'
+import { isSignedBy, openFile, sealFile, signFile, withoutSignature } from './sealed-files'
 
-const fleet = { id: 'fleet', key: randomBytes(32) }
+const fleet = { id: 'fleet', keys: [randomBytes(32)] }
 const MEGABYTE = 1024 * 1024
 
 it.each([0, 1, MEGABYTE - 1, MEGABYTE, MEGABYTE + 1, 3 * MEGABYTE])(
@@ -13,7 +13,7 @@ it.each([0, 1, MEGABYTE - 1, MEGABYTE, MEGABYTE + 1, 3 * MEGABYTE])(
     const opened = openFile(fleet, 'segment', 'logs/a/one', file)
     expect(opened.kind === 'whole' && opened.content.equals(content)).toBe(true)
     // At the end of its first frame too.
-    for (const end of [0, 10, 20, 36, 20 + MEGABYTE + 16, file.length - 1]) {
+    for (const end of [0, 10, 28, 44, 28 + MEGABYTE + 16, file.length - 1]) {
       if (end >= file.length) continue
       const cut = openFile(fleet, 'segment', 'logs/a/one', file.subarray(0, end))
       expect(cut).toEqual({ kind: 'broken' })
@@ -25,9 +25,11 @@ it('S4: a file is refused with any bit changed, in another place, fleet or role'
   const { privateKey, publicKey } = generateKeyPairSync('ed25519')
   const content = Buffer.from('what was written')
   const sealed = sealFile(fleet, 'head', 'heads/a', content)
-  const file = signFile(fleet, 'heads/a', sealed, privateKey)
+  const file = signFile(fleet.id, 'heads/a', sealed, privateKey)
   const open = (changed: Uint8Array, path = 'heads/a', key = publicKey, of = fleet) =>
-    openSigned(of, 'head', path, changed, key).kind
+    isSignedBy(of.id, path, changed, key)
+      ? openFile(of, 'head', path, withoutSignature(changed)).kind
+      : 'broken'
   expect(open(file)).toBe('whole')
 
   for (let place = 0; place < file.length; place++) {

@@ -1,6 +1,7 @@
 import {
   createCipheriv,
   createDecipheriv,
+  createHash,
   hkdfSync,
   type KeyObject,
   randomBytes,
@@ -8,12 +9,13 @@ import {
   verify,
 } from 'node:crypto'
 
-// A file in the storage: "Z", its kind, the version of its form, 0; 16 random bytes, from which
-// its own key is derived; the content in frames. A head ends with its device's signature.
+// A file in the storage: "Z", its kind, the version of its form, 0; which of the fleet's keys it
+// is under; 16 random bytes, from which its own key is derived; the content in frames.
 
 export interface Fleet {
   id: string
-  key: Uint8Array
+  // Files are written under the first one, and read under any of them.
+  keys: Uint8Array[]
 }
 
 export type Opened =
@@ -23,12 +25,20 @@ export type Opened =
   // Written by a newer version of this program.
   | { kind: 'newer' }
 
-export type FileKind = 'head' | 'segment'
+export type FileKind = 'head' | 'segment' | 'blob' | 'join' | 'key'
 
 const FORM = 1
-const KIND_LETTERS: Record<FileKind, string> = { head: 'H', segment: 'S' }
-const HEADER_BYTES = 4
+const KIND_LETTERS: Record<FileKind, string> = {
+  head: 'H',
+  segment: 'S',
+  blob: 'B',
+  join: 'J',
+  key: 'K',
+}
+export const HEADER_BYTES = 4
+const KEY_ID_BYTES = 8
 const SALT_BYTES = 16
+const CONTENT_AT = HEADER_BYTES + KEY_ID_BYTES + SALT_BYTES
 const FRAME_BYTES = 1024 * 1024
 const TAG_BYTES = 16
 const SIGNATURE_BYTES = 64
@@ -36,8 +46,9 @@ const SIGNATURE_BYTES = 64
 export function sealFile(fleet: Fleet, kind: FileKind, path: string, content: Uint8Array): Buffer {
   const header = headerOf(kind)
   const salt = randomBytes(SALT_BYTES)
-  const key = fileKey(fleet, salt)
-  const parts = [header, salt]
+  const fleetKey = fleet.keys[0]!
+  const key = fileKey(fleetKey, salt)
+  const parts = [header, keyId(fleetKey), salt]
   for (let number = 0, start = 0; number === 0 || start < content.length; number++) {
     const end = start + FRAME_BYTES
     const cipher = createCipheriv('aes-256-gcm', key, nonce(number, end >= content.length))
@@ -48,13 +59,22 @@ export function sealFile(fleet: Fleet, kind: FileKind, path: string, content: Ui
   return Buffer.concat(parts)
 }
 
+export function sealedLength(contentLength: number): number {
+  const frames = Math.max(1, Math.ceil(contentLength / FRAME_BYTES))
+  return CONTENT_AT + contentLength + frames * TAG_BYTES
+}
+
 export function openFile(fleet: Fleet, kind: FileKind, path: string, file: Uint8Array): Opened {
   const form = formOf(kind, file)
   if (form !== 'known') return { kind: form }
+  if (file.length < CONTENT_AT) return { kind: 'broken' }
   const header = file.subarray(0, HEADER_BYTES)
-  const key = fileKey(fleet, file.subarray(HEADER_BYTES, HEADER_BYTES + SALT_BYTES))
+  const usedId = file.subarray(HEADER_BYTES, HEADER_BYTES + KEY_ID_BYTES)
+  const fleetKey = fleet.keys.find(key => keyId(key).equals(usedId))
+  if (!fleetKey) return { kind: 'broken' }
+  const key = fileKey(fleetKey, file.subarray(HEADER_BYTES + KEY_ID_BYTES, CONTENT_AT))
   const frames: Buffer[] = []
-  let start = HEADER_BYTES + SALT_BYTES
+  let start = CONTENT_AT
   do {
     const end = Math.min(start + FRAME_BYTES + TAG_BYTES, file.length)
     if (end - start < TAG_BYTES) return { kind: 'broken' }
@@ -78,40 +98,43 @@ export function openFile(fleet: Fleet, kind: FileKind, path: string, file: Uint8
   return { kind: 'whole', content: Buffer.concat(frames) }
 }
 
-export function signFile(fleet: Fleet, path: string, file: Uint8Array, key: KeyObject): Buffer {
+export function signFile(fleet: string, path: string, file: Uint8Array, key: KeyObject): Buffer {
   return Buffer.concat([file, sign(null, signedPart(fleet, path, file), key)])
 }
 
-export function openSigned(
-  fleet: Fleet,
-  kind: FileKind,
+export function isSignedBy(
+  fleet: string,
   path: string,
   signed: Uint8Array,
   signer: KeyObject,
-): Opened {
-  const form = formOf(kind, signed)
-  if (form !== 'known') return { kind: form }
-  const end = signed.length - SIGNATURE_BYTES
-  if (end < 0) return { kind: 'broken' }
-  const file = signed.subarray(0, end)
-  const isSigned = verify(null, signedPart(fleet, path, file), signer, signed.subarray(end))
-  return isSigned ? openFile(fleet, kind, path, file) : { kind: 'broken' }
+): boolean {
+  const file = withoutSignature(signed)
+  return verify(null, signedPart(fleet, path, file), signer, signed.subarray(file.length))
 }
 
-function headerOf(kind: FileKind): Buffer {
+export function withoutSignature(signed: Uint8Array): Uint8Array {
+  return signed.subarray(0, Math.max(0, signed.length - SIGNATURE_BYTES))
+}
+
+export function headerOf(kind: FileKind): Buffer {
   return Buffer.from([0x5a, KIND_LETTERS[kind].charCodeAt(0), FORM, 0])
 }
 
-function formOf(kind: FileKind, file: Uint8Array): 'known' | 'newer' | 'broken' {
+export function formOf(kind: FileKind, file: Uint8Array): 'known' | 'newer' | 'broken' {
   const header = headerOf(kind)
-  if (file.length < HEADER_BYTES + SALT_BYTES) return 'broken'
+  if (file.length < HEADER_BYTES) return 'broken'
   if (file[0] !== header[0] || file[1] !== header[1]) return 'broken'
   if (file[2]! > FORM) return 'newer'
   return header.equals(file.subarray(0, HEADER_BYTES)) ? 'known' : 'broken'
 }
 
-function fileKey(fleet: Fleet, salt: Uint8Array): Uint8Array {
-  return new Uint8Array(hkdfSync('sha256', fleet.key, salt, 'zelkora sync file', 32))
+// Tells nothing about the key.
+function keyId(key: Uint8Array): Buffer {
+  return createHash('sha256').update('zelkora fleet key').update(key).digest().subarray(0, 8)
+}
+
+function fileKey(fleetKey: Uint8Array, salt: Uint8Array): Uint8Array {
+  return new Uint8Array(hkdfSync('sha256', fleetKey, salt, 'zelkora sync file', 32))
 }
 
 // Frames can't be swapped, and a file can't be cut at the end of one.
@@ -126,6 +149,6 @@ function placeOf(fleet: Fleet, header: Uint8Array, path: string): Buffer {
   return Buffer.concat([header, Buffer.from(JSON.stringify([fleet.id, path]))])
 }
 
-function signedPart(fleet: Fleet, path: string, file: Uint8Array): Buffer {
-  return Buffer.concat([Buffer.from(JSON.stringify([fleet.id, path])), file])
+function signedPart(fleet: string, path: string, file: Uint8Array): Buffer {
+  return Buffer.concat([Buffer.from(JSON.stringify([fleet, path])), file])
 }

@@ -1,12 +1,17 @@
 import { createHash } from 'node:crypto'
 import { setImmediate } from 'node:timers/promises'
 import type { Store } from '../store/store'
+import { waitsForBlobs } from './blobs/named'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, type HeadName, headPath, logFolder, sealHead } from './head'
 import { recordLine } from './packed'
-import { markRecord } from './records'
+import { sealedForOthers } from './records/locked-pages'
+import { type Local, localOf } from './records/news'
+import { stampRecord } from './records/stamp-changes'
+import { markRecords, recordState } from './records/state'
+import { fleetOf, knowledgeOf } from './roster/knowledge'
 import { sealFile } from './sealed-files'
-import { lastMark, lastStamp, ownKeys, ownNode } from './self'
+import { lastMark, lastStamp, ownNode, ownSelf } from './self'
 import type { Stamp } from './stamps'
 
 // Brings up what is marked (docs/sync.md: Writing).
@@ -31,8 +36,9 @@ interface WrittenSegment extends Segment {
 
 interface MarkedRow {
   id: string
-  state: string
   mark: number
+  // Where its old state lies.
+  segment: string | null
 }
 
 // `evenIfNothing`: the head is written anew although nothing is marked.
@@ -40,23 +46,24 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
   const { store, storage, randomId } = exchange
   if (!evenIfNothing && !hasMarks(store)) return
   const node = ownNode(store)
-  const { last, stamp, kept } = store.write(() => {
+  const { last, stamp, used } = store.write(() => {
     markSparseSegments(store, node)
     return {
       last: lastMark(store),
       stamp: lastStamp(store),
-      kept: segmentsInUse(store, node),
+      used: segmentsInUse(store, node),
     }
   })
 
+  const local = localOf(exchange)
   const written: WrittenSegment[] = []
   for (let after = 0; ; ) {
-    const { content, records } = nextSegment(store, after, last)
+    const { content, records } = await nextSegment(local, after, last, used)
     const newest = records.at(-1)
     if (!newest) break
     const name = randomId(16)
     const path = `${logFolder(node)}/${name}`
-    const file = sealFile(exchange.fleet, 'segment', path, content)
+    const file = sealFile(fleetOf(store), 'segment', path, content)
     await storage.write(path, file)
     const hash = createHash('sha256').update(file).digest('hex')
     written.push({ name, length: file.length, hash, contentLength: content.length, records })
@@ -64,11 +71,12 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
     await setImmediate()
   }
 
+  if (written.length === 0 && !evenIfNothing) return
   const head = nextHead(exchange, stamp, [
-    ...kept,
+    ...segmentsNamed(store, used),
     ...written.map(({ name, length, hash }) => ({ name, length, hash })),
   ])
-  const file = sealHead(exchange, node, head, ownKeys(store).signingKey)
+  const file = sealHead(knowledgeOf(store), ownSelf(store), head)
   await storage.write(headPath(node), file)
   // Another program may write as this device: the next cycle finds out.
   const stored = await storage.read(headPath(node))
@@ -105,50 +113,77 @@ function markSparseSegments(store: Store, node: string): void {
 }
 
 export function markSegment(store: Store, node: string, segment: string): void {
-  const rows = store.all<{ id: string }>(
-    'SELECT id FROM sync_records WHERE home = ? AND segment = ? AND mark IS NULL',
-    node,
-    segment,
-  )
-  for (const { id } of rows) markRecord(store, id)
+  markRecords(store, 'home = ? AND segment = ? AND mark IS NULL', node, segment)
 }
 
-function segmentsInUse(store: Store, node: string): Segment[] {
-  return store.all<Segment>(
-    `SELECT name, length, hash FROM sync_own_segments
+function segmentsInUse(store: Store, node: string): Set<string> {
+  const rows = store.all<{ name: string }>(
+    `SELECT name FROM sync_own_segments
      WHERE unnamed_since IS NULL AND EXISTS
        (SELECT 1 FROM sync_records WHERE home = ? AND segment = name AND mark IS NULL)`,
     node,
   )
+  return new Set(rows.map(({ name }) => name))
 }
 
-// The marked records after the mark `after`, as many as fit; at least one, if there is one.
-function nextSegment(
-  store: Store,
+function segmentsNamed(store: Store, names: Set<string>): Segment[] {
+  return store.all<Segment>(
+    `SELECT name, length, hash FROM sync_own_segments
+     WHERE unnamed_since IS NULL AND name IN (SELECT value FROM json_each(?))`,
+    JSON.stringify([...names]),
+  )
+}
+
+// The marked records after the mark `after`, as many as fit; at least one, if there is one. The
+// segments of those that can't go up yet stay in use.
+async function nextSegment(
+  local: Local,
   after: number,
   last: number,
-): { content: Buffer; records: WrittenSegment['records'] } {
+  used: Set<string>,
+): Promise<{ content: Buffer; records: WrittenSegment['records'] }> {
+  const { store } = local
   const lines: Buffer[] = []
   const records: WrittenSegment['records'] = []
   let length = 0
-  for (;;) {
+  let isFull = false
+  for (let newest = after; !isFull; ) {
     const rows = store.all<MarkedRow>(
-      `SELECT id, state, mark FROM sync_records
+      `SELECT id, mark, segment FROM sync_records
        WHERE mark > ? AND mark <= ? ORDER BY mark LIMIT ${ROWS_AT_ONCE}`,
-      records.at(-1)?.mark ?? after,
+      newest,
       last,
     )
-    for (const { id, state, mark } of rows) {
-      const line = Buffer.from(recordLine(id, state))
-      if (records.length > 0 && length + line.length > MAX_SEGMENT_BYTES) {
-        return { content: Buffer.concat(lines), records }
+    for (const { id, mark, segment } of rows) {
+      const line = lineOf(local, id)
+      isFull = line !== null && records.length > 0 && length + line.length > MAX_SEGMENT_BYTES
+      if (isFull) break
+      newest = mark
+      if (!line) {
+        if (segment) used.add(segment)
+        continue
       }
       lines.push(line)
       length += line.length
       records.push({ id, mark, length: line.length })
     }
-    if (rows.length < ROWS_AT_ONCE) return { content: Buffer.concat(lines), records }
+    if (rows.length < ROWS_AT_ONCE) break
+    await setImmediate()
   }
+  return { content: Buffer.concat(lines), records }
+}
+
+// null: it goes up another time. It changed a moment ago and has a newer mark now, or has to wait
+// for an attachment that it names.
+function lineOf(local: Local, id: string): Buffer | null {
+  const { store } = local
+  if (store.get('SELECT 1 FROM sync_changes WHERE record = ?', id)) {
+    store.write(() => stampRecord(local, id))
+    return null
+  }
+  const state = recordState(store, id)
+  if (state && waitsForBlobs(store, state)) return null
+  return state && Buffer.from(recordLine(id, sealedForOthers(store, local.protection, id, state)))
 }
 
 // Written down before it goes out: a device that is killed in between still knows its own head.

@@ -1,10 +1,11 @@
 import type { ItemVersion, ItemVersionSnapshot } from '../../shared/records'
+import { storeVersionRefs } from '../attachments/blob-refs'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import { fieldsWith, fromColumns } from '../items/fields'
 import type { ItemRow } from '../items/rows'
 import type { Store } from '../store/store'
-import { dropText } from './texts'
+import { dropText, textKey } from './texts'
 
 // Changes within this time go into one version.
 const MERGE_MS = 10 * 60 * 1000
@@ -144,6 +145,62 @@ export function closeVersion(context: Pick<Context, 'store' | 'now'>, item: Item
     id,
   )
   return id
+}
+
+// A text of the item that it never had, or has no more. It stands before the newest version, since
+// nothing goes on from it, and is kept for good.
+export function keepForeignText(
+  { store }: Pick<Context, 'store'>,
+  item: ItemRow,
+  { body, body_format }: Pick<ItemRow, 'body_format'> & { body: string },
+): string {
+  const known = versionWithText(store, item, body)
+  if (known) {
+    store.run(
+      `UPDATE item_versions SET kind = CASE kind WHEN 'auto' THEN 'restore_point' ELSE kind END,
+         captured_at = NULL WHERE id = ?`,
+      known,
+    )
+    return known
+  }
+  const id = newVersionId()
+  store.run(
+    `INSERT INTO item_versions (id, item_id, created_at, captured_at, kind, label, item_type, title, status, snapshot)
+     VALUES (?, ?, ?, NULL, 'restore_point', NULL, ?, ?, ?, ?)`,
+    id,
+    item.id,
+    freeTimeBefore(store, item.id),
+    item.type,
+    item.title,
+    item.status,
+    snapshotOf({ ...item, body_format }),
+  )
+  store.run('INSERT INTO version_texts (version_id, content) VALUES (?, ?)', id, body)
+  storeVersionRefs(store, item.id, id, body)
+  return id
+}
+
+function versionWithText(store: Store, item: ItemRow, body: string): string | null {
+  const isShown = store.get(
+    'SELECT 1 FROM item_bodies WHERE item_id = ? AND body = ?',
+    ...[item.id, body],
+  )
+  if (isShown && item.active_version_id !== null) return item.active_version_id
+  const version = store.get<{ id: string }>(
+    `SELECT version_id AS id FROM version_texts JOIN item_versions ON id = version_id
+     WHERE item_id = ? AND (content = ? OR text_key = ?) LIMIT 1`,
+    ...[item.id, body, textKey(body)],
+  )
+  return version?.id ?? null
+}
+
+function freeTimeBefore(store: Store, itemId: string): string {
+  const newest = newestTime(store, itemId)
+  for (let time = newest === null ? 0 : Date.parse(newest) - 1; ; time--) {
+    const created_at = new Date(time).toISOString()
+    const sql = 'SELECT 1 FROM item_versions WHERE item_id = ? AND created_at = ?'
+    if (!store.get(sql, itemId, created_at)) return created_at
+  }
 }
 
 function mayMerge(

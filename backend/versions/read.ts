@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import type { HistoryVersion } from '../../shared/channels/history'
 import { sortByNewest } from '../../shared/items/version-order'
 import { type VersionPreview, versionPreviewModel } from '../../shared/items/version-preview'
@@ -9,7 +8,7 @@ import { fieldsWith } from '../items/fields'
 import { type ItemRow, isGated } from '../items/rows'
 import type { Store } from '../store/store'
 import type { VersionRow } from './keep'
-import { readText } from './texts'
+import { readText, textKey } from './texts'
 
 const columns = `id, item_id, created_at, captured_at, kind, label, item_type, title, status,
   snapshot, convert_anchor`
@@ -50,10 +49,7 @@ export interface TextMarks {
 }
 
 export function marksOf(version: Pick<ItemVersion, 'item_type' | 'body' | 'snapshot'>): TextMarks {
-  const text_key = createHash('sha256')
-    .update(version.body ?? '')
-    .digest('base64url')
-  return { text_key, preview: versionPreviewModel(version) }
+  return { text_key: textKey(version.body ?? ''), preview: versionPreviewModel(version) }
 }
 
 // With its text.

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { Store } from '../store/store'
 import { unpackText } from './text-parts'
 
@@ -30,4 +31,9 @@ export function dropText(store: Store, versionId: string): void {
     )
   }
   store.run('DELETE FROM version_texts WHERE version_id = ?', versionId)
+}
+
+// The same for equal texts alone.
+export function textKey(text: string): string {
+  return createHash('sha256').update(text).digest('base64url')
 }

@@ -1,17 +1,18 @@
 import { MessageCircle } from 'lucide-react'
 import { useAppStore } from '../shell'
 import { ICON_MD, TbIconButton, useT } from '../ui'
+import { useChatScope } from './chat-scope'
 import { useChatStore } from './chat-store'
 
-// Opens the assistant's panel, and tells when a proposal waits in it.
+// Opens the assistant's panel, and tells when a proposal waits in what it would show.
 export function AssistantButton() {
   const t = useT()
   const isOpen = useAppStore(state => state.chatOpen)
   const toggleChat = useAppStore(state => state.toggleChat)
-  const isProposalWaiting = useChatStore(({ messagesByProject }) =>
-    Object.values(messagesByProject).some(messages =>
-      messages.some(each => each.pendingActions?.length),
-    ),
+  const { chatKey } = useChatScope()
+  const isProposalWaiting = useChatStore(
+    ({ messagesByProject }) =>
+      messagesByProject[chatKey]?.some(each => each.pendingActions?.length) ?? false,
   )
   return (
     <TbIconButton

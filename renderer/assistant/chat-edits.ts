@@ -1,3 +1,4 @@
+import { requiresModel } from '../../shared/assistant/capture'
 import type { ChatMessage } from '../../shared/channels/chat'
 import { withoutPendingAction } from './chat-replay'
 import { useChatStore } from './chat-store'
@@ -42,10 +43,20 @@ export function clearConversation(chatKey: string): void {
   keepMessages(chatKey, 0)
 }
 
-// The question of an answer at the end, or null.
-export function lastQuestion(messages: readonly ChatMessage[]): string | null {
-  if (messages.at(-1)?.role !== 'assistant') return null
-  return messages.findLast(message => message.role === 'user')?.content ?? null
+export interface LastQuestion {
+  text: string
+  isAnswered: boolean
+}
+
+// What can be asked again. Null: there is nothing, or it has made a page, which would then be there
+// twice.
+export function lastQuestion(messages: readonly ChatMessage[]): LastQuestion | null {
+  const text = messages.findLast(message => message.role === 'user')?.content
+  const answer = messages.at(-1)
+  if (text === undefined || !answer) return null
+  const isAnswered = answer.role === 'assistant'
+  const hasMadePage = isAnswered && !requiresModel(text) && Boolean(answer.sources?.length)
+  return hasMadePage ? null : { text, isAnswered }
 }
 
 export function dropLastAnswer(chatKey: string): void {

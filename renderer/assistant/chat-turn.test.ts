@@ -5,7 +5,7 @@ import { useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
 import { messagesOf } from './chat-edits'
 import { useChatStore } from './chat-store'
-import { regenerateAnswer, sendMessage, stopAnswer } from './chat-turn'
+import { keepAnswers, regenerateAnswer, sendMessage, stopAnswer } from './chat-turn'
 import { useLlmConfigStore } from './llm-config-store'
 import { forgetTurns, hideLiveAnswers, useTurnStore } from './turn-store'
 
@@ -81,6 +81,21 @@ it('tells why there is no answer, unless it was stopped', async () => {
   expect(live()).toBeUndefined()
 })
 
+it('keeps what had come of an answer that breaks off', async () => {
+  const { turn } = await ask('а')
+  const { requestId } = live()!
+  emit('llm:stream:sources', { requestId, sources: ['n_1'] })
+  emit('llm:stream:token', { requestId, token: 'Начало' })
+  answer.reject('Нет связи')
+  await turn
+  expect(messagesOf(KEY)[1]).toMatchObject({
+    content: 'Начало\n\nОшибка: Нет связи',
+    // It is hidden with the page that it tells of.
+    sources: ['n_1'],
+  })
+  expect(stored).toEqual(messagesOf(KEY))
+})
+
 it('shows a hidden answer as the backend gives it', async () => {
   const { turn } = await ask('а')
   hideLiveAnswers()
@@ -118,4 +133,25 @@ it('asks again without touching what it can’t see', async () => {
   expect(
     page.sent.find(({ channel }) => channel === 'chat:history-truncate')?.payload,
   ).toMatchObject({ keep: 1, after: { role: 'user' } })
+})
+
+it('keeps what has arrived when the window closes or the store is locked', async () => {
+  await ask('а')
+  const kept = keepAnswers()
+  await vi.waitFor(() => expect(page.sent.at(-1)?.channel).toBe('llm:stop'))
+  answer.resolve('Долгий расс')
+  await kept
+  expect(stored.map(({ content }) => content)).toEqual(['а', 'Долгий расс'])
+})
+
+it('asks a question without an answer again where it stands', async () => {
+  useChatStore.setState({
+    messagesByProject: { [KEY]: [{ role: 'user', content: 'а', timestamp: '' }] },
+  })
+  const again = regenerateAnswer(KEY)
+  await vi.waitFor(() => expect(page.sent.at(-1)?.channel).toBe('llm:chat'))
+  answer.resolve('б')
+  await again
+  expect(shown()).toEqual(['а', 'б'])
+  expect(stored.map(({ content }) => content)).toEqual(['б'])
 })

@@ -24,7 +24,8 @@ import {
 } from './turn-store'
 
 // A question and its answer. Every outcome shows in the conversation: this never rejects.
-export async function sendMessage(message: string): Promise<void> {
+// `isStanding`: the question is the last message already.
+export async function sendMessage(message: string, { isStanding = false } = {}): Promise<void> {
   const scope = chatScope()
   const { chatKey } = scope
   const needsModel = requiresModel(message)
@@ -33,7 +34,7 @@ export async function sendMessage(message: string): Promise<void> {
 
   const requestId = crypto.randomUUID()
   const mode = modeOf(chatKey)
-  addMessage(chatKey, { role: 'user', content: message, timestamp: now() })
+  if (!isStanding) addMessage(chatKey, { role: 'user', content: message, timestamp: now() })
   beginAnswer(chatKey, requestId)
   const { actions, stop } = followAnswer(chatKey, requestId, mode === 'agent')
   if (needsModel) setFailed(chatKey, false)
@@ -41,11 +42,15 @@ export async function sendMessage(message: string): Promise<void> {
     const answer = await ask(scope, message, mode, requestId)
     if (answer) closeWith(chatKey, requestId, answer, actions)
   } catch (error) {
-    // Stopped before its first word, it leaves no trace.
-    if (liveAnswer(chatKey, requestId)?.isStopped === false) {
-      const msg = (error instanceof Error ? error.message : String(error)) || t('chat.answerFailed')
-      if (needsModel) setFailed(chatKey, true)
-      closeWith(chatKey, requestId, { content: t('chat.error', { msg }), sources: [] }, [])
+    stop()
+    const { isStopped = true, sources = [], text = '' } = liveAnswer(chatKey, requestId) ?? {}
+    const msg = (error instanceof Error ? error.message : String(error)) || t('chat.answerFailed')
+    if (needsModel && !isStopped) setFailed(chatKey, true)
+    // What has come stays. Stopped before its first word, an answer leaves no trace.
+    const content = [text, !isStopped && t('chat.error', { msg })].filter(Boolean).join('\n\n')
+    const hasCome = text !== '' || actions.length > 0
+    if (content || hasCome) {
+      closeWith(chatKey, requestId, { content, sources: hasCome ? [...sources] : [] }, actions)
     }
   } finally {
     stop()
@@ -60,14 +65,29 @@ export function stopAnswer(chatKey: string): void {
   invoke('llm:stop', { requestId }).catch(error => console.error('llm:stop failed:', error))
 }
 
-// The question is asked again below its first answer's place; all before it stays.
+// Afterwards nothing more arrives: what is there of the running answers is kept.
+export async function keepAnswers(): Promise<void> {
+  const { getState, subscribe } = useTurnStore
+  for (const chatKey of Object.keys(getState().live)) stopAnswer(chatKey)
+  const isOver = () => Object.keys(getState().live).length === 0
+  if (isOver()) return
+  await new Promise<void>(resolve => {
+    const stop = subscribe(() => {
+      if (!isOver()) return
+      stop()
+      resolve()
+    })
+  })
+}
+
+// An answered question is asked again below its answer's place; all before it stays.
 export async function regenerateAnswer(chatKey: string): Promise<void> {
   const question = lastQuestion(messagesOf(chatKey))
   // What isn't loaded would be cut off unseen.
   const isReady = useLlmConfigStore.getState().configured && useChatStore.getState().hydrated
-  if (question === null || !isReady || warnIfOverCap(question)) return
-  dropLastAnswer(chatKey)
-  await sendMessage(question)
+  if (!question || !isReady || warnIfOverCap(question.text)) return
+  if (question.isAnswered) dropLastAnswer(chatKey)
+  await sendMessage(question.text, { isStanding: !question.isAnswered })
 }
 
 // Undefined: stopped before it was asked.
@@ -114,6 +134,9 @@ function followAnswer(chatKey: string, requestId: string, isAgent: boolean) {
       waiting += event.token
       frame ||= requestAnimationFrame(showTokens)
     }),
+    on('llm:stream:sources', ({ requestId: id, sources }) => {
+      if (id === requestId) change(() => ({ sources }))
+    }),
     on('llm:stream:action', ({ requestId: id, ...action }) => {
       if (id === requestId) actions.push(action)
     }),
@@ -130,6 +153,7 @@ function followAnswer(chatKey: string, requestId: string, isAgent: boolean) {
     actions,
     stop() {
       cancelAnimationFrame(frame)
+      showTokens()
       for (const stop of stops) stop()
     },
   }

@@ -7,11 +7,18 @@ import { markWriteSettled, useChatStore } from './chat-store'
 // Each sends one write and resolves in any case: what is shown doesn't wait for it.
 
 export function persistAppend(projectKey: string, message: ChatMessage): Promise<void> {
+  const { historyEpoch } = useChatStore.getState()
   return persist(
     () => invoke('chat:history-append', { projectKey, message }),
     'Chat history append failed:',
     // It isn't sent again: it may be stored, and only its answer was lost.
-    () => useToastStore.getState().push(t('chat.notStored'), 'error'),
+    () => {
+      // An answer that the lock of the store broke off is no longer there to be copied.
+      const isGone = useChatStore.getState().historyEpoch !== historyEpoch
+      if (message.role === 'user' || !isGone) {
+        useToastStore.getState().push(t('chat.notStored'), 'error')
+      }
+    },
   )
 }
 

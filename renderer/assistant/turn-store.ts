@@ -10,6 +10,8 @@ export interface LiveAnswer {
   // What the tool at work does.
   status: string | null
   steps: readonly AgentStep[]
+  // The items that it rests on.
+  sources: readonly string[]
   // The user has stopped it.
   isStopped: boolean
   // It may rest on something that was locked meanwhile: it shows once it is stored, as the
@@ -28,7 +30,15 @@ interface TurnStore {
 export const useTurnStore = create<TurnStore>(() => ({ live: {}, failed: {}, contextFill: {} }))
 
 export function beginAnswer(chatKey: string, requestId: string): void {
-  const answer = { requestId, text: '', status: null, steps: [], isStopped: false, isHidden: false }
+  const answer: LiveAnswer = {
+    requestId,
+    text: '',
+    status: null,
+    steps: [],
+    sources: [],
+    isStopped: false,
+    isHidden: false,
+  }
   useTurnStore.setState(({ live }) => ({ live: { ...live, [chatKey]: answer } }))
 }
 

@@ -6,16 +6,18 @@ import {
   EditorContextMenuHost,
   ICON_SM,
   invoke,
+  on,
   Textarea,
   Tip,
   ToastHost,
   useT,
 } from '../ui'
 import {
+  arrive,
   type CaptureStatus,
   cycleTarget,
   hide,
-  loadProjects,
+  hideProjects,
   pickTarget,
   putBack,
   save,
@@ -38,17 +40,23 @@ export function CaptureApp() {
   }, [t])
 
   useEffect(() => {
-    const arrive = () => {
-      void loadProjects()
+    const start = () => {
+      void arrive()
       focusEnd(field.current)
     }
     const leave = () => setPicking(false)
-    arrive()
+    takeEarlyText()
+    start()
     invoke('capture:ready').catch(() => {})
-    window.addEventListener('focus', arrive)
+    window.addEventListener('focus', start)
     window.addEventListener('blur', leave)
+    const stopHearing = on('storage:locked', () => {
+      leave()
+      hideProjects()
+    })
     return () => {
-      window.removeEventListener('focus', arrive)
+      stopHearing()
+      window.removeEventListener('focus', start)
       window.removeEventListener('blur', leave)
     }
   }, [])
@@ -108,6 +116,7 @@ export function CaptureApp() {
 function Target({ isPicking, onToggle }: { isPicking: boolean; onToggle(): void }) {
   const t = useT()
   const projects = useCapture(state => state.projects)
+  const areProjectsKnown = useCapture(state => state.areProjectsKnown)
   const target = useCapture(state => state.projects.find(({ id }) => id === state.targetId))
   const name = target && (
     <>
@@ -115,7 +124,9 @@ function Target({ isPicking, onToggle }: { isPicking: boolean; onToggle(): void 
       <span className="truncate">{target.name}</span>
     </>
   )
-  if (!name) return <span className="truncate px-2">{t('capture.noProjects')}</span>
+  if (!name) {
+    return areProjectsKnown && <span className="truncate px-2">{t('capture.noProjects')}</span>
+  }
   if (projects.length === 1) {
     return (
       <Tip content={target.name}>
@@ -193,6 +204,14 @@ function StatusText({ status }: { status: CaptureStatus }) {
     case 'error':
       return status.message
   }
+}
+
+// What was typed while this was loading.
+function takeEarlyText(): void {
+  const early = document.querySelector<HTMLTextAreaElement>('#early')
+  if (!early) return
+  setText(early.value)
+  early.remove()
 }
 
 function focusEnd(field: HTMLTextAreaElement | null): void {

@@ -1,16 +1,16 @@
 import { registerArea, useScopeStore } from '../shell'
 import { useFolderToDelete } from './actions/folder-actions'
-import { useProjectDialogs } from './actions/project-actions'
+import { moveOn, useProjectDialogs } from './actions/project-actions'
 import { ProjectQuestions } from './dialogs/project-questions'
 import { usePickerStore } from './picker/picker-store'
 import { ProjectPickerHost } from './picker/project-picker'
-import { rememberActiveProject } from './projects-store'
+import { findProject, rememberActiveProject, useProjectsStore } from './projects-store'
 import { readToday } from './tree/today-store'
 import { projectOperations } from './use-projects'
 
 registerArea({
   id: 'projects',
-  readings: [{ read: projectOperations.fetchProjects }, { read: readToday }],
+  readings: [{ read: readProjects }, { read: readToday }],
   overlays: [ProjectPickerHost, ProjectQuestions],
   closeOverlays() {
     usePickerStore.getState().closePicker()
@@ -22,3 +22,10 @@ registerArea({
       if (scope.kind === 'project') rememberActiveProject(scope.projectId)
     }),
 })
+
+async function readProjects(): Promise<void> {
+  const { projects } = useProjectsStore.getState()
+  await projectOperations.fetchProjects()
+  // Another device can have deleted the one that is open.
+  moveOn(projects.flatMap(({ id }) => (findProject(id) ? [] : [id])))
+}

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { registerArea, useAppStore } from '../shell'
 import { openInProject } from '../workspace'
 import { useEventNotifications } from './event-notifications'
@@ -11,6 +12,14 @@ const navigation: Parameters<typeof useEventNotifications>[0] = {
 
 // Shows nothing itself: its reminders are toasts.
 function Reminders() {
-  useEventNotifications(navigation)
+  const { claim } = useEventNotifications(navigation)
+  // What came due while the store was locked.
+  useEffect(
+    () =>
+      useAppStore.subscribe((state, before) => {
+        if (before.storageLocked && !state.storageLocked) void claim()
+      }),
+    [claim],
+  )
   return null
 }

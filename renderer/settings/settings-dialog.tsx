@@ -12,6 +12,7 @@ import {
   useToastStore,
 } from '../ui'
 import { forgetConnectionCheck } from './connection/connection-check'
+import { applyTypedEndpoints, setEndpointStatus } from './connection/endpoint-apply'
 import {
   changeSettings,
   draftOf,
@@ -51,6 +52,8 @@ export function SettingsDialog() {
   useEffect(() => {
     useDraft.setState({ status: null })
     forgetConnectionCheck()
+    setEndpointStatus('endpoint', null)
+    setEndpointStatus('proxyEndpoint', null)
     readSettings().catch(error => {
       console.error('settings:get failed:', error)
       if (useDraft.getState().stored) return
@@ -67,6 +70,10 @@ export function SettingsDialog() {
     if (calendar && !isCalendarRangeValid(calendar)) {
       useToastStore.getState().push(t('settings.workDayEndError'), 'warn')
       select('calendar')
+      return false
+    }
+    if (!(await applyTypedEndpoints())) {
+      select('connection')
       return false
     }
     nameEmptyPriorities()
@@ -159,7 +166,7 @@ function Reveal({ page, choice }: RevealProps) {
       scroller.scrollTop = 0
       return
     }
-    const anchor = `[${ANCHOR_ATTR}="${choice.anchorId}"]`
+    const anchor = `[${ANCHOR_ATTR}~="${choice.anchorId}"]`
     function reveal(): boolean {
       const target = scroller?.querySelector<HTMLElement>(anchor)
       if (!scroller || !target) return false

@@ -20,6 +20,7 @@ const DRAFT_FIELDS = [
   'capture',
   'tray',
   'backup',
+  'storage',
   'files',
 ] as const satisfies readonly (keyof AppSettings & keyof SettingsPatch)[]
 

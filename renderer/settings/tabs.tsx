@@ -30,6 +30,9 @@ export const TAB_VIEWS: Partial<Record<SettingsTab, ComponentType<TabProps>>> = 
   capture: lazy(async () => ({
     default: (await import('./startup/startup-tab')).StartupTab,
   })),
+  protection: lazy(async () => ({
+    default: (await import('./protection/protection-tab')).ProtectionTab,
+  })),
   sync: lazy(async () => ({ default: (await import('./sync/sync-tab')).SyncSettings })),
   mcp: lazy(async () => ({
     default: (await import('./access/external-access-tab')).ExternalAccessSettings,

@@ -76,6 +76,7 @@ export type AreaId =
   | 'export'
   | 'capture'
   | 'connections'
+  | 'protection'
 
 export interface RailEntry {
   label: MessageKey

@@ -45,7 +45,14 @@ export { keepUnchanged } from './keep-unchanged'
 export { isWebLinkAnchor, openFileHref, openWebLink } from './open-links'
 export type { PaletteContext, PaletteEntry, PaletteGroup } from './palette-entry'
 export { flushPendingEditorSaves } from './pending-saves'
-export { checkStorage, refreshOnFocus, refreshSoon, refreshWorkspace, showLocked } from './refresh'
+export {
+  checkStorage,
+  openStore,
+  refreshOnFocus,
+  refreshSoon,
+  refreshWorkspace,
+  showLocked,
+} from './refresh'
 export { runOnce } from './run-once'
 export { useScopeStore } from './scope-store'
 export {

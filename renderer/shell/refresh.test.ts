@@ -9,7 +9,7 @@ import {
 } from '../items/store/items-refresh'
 import { useProjectsStore, useTodayStore } from '../projects'
 import { useAppStore } from './app-store/app-store'
-import { checkStorage, refreshSoon, refreshWorkspace } from './refresh'
+import { checkStorage, openStore, refreshSoon, refreshWorkspace, showLocked } from './refresh'
 import { connectPage } from './testing'
 
 import '../items/area'
@@ -126,6 +126,16 @@ it.each([
   await vi.waitFor(() => expect(app().refreshFailure).toBeNull())
   expect(useItemsStore.getState().items).toMatchObject([{ title: 'Старая' }])
   expect(useProjectsStore.getState().projects).toHaveLength(1)
+})
+
+it('reads nothing while the store is locked, and everything when it opens', async () => {
+  addPage('Запертая')
+  showLocked()
+  refreshSoon()
+  await quiet()
+  expect(refreshes()).toBe(0)
+  openStore()
+  await vi.waitFor(() => expect(noteTitles()).toMatchObject([{ title: 'Запертая' }]))
 })
 
 it('changes nothing on screen when nothing changed in the store', async () => {

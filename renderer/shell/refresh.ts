@@ -22,7 +22,9 @@ async function refresh(own: number): Promise<void> {
     await readWorkspace(isOvertaken)
   } catch (error) {
     if (!isOvertaken()) {
-      useAppStore.setState({ refreshFailure: error instanceof Error ? error.message : '' })
+      const refreshFailure = error instanceof Error ? error.message : ''
+      // Locked in between: that is no failure.
+      if (!useAppStore.getState().storageLocked) useAppStore.setState({ refreshFailure })
       throw error
     }
   }
@@ -32,6 +34,8 @@ async function refresh(own: number): Promise<void> {
 // For everything that only says that something changed: however often it is called, one
 // refresh runs at a time, and one more after it when it may have missed something.
 export function refreshSoon(): void {
+  // Unlocking it reads everything.
+  if (useAppStore.getState().storageLocked) return
   isRefreshWanted = true
   if (!isRefreshing) void refreshWhileWanted(SETTLE_MS)
 }
@@ -54,11 +58,11 @@ export async function checkStorage(): Promise<void> {
 }
 
 export function showLocked(): void {
-  useAppStore.setState({ storageLocked: true, storageOpen: false })
+  useAppStore.setState({ storageLocked: true, storageOpen: false, refreshFailure: null })
 }
 
 // Reads everything that can be read once the store is open: at the start, or unlocked.
-function openStore(): void {
+export function openStore(): void {
   useAppStore.setState({ storageLocked: false, storageOpen: true })
   isRefreshWanted = true
   if (!isRefreshing) void refreshWhileWanted(0)
@@ -85,6 +89,7 @@ async function refreshWhileWanted(settleMs: number): Promise<void> {
       await refreshWorkspace()
       if (hadFailed) readAlongside()
     } catch (error) {
+      if (useAppStore.getState().storageLocked) continue
       console.error('Workspace refresh failed:', error)
       await noticeLock()
     }

@@ -2,6 +2,7 @@ import type { SyncEvents } from '../../shared/channels/sync'
 import { registerArea, useAppStore } from '../shell'
 import { on, translateCached as t, useToastStore } from '../ui'
 import { SyncApprovalBanner } from './approval/approval-banner'
+import { showArrivedPicture } from './arrived-pictures'
 import { SyncConflictOverlay } from './conflicts/conflict-overlay'
 import { useSyncConflictStore } from './conflicts/conflict-store'
 import { SyncStatusPill } from './sync-pill'
@@ -27,11 +28,18 @@ registerArea({
     },
   ],
   whenOpen: () => void load(),
-  listen: () =>
-    on('sync:conflicts', ({ conflicts }) => {
-      void load()
-      tellOfConflicts(conflicts)
-    }),
+  listen() {
+    const ends = [
+      on('sync:conflicts', ({ conflicts }) => {
+        void load()
+        tellOfConflicts(conflicts)
+      }),
+      on('attachments:arrived', showArrivedPicture),
+    ]
+    return () => {
+      for (const end of ends) end()
+    }
+  },
 })
 
 function tellOfConflicts(conflicts: SyncEvents['sync:conflicts']['conflicts']): void {

@@ -3,7 +3,7 @@ export { useAutosize } from './autosize'
 export { cn } from './cn'
 export { ConfirmDialog } from './confirm-dialog'
 export { type CodeSurfaceTools, registerCodeSurface } from './context-menu/code-surface'
-export { EditorContextMenuHost } from './context-menu/host'
+export { EDITOR_MENU_ID, EditorContextMenuHost } from './context-menu/host'
 export type { ContextMenuPoint } from './context-menu/model'
 export {
   armContextSnapshot,
@@ -90,6 +90,7 @@ export { RENAME_MAX_LENGTH, renameErrorText, validateRename } from './rename-rul
 export { PANEL_WIDTH, ResizeHandle, useHorizontalResize } from './resize'
 export { Select } from './select'
 export { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'
+export { onSingleClick } from './single-click'
 export { invoke, on, pageBridge } from './texts/invoke'
 export {
   LOCALE_OPTIONS,

@@ -17,7 +17,7 @@ export {
   type PendingPastedImage,
   transformPastedImagesHtml,
 } from './images/pasted-images'
-export { isLockGated, useItemLockStore } from './item-lock-store'
+export { type ItemUnlockRequest, isLockGated, useItemLockStore } from './item-lock-store'
 export { lockPage } from './lock-page'
 export { type NavLocation, runWithoutCapture, useNavHistoryStore } from './nav-history'
 export { openEntry, openUnknownEntry } from './open/open-entry'
@@ -35,6 +35,7 @@ export {
 } from './outline/outline-panes'
 export { OutlineRail, type OutlineRailEntry } from './outline/outline-rail'
 export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes'
+export { runExitFlush } from './save/exit-flush'
 export { flushAllPanes } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'

@@ -13,6 +13,14 @@ export const CHANGELOG: readonly ChangelogEntry[] = [
         en: '**All of it is yours.** Pages, diagrams and tasks live in one folder on your own computer, without an account. What is saved survives a crash and a power cut.',
       },
       {
+        ru: '**Пароль.** Хранилище можно зашифровать: Настройки → Защита. Если пароль забудется, доступ вернёт фраза из 12 слов.',
+        en: '**A password.** The store can be encrypted: Settings → Protection. If you forget the password, a phrase of 12 words opens it.',
+      },
+      {
+        ru: '**Синхронизация.** Несколько компьютеров держат одни и те же страницы через вашу облачную папку, WebDAV или S3. Облако видит только шифр, новый компьютер вы впускаете сами, сверив код.',
+        en: '**Sync.** Several computers keep the same pages through your own cloud folder, WebDAV or S3. The cloud sees only ciphertext, and you let a new computer in yourself by comparing a code.',
+      },
+      {
         ru: '**Порядок.** Проекты собраны в спейсы, страницы в проектах — в папки. Страницы открываются во вкладках, две можно поставить рядом.',
         en: '**Order.** Projects are grouped into spaces, the pages of a project into folders. Pages open in tabs, and two can stand side by side.',
       },

@@ -26,6 +26,11 @@ export type FetchedAttachment =
 
 const storedPicture = z.object({ url: z.string().max(4096) })
 
+export type AttachmentEvents = {
+  // One that a page asked for came from another device.
+  'attachments:arrived': { hash: string }
+}
+
 export const attachmentChannels = {
   'attachments:save': request(
     z.object({

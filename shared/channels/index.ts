@@ -1,6 +1,6 @@
 import { type AppEvents, appChannels } from './app'
 import { assistantChannels } from './assistant'
-import { attachmentChannels } from './attachments'
+import { type AttachmentEvents, attachmentChannels } from './attachments'
 import { backupChannels } from './backup'
 import { calendarChannels } from './calendar'
 import { captureChannels } from './capture'
@@ -101,6 +101,7 @@ export type ChannelName = keyof AppChannels
 
 // What the backend pushes, with its one payload value.
 export type Events = AppEvents &
+  AttachmentEvents &
   ChatEvents &
   DataEvents &
   NotificationEvents &

@@ -84,6 +84,8 @@ export const ItemUpdatePayload = ItemChangeSchema.omit({ locked: true }).extend(
   ).optional(),
   checklist: checklist.optional(),
   sidebar_folder_id: CappedFolderId.nullable().optional(),
+  // The mark of the stored text that the new body began from.
+  began_from: z.string().max(64).optional(),
 })
 
 const itemOrder = withPayloadCap(

@@ -44,6 +44,8 @@ interface OfTurn {
 export interface LlmEvents {
   // A preview: the text of the answer itself holds.
   'llm:stream:token': OfTurn & { token: string }
+  // What the answer rests on so far, for a page that never gets the whole of it.
+  'llm:stream:sources': OfTurn & { sources: string[] }
   'llm:stream:tool-call': OfTurn & AgentStep
   'llm:stream:action': OfTurn & Omit<PendingAction, 'credentialId' | 'sourceRevisions'>
 }

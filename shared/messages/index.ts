@@ -193,6 +193,7 @@ import syncConflict from './syncConflict.json'
 import syncConflicts from './syncConflicts.json'
 import syncEmpty from './syncEmpty.json'
 import syncSettings from './syncSettings.json'
+import syncTrouble from './syncTrouble.json'
 import syncWizard from './syncWizard.json'
 import tabBar from './tabBar.json'
 import tableAgg from './tableAgg.json'
@@ -420,6 +421,7 @@ const areas = {
   syncConflicts,
   syncEmpty,
   syncSettings,
+  syncTrouble,
   syncWizard,
   tabBar,
   tabStrip,

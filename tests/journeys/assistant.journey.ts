@@ -55,9 +55,8 @@ test('answers, stops, asks again and proposes, all by the keys', async ({ app, m
   await settings.getByRole('button', { name: 'Провайдер LLM' }).click()
   await page.getByRole('option', { name: 'OpenAI-совместимый' }).click()
   await settings.getByRole('textbox', { name: 'Endpoint' }).fill(model.address)
-  await settings.getByRole('button', { name: 'Применить' }).click()
-  await expect(settings.getByText('Адрес применён')).toBeVisible()
   model.replies = [says('да')]
+  // It tries what stands there, and that stays.
   await settings.getByRole('button', { name: 'Тест соединения' }).click()
   await expect(settings.getByText(/^Подключение успешно · URL: .*модель: /)).toBeVisible()
   await page.keyboard.press('Escape')
@@ -93,7 +92,9 @@ test('what an answer proposes is applied together and undone', async ({ app, mod
   model.replies = [says(`Вот они.\n\n${proposes(task('Внести предоплату'), task('Пропуск'))}`)]
   // Typed at once, as the panel opens.
   await page.keyboard.press('Control+KeyJ')
-  await ask(page, 'Заведи задачи')
+  await page.keyboard.type('Заведи задачи')
+  // The second click would fall on the button that stops the answer.
+  await panel(page).getByRole('button', { name: 'Отправить' }).dblclick()
 
   await log(page).getByRole('button', { name: 'Применить всё (2)' }).press('Enter')
   await expect(log(page)).toContainText('Применено изменений: 2')
@@ -105,4 +106,22 @@ test('what an answer proposes is applied together and undone', async ({ app, mod
   await expect(log(page)).not.toContainText('Применено')
   await page.keyboard.type('Дальше')
   await expect(field(page)).toHaveValue('Дальше')
+})
+
+test('a question that a crash left without an answer is asked again', async ({ app, model }) => {
+  await leaveWelcome(app.page)
+  await connect(app.page, model)
+  await app.page.keyboard.press('Control+KeyJ')
+  model.replies = [begins('Начало')]
+  await ask(app.page, 'Почему?')
+  await expect(log(app.page)).toContainText('Начало')
+  await app.kill()
+  await app.start()
+
+  const { page } = app
+  await page.getByRole('button', { name: 'Ассистент' }).click()
+  model.replies = [says('Потому')]
+  await panel(page).getByRole('button', { name: 'Спросить ещё раз' }).click()
+  await expect(log(page)).toContainText('Потому')
+  await expect(log(page).getByText('Почему?')).toHaveCount(1)
 })

@@ -1,20 +1,32 @@
 import Database from 'better-sqlite3-multiple-ciphers'
+import { expect } from 'vitest'
+import { insertFile } from '../../backend/files/records'
+import { type Protection, unprotected } from '../../backend/protection'
+import { migrations } from '../../backend/store/migrations'
 import { Store } from '../../backend/store/store'
 import { beginAgain, runCycle, type Stop } from '../../backend/sync/cycle'
 import type { Exchange } from '../../backend/sync/fleet'
+import {
+  approveRequest,
+  lookForRequests,
+  openRequests,
+} from '../../backend/sync/joining/doorkeeper'
+import { foundFleet } from '../../backend/sync/joining/enter'
+import { applyApproval, askToJoin, codeToCompare } from '../../backend/sync/joining/newcomer'
 import { foundStorage } from '../../backend/sync/manifest'
-import type { RecordState, Value } from '../../backend/sync/merge'
-import { unpackState } from '../../backend/sync/packed'
-import { changeRecord, deleteRecord } from '../../backend/sync/records'
-import { becomeSelf, NODE_LENGTH, newSelf, ownNode } from '../../backend/sync/self'
+import { fleetIdOf } from '../../backend/sync/roster/knowledge'
+import { devicesOf, revokeDevice } from '../../backend/sync/roster/members'
+import { isShutOut } from '../../backend/sync/roster/shut-out'
 import type { SyncStorage } from '../../backend/sync/storage'
-import { createSyncTables } from '../../backend/sync/tables'
+import { startTestBackend, type TestBackend } from '../../backend/testing'
+import { readText } from '../../backend/versions/texts'
+import { textMark } from '../../shared/text/text-mark'
 import { Killed, StorageFull } from './shared-files'
 import type { World } from './world'
 
 // What the judge remembers beside the store; it travels with copies and images of it.
 interface Memory {
-  // For each record, every text and title that somebody knew who wrote what this device has.
+  // For each item, every text, title and checklist that somebody knew who wrote what is here.
   known: Map<string, Set<string>>
   // Saved here, and not written over by hand since.
   owed: Map<string, Set<string>>
@@ -25,34 +37,60 @@ export interface Image {
   memory: Memory
 }
 
+type Place = 'text' | 'title' | 'checklist'
+
+// A whole program in a fleet, without its window.
 export class Device {
-  store: Store
   stepsToLive = Number.POSITIVE_INFINITY
   clockErrorMs = 0
   // Somebody goes on writing while files travel.
   meanwhile = () => {}
+  protection: Protection = unprotected
+  // The words in the open editors.
+  private readonly tabs = new Map<string, string>()
   private database: Database.Database
+  private program: TestBackend
   private memory: Memory
   private readonly storage: SyncStorage
 
-  constructor(
+  private constructor(
     private readonly world: World,
-    image?: Image,
+    { store, memory }: Image,
   ) {
-    this.database = new Database(image?.store ?? ':memory:')
-    this.store = new Store(this.database)
-    this.memory = structuredClone(image?.memory ?? { known: new Map(), owed: new Map() })
-    if (!image) {
-      createSyncTables(this.store)
-      const self = newSelf(world.randomId(NODE_LENGTH))
-      becomeSelf(this.store, self)
-      world.roster.succeed('', self)
-    }
+    this.memory = structuredClone(memory)
+    this.database = new Database(store)
+    this.program = this.start()
     this.storage = this.watched(world.shared.seenBy(this))
   }
 
+  // One with a store of its own, in which somebody worked before.
+  static create(world: World): Device {
+    return new Device(world, { store: emptyStore(), memory: emptyMemory() })
+  }
+
+  static copyOf(world: World, image: Image): Device {
+    return new Device(world, image)
+  }
+
+  get store(): Store {
+    return this.program.store
+  }
+
+  // As a page asks for it.
+  get invoke(): TestBackend['invoke'] {
+    this.program.clock.now = new Date(this.clock())
+    return this.program.invoke
+  }
+
+  // The same for a whole page.
+  request(channel: string, payload: unknown): unknown {
+    this.program.clock.now = new Date(this.clock())
+    return this.program.request(channel, payload)
+  }
+
+  // Empty before it belongs to a fleet.
   node(): string {
-    return ownNode(this.store)
+    return this.store.get<{ node: string }>('SELECT node FROM sync_self')?.node ?? ''
   }
 
   image(): Image {
@@ -61,91 +99,198 @@ export class Device {
 
   restore({ store, memory }: Image): void {
     this.close()
-    this.database = new Database(store)
-    this.store = new Store(this.database)
+    this.tabs.clear()
     this.memory = structuredClone(memory)
+    this.database = new Database(store)
+    this.program = this.start()
   }
 
   close(): void {
-    this.store.close()
+    this.program.close()
   }
 
-  records(): Map<string, RecordState> {
-    const rows = this.store.all<{ id: string; state: string }>(
-      'SELECT id, state FROM sync_records WHERE lost_from IS NULL ORDER BY id',
+  // The ids of the items outside the trash, or in it.
+  items(isInTrash = false): string[] {
+    return this.idsOf(`items WHERE (deleted_at IS NOT NULL) = ${isInTrash ? 1 : 0}`)
+  }
+
+  idsOf(table: string): string[] {
+    return this.store.all<{ id: string }>(`SELECT id FROM ${table} ORDER BY id`).map(({ id }) => id)
+  }
+
+  // All that a user can see, but for what this device alone knows.
+  shown(): Map<string, Record<string, unknown>> {
+    const rows = (kind: string, sql: string) =>
+      this.store
+        .all<{ id: string }>(sql)
+        .map(({ id, ...row }): [string, Record<string, unknown>] => [`${kind} ${id}`, row])
+    const items = rows(
+      'item',
+      'SELECT items.*, body FROM items JOIN item_bodies ON item_id = items.id',
     )
-    return new Map(rows.map(({ id, state }) => [id, unpackState(state)]))
+    for (const [, row] of items) {
+      for (const column of ['row', 'active_version_id', 'deletion_id']) delete row[column]
+    }
+    return new Map([
+      ...items,
+      ...rows('project', 'SELECT * FROM projects'),
+      ...rows('space', 'SELECT * FROM folders'),
+      ...rows('folder', 'SELECT * FROM item_folders'),
+      ...rows('template', 'SELECT * FROM templates'),
+      ...rows('file', 'SELECT id, item_id, name, hash FROM files WHERE item_id IS NOT NULL'),
+      ...rows(
+        'setting',
+        `SELECT concat(setting.key, ' ', entry.key) AS id, entry.value
+         FROM store_settings AS setting, json_each(setting.value) AS entry`,
+      ),
+    ])
   }
 
-  // The texts that lost a conflict, of records that nobody ever deleted.
+  // The texts that lost a conflict, of items that nobody ever deleted.
   textsInConflict(): string[] {
-    const records = this.records()
     return this.store
-      .all<{ id: string; lost_from: string }>(
-        'SELECT id, lost_from FROM sync_records WHERE lost_from IS NOT NULL ORDER BY id',
+      .all<{ id: string }>(
+        `SELECT lost.id FROM sync_records AS lost JOIN sync_records AS item ON item.id = lost.lost_from
+         WHERE json_extract(item.state, '$.tombstone') IS NULL ORDER BY lost.id`,
       )
-      .flatMap(({ id, lost_from: from }) => (records.get(from)?.tombstone === null ? [id] : []))
+      .map(({ id }) => id)
+  }
+
+  newItem(projectId: string, word: string): string {
+    const body = `<p>${word}</p>`
+    const { id } = this.invoke('items:create', {
+      type: 'note',
+      title: 'Страница',
+      project_id: projectId,
+      prepend_note_date: false,
+      body,
+    })
+    this.remember(id, 'text', word)
+    return id
   }
 
   // `word` is one that nobody ever wrote before, and is no part of another.
-  write(id: string, place: 'text' | 'title', word: string): void {
-    const owed = setOf(this.memory.owed, id)
-    const known = setOf(this.memory.known, id)
-    owed.delete(this.shown(id, place))
-    owed.add(word)
-    if (place === 'text') for (const older of known) this.world.followed.add(older)
-    known.add(word)
-    this.world.writers.set(word, this.node())
-    const change = place === 'text' ? { text: word } : { fields: { title: word } }
-    changeRecord(this.store, this.clock(), id, change)
+  write(id: string, place: Place, word: string): void {
+    const stored = this.wordOf(id, place)
+    const tab = place === 'text' ? this.tabs.get(id) : undefined
+    const shown = tab ?? stored
+    // What came from elsewhere and nobody has looked at is owed to the user from now on.
+    if (shown !== stored && stored !== '') setOf(this.memory.owed, id).add(stored)
+    if (tab !== undefined) this.tabs.set(id, word)
+    const change = {
+      text: { body: `<p>${word}</p>`, began_from: textMark(`<p>${shown}</p>`) },
+      title: { title: word },
+      checklist: { checklist: [{ id: 'first', text: word, done: false }] },
+    }
+    this.invoke('items:update', { id, ...change[place] })
+    setOf(this.memory.owed, id).delete(shown)
+    this.remember(id, place, word)
   }
 
-  set(id: string, fields: Record<string, Value>): void {
-    changeRecord(this.store, this.clock(), id, { fields })
+  // An editor that holds its text, whatever comes into the store, until it is opened again.
+  openPage(id: string): void {
+    this.tabs.set(id, this.wordOf(id, 'text'))
+  }
+
+  // Open pages that another device has put into the trash meanwhile.
+  openInTrash(): string[] {
+    const ids = this.idsOf('items WHERE deleted_at IS NOT NULL AND deletion_id IS NULL')
+    return ids.filter(id => this.tabs.has(id))
+  }
+
+  addFile(itemId: string, name: string): void {
+    const hash = name.padEnd(64, '0')
+    insertFile(this.store, itemId, {
+      ...{ id: `a_${this.world.randomId(16)}`, kind: 'copy', name, mime: 'text/plain', size: 1 },
+      hash,
+    })
   }
 
   deleteForGood(id: string): void {
-    for (const word of setOf(this.memory.known, id)) setOf(this.world.deleted, id).add(word)
-    this.memory.owed.delete(id)
-    deleteRecord(this.store, id)
+    this.noteDeletion(id)
+    this.invoke('items:trash-purge', { id })
+  }
+
+  // The database notes when something changed by the clock of this machine.
+  noteTime(): void {
+    const time = this.clock()
+    this.store.run('UPDATE sync_changes SET changed_at = ? WHERE changed_at > ?', time, time)
   }
 
   // null: done, or cut off by something that the next cycle gets over.
   async cycle(stepsToLive = Number.POSITIVE_INFINITY): Promise<Stop | null> {
     this.stepsToLive = stepsToLive
-    try {
-      return await runCycle(this.exchange())
-    } catch (error) {
-      if (error instanceof Killed || error instanceof StorageFull) return null
-      throw error
-    } finally {
-      this.stepsToLive = Number.POSITIVE_INFINITY
-    }
+    const node = this.node()
+    const stop = await unlessCutOff(runCycle(this.exchange()))
+    this.stepsToLive = Number.POSITIVE_INFINITY
+    if (this.node() !== node) this.world.sharedNodes.add(node)
+    return stop
+  }
+
+  async found(): Promise<void> {
+    expect(await foundFleet(this.exchange())).toBe(true)
   }
 
   async setUpAgain(): Promise<void> {
-    await foundStorage(this.storage, this.world.fleet.id)
+    await foundStorage(this.storage, fleetIdOf(this.store))
     beginAgain(this.store)
+  }
+
+  isMember(): boolean {
+    return !isShutOut(this.store)
+  }
+
+  // The other members, as far as it knows.
+  others(): string[] {
+    const [, ...others] = devicesOf(this)
+    return others.flatMap(({ node, isRevoked }) => (isRevoked ? [] : [node]))
+  }
+
+  // False: it was revoked itself meanwhile.
+  async revoke(node: string): Promise<boolean> {
+    try {
+      await revokeDevice(this.exchange(), node)
+      return true
+    } catch (error) {
+      if (this.isMember()) throw error
+      return false
+    }
+  }
+
+  // By a code that somebody compares. False: cut off; he tries again.
+  async join(member: Device): Promise<boolean> {
+    const [here, there] = [this.exchange(), member.exchange()]
+    const isDone = await unlessCutOff(
+      (async () => {
+        if (await askToJoin(here)) return false
+        for (let round = 0; round < 10; round++) {
+          await lookForRequests(there)
+          const code = await codeToCompare(here)
+          const request = openRequests(there).find(({ sas }) => sas === code)
+          if (request) await approveRequest(there, request.id)
+          if ((await applyApproval(here)).applied) return true
+        }
+        return false
+      })(),
+    )
+    return isDone ?? false
   }
 
   // Words that were saved here, and are neither shown nor kept nor deleted by somebody who knew.
   lostWords(): string[] {
-    const records = this.records()
     return [...this.memory.owed].flatMap(([id, words]) => {
       const kept = this.kept(id)
       // A title has no list of those who saw it: whoever deletes a later one deletes it too.
       const isDeleted = (word: string) =>
-        records.get(id)?.tombstone &&
-        (word.startsWith('title') || this.world.deleted.get(id)?.has(word))
+        this.hadTombstone(id) && (!word.startsWith('text') || this.world.deleted.get(id)?.has(word))
       return [...words].filter(word => !kept.includes(word) && !isDeleted(word))
     })
   }
 
   // Texts that were saved on `other`, that nobody went on from, and that never came here.
   untoldWords(other: Device): string[] {
-    const records = this.records()
     return [...other.memory.owed].flatMap(([id, words]) => {
-      if (records.get(id)?.tombstone) return []
+      if (this.hadTombstone(id)) return []
       const kept = this.kept(id)
       const { followed, writers, sharedNodes } = this.world
       const hasToBeHere = (word: string) =>
@@ -154,29 +299,79 @@ export class Device {
     })
   }
 
-  // All texts and titles of a record that somebody can find here.
+  // All texts, titles and checklists of an item that somebody can find here.
   kept(id: string): string {
-    const live = this.records().get(id)?.live
-    const versions = this.store.all<{ text: string; fields: string }>(
-      'SELECT text, fields FROM sync_versions WHERE record = ?',
+    const versions = this.store.all<{ id: string }>(
+      'SELECT id, title, snapshot FROM item_versions WHERE item_id = ?',
       id,
     )
-    return JSON.stringify([live?.text?.value, live?.fields.title?.value, versions])
+    return JSON.stringify([
+      this.store.get(
+        'SELECT title, checklist, body FROM items JOIN item_bodies ON item_id = id WHERE id = ?',
+        id,
+      ),
+      versions.map(version => [version, readText(this.store, version.id)]),
+    ])
   }
 
-  private shown(id: string, place: 'text' | 'title'): string {
-    const live = this.records().get(id)?.live
-    return String(place === 'text' ? live?.text?.value : live?.fields.title?.value)
+  private remember(id: string, place: Place, word: string): void {
+    const known = setOf(this.memory.known, id)
+    if (place === 'text') for (const older of known) this.world.followed.add(older)
+    known.add(word)
+    setOf(this.memory.owed, id).add(word)
+    this.world.writers.set(word, this.node())
+    this.noteTime()
+  }
+
+  private noteDeletion(id: string): void {
+    for (const word of setOf(this.memory.known, id)) setOf(this.world.deleted, id).add(word)
+    this.memory.owed.delete(id)
+  }
+
+  private hadTombstone(id: string): boolean {
+    const row = this.store.get<{ tombstone: string | null }>(
+      `SELECT json_extract(state, '$.tombstone') AS tombstone FROM sync_records WHERE id = ?`,
+      `item/${id}`,
+    )
+    return Boolean(row?.tombstone)
+  }
+
+  private wordOf(id: string, place: Place): string {
+    const item = this.invoke('items:get', { id })
+    if (place === 'title') return item?.title ?? ''
+    if (place === 'checklist') return item?.checklist?.[0]?.text ?? ''
+    return item?.body?.replace(/<.*?>/g, '') ?? ''
   }
 
   private clock(): number {
     return this.world.time + this.clockErrorMs
   }
 
-  private exchange(): Exchange {
-    const { fleet, roster, randomId } = this.world
-    const { store, storage } = this
-    return { store, storage, fleet, roster, randomId, now: () => this.clock() }
+  // What is too old in the trash goes when the program starts.
+  private start(): TestBackend {
+    this.database.pragma('foreign_keys = ON')
+    const store = new Store(this.database)
+    const before = new Set(store.all<{ id: string }>('SELECT id FROM items').map(({ id }) => id))
+    const program = startTestBackend({ store, now: new Date(this.clock()) })
+    for (const { id } of store.all<{ id: string }>('SELECT id FROM items')) before.delete(id)
+    for (const id of before) this.noteDeletion(id)
+    return program
+  }
+
+  exchange(): Exchange {
+    const { randomId } = this.world
+    const { protection, store, storage } = this
+    return {
+      ...{ store, storage, randomId, protection },
+      now: () => this.clock(),
+      emit: () => {},
+      settleIn: () => {},
+      log: {
+        error(area, error) {
+          throw new Error(`${area} failed`, { cause: error })
+        },
+      },
+    }
   }
 
   // What is read whole is merged: from then on this device knows what the writer knew.
@@ -196,7 +391,7 @@ export class Device {
       },
       write: async (path, content) => {
         const marked = this.store.all<{ id: string }>(
-          'SELECT id FROM sync_records WHERE mark IS NOT NULL',
+          `SELECT substr(id, 6) AS id FROM sync_records WHERE mark IS NOT NULL AND id GLOB 'item/*'`,
         )
         const known = marked.map(({ id }) => [id, new Set(setOf(this.memory.known, id))] as const)
         const { length } = content
@@ -206,6 +401,31 @@ export class Device {
       },
     }
   }
+}
+
+async function unlessCutOff<Done>(work: Promise<Done>): Promise<Done | null> {
+  try {
+    return await work
+  } catch (error) {
+    if (error instanceof Killed || error instanceof StorageFull) return null
+    throw error
+  }
+}
+
+let empty: Buffer | undefined
+
+function emptyStore(): Buffer {
+  if (!empty) {
+    const database = new Database(':memory:')
+    for (const step of migrations) database.exec(step)
+    empty = database.serialize()
+    database.close()
+  }
+  return empty
+}
+
+function emptyMemory(): Memory {
+  return { known: new Map(), owed: new Map() }
 }
 
 function setOf(sets: Map<string, Set<string>>, key: string): Set<string> {

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { Device, type Image } from './device'
-import { Random } from './random'
+import { editByChance } from './edits'
+import { ids, Random } from './random'
 import { SharedFiles } from './shared-files'
 import { createWorld } from './world'
 
@@ -13,17 +14,18 @@ const STEPS = 250
 // Answers what is wrong once it is calm again.
 export async function runHistory(seed: number): Promise<string[]> {
   const random = new Random(seed)
+  ids.random = new Random(seed)
   const shared = new SharedFiles(random)
   const world = createWorld(random, shared)
-  const { roster } = world
-  let devices = Array.from({ length: 2 + random.below(4) }, () => new Device(world))
+  let devices = Array.from({ length: 2 + random.below(4) }, () => Device.create(world))
   const images: { device: Device; image: Image }[] = []
   let snapshot = new Map<string, Uint8Array>()
   let words = 0
-  const newWord = (kind: 'item' | 'text' | 'title') => `${kind}${++words}.`
+  const newWord = (kind: string) => `${kind}${++words}.`
 
   shared.isCalm = true
-  await devices[0]!.setUpAgain()
+  await devices[0]!.found()
+  for (const device of devices.slice(1)) await device.join(devices[0]!)
   shared.isCalm = false
   for (let step = 0; step < STEPS; step++) {
     world.time += random.below(random.oneIn(50) ? DAY_MS : 5 * MINUTE_MS)
@@ -31,14 +33,15 @@ export async function runHistory(seed: number): Promise<string[]> {
   }
 
   shared.isCalm = true
-  devices = devices.filter(device => !isRevoked(device))
   await settle()
   // The user revokes what isn't there any more, and sets up one more device.
-  for (const { node } of roster.members()) {
-    if (!devices.some(device => device.node() === node)) roster.revoke(node)
+  for (const node of devices[0]!.others()) {
+    if (!devices.some(device => device.node() === node)) await devices[0]!.revoke(node)
   }
   await settle()
-  devices.push(new Device(world))
+  const newest = Device.create(world)
+  await newest.join(devices[0]!)
+  devices.push(newest)
   const isQuiet = await settle()
 
   const problems = isQuiet ? [] : ['they never come to rest']
@@ -68,7 +71,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     else if (chance < 920) await exchange(device, random.oneIn(4) ? random.below(30) : undefined)
     else if (chance < 930) device.clockErrorMs = random.pick([0, 0, -HOUR_MS, 3 * DAY_MS])
     else if (chance < 940) {
-      if (devices.length < 7) devices.push(new Device(world, device.image()))
+      if (devices.length < 7) devices.push(Device.copyOf(world, device.image()))
     } else if (chance < 950) images.push({ device, image: device.image() })
     else if (chance < 960) {
       const old = images.length > 0 && random.pick(images)
@@ -82,24 +85,17 @@ export async function runHistory(seed: number): Promise<string[]> {
       const others = new Map<string, Uint8Array>()
       others.set('zelkora.json', Buffer.from('{"version":1,"fleet":"another"}'))
       shared.files = others
-    } else if (chance < 994) revoke(device)
+    } else if (chance < 994) await revoke(device)
+    else if (devices.length < 7 && device.isMember()) {
+      const newcomer = Device.create(world)
+      newcomer.newItem(newcomer.idsOf('projects')[0]!, newWord('text'))
+      if (await newcomer.join(device)) devices.push(newcomer)
+    }
   }
 
   function edit(device: Device): void {
-    const ids = [...device.records()].flatMap(([id, { live }]) => (live ? [id] : []))
-    const kind = random.below(20)
-    if (ids.length === 0 || kind < 2) {
-      const id = newWord('item')
-      device.write(id, 'text', newWord('text'))
-      device.set(id, { trashed: false, project: 'first' })
-      return
-    }
-    const id = random.pick(ids.slice(0, 6))
-    if (kind < 10) device.write(id, 'text', newWord('text'))
-    else if (kind < 13) device.write(id, 'title', newWord('title'))
-    else if (kind < 16) device.set(id, { project: random.pick(['first', 'second', 'third']) })
-    else if (kind < 19) device.set(id, { trashed: random.oneIn(2) })
-    else device.deleteForGood(id)
+    editByChance(device, random, newWord)
+    device.noteTime()
   }
 
   async function exchange(device: Device, stepsToLive?: number): Promise<void> {
@@ -107,7 +103,12 @@ export async function runHistory(seed: number): Promise<string[]> {
       if (!shared.isCalm && random.oneIn(20)) edit(device)
     }
     const stop = await device.cycle(stepsToLive)
-    if (stop === null || stop === 'revoked') return
+    if (stop === null) return
+    if (stop === 'revoked') {
+      const members = devices.filter(other => other !== device && other.isMember())
+      if (members.length > 0) await device.join(random.pick(members))
+      return
+    }
     // The user looks what is wrong with the storage, and sets sync up again.
     if (stop === 'another fleet') shared.files.clear()
     await device.setUpAgain().catch(() => {})
@@ -124,15 +125,15 @@ export async function runHistory(seed: number): Promise<string[]> {
     else shared.files.set(`${path} (1)`, file)
   }
 
-  function revoke(device: Device): void {
-    const others = devices.filter(other => other.node() !== device.node())
-    if (others.length < 2) return
-    roster.revoke(device.node())
+  // The device is lost, or stolen.
+  async function revoke(device: Device): Promise<void> {
+    const node = device.node()
+    const others = devices.filter(other => other.node() !== node)
+    const members = others.filter(other => other.isMember() && other.others().includes(node))
+    if (others.length < 2 || members.length === 0) return
+    if (!(await random.pick(members).revoke(node))) return
+    for (const gone of devices) if (!others.includes(gone)) gone.close()
     devices = others
-  }
-
-  function isRevoked(device: Device): boolean {
-    return roster.members().some(({ node, isRevoked }) => isRevoked && node === device.node())
   }
 
   // Until nobody writes any more. False: they go on for ever.
@@ -149,17 +150,12 @@ export async function runHistory(seed: number): Promise<string[]> {
 }
 
 function differences(one: Device, other: Device): string[] {
-  const [mine, theirs] = [one.records(), other.records()]
+  const [mine, theirs] = [one.shown(), other.shown()]
   return [...new Set([...mine.keys(), ...theirs.keys()])].flatMap(id => {
-    const [here, there] = [shown(mine.get(id)), shown(theirs.get(id))]
-    if (isDeepStrictEqual(here, there)) return []
-    return [`${id}: ${JSON.stringify(here)} and ${JSON.stringify(there)}`]
+    const [here, there] = [mine.get(id), theirs.get(id)]
+    if (!here || !there) return `${id} stands only on ${(here ? one : other).node()}`
+    return Object.keys(here)
+      .filter(column => here[column] !== there[column])
+      .map(column => `${id}: ${column} is ${here[column]} and ${there[column]}`)
   })
-
-  function shown(state: ReturnType<typeof mine.get>) {
-    if (!state?.live) return null
-    const { fields, text } = state.live
-    const values = Object.entries(fields).map(([name, { value }]) => [name, value])
-    return { ...Object.fromEntries(values), text: text?.value }
-  }
 }

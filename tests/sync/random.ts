@@ -24,3 +24,12 @@ export class Random {
     return list[this.below(list.length)]!
   }
 }
+
+// The ids of the program, so that a run repeats itself.
+export const ids = { random: new Random(0) }
+
+export function repeatableId(length: number): string {
+  let id = ''
+  while (id.length < length) id += ids.random.below(36).toString(36)
+  return id
+}

@@ -1,10 +1,11 @@
 import { Check, LoaderCircle } from 'lucide-react'
 import { useState } from 'react'
 import type { AssistantAction } from '../../../shared/assistant/schemas'
-import { Button, ICON_SM, useT } from '../../ui'
+import { Button, ICON_SM, onSingleClick, useT } from '../../ui'
 import { cardSubtitle, cardTitle } from './action-texts'
 import { messageOf } from './apply'
 import { LabelsLine } from './labels-line'
+import { TargetLine } from './target-line'
 
 export interface ActionCardProps {
   action: AssistantAction
@@ -41,19 +42,27 @@ export function ActionCard({ action, onApply, onCancel }: ActionCardProps) {
       <div className="chat-change">
         <Check aria-hidden size={ICON_SM} />
         <span>{cardTitle(action, t)}</span>
+        <TargetLine action={action} />
         {subtitle && <small className="text-chrome-xs text-subtle">{subtitle}</small>}
         <LabelsLine action={action} />
       </div>
       {typeof body === 'string' && <pre className="chat-new-body">{body}</pre>}
       {state.kind === 'idle' && state.error && <CardError text={state.error} />}
+      {/* The next card takes the place of one that goes: a second click would be its own. */}
       <div className="mt-3 flex gap-2">
-        <Button variant="primary" size="sm" className="px-2.5" disabled={isBusy} onClick={apply}>
+        <Button
+          variant="primary"
+          size="sm"
+          className="px-2.5"
+          disabled={isBusy}
+          onClick={onSingleClick(apply)}
+        >
           {state.kind === 'applying' && <Busy />}
           {state.kind === 'applying'
             ? t(isUpdate ? 'action.saving' : 'action.creating')
             : t(isUpdate ? 'action.edit' : 'action.create')}
         </Button>
-        <Button size="sm" className="px-2.5" disabled={isBusy} onClick={cancel}>
+        <Button size="sm" className="px-2.5" disabled={isBusy} onClick={onSingleClick(cancel)}>
           {state.kind === 'cancelling' && <Busy />}
           {t(state.kind === 'cancelling' ? 'action.cancelling' : 'action.cancel')}
         </Button>

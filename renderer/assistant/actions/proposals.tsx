@@ -1,11 +1,12 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
 import type { ChatMessage } from '../../../shared/channels/chat'
-import { Button, ICON_SM, useT } from '../../ui'
+import { Button, ICON_SM, onSingleClick, useT } from '../../ui'
 import { ActionCard, Busy, CardError } from './action-card'
-import { batchSupported, batchTitle } from './action-texts'
+import { batchSupported, batchTitle, cardSubtitle } from './action-texts'
 import { applyBatch, applyOne, cancelOne } from './apply'
 import { LabelsLine } from './labels-line'
+import { TargetLine } from './target-line'
 
 type Actions = NonNullable<ChatMessage['pendingActions']>
 
@@ -62,17 +63,27 @@ function Batch({ actions, chatKey, timestamp }: ProposalsProps) {
           <li key={actionId} className="chat-change">
             <Check aria-hidden size={ICON_SM} />
             <span>{batchTitle(action, t)}</span>
+            <TargetLine action={action} />
+            {action.action === 'update_item' && (
+              <small className="text-chrome-xs text-subtle">{cardSubtitle(action, t)}</small>
+            )}
             <LabelsLine action={action} />
           </li>
         ))}
       </ul>
       {error && <CardError text={error} />}
       <div className="mt-3 flex gap-2">
-        <Button variant="primary" size="sm" className="px-2.5" disabled={isBusy} onClick={applyAll}>
+        <Button
+          variant="primary"
+          size="sm"
+          className="px-2.5"
+          disabled={isBusy}
+          onClick={onSingleClick(applyAll)}
+        >
           {isBusy && <Busy />}
           {t('action.applyAll', { count })}
         </Button>
-        <Button size="sm" className="px-2.5" disabled={isBusy} onClick={cancelAll}>
+        <Button size="sm" className="px-2.5" disabled={isBusy} onClick={onSingleClick(cancelAll)}>
           {t('action.cancelAll')}
         </Button>
       </div>

@@ -8,19 +8,16 @@ import { chatScope } from '../chat-scope'
 import { setMode, useModeStore } from '../mode-store'
 import { deriveNoteTitle, resolveModeArg, type SlashInput } from './slash-commands'
 
-// Those that need no model. What can fail tells of it itself.
-export function runSlashCommand({ command, arg }: SlashInput): void {
+// Those that need no model. False: what was written was not stored, and the user knows why.
+export async function runSlashCommand({ command, arg }: SlashInput): Promise<boolean> {
   const { chatKey } = chatScope()
   switch (command.kind) {
-    case 'create-note':
-      void createOperations.requestCreate(
-        'note',
-        arg ? { title: deriveNoteTitle(arg), templateBody: pageOfText(arg) } : {},
-      )
-      break
+    case 'create-note': {
+      const page = arg ? { title: deriveNoteTitle(arg), templateBody: pageOfText(arg) } : {}
+      return (await createOperations.requestCreate('note', page)) !== null
+    }
     case 'create-task':
-      void createOperations.requestCreate('task', arg ? { title: arg } : {})
-      break
+      return (await createOperations.requestCreate('task', arg ? { title: arg } : {})) !== null
     case 'search':
       commandOf('search')?.(arg)
       break
@@ -33,6 +30,7 @@ export function runSlashCommand({ command, arg }: SlashInput): void {
       break
     case 'prompt':
   }
+  return true
 }
 
 function switchMode(chatKey: string, arg: string): void {

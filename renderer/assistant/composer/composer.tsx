@@ -1,6 +1,7 @@
 import { ArrowUp, RefreshCw, Square, X } from 'lucide-react'
 import {
   type KeyboardEvent,
+  type MouseEvent,
   type RefObject,
   useEffect,
   useId,
@@ -10,7 +11,16 @@ import {
 } from 'react'
 import { hasBehavioralMode, localizeChatMode } from '../../../shared/assistant/modes'
 import { hasMod, useAppStore } from '../../shell'
-import { Button, ICON_MD, ICON_SM, isAnyModalOpen, Tip, useAutosize, useT } from '../../ui'
+import {
+  Button,
+  ICON_MD,
+  ICON_SM,
+  isAnyModalOpen,
+  onSingleClick,
+  Tip,
+  useAutosize,
+  useT,
+} from '../../ui'
 import { lastQuestion } from '../chat-edits'
 import { useChatStore } from '../chat-store'
 import { regenerateAnswer, stopAnswer } from '../chat-turn'
@@ -94,12 +104,13 @@ export function Composer({ captureTarget, chatKey, isAnswering }: ComposerProps)
         ) : (
           <span />
         )}
+        {/* One takes the place of the other: a second click is not meant for it. */}
         {isAnswering ? (
           <StopButton
-            onClick={() => {
+            onClick={onSingleClick(() => {
               stopAnswer(chatKey)
               focusField()
-            }}
+            })}
           />
         ) : (
           <Tip content={t(isBlocked ? 'chat.notConnected' : 'chat.send')} wrapDisabled={!canSend}>
@@ -108,7 +119,7 @@ export function Composer({ captureTarget, chatKey, isAnswering }: ComposerProps)
               aria-label={t('chat.send')}
               disabled={!canSend}
               className="chat-send"
-              onClick={composer.submit}
+              onClick={onSingleClick(composer.submit)}
             >
               <ArrowUp aria-hidden size={ICON_MD} />
             </button>
@@ -124,7 +135,7 @@ function isNextModeKey(event: KeyboardEvent): boolean {
   return hasMod(event) && (event.code === 'Period' || event.key === '.')
 }
 
-function StopButton({ onClick }: { onClick(): void }) {
+function StopButton({ onClick }: { onClick(event: MouseEvent): void }) {
   const t = useT()
   return (
     <Tip content={t('chat.stop')}>
@@ -148,11 +159,9 @@ function TopRow({ chatKey, isAnswering }: Pick<ComposerProps, 'chatKey' | 'isAns
   const attached = useAppStore(state => state.chatAttach)
   const setAttached = useAppStore(state => state.setChatAttach)
   const isConfigured = useLlmConfigStore(state => state.configured === true)
-  const hasAnswer = useChatStore(
-    ({ hydrated, messagesByProject }) =>
-      hydrated && lastQuestion(messagesByProject[chatKey] ?? []) !== null,
-  )
-  const canRegenerate = hasAnswer && isConfigured && !isAnswering
+  const messages = useChatStore(state => (state.hydrated ? state.messagesByProject[chatKey] : null))
+  const question = lastQuestion(messages ?? [])
+  const canRegenerate = question !== null && isConfigured && !isAnswering
   if (!attached && !canRegenerate) return null
   return (
     <div className="mb-1 flex flex-wrap items-center gap-1">
@@ -178,7 +187,7 @@ function TopRow({ chatKey, isAnswering }: Pick<ComposerProps, 'chatKey' | 'isAns
           }}
         >
           <RefreshCw aria-hidden size={ICON_SM} />
-          {t('chat.regenerate')}
+          {t(question.isAnswered ? 'chat.regenerate' : 'chat.askAgain')}
         </Button>
       )}
     </div>
@@ -191,7 +200,10 @@ function useFocusWhileOpen(field: RefObject<HTMLTextAreaElement | null>): void {
   // Before the next key arrives.
   useLayoutEffect(() => {
     before.current = document.activeElement
-    if (!isAnyModalOpen()) field.current?.focus()
+    const { current } = field
+    // He goes on behind what he had begun to write.
+    current?.setSelectionRange(current.value.length, current.value.length)
+    if (!isAnyModalOpen()) current?.focus()
   }, [field])
   // Once the field is gone.
   useEffect(

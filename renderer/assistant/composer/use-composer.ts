@@ -1,7 +1,8 @@
 import { type KeyboardEvent, type RefObject, useState } from 'react'
 import { requiresModel } from '../../../shared/assistant/capture'
-import { useAppStore, useComposerDraft } from '../../shell'
+import { restoreComposerDraft, useAppStore, useComposerDraft } from '../../shell'
 import { warnIfOverCap } from '../chat-cap'
+import { chatScope } from '../chat-scope'
 import { sendMessage } from '../chat-turn'
 import { runSlashCommand } from '../commands/run-command'
 import { isDeterministic, parseSlashInput } from '../commands/slash-commands'
@@ -39,11 +40,13 @@ export function useComposer(field: RefObject<HTMLTextAreaElement | null>, isAnsw
     if (isAnswering || !canSend) return
     if (command) {
       clearDraft()
-      runSlashCommand(command)
+      void runSlashCommand(command).then(isDone => isDone || restoreComposerDraft(DRAFT, text))
       return
     }
     if (warnIfOverCap(outgoing)) return
-    clearDraft()
+    // A note that has no project yet is sent again once one is chosen.
+    const isUnplacedNote = !requiresModel(outgoing) && chatScope().projectId === null
+    if (!isUnplacedNote) clearDraft()
     useAppStore.getState().setChatAttach(null)
     void sendMessage(outgoing)
   }

@@ -1,8 +1,9 @@
 import { FileX, LockKeyhole, TriangleAlert } from 'lucide-react'
-import type { KeyboardEvent, MouseEvent } from 'react'
+import { type KeyboardEvent, type MouseEvent, useState } from 'react'
 import type { ChatMessage } from '../../../shared/channels/chat'
 import { itemById, useItemsStore } from '../../items'
-import { CutText, ICON_SM, useT } from '../../ui'
+import { CutText, ICON_SM, ShowMoreRow, useT } from '../../ui'
+import { catchLostFocus } from '../composer/field-focus'
 import { AnswerText } from './answer-text'
 import { openById, openPressed } from './open-reference'
 import { withReferences } from './references'
@@ -74,13 +75,18 @@ function Refusal() {
   )
 }
 
+// An answer can rest on a whole project. The nearest come first.
+const SOURCES_SHOWN = 6
+
 function Sources({ ids }: { ids: readonly string[] }) {
   const t = useT()
   const items = useItemsStore(state => state.items)
+  const [areAllShown, setAreAllShown] = useState(false)
+  const shown = areAllShown ? ids : ids.slice(0, SOURCES_SHOWN)
   return (
     <div className="chat-foot flex-wrap">
       {t('chat.sources')}
-      {ids.map(id => (
+      {shown.map(id => (
         <button
           key={id}
           type="button"
@@ -90,6 +96,16 @@ function Sources({ ids }: { ids: readonly string[] }) {
           <CutText>{itemById(items, id)?.title ?? id}</CutText>
         </button>
       ))}
+      {shown.length < ids.length && (
+        <ShowMoreRow
+          className="min-h-0"
+          count={ids.length - shown.length}
+          onClick={() => {
+            setAreAllShown(true)
+            catchLostFocus()
+          }}
+        />
+      )}
     </div>
   )
 }

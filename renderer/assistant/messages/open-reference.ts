@@ -15,7 +15,7 @@ export function openPressed(target: Element): boolean {
     return true
   }
   const text = (target.getAttribute(REFERENCE_ATTR) ?? target.textContent ?? '').trim()
-  const id = ITEM_ID.exec(text)?.[1]
+  const id = ITEM_ID.exec(text)?.[1]?.toLowerCase()
   if (ITEM_ADDRESS.test(text) || parseZelkoraItemUri(text)) void openByAddress(text)
   else if (id) openById(id)
   else return false

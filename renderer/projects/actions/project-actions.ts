@@ -118,7 +118,7 @@ export function leaveProjects(ids: readonly string[]): void {
 
 // The current project is gone from the lists: the first other one takes its place. One of
 // another space would draw the next new page there, and the whole window with it.
-function moveOn(goneIds: readonly string[]): void {
+export function moveOn(goneIds: readonly string[]): void {
   const { activeSpaceProjectIds, currentProjectId, setCurrentProjectId } = useAppStore.getState()
   if (!currentProjectId || !goneIds.includes(currentProjectId)) return
   const next = activeProjects(useProjectsStore.getState().projects).find(

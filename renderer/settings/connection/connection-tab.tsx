@@ -4,9 +4,18 @@ import type { LlmSettings } from '../../../shared/settings/record'
 import { Button, cn, Input, invoke, Select, useT } from '../../ui'
 import { NumberField } from '../number-field'
 import type { TabProps } from '../tabs'
-import { Field, Hint, SettingsRow, SettingsSection, SettingsSwitchRow, TabHeader } from '../widgets'
+import {
+  ANCHOR_ATTR,
+  Field,
+  Hint,
+  SettingsRow,
+  SettingsSection,
+  SettingsSwitchRow,
+  TabHeader,
+} from '../widgets'
 import { listModels, testConnection, useConnectionCheck } from './connection-check'
-import { EndpointRow, useEndpoint } from './endpoint-row'
+import { applyTypedEndpoints } from './endpoint-apply'
+import { EndpointRow } from './endpoint-row'
 import { ServerFields } from './server-fields'
 
 export interface LlmPartProps {
@@ -51,7 +60,7 @@ function KeyField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean })
     } as const
   )[llm.provider as string]
   return (
-    <Field label={t('settings.connApiKey')}>
+    <Field label={t('settings.connApiKey')} anchorId="connection.apiKey">
       <Input
         type="password"
         autoComplete="off"
@@ -85,7 +94,7 @@ function ModelField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean 
   const { isListing, models } = useConnectionCheck()
   const label = t('settings.connModel')
   return (
-    <Field label={label}>
+    <Field label={label} anchorId="connection.model">
       {models.length > 0 ? (
         <Select
           ariaLabel={label}
@@ -111,7 +120,7 @@ function ModelField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean 
           type="button"
           disabled={isListing}
           className="mt-1 text-accent text-chrome-xs hover:underline disabled:text-subtle"
-          onClick={() => void listModels()}
+          onClick={() => void withTypedAddress(listModels)}
         >
           {t(isListing ? 'settings.connLoadingModels' : 'settings.connLoadModels')}
         </button>
@@ -124,11 +133,11 @@ function ConnectionTest() {
   const t = useT()
   const outcome = useConnectionCheck(state => state.outcome)
   return (
-    <div>
+    <div {...{ [ANCHOR_ATTR]: 'connection.test' }} className="rounded-md">
       <Button
         variant="outline"
         className="h-control-lg px-3 text-chrome-sm"
-        onClick={() => void testConnection()}
+        onClick={() => void withTypedAddress(testConnection)}
       >
         {t('settings.connTest')}
       </Button>
@@ -147,6 +156,11 @@ function ConnectionTest() {
   )
 }
 
+// At the address that stands there. One that can't be applied says so itself.
+async function withTypedAddress(check: () => Promise<void>): Promise<void> {
+  if (await applyTypedEndpoints()) await check()
+}
+
 const HISTORY_LIMITS = [4, 8, 16, 32] as const
 const DEFAULT_HISTORY_LIMIT = 16
 const AGENT_STEPS = { min: 1, max: 20, default: 8 }
@@ -155,7 +169,7 @@ function Limits({ llm, change }: LlmPartProps) {
   const t = useT()
   return (
     <>
-      <SettingsRow label={t('settings.connHistoryLimit')}>
+      <SettingsRow label={t('settings.connHistoryLimit')} anchorId="connection.historyLimit">
         <Select
           ariaLabel={t('settings.connHistoryLimit')}
           inputSize="sm"
@@ -168,7 +182,7 @@ function Limits({ llm, change }: LlmPartProps) {
           }}
         />
       </SettingsRow>
-      <SettingsRow label={t('settings.connAgentSteps')}>
+      <SettingsRow label={t('settings.connAgentSteps')} anchorId="connection.agentSteps">
         <NumberField
           ariaLabel={t('settings.connAgentSteps')}
           className="w-16"
@@ -190,10 +204,10 @@ function Limits({ llm, change }: LlmPartProps) {
 
 function ProxyFields({ llm, change }: LlmPartProps) {
   const t = useT()
-  const endpoint = useEndpoint('proxyEndpoint')
   return (
     <>
       <SettingsSwitchRow
+        anchorId="connection.useProxy"
         label={t('settings.connUseProxy')}
         hint={t('settings.connUseProxyHint')}
         checked={llm.useProxy ?? false}
@@ -203,10 +217,10 @@ function ProxyFields({ llm, change }: LlmPartProps) {
         <div className="mt-3">
           <Field label={t('settings.connProxyEndpoint')}>
             <EndpointRow
+              field="proxyEndpoint"
               label={t('settings.connProxyEndpoint')}
               value={llm.proxyEndpoint ?? ''}
               placeholder={DEFAULT_PROXY_ENDPOINT}
-              endpoint={endpoint}
               onChange={proxyEndpoint => change({ proxyEndpoint })}
             />
           </Field>

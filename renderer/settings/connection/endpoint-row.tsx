@@ -1,13 +1,15 @@
-import { useRef, useState } from 'react'
-import type { SetEndpointAnswer } from '../../../shared/channels/llm'
 import type { MessageKey } from '../../../shared/messages'
-import { Button, cn, Input, invoke, useT } from '../../ui'
-import { saveNow } from '../draft'
-import { forgetConnectionCheck } from './connection-check'
-
-type ApplyStatus = 'applied' | (SetEndpointAnswer & { ok: false })['reason']
+import { Button, cn, Input, useT } from '../../ui'
+import {
+  type ApplyStatus,
+  applyEndpoint,
+  type EndpointField,
+  setEndpointStatus,
+  useEndpointStatus,
+} from './endpoint-apply'
 
 const STATUS_TEXT: Record<ApplyStatus, MessageKey> = {
+  typed: 'settings.connEndpointTyped',
   applied: 'settings.connEndpointApplied',
   invalid: 'settings.connEndpointInvalid',
   declined: 'settings.connEndpointDeclined',
@@ -16,45 +18,17 @@ const STATUS_TEXT: Record<ApplyStatus, MessageKey> = {
   error: 'settings.connEndpointSaveFailed',
 }
 
-// The address takes effect on its own: where the key goes is asked for outside of the page.
-export function useEndpoint(field: 'endpoint' | 'proxyEndpoint') {
-  const [status, setStatus] = useState<ApplyStatus | null>(null)
-  const newest = useRef(0)
-  return {
-    status,
-    async apply(address: string) {
-      newest.current += 1
-      const own = newest.current
-      // A key that was typed just now is one for the present server.
-      await saveNow().catch(() => {})
-      const answer = await invoke('llm:set-endpoint', {
-        field,
-        value: address.trim() || null,
-      }).catch((): SetEndpointAnswer => ({ ok: false, reason: 'error' }))
-      // What it told was about the former server.
-      if (answer.ok) forgetConnectionCheck()
-      if (own === newest.current) setStatus(answer.ok ? 'applied' : answer.reason)
-    },
-    reset() {
-      newest.current += 1
-      setStatus(null)
-    },
-  }
-}
-
-export type Endpoint = ReturnType<typeof useEndpoint>
-
 interface EndpointRowProps {
+  field: EndpointField
   label: string
   value: string
   placeholder: string
-  endpoint: Endpoint
   onChange(address: string): void
 }
 
-export function EndpointRow({ label, value, placeholder, endpoint, onChange }: EndpointRowProps) {
+export function EndpointRow({ field, label, value, placeholder, onChange }: EndpointRowProps) {
   const t = useT()
-  const apply = () => void endpoint.apply(value)
+  const apply = () => void applyEndpoint(field, value)
   return (
     <>
       <div className="flex gap-2">
@@ -64,7 +38,7 @@ export function EndpointRow({ label, value, placeholder, endpoint, onChange }: E
           value={value}
           placeholder={placeholder}
           onChange={event => {
-            endpoint.reset()
+            setEndpointStatus(field, 'typed')
             onChange(event.target.value)
           }}
           onKeyDown={event => {
@@ -75,18 +49,20 @@ export function EndpointRow({ label, value, placeholder, endpoint, onChange }: E
           {t('settings.connEndpointApply')}
         </Button>
       </div>
-      <EndpointStatus status={endpoint.status} />
+      <EndpointStatus field={field} />
     </>
   )
 }
 
-export function EndpointStatus({ status }: { status: ApplyStatus | null }) {
+export function EndpointStatus({ field }: { field: EndpointField }) {
   const t = useT()
+  const status = useEndpointStatus(state => state[field])
   if (!status) return null
+  const isFailure = status !== 'applied' && status !== 'typed'
   return (
     <p
       role="status"
-      className={cn('mt-1 text-chrome-xs', status === 'applied' ? 'text-subtle' : 'text-danger')}
+      className={cn('mt-1 text-chrome-xs', isFailure ? 'text-danger' : 'text-subtle')}
     >
       {t(STATUS_TEXT[status])}
     </p>

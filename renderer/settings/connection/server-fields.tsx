@@ -9,7 +9,8 @@ import { Select, useT } from '../../ui'
 import { saveNow } from '../draft'
 import { Field, Hint } from '../widgets'
 import type { LlmPartProps } from './connection-tab'
-import { EndpointRow, EndpointStatus, useEndpoint } from './endpoint-row'
+import { applyEndpoint, useEndpointStatus } from './endpoint-apply'
+import { EndpointRow, EndpointStatus } from './endpoint-row'
 
 const PROVIDERS: readonly LlmProvider[] = [
   ...(['openai', 'deepseek', 'anthropic', 'openrouter'] as const),
@@ -19,7 +20,7 @@ const PROVIDERS: readonly LlmProvider[] = [
 // Who answers, and at which address.
 export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean }) {
   const t = useT()
-  const endpoint = useEndpoint('endpoint')
+  const isApplied = useEndpointStatus(state => state.endpoint === 'applied')
   const [isRevealed, setIsRevealed] = useState(false)
   const address = llm.endpoint ?? ''
   const mode = endpointFieldMode(llm.provider, address)
@@ -32,12 +33,12 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
     await saveNow().catch(() => {})
     change({ provider, endpoint: preset })
     setIsRevealed(false)
-    await endpoint.apply(preset)
+    await applyEndpoint('endpoint', preset)
   }
 
   return (
     <>
-      <Field label={t('settings.connProvider')}>
+      <Field label={t('settings.connProvider')} anchorId="connection.provider">
         <Select
           ariaLabel={t('settings.connProvider')}
           value={llm.provider}
@@ -53,14 +54,14 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
           onChange={value => void chooseProvider(value)}
         />
       </Field>
-      <Field label={t('settings.connEndpoint')}>
+      <Field label={t('settings.connEndpoint')} anchorId="connection.endpoint">
         {isOpen ? (
           <>
             <EndpointRow
+              field="endpoint"
               label={t('settings.connEndpoint')}
               value={address}
               placeholder={DEFAULT_CUSTOM_ENDPOINT}
-              endpoint={endpoint}
               onChange={next => {
                 change({ endpoint: next })
                 setIsRevealed(true)
@@ -92,7 +93,7 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
                 {t('settings.connEndpointChange')}
               </button>
             </p>
-            {endpoint.status !== 'applied' && <EndpointStatus status={endpoint.status} />}
+            {!isApplied && <EndpointStatus field="endpoint" />}
           </>
         )}
       </Field>

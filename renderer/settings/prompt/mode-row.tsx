@@ -1,7 +1,18 @@
 import { Bot, RotateCcw, Trash2 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { AssistantMode } from '../../../shared/assistant/modes'
-import { Button, DynamicIcon, ICON_MD, ICON_SM, Input, Switch, Textarea, Tip, useT } from '../../ui'
+import {
+  Button,
+  DynamicIcon,
+  ICON_MD,
+  ICON_SM,
+  Input,
+  onSingleClick,
+  Switch,
+  Textarea,
+  Tip,
+  useT,
+} from '../../ui'
 import { modes } from './assistant-config'
 import { dropMode, editMode, type ModePatch } from './mode-edits'
 
@@ -63,7 +74,8 @@ export function ModeRow({ mode, canReset, isNew }: ModeRowProps) {
                 builtin ? 'assistantConfig.resetModeAria' : 'assistantConfig.deleteModeAria',
                 { label },
               )}
-              onClick={drop}
+              // The next mode takes the place of one that goes.
+              onClick={onSingleClick(drop)}
             >
               <DropIcon aria-hidden size={ICON_SM} />
             </Button>

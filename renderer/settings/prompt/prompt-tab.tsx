@@ -2,7 +2,7 @@ import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { resolveModes } from '../../../shared/assistant/modes'
 import { Disclosure } from '../../item-panel'
-import { Button, ICON_SM, Textarea, useT } from '../../ui'
+import { Button, ICON_SM, onSingleClick, Textarea, useT } from '../../ui'
 import { Hint, SettingsSection, TabHeader } from '../widgets'
 import { modes, persona, readAssistantConfig } from './assistant-config'
 import { addMode, canReset } from './mode-edits'
@@ -91,7 +91,7 @@ function Modes() {
     <SettingsSection
       title={t('assistantConfig.modesHeading')}
       action={
-        <Button size="xs" className="px-1.5 text-chrome-xs" onClick={add}>
+        <Button size="xs" className="px-1.5 text-chrome-xs" onClick={onSingleClick(add)}>
           <Plus aria-hidden size={ICON_SM} />
           {t('assistantConfig.addMode')}
         </Button>

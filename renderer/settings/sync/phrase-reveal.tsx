@@ -1,3 +1,4 @@
+import { PhraseWords } from '../../protection'
 import { Button, useT } from '../../ui'
 import { CopyButton } from '../help/copy-button'
 import { EnvStatusLine } from '../widgets'
@@ -16,20 +17,9 @@ export function PhraseReveal({ phrase, onDone }: PhraseRevealProps) {
       ref={bringIntoView}
       className="my-2 scroll-my-3 rounded-lg border border-surface-border p-3"
     >
-      <ol
-        data-testid="backup-phrase"
-        className="mb-2.5 grid grid-cols-2 gap-x-4 gap-y-1.5 rounded-lg bg-sunken px-3 py-2.5 sm:grid-cols-3"
-      >
-        {phrase.split(' ').map((word, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a word can come twice, and none moves
-          <li key={place} className="flex items-baseline gap-2">
-            <span className="w-4 text-right text-chrome-xs text-subtle tabular-nums">
-              {place + 1}
-            </span>
-            <span className="select-all font-code text-chrome-sm">{word}</span>
-          </li>
-        ))}
-      </ol>
+      <div className="mb-2.5">
+        <PhraseWords phrase={phrase} testId="backup-phrase" />
+      </div>
       <EnvStatusLine tone="warn">{t('syncSettings.phraseRevealWarn')}</EnvStatusLine>
       <div className="mt-2.5 flex flex-wrap gap-2">
         <CopyButton text={phrase} label="syncSettings.copy" />

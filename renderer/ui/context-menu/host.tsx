@@ -168,7 +168,7 @@ export function EditorContextMenuHost() {
       key={point.token}
       point={point}
       items={items}
-      menuId={MENU_DOM_ID}
+      menuId={EDITOR_MENU_ID}
       layer={layer}
       onAction={run}
       onClose={closeMenu}
@@ -178,7 +178,7 @@ export function EditorContextMenuHost() {
   )
 }
 
-const MENU_DOM_ID = 'zelkora-editor-context-menu'
+export const EDITOR_MENU_ID = 'zelkora-editor-context-menu'
 const RECENT_RIGHT_CLICK_MS = 1000
 const MENU_LAYER = 90
 
@@ -244,7 +244,7 @@ function useOpenMenuEffects(menu: OpenMenu | null, onLeave: () => void) {
     window.addEventListener('blur', closeMenu)
     element?.setAttribute('aria-haspopup', 'menu')
     element?.setAttribute('aria-expanded', 'true')
-    element?.setAttribute('aria-controls', MENU_DOM_ID)
+    element?.setAttribute('aria-controls', EDITOR_MENU_ID)
     return () => {
       clearTimeout(timer)
       document.removeEventListener('focusin', leave)

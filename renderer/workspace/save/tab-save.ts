@@ -1,4 +1,5 @@
 import type { Item } from '../../../shared/records'
+import { textMark } from '../../../shared/text/text-mark'
 import { useItemsStore } from '../../items'
 import { useLastUsedStore } from '../../projects'
 import { invoke } from '../../ui'
@@ -89,7 +90,11 @@ async function saveTabUntilClean(
       // A backend that hangs saves nothing either. Its answer takes the mark away again.
       const overdue = setTimeout(() => editor().setTabSaveFailed(itemId, true), OVERDUE_MS)
       try {
-        stored = await invoke('items:update', { id: itemId, ...text, ...bodyFormatOf(tab, text) })
+        stored = await invoke('items:update', {
+          id: itemId,
+          ...text,
+          ...(text.body !== undefined && bodyFacts(tab)),
+        })
       } catch (error) {
         handleTabSaveFailure(itemId, error)
         return outcome(false)
@@ -197,9 +202,14 @@ function unsavedText(tab: WorkspaceTab): Partial<TabText> {
   }
 }
 
-function bodyFormatOf(tab: WorkspaceTab, text: Partial<TabText>) {
-  if (text.body === undefined || tab.viewMode === 'diagram') return {}
-  return { body_format: tab.viewMode === 'code' ? ('text' as const) : ('html' as const) }
+function bodyFacts(tab: WorkspaceTab) {
+  // Another text can have come from another device meanwhile.
+  const began_from = textMark(tab.savedBody)
+  if (tab.viewMode === 'diagram') return { began_from }
+  return {
+    began_from,
+    body_format: tab.viewMode === 'code' ? ('text' as const) : ('html' as const),
+  }
 }
 
 function takeOver(stored: Item, sent: Partial<TabText>): void {

@@ -1,7 +1,6 @@
 import { Merge, PanelRightClose, PanelRightOpen, X } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Button, ICON_MD, Tip, useT } from '../../../ui'
-import { onSingleClick } from './single-click'
+import { Button, ICON_MD, onSingleClick, Tip, useT } from '../../../ui'
 
 export interface WorkspaceChromeActionsProps {
   // The page's format, quick actions and menu.

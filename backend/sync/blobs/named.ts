@@ -1,0 +1,36 @@
+import { namedBlobs } from '../../attachments/blob-refs'
+import type { Store } from '../../store/store'
+import type { RecordState } from '../merge'
+import { blobsOf } from '../records/named-blobs'
+
+// Which attachments records name.
+
+// Whether the record has to wait until attachments that it names have gone up; they are noted for
+// that.
+export function waitsForBlobs(store: Store, state: RecordState): boolean {
+  let isWaiting = false
+  for (const hash of blobsOf(state)) {
+    const blob = store.get<{ is_settled: number }>(
+      `SELECT coalesce(state <> 'wanted', 0) AS is_settled
+       FROM blobs LEFT JOIN sync_blobs USING (hash) WHERE hash = ?`,
+      hash,
+    )
+    // What isn't here can't go up.
+    if (!blob || blob.is_settled) continue
+    store.run('INSERT OR IGNORE INTO sync_blobs (hash) VALUES (?)', hash)
+    isWaiting = true
+  }
+  return isWaiting
+}
+
+// All that anything here names, older versions too.
+export function allNamedBlobs(store: Store): Set<string> {
+  const rows = store.all<{ hash: string }>('SELECT DISTINCT hash FROM named_blobs')
+  const texts = store.all<{ text: string }>(
+    'SELECT body AS text FROM templates UNION ALL SELECT body FROM projects WHERE body IS NOT NULL',
+  )
+  return new Set([
+    ...rows.map(({ hash }) => hash),
+    ...texts.flatMap(({ text }) => [...namedBlobs(text)]),
+  ])
+}

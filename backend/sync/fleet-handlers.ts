@@ -1,0 +1,162 @@
+import type { StorageChoice, SyncStatus, syncChannels } from '../../shared/channels/sync'
+import { type MessageKey, t } from '../../shared/translate'
+import type { Context, HandlersOf } from '../context'
+import { refusal } from '../storage/refusal'
+import { beginAgain } from './cycle'
+import type { Exchange } from './fleet'
+import { foundFleet } from './joining/enter'
+import { joinByOpenKey, joinByPhrase, storeOpenKey } from './joining/invitations'
+import {
+  applyApproval,
+  askToJoin,
+  codeToCompare,
+  hasJoined,
+  withdrawRequest,
+} from './joining/newcomer'
+import { foundStorage, readManifest } from './manifest'
+import { openNetwork } from './open-storage'
+import { refusesToReplace } from './probe-storage'
+import { fleetIdOf } from './roster/knowledge'
+import { isShutOut } from './roster/shut-out'
+import { chosenStorage, isSamePlace } from './service/chosen-storage'
+import { refusalKeys } from './service/words'
+import type { SyncStorage } from './storage'
+
+// How this device comes into a fleet, as its first member or as a new one.
+export const fleetHandlers: Pick<
+  HandlersOf<typeof syncChannels>,
+  | 'sync:configure'
+  | 'sync:founder'
+  | 'sync:join-open'
+  | 'sync:join-phrase'
+  | 'sync:enroll-start'
+  | 'sync:enroll-sas'
+  | 'sync:enroll-apply'
+  | 'sync:enroll-cancel'
+> = {
+  'sync:configure': async ({ enabled, ...choice }, context) => {
+    const { store, sync } = context
+    const present = chosenStorage(store)?.choice
+    // Without a descriptor a network storage is the one set up before.
+    const isMeant = (present: StorageChoice) =>
+      isSamePlace(present, choice) ||
+      (present.backendType === choice.backendType &&
+        choice.backendType !== 'folder' &&
+        !choice.descriptor)
+    const isPresent = present !== undefined && isMeant(present)
+    if (!enabled) {
+      // Perhaps the beginning of a join. Until that is done, the present fleet stays.
+      sync.candidate = isPresent && !choice.descriptor ? present : choice
+      if (isPresent) await sync.change(async () => sync.switch(false))
+      return sync.success
+    }
+    if (!present) throw refusal(context, 'syncTrouble.notSetUp')
+    await sync.change(async () => {
+      const isKnown = !choice.descriptor || JSON.stringify(choice) === JSON.stringify(present)
+      if (isPresent && isKnown) return sync.switch(true)
+      // The same data under another path, or another way in.
+      if (!(await isHome(context, sync.reach(choice).storage)))
+        throw refusal(context, 'syncTrouble.otherData')
+      sync.choose(choice, await isDurable(choice), true)
+    })
+    return sync.success
+  },
+
+  'sync:founder': ({ cloudKey, ...choice }, context) =>
+    enter(context, choice, async exchange => {
+      const { storage, store } = exchange
+      const manifest = await readManifest(storage)
+      const present = chosenStorage(store)?.choice
+      // Its storage was emptied, or the last try was cut off: the fleet lives on.
+      const isEmptied =
+        manifest.kind === 'missing' && present !== undefined && isSamePlace(present, choice)
+      const isAgain = (isEmptied && isMember(context)) || (await isHome(context, storage))
+      if (isAgain) {
+        await foundStorage(storage, fleetIdOf(store))
+        beginAgain(store)
+      } else if (!(await foundFleet(exchange))) {
+        return 'syncTrouble.occupied'
+      }
+      if (cloudKey) await storeOpenKey(exchange)
+      return null
+    }),
+
+  'sync:join-open': (choice, context) =>
+    enter(context, choice, async exchange => {
+      if (await isHome(context, exchange.storage)) return comeBack(context)
+      const reason = await joinByOpenKey(exchange)
+      return reason && refusalKeys[reason]
+    }),
+
+  'sync:join-phrase': ({ phrase, ...choice }, context) =>
+    enter(context, choice, async exchange => {
+      const reason = await joinByPhrase(exchange, phrase)
+      // The page has a text of its own for words that don't fit.
+      return reason === 'wrong key' ? 'no text' : reason && refusalKeys[reason]
+    }),
+
+  'sync:enroll-start': async (_payload, context) => {
+    const { sync } = context
+    if (!sync.candidate) throw refusal(context, 'syncTrouble.notSetUp')
+    const reason = await askToJoin(sync.reach(sync.candidate))
+    if (reason) throw refusal(context, refusalKeys[reason])
+  },
+
+  'sync:enroll-sas': async (_payload, { sync }) =>
+    sync.candidate ? codeToCompare(sync.reach(sync.candidate)) : '',
+
+  'sync:enroll-apply': async (_payload, { store, sync }) => {
+    const choice = sync.candidate
+    // Let in before, it says so again.
+    if (!choice) return { applied: hasJoined(store) }
+    return sync.change(async () => {
+      const answer = await applyApproval(sync.reach(choice))
+      if (answer.applied) sync.choose(choice, await isDurable(choice), false)
+      return answer
+    })
+  },
+
+  'sync:enroll-cancel': async (_payload, { sync }) => {
+    const choice = sync.candidate
+    sync.candidate = null
+    if (choice) await withdrawRequest(sync.reach(choice))
+  },
+}
+
+// `work` answers why this device isn't in the fleet of the storage, or null.
+async function enter(
+  { settings, sync }: Context,
+  choice: StorageChoice,
+  work: (exchange: Exchange) => Promise<MessageKey | 'no text' | null>,
+): Promise<SyncStatus> {
+  const reason = await sync.change(async () => {
+    const reason = await work(sync.reach(choice))
+    if (reason === null) sync.choose(choice, await isDurable(choice), true)
+    return reason
+  })
+  if (reason === null) return sync.success
+  const lastError = reason === 'no text' ? null : t(settings.onDevice().uiLocale, reason)
+  return { ...sync.status(), enabled: false, lastError }
+}
+
+// The storage holds the fleet that this device belongs to.
+async function isHome(context: Context, storage: SyncStorage): Promise<boolean> {
+  if (!isMember(context)) return false
+  const manifest = await readManifest(storage)
+  return manifest.kind === 'whole' && manifest.fleet === fleetIdOf(context.store)
+}
+
+function isMember({ store }: Context): boolean {
+  return store.get('SELECT 1 FROM sync_fleet') !== undefined && !isShutOut(store)
+}
+
+// P4. What this device had written there is gone: it goes up again.
+function comeBack({ store }: Context): null {
+  beginAgain(store)
+  return null
+}
+
+// In a folder nothing tells what others are just writing.
+async function isDurable({ descriptor }: StorageChoice): Promise<boolean> {
+  return descriptor ? refusesToReplace(openNetwork(descriptor)).catch(() => false) : false
+}

@@ -1,0 +1,166 @@
+import type { Context } from '../../context'
+import type { Protection } from '../../protection'
+import type { Store } from '../../store/store'
+import type { RecordState, Value } from '../merge'
+import { makeStamp } from '../self'
+import { keepLostText } from './lost-texts'
+import { localOf } from './news'
+import {
+  isSealed,
+  type LockKey,
+  lockKey,
+  openValue,
+  type SealedValue,
+  sealValue,
+  withHidden,
+} from './sealed-values'
+import { putShown } from './show'
+import { stampRecord } from './stamp-changes'
+import { lostFromOf, markRecord, putState, recordState } from './state'
+
+// L4. Each device seals its locked pages under its own key, and gives the others that key as the
+// password opens it. Whoever opened one such page can read the others of that device too.
+
+const KEY = 'lock-key/'
+
+// As it leaves this device.
+export function sealedForOthers(
+  store: Store,
+  protection: Protection,
+  id: string,
+  state: RecordState,
+): RecordState {
+  const own = protection.key('page locks')
+  const item = lostFromOf(id, state) ?? id
+  if (!own || !isLocked(store, item)) return state
+  // Who locked it goes on reading it with his own password.
+  const { lock_key: name = null } =
+    store.get<{ lock_key: string | null }>(
+      'SELECT lock_key FROM sync_records WHERE id = ?',
+      item,
+    ) ?? {}
+  const key = (name && keyNamed(store, protection, name)) || lockKey(own)
+  return withHidden(state, (value, name) =>
+    isSealed(value) ? value : sealValue(key, `${item} ${name}`, value),
+  )
+}
+
+// Where two devices locked it at once, both come to the same key.
+export function noteLockKey(store: Store, id: string, sent: RecordState): void {
+  const values = [sent.live?.text?.value, sent.live?.fields.checklist?.value]
+  const under = values.find(isSealed)?.under
+  if (!under) return
+  store.run(
+    'UPDATE sync_records SET lock_key = min(coalesce(lock_key, :under), :under) WHERE id = :id',
+    { id, under },
+  )
+}
+
+// As far as this device knows the keys. `mine`: what it has of the record, which can be readable.
+export function openedHere(
+  store: Store,
+  protection: Protection,
+  id: string,
+  state: RecordState,
+  mine: RecordState | null,
+): RecordState {
+  const item = lostFromOf(id, state) ?? id
+  return withHidden(state, (value, name, stamp) => {
+    if (!isSealed(value)) return value
+    const known =
+      name === 'text' ? (mine?.live?.text ?? mine?.live?.fields.text) : mine?.live?.fields[name]
+    if (known?.stamp === stamp && !isSealed(known.value)) return known.value
+    const key = keyNamed(store, protection, value.under)
+    const opened = key && openValue(key, `${item} ${name}`, value)
+    return opened ?? (known?.stamp === stamp ? known.value : value)
+  })
+}
+
+// The others can open the locked pages of this device with the password, and with a new one as
+// soon as there is one.
+export function shareLockKey(
+  { store, now }: Pick<Context, 'store' | 'now'>,
+  protection: Protection,
+): void {
+  // The database lies in the clear then.
+  if (!protection.isProtected()) store.run('DELETE FROM sync_lock_keys')
+  const key = protection.key('page locks')
+  const wrap = protection.lockKeyForOthers()
+  if (!key || !wrap) return
+  const id = `${KEY}${lockKey(key).name}`
+  const present = recordState(store, id)?.live?.fields.wrap?.value
+  if (JSON.stringify(present) === JSON.stringify(wrap)) return
+  store.write(() => {
+    const stamp = makeStamp(store, now().getTime())
+    const live = { fields: { wrap: { stamp, value: wrap } }, text: null }
+    putState(store, id, { live, tombstone: null })
+    markRecord(store, id)
+  })
+}
+
+// Whether the text of the page came from another device, under a key that isn't here.
+export function isSealedPage(store: Store, itemId: string): boolean {
+  return sealOf(store, itemId) !== null
+}
+
+// `unprotected`: its text would lie in the clear here. `no key`: that is still on its way.
+export type Opening = 'open' | 'wrong password' | 'unprotected' | 'no key'
+
+// Opens it, and all others under the same key.
+export async function openSealedPage(
+  context: Pick<Context, 'store' | 'now' | 'emit' | 'protection'>,
+  itemId: string,
+  password: string,
+): Promise<Opening> {
+  const { protection, store } = context
+  const seal = sealOf(store, itemId)
+  if (!seal) return 'open'
+  if (!protection.isProtected()) return 'unprotected'
+  const wrap = recordState(store, `${KEY}${seal.under}`)?.live?.fields.wrap?.value
+  if (!wrap) return 'no key'
+  const key = await protection.openLockKey(wrap, password)
+  if (!key || lockKey(key).name !== seal.under) return 'wrong password'
+  store.write(() => {
+    store.run('INSERT OR IGNORE INTO sync_lock_keys (name, key) VALUES (?, ?)', seal.under, key)
+    openAllUnder(context, seal.under)
+  })
+  return 'open'
+}
+
+function openAllUnder(context: Parameters<typeof openSealedPage>[0], name: string): void {
+  const { emit, now, protection, store } = context
+  const local = localOf({ store, protection, now: () => now().getTime() })
+  const sealed = store.all<{ id: string }>(
+    'SELECT id FROM sync_records WHERE instr(state, ?) > 0 ORDER BY lost_from IS NOT NULL, id',
+    JSON.stringify({ under: name }).slice(1, -1),
+  )
+  for (const { id } of sealed) {
+    stampRecord(local, id)
+    const before = recordState(store, id)
+    const state = before && openedHere(store, protection, id, before, null)
+    if (!state?.live || state === before) continue
+    putShown(local, id, { ...state, live: state.live })
+    const from = lostFromOf(id, state)
+    if (from !== null) keepLostText(local, from, state)
+  }
+  local.news.tell(emit)
+}
+
+function sealOf(store: Store, itemId: string): SealedValue | null {
+  if (!store.get('SELECT 1 FROM sync_self')) return null
+  const live = recordState(store, `item/${itemId}`)?.live
+  const values: (Value | undefined)[] = [live?.text?.value, live?.fields.checklist?.value]
+  return values.find(isSealed) ?? null
+}
+
+function keyNamed(store: Store, protection: Protection, name: string): LockKey | null {
+  const own = protection.key('page locks')
+  if (own && lockKey(own).name === name) return lockKey(own)
+  const known = store.get<{ key: Buffer }>('SELECT key FROM sync_lock_keys WHERE name = ?', name)
+  return known ? { name, key: known.key } : null
+}
+
+function isLocked(store: Store, id: string): boolean {
+  const sql = `SELECT 1 FROM items WHERE id = substr(?, 6) AND locked = 1`
+  return store.get(sql, id) !== undefined
+}

@@ -1,0 +1,87 @@
+import { createHash } from 'node:crypto'
+import type { ItemRow } from '../../items/rows'
+import type { Store } from '../../store/store'
+import { keepForeignText } from '../../versions/keep'
+import { noteConflict } from '../conflicts'
+import type { Merged, RecordState, Value } from '../merge'
+import { ownNode } from '../self'
+import { nodeOf } from '../stamps'
+import { kindOf, ownId } from './kinds'
+import { keepAsPage } from './lost-project-text'
+import type { Local } from './news'
+import { lostId, markRecord, putState, recordState, rowOf } from './state'
+
+// Texts that lost a conflict (docs/sync.md: T3, T4). Each is a record of its own that never
+// changes, so that it reaches everybody.
+
+export function writeDownLost(
+  local: Local,
+  from: string,
+  { lost, held }: NonNullable<Merged['conflict']>,
+): void {
+  const { store } = local
+  const { stamp, value } = lost
+  const hash = createHash('sha256').update(JSON.stringify(value)).digest('hex').slice(0, 16)
+  const id = lostId(from, stamp, hash)
+  if (rowOf(store, id)) return
+  const fields = { from, text: value, held_by: nodeOf(held.stamp) }
+  const state: RecordState = {
+    live: {
+      fields: Object.fromEntries(
+        Object.entries(fields).map(([name, value]) => [name, { stamp, value }]),
+      ),
+      text: null,
+    },
+    tombstone: null,
+  }
+  putState(store, id, state)
+  keepLostText(local, from, state)
+  markRecord(store, id)
+}
+
+// As a version of its item. It may come before that.
+export function keepLostText(local: Local, from: string, { live }: RecordState): void {
+  const { store } = local
+  const { text, held_by } = live?.fields ?? {}
+  if (!text) return
+  const writer = nodeOf(text.stamp)
+  const own = ownNode(store)
+  if (kindOf(from) === 'project' && writer === own) {
+    keepAsPage(local, ownId(from), `${from} ${text.stamp}`, text.value)
+  }
+  const lost = bodyOf(text.value)
+  if (kindOf(from) !== 'item' || !lost) return
+  const item = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', ownId(from))
+  if (!item) return
+  const versionId = keepForeignText(local, item, lost)
+  if (held_by?.value !== own && writer !== own) return
+  const isSettled = held_by?.value !== own
+  if (noteConflict(local, item.id, versionId, writer, isSettled)) {
+    local.news.conflict(isSettled ? item.title : null)
+  }
+}
+
+export function keepLostTextsOf(local: Local, from: string): void {
+  for (const id of lostTextsOf(local.store, from)) {
+    const state = recordState(local.store, id)
+    if (state) keepLostText(local, from, state)
+  }
+}
+
+// Who deleted the record let go of the texts that it lost: now that it is back, they go up again.
+export function markLostTexts(store: Store, from: string): void {
+  for (const id of lostTextsOf(store, from)) markRecord(store, id)
+}
+
+function lostTextsOf(store: Store, from: string): string[] {
+  return store
+    .all<{ id: string }>('SELECT id FROM sync_records WHERE lost_from = ?', from)
+    .map(({ id }) => id)
+}
+
+function bodyOf(value: Value): (Pick<ItemRow, 'body_format'> & { body: string }) | null {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return null
+  const { body, body_format } = value
+  if (typeof body !== 'string') return null
+  return { body, body_format: body_format === 'text' ? 'text' : 'html' }
+}

@@ -1,0 +1,97 @@
+import type { ItemRow } from '../../items/rows'
+import { purgeItem, trashItem } from '../../items/trash'
+import { closeVersion } from '../../versions/keep'
+import {
+  covers,
+  greatestStamp,
+  isSameValue,
+  type LiveState,
+  merge,
+  type RecordState,
+} from '../merge'
+import { ownNode, rememberStamp } from '../self'
+import { kindNamed, kindOf, ownId } from './kinds'
+import { noteLockKey, openedHere } from './locked-pages'
+import { keepLostText, markLostTexts, writeDownLost } from './lost-texts'
+import type { Local } from './news'
+import { putShown } from './show'
+import { buryState, forgetChanges, stampRecord, WRITTEN_FIELDS } from './stamp-changes'
+import { lostFromOf, markRecord, recordState, rowOf, settle, stateOf } from './state'
+
+// Takes in what lies in the log of the device `from` (docs/sync.md: R, T, D, W). One transaction,
+// or part of the one that is under way.
+export function mergeRecord(local: Local, id: string, sent: RecordState, from: string): void {
+  const { protection, store } = local
+  store.write(() => {
+    // What was changed here up to now has not seen it.
+    stampRecord(local, id)
+    rememberStamp(store, greatestStamp(sent))
+    const lostFrom = lostFromOf(id, sent)
+    if (lostFrom !== null && isDeleted(recordState(store, lostFrom))) return
+
+    const row = rowOf(store, id)
+    const mine = row ? stateOf(store, id, row) : null
+    // L4. Of two forms of one value the readable one counts.
+    const theirs = openedHere(store, protection, id, sent, mine)
+    const before = mine && openedHere(store, protection, id, mine, theirs)
+    const { state: after, conflict } = merge(before, theirs)
+    const isNew = !before || before !== mine || !covers(before, after)
+    if (isNew) {
+      if (after.live) {
+        if (before?.live && row?.is_written_here && replacesWriting(before.live, after.live)) {
+          keepWriting(local, id)
+        }
+        putShown(local, id, { ...after, live: after.live })
+      } else bury(local, id, after)
+    }
+    noteLockKey(store, id, sent)
+    const isHome = row?.home === ownNode(store)
+    if (covers(theirs, after)) {
+      // Two devices with the same state must not rely on each other.
+      if (isNew || !isHome) settle(store, id, from)
+    } else if (isNew) {
+      markRecord(store, id)
+      if (before?.live && after.live && hasNewTombstone(before, after)) markLostTexts(store, id)
+    }
+    // After the record itself: the others then read them in this order.
+    if (conflict) writeDownLost(local, id, conflict)
+    if (lostFrom !== null) keepLostText(local, lostFrom, after)
+  })
+}
+
+function isDeleted(state: RecordState | null): boolean {
+  return state !== null && !state.live
+}
+
+// Looks at the values alone, so that no error in stamps can lose a text (T1).
+function replacesWriting(before: LiveState, after: LiveState): boolean {
+  return (
+    !isSameValue(before.text?.value, after.text?.value) ||
+    WRITTEN_FIELDS.some(name => !isSameValue(before.fields[name]?.value, after.fields[name]?.value))
+  )
+}
+
+// Only items have versions.
+function keepWriting(local: Local, id: string): void {
+  const { store } = local
+  const item =
+    kindOf(id) === 'item' && store.get<ItemRow>('SELECT * FROM items WHERE id = ?', ownId(id))
+  if (item) closeVersion(local, item)
+  store.run('UPDATE sync_records SET is_written_here = 0 WHERE id = ?', id)
+}
+
+function bury(local: Local, id: string, state: RecordState): void {
+  const { store } = local
+  const kind = kindOf(id)
+  if (kind === 'item') {
+    trashItem(local, ownId(id))
+    purgeItem(local, ownId(id))
+  } else if (kind) store.run(`DELETE FROM ${kindNamed(kind).table} WHERE id = ?`, ownId(id))
+  forgetChanges(store, id)
+  local.news.items()
+  buryState(store, id, state)
+}
+
+function hasNewTombstone(before: RecordState, after: RecordState): boolean {
+  return !covers({ ...before, live: null }, { ...after, live: null })
+}

@@ -1,0 +1,49 @@
+import type { Context, Emit } from '../../context'
+import type { Exchange } from '../fleet'
+
+// What merging works with in this store.
+export interface Local extends Pick<Context, 'store' | 'now' | 'protection'> {
+  news: News
+}
+
+export function localOf({
+  store,
+  now,
+  protection,
+}: Pick<Exchange, 'store' | 'now' | 'protection'>): Local {
+  return { store, protection, now: () => new Date(now()), news: new News() }
+}
+
+// What the pages have to learn. They read everything again each time: many records are one piece
+// of news.
+class News {
+  private hasItems = false
+  private hasConflicts = false
+  private readonly settledTitles: string[] = []
+  private readonly itemsWithFiles = new Set<string>()
+
+  items(): void {
+    this.hasItems = true
+  }
+
+  files(itemId: string): void {
+    this.itemsWithFiles.add(itemId)
+  }
+
+  conflict(settledTitle: string | null): void {
+    this.hasConflicts = true
+    if (settledTitle !== null) this.settledTitles.push(settledTitle)
+  }
+
+  tell(emit: Emit): void {
+    if (this.hasItems) emit('items:changed', {})
+    for (const itemId of this.itemsWithFiles) emit('files:changed', { itemId })
+    if (this.hasConflicts) {
+      emit('sync:conflicts', { conflicts: this.settledTitles.map(title => ({ title })) })
+    }
+    this.hasItems = false
+    this.hasConflicts = false
+    this.settledTitles.length = 0
+    this.itemsWithFiles.clear()
+  }
+}

@@ -1,0 +1,45 @@
+import type { Store } from '../../store/store'
+import { isSameValue, type LiveState, type Value } from '../merge'
+import { ownId } from './kinds'
+
+// The settings of the board that belong to the data. In two of them each space or project is a
+// field of its own; the third is one.
+
+const SETTING = 'setting/'
+const WHOLE = 'value'
+const maps: ReadonlySet<string> = new Set(['kanbanBySpace', 'kanbanColumnsByProject'])
+
+export const settingIds = [...maps, 'priorities'].map(key => `${SETTING}${key}`)
+
+export function isSetting(id: string): boolean {
+  return id.startsWith(SETTING)
+}
+
+export function readSetting(store: Store, id: string): Record<string, Value> {
+  const key = ownId(id)
+  const row = store.get<{ value: string }>('SELECT value FROM store_settings WHERE key = ?', key)
+  if (!row) return {}
+  const value: Value = JSON.parse(row.value)
+  // Only a map is ever stored under the names of the maps.
+  return maps.has(key) ? (value as Record<string, Value>) : { [WHOLE]: value }
+}
+
+export function showSetting(store: Store, id: string, { fields }: LiveState): void {
+  const key = ownId(id)
+  const values = Object.entries(fields).flatMap(([name, { value }]) =>
+    value === null ? [] : [[name, value] as const],
+  )
+  if (isSameValue(readSetting(store, id), Object.fromEntries(values))) return
+  const setting: Value | undefined = maps.has(key)
+    ? Object.fromEntries(values)
+    : fields[WHOLE]?.value
+  if (values.length === 0) store.run('DELETE FROM store_settings WHERE key = ?', key)
+  else {
+    store.run(
+      `INSERT INTO store_settings (key, value) VALUES (?, ?)
+       ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+      key,
+      JSON.stringify(setting),
+    )
+  }
+}

@@ -1,0 +1,174 @@
+import { rememberUsedId } from '../../projects/store'
+import type { Store } from '../../store/store'
+import type { LiveState } from '../merge'
+import type { Stamp } from '../stamps'
+import {
+  type Columns,
+  columnsOf,
+  type KindName,
+  kindNamed,
+  kindOf,
+  ownId,
+  type TableValues,
+  valuesOf,
+} from './kinds'
+import type { Local } from './news'
+import { forgetChanges, stampRecord } from './stamp-changes'
+import { isInTable, recordState } from './state'
+
+// Projects, spaces and folders: how they lie in each other, and when a deleted one stands.
+
+export interface Shown {
+  // What the table now says; null: it isn't there.
+  values: TableValues | null
+  // The record without which it can't stand as it asks to.
+  waitsFor?: string
+  // How it stands depends on others.
+  isUnsettled?: boolean
+}
+
+// Inside a write. A place that somebody deleted comes back for what lies in it (D2). False: it
+// isn't known yet.
+export function standsFor(local: Local, id: string): boolean {
+  const { store } = local
+  if (isInTable(store, id)) return true
+  stampRecord(local, id)
+  const live = recordState(store, id)?.live
+  const kind = kindOf(id)
+  const columns = kind && live && columnsOf(kind, live)
+  if (!columns) return false
+  const { waitsFor } = showPlace(local, id, live, columns, true)
+  store.run(
+    'UPDATE sync_records SET waits_for = ?, is_unsettled = 1 WHERE id = ?',
+    waitsFor ?? null,
+    id,
+  )
+  forgetChanges(store, id)
+  return isInTable(store, id)
+}
+
+export function showPlace(
+  local: Local,
+  id: string,
+  { fields }: LiveState,
+  columns: Columns,
+  isNeeded = false,
+): Shown {
+  const { store } = local
+  const kind = kindOf(id) as KindName
+  const isDeleted = fields.deleted?.value === true
+  if (isDeleted && !isNeeded) {
+    if (isInTable(store, id) && isEmpty(store, id)) removePlace(store, id)
+    if (!isInTable(store, id)) return { values: null }
+  }
+  const isInProject = kind === 'item-folder'
+  if (isInProject && !standsFor(local, `project/${columns.project_id}`)) {
+    return { values: null, waitsFor: `project/${columns.project_id}` }
+  }
+  const shown: Shown = { values: null, isUnsettled: isDeleted }
+  const column = kind === 'project' ? 'folder_id' : 'parent_id'
+  const parent = columns[column] ?? null
+  if (parent !== null) {
+    const parentId = `${isInProject ? kind : 'folder'}/${parent}`
+    const last = kind === 'project' ? null : lastInRing(local, id)
+    if (last !== null && last !== id) liftOut(local, last)
+    if (last !== id && !standsFor(local, parentId)) shown.waitsFor = parentId
+    const fits =
+      last !== id &&
+      !shown.waitsFor &&
+      (!isInProject || isFolderOf(store, parent, columns.project_id))
+    if (!fits) {
+      columns[column] = null
+      shown.isUnsettled = true
+    }
+  }
+  shown.values = putRow(store, kind, ownId(id), columns)
+  if (isInProject) lookAtStrangers(local, ownId(id))
+  return shown
+}
+
+// Answers what the table then says.
+export function putRow(store: Store, kind: KindName, id: string, columns: Columns): TableValues {
+  const names = Object.keys(columns)
+  store.run(
+    `INSERT INTO ${kindNamed(kind).table} (id, ${names.join(', ')})
+     VALUES (:id, ${names.map(name => `:${name}`).join(', ')})
+     ON CONFLICT (id) DO UPDATE SET ${names.map(name => `${name} = excluded.${name}`).join(', ')}`,
+    { ...columns, id },
+  )
+  return valuesOf(kind, columns)
+}
+
+export function isFolderOf(store: Store, folder: unknown, project: unknown): boolean {
+  const sql = 'SELECT 1 FROM item_folders WHERE id = ? AND project_id = ?'
+  return store.get(sql, folder, project) !== undefined
+}
+
+// Soon, by `settlePlaces`.
+export function lookAgainAt(local: Local, id: string): void {
+  // It can be too new to have a record.
+  stampRecord(local, id)
+  local.store.run('UPDATE sync_records SET is_unsettled = 2 WHERE id = ?', id)
+}
+
+const contents: Partial<Record<KindName, string>> = {
+  project: `SELECT 1 FROM items WHERE project_id = :id AND deleted_at IS NULL
+    UNION ALL SELECT 1 FROM item_folders WHERE project_id = :id LIMIT 1`,
+  'item-folder': `SELECT 1 FROM items WHERE sidebar_folder_id = :id AND deleted_at IS NULL
+    UNION ALL SELECT 1 FROM item_folders WHERE parent_id = :id LIMIT 1`,
+  folder: `SELECT 1 FROM projects WHERE folder_id = :id
+    UNION ALL SELECT 1 FROM folders WHERE parent_id = :id LIMIT 1`,
+}
+
+function isEmpty(store: Store, id: string): boolean {
+  const sql = contents[kindOf(id) as KindName]
+  return sql !== undefined && store.get(sql, { id: ownId(id) }) === undefined
+}
+
+function removePlace(store: Store, id: string): void {
+  const kind = kindOf(id) as KindName
+  store.run(`DELETE FROM ${kindNamed(kind).table} WHERE id = ?`, ownId(id))
+  if (kind !== 'item-folder') rememberUsedId(store, ownId(id))
+}
+
+// L3. Of folders that were moved into each other the one that was moved last goes to the top.
+function lastInRing(local: Local, id: string): string | null {
+  let last = { id, stamp: '' as Stamp }
+  const visited = new Set<string>()
+  for (let folder = id; !visited.has(folder); ) {
+    visited.add(folder)
+    stampRecord(local, folder)
+    const place = recordState(local.store, folder)?.live?.fields.place
+    const parent = (place?.value as { parent_id?: string | null } | undefined)?.parent_id
+    if (!place || !parent) return null
+    if (place.stamp > last.stamp) last = { id: folder, stamp: place.stamp }
+    folder = `${kindOf(id)}/${parent}`
+    if (folder === id) return last.id
+  }
+  // It only leads to a ring.
+  return null
+}
+
+function liftOut(local: Local, id: string): void {
+  const { store } = local
+  if (!isInTable(store, id)) return
+  stampRecord(local, id)
+  const { table } = kindNamed(kindOf(id) as KindName)
+  store.run(`UPDATE ${table} SET parent_id = NULL WHERE id = ?`, ownId(id))
+  forgetChanges(store, id)
+  lookAgainAt(local, id)
+}
+
+// What asks for this folder but lies in another project.
+function lookAtStrangers(local: Local, folder: string): void {
+  const strangers = local.store.all<{ id: string }>(
+    `SELECT 'item/' || items.id AS id FROM items JOIN item_folders AS folder ON folder.id = sidebar_folder_id
+     WHERE folder.id = :folder AND items.project_id <> folder.project_id
+     UNION ALL
+     SELECT 'item-folder/' || inside.id FROM item_folders AS inside
+     JOIN item_folders AS folder ON folder.id = inside.parent_id
+     WHERE folder.id = :folder AND inside.project_id <> folder.project_id`,
+    { folder },
+  )
+  for (const { id } of strangers) lookAgainAt(local, id)
+}

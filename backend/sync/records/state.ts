@@ -1,0 +1,118 @@
+import type { Store } from '../../store/store'
+import type { RecordState } from '../merge'
+import { type KnownValues, packState, unpackState } from '../packed'
+import { nextMark, ownNode } from '../self'
+import { type Columns, kindNamed, kindOf, ownId, type TableValues, valuesOf } from './kinds'
+
+// The records of this device, with their home and mark (docs/sync.md: W1, W2). An item's values
+// stand in its own table alone, as far as it is shown as it asks to be.
+
+export interface RecordRow {
+  state: string
+  is_written_here: number
+  lost_from: string | null
+  waits_for: string | null
+  is_unsettled: number
+  home: string | null
+}
+
+export function rowOf(store: Store, id: string): RecordRow | undefined {
+  return store.get<RecordRow>(
+    `SELECT state, is_written_here, lost_from, waits_for, is_unsettled, home
+     FROM sync_records WHERE id = ?`,
+    id,
+  )
+}
+
+export function recordState(store: Store, id: string): RecordState | null {
+  const row = rowOf(store, id)
+  return row ? stateOf(store, id, row) : null
+}
+
+export function stateOf(
+  store: Store,
+  id: string,
+  { state }: { state: string },
+  table?: TableValues | null,
+): RecordState {
+  if (kindOf(id) !== 'item') return unpackState(state)
+  return unpackState(state, table === undefined ? readTable(store, id) : table)
+}
+
+// null: no table holds it.
+export function readTable(store: Store, id: string): TableValues | null {
+  const kind = kindOf(id)
+  if (!kind) return null
+  const row = store.get<Columns>(
+    kind === 'item'
+      ? 'SELECT items.*, body FROM items JOIN item_bodies ON item_id = items.id WHERE items.id = ?'
+      : `SELECT * FROM ${kindNamed(kind).table} WHERE id = ?`,
+    ownId(id),
+  )
+  return row ? valuesOf(kind, row) : null
+}
+
+export function isInTable(store: Store, id: string): boolean {
+  const kind = kindOf(id)
+  if (!kind) return false
+  const row = store.get(`SELECT 1 FROM ${kindNamed(kind).table} WHERE id = ?`, ownId(id))
+  return row !== undefined
+}
+
+// `known`: what the tables hold of it already.
+export function putState(
+  store: Store,
+  id: string,
+  state: RecordState,
+  known: KnownValues | null = null,
+): void {
+  store.run(
+    `INSERT INTO sync_records (id, state, lost_from) VALUES (?, ?, ?)
+     ON CONFLICT (id) DO UPDATE SET state = excluded.state`,
+    id,
+    packState(state, kindOf(id) === 'item' ? known : null),
+    lostFromOf(id, state),
+  )
+}
+
+const LOST = 'lost/'
+
+export function lostId(from: string, stamp: string, hash: string): string {
+  return `${LOST}${from}/${stamp}/${hash}`
+}
+
+// The record whose text lost a conflict, when this is such a text.
+export function lostFromOf(id: string, { live }: RecordState): string | null {
+  const from = id.startsWith(LOST) ? live?.fields.from?.value : null
+  return typeof from === 'string' ? from : null
+}
+
+// It has to go up. Where it lies at home here, its old state still does.
+export function markRecord(store: Store, id: string): void {
+  store.run(
+    'UPDATE sync_records SET mark = ?, home = CASE WHEN home = ? THEN home END WHERE id = ?',
+    nextMark(store),
+    ownNode(store),
+    id,
+  )
+}
+
+// Inside a write. Every record can be among them.
+export function markRecords(store: Store, condition: string, ...values: unknown[]): void {
+  const marked = store.run(
+    `UPDATE sync_records SET mark = (SELECT last_mark FROM sync_self) + rowid,
+       home = CASE WHEN home = (SELECT node FROM sync_self) THEN home END
+     WHERE ${condition}`,
+    ...values,
+  )
+  if (marked === 0) return
+  store.run('UPDATE sync_self SET last_mark = last_mark + (SELECT max(rowid) FROM sync_records)')
+}
+
+export function settle(store: Store, id: string, home: string): void {
+  store.run(
+    'UPDATE sync_records SET home = ?, segment = NULL, length = 0, mark = NULL WHERE id = ?',
+    home,
+    id,
+  )
+}

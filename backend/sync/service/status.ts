@@ -1,0 +1,75 @@
+import type { SyncStatus } from '../../../shared/channels/sync'
+import { t } from '../../../shared/translate'
+import type { Context } from '../../context'
+import { rejectionText } from '../../errors'
+import type { Store } from '../../store/store'
+import type { Exchange } from '../fleet'
+import { firstNotice, silentDevices } from '../notices'
+import { chosenStorage } from './chosen-storage'
+import type { Engine } from './engine'
+import { refusalKeys } from './words'
+
+export const neverSetUp: SyncStatus = {
+  enabled: false,
+  configured: false,
+  backendType: 'folder',
+  folderPath: '',
+  node: '',
+  lastError: null,
+  outboxCount: 0,
+  lastPushAt: null,
+  lastPullAt: null,
+  lastCycleAt: null,
+  watchDegraded: false,
+  silentPeers: [],
+  conditionalWrites: false,
+}
+
+export function readStatus(
+  basis: Pick<Exchange, 'store' | 'now'>,
+  settings: Context['settings'],
+  engine: Engine | null,
+): SyncStatus {
+  const { store } = basis
+  const { sync, uiLocale } = settings.onDevice()
+  const chosen = chosenStorage(store)
+  const self = store.get<{ node: string }>('SELECT node FROM sync_self')
+  if (!chosen || !self) return { ...neverSetUp, node: self?.node ?? '' }
+  const { choice, conditionalWrites, pulledAt, pushedAt } = chosen
+  return {
+    enabled: sync.enabled,
+    configured: true,
+    backendType: choice.backendType,
+    folderPath: choice.folderPath,
+    node: self.node,
+    lastError: engine && troubleOf(basis, engine, uiLocale),
+    outboxCount: countOutbox(store),
+    lastPushAt: pushedAt,
+    lastPullAt: pulledAt,
+    lastCycleAt: engine?.cycleAt?.toISOString() ?? null,
+    watchDegraded: engine?.isWatchDegraded ?? false,
+    silentPeers: silentDevices(basis),
+    conditionalWrites,
+  }
+}
+
+function troubleOf(
+  { store, now }: Pick<Exchange, 'store' | 'now'>,
+  { failure, hasTooManyRequests, stop }: Engine,
+  locale: Parameters<typeof t>[0],
+): string | null {
+  if (stop) return t(locale, refusalKeys[stop])
+  if (failure) return rejectionText(failure) || t(locale, 'syncTrouble.failed')
+  if (hasTooManyRequests) return t(locale, 'syncTrouble.tooManyRequests')
+  const notice = firstNotice(store, now())
+  return notice && t(locale, notice.key, notice.params)
+}
+
+function countOutbox(store: Store): number {
+  const row = store.get<{ count: number }>(
+    `SELECT (SELECT count(*) FROM sync_records WHERE mark IS NOT NULL) +
+       (SELECT count(DISTINCT record) FROM sync_changes WHERE NOT EXISTS
+         (SELECT 1 FROM sync_records WHERE id = record AND mark IS NOT NULL)) AS count`,
+  )
+  return row?.count ?? 0
+}

@@ -1,0 +1,179 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
+import type { Context } from '../../context'
+import { UserError } from '../../errors'
+import { randomId } from '../../ids'
+import { refusal } from '../../storage/refusal'
+import { STORE_LOCKED } from '../../store/store'
+import type { Exchange } from '../fleet'
+import { openStorage } from '../open-storage'
+import { localOf } from '../records/news'
+import { stampChanges } from '../records/stamp-changes'
+import { removeSpareProject } from '../spare-project'
+import type { SyncStorage } from '../storage'
+import { chooseStorage, chosenStorage } from './chosen-storage'
+import { Engine } from './engine'
+import { neverSetUp, readStatus } from './status'
+import { stoppable } from './stoppable'
+
+type Basis = Pick<Context, 'blobs' | 'emit' | 'log' | 'now' | 'protection' | 'settings' | 'store'>
+
+// Sync in the running program. It goes on as long as the store is open and the user wants it.
+export class Sync {
+  // The storage of a fleet that the user is about to join. Until then the present one stays.
+  candidate: StorageChoice | null = null
+  private engine: Engine | null = null
+  private isOpen = false
+  private settleIn = () => {}
+  // As it was last seen with the store open, and as the pages were last told.
+  private known: SyncStatus | null = null
+  private told: SyncStatus | null = null
+  private last: Promise<unknown> = Promise.resolve()
+  private closing = new AbortController()
+  private reached: { key: string; storage: SyncStorage } | null = null
+
+  constructor(private readonly context: Basis) {}
+
+  // What the other devices would bring back, or take for deleted, can't be done meanwhile (D4).
+  get isOn(): boolean {
+    return this.context.settings.onDevice().sync.enabled && (this.known?.configured ?? true)
+  }
+
+  // The store has been opened.
+  open(context: Context): void {
+    this.isOpen = true
+    this.closing = new AbortController()
+    this.settleIn = () => removeSpareProject(context)
+    this.start()
+    this.tell()
+    // R5. What was noted while sync is off doesn't pile up.
+    if (this.engine) return
+    this.last = stampChanges(localOf(this.basis)).catch(error =>
+      this.context.log.error('sync', error),
+    )
+  }
+
+  // Before it is closed.
+  async close(): Promise<void> {
+    this.isOpen = false
+    this.closing.abort(new UserError(STORE_LOCKED))
+    await this.last.catch(() => {})
+    await this.end()
+  }
+
+  status(): SyncStatus {
+    if (this.isOpen) this.known = readStatus(this.basis, this.context.settings, this.engine)
+    const { sync } = this.context.settings.onDevice()
+    return this.known ?? { ...neverSetUp, ...sync, folderPath: sync.folderPath ?? '' }
+  }
+
+  // What a channel answers whose work was done: callers take any error for that work's own.
+  get success(): SyncStatus {
+    return { ...this.status(), lastError: null }
+  }
+
+  // Another database took the place of this one. What it says of a fleet can be old.
+  storeReplaced(): void {
+    if (this.context.settings.onDevice().sync.enabled) this.switch(false)
+    this.tell()
+  }
+
+  // Tells the pages, if anything is different.
+  tell(): void {
+    const status = this.status()
+    if (isDeepStrictEqual(status, this.told)) return
+    this.told = status
+    this.context.emit('sync:status', status)
+  }
+
+  async run(): Promise<SyncStatus> {
+    if (!this.isOpen) throw new UserError(STORE_LOCKED)
+    if (!this.engine) throw refusal(this.context, 'syncTrouble.off')
+    await this.engine.run()
+    return this.status()
+  }
+
+  // What this device said goes out at once.
+  async spread(): Promise<void> {
+    await this.engine?.runAnew()
+  }
+
+  runSoon(): void {
+    this.engine?.runWithin(0)
+  }
+
+  // Somebody wants to see an attachment that isn't here. False: it isn't on its way either.
+  ask(hash: string): boolean {
+    return this.engine?.ask(hash) ?? false
+  }
+
+  // For a change of who this device is, or where it exchanges: nothing else runs meanwhile.
+  change<Done>(work: () => Promise<Done>): Promise<Done> {
+    const run = this.last
+      .catch(() => {})
+      .then(async () => {
+        if (!this.isOpen) throw new UserError(STORE_LOCKED)
+        await this.end()
+        try {
+          return await work()
+        } finally {
+          this.start()
+          this.tell()
+        }
+      })
+    this.last = run
+    return run
+  }
+
+  // Inside `change`.
+  choose(choice: StorageChoice, conditionalWrites: boolean, enabled: boolean): void {
+    const { settings, store } = this.context
+    const { backendType, folderPath } = choice
+    chooseStorage(store, choice, conditionalWrites)
+    settings.save({ sync: { backendType, folderPath, enabled } })
+    this.candidate = null
+  }
+
+  switch(enabled: boolean): void {
+    const { settings } = this.context
+    settings.save({ sync: { ...settings.onDevice().sync, enabled } })
+  }
+
+  // Over any storage. It ends with the store.
+  reach(choice: StorageChoice): Exchange {
+    const key = JSON.stringify(choice)
+    // Pages ask for the same one every few seconds: its connections are kept.
+    if (this.reached?.key !== key) this.reached = { key, storage: openStorage(choice) }
+    return { ...this.basis, storage: stoppable(this.reached.storage, this.closing.signal) }
+  }
+
+  private get basis(): Omit<Exchange, 'storage'> {
+    const { emit, log, now, protection, store } = this.context
+    const { settleIn } = this
+    return { emit, log, protection, randomId, settleIn, store, now: () => now().getTime() }
+  }
+
+  private start(): void {
+    const { blobs, emit, log, settings, store } = this.context
+    if (!this.isOpen || this.engine || !settings.onDevice().sync.enabled) return
+    const chosen = chosenStorage(store)
+    if (!chosen) return
+    try {
+      this.engine = new Engine(this.basis, openStorage(chosen.choice), blobs, {
+        onNews: () => this.tell(),
+        onFault: error => log.error('sync', error),
+        onRequest: request => emit('sync:enroll-incoming', request),
+      })
+    } catch (error) {
+      // The store came from a machine whose folders have other paths.
+      log.error('sync', error)
+      this.switch(false)
+    }
+  }
+
+  private async end(): Promise<void> {
+    const { engine } = this
+    this.engine = null
+    await engine?.close()
+  }
+}

@@ -1,0 +1,13 @@
+import type { MessageKey } from '../../../shared/translate'
+import type { Refusal } from '../joining/invitations'
+
+// Why nothing is exchanged, and what the user can do.
+export const refusalKeys: Record<Refusal, MessageKey> = {
+  'no storage': 'syncTrouble.noStorage',
+  'another fleet': 'syncTrouble.anotherFleet',
+  'newer program': 'syncTrouble.newerProgram',
+  emptied: 'syncTrouble.emptied',
+  revoked: 'syncTrouble.revoked',
+  'no key': 'syncTrouble.noKey',
+  'wrong key': 'syncTrouble.wrongKey',
+}

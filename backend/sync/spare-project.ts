@@ -1,0 +1,55 @@
+import type { Context } from '../context'
+import { isUntouched } from '../items/drafts'
+import type { ItemRow } from '../items/rows'
+import { changeItem } from '../items/write'
+import { FIRST_PROJECT } from '../projects/handlers'
+import { listProjects, rememberUsedId } from '../projects/store'
+import type { Store } from '../store/store'
+
+// Blank pages that stand open.
+const MAX_OPEN = 5
+
+// On a new computer the program made a project, for the first page to have a place. When the user's
+// own projects come from another one, it makes way: a page that stands open there goes into the
+// first of them.
+export function removeSpareProject(context: Context): void {
+  const { emit, store } = context
+  const isRemoved = store.write(() => {
+    const projects = listProjects(store)
+    const spare = projects.find(project => isSpare(context, project.id))
+    const home = projects.find(
+      ({ id, status }) => status === 'active' && isFromElsewhere(store, id),
+    )
+    if (!spare || !home) return false
+    for (const { id } of itemsOf(context, spare.id))
+      changeItem(context, id, { project_id: home.id })
+    store.run('DELETE FROM projects WHERE id = ?', spare.id)
+    rememberUsedId(store, spare.id)
+    return true
+  })
+  if (isRemoved) emit('items:changed', {})
+}
+
+function isSpare(context: Context, id: string): boolean {
+  const { store } = context
+  const isAsMade = store.get(
+    `SELECT 1 FROM projects WHERE id = :id AND name = :name AND goal = :goal
+       AND updated_at = created_at
+       AND NOT EXISTS (SELECT 1 FROM item_folders WHERE project_id = :id)`,
+    { ...FIRST_PROJECT, id },
+  )
+  if (isAsMade === undefined || isFromElsewhere(store, id)) return false
+  const items = itemsOf(context, id)
+  return items.length <= MAX_OPEN && items.every(item => isUntouched(context, item))
+}
+
+// Nothing of this device has gone up yet.
+function isFromElsewhere(store: Store, id: string): boolean {
+  const sql = 'SELECT 1 FROM sync_records WHERE id = ? AND home IS NOT NULL'
+  return store.get(sql, `project/${id}`) !== undefined
+}
+
+function itemsOf({ store }: Context, projectId: string): ItemRow[] {
+  const sql = `SELECT * FROM items WHERE project_id = ? LIMIT ${MAX_OPEN + 1}`
+  return store.all<ItemRow>(sql, projectId)
+}

@@ -1,0 +1,7 @@
+export { attachmentsProblem, isAttachmentsFullyEncrypted } from './attachments-status'
+export { ChangePasswordModal } from './change-password-modal'
+export { lockStorageAfterFlush } from './lock-storage'
+export { ProtectStorageModal } from './protect-storage-modal'
+export { PhraseWords } from './recovery-phrase-display'
+export { SetupRecoveryModal } from './setup-recovery-modal'
+export { UnprotectStorageModal } from './unprotect-storage-modal'

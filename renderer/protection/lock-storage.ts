@@ -1,0 +1,29 @@
+import { invoke, translateCached as t, useToastStore } from '../ui'
+import { runExitFlush } from '../workspace'
+import { refusalText } from './dialog-parts'
+
+const toast = useToastStore.getState().push
+
+// Locks the store at the user's wish, once everything he typed is stored. The unlock screen
+// comes with the event that follows.
+export async function lockStorageAfterFlush(): Promise<void> {
+  try {
+    const { protection } = await invoke('storage:status')
+    if (protection === 'unknown') {
+      toast(t('palette.storageLockStatusUnknown'), 'error')
+    } else if (protection === 'unprotected') {
+      toast(t('palette.nothingToLock'), 'warn')
+    } else if (await isEverythingSaved()) {
+      await invoke('storage:lock')
+    } else {
+      toast(t('palette.storageLockBlockedUnsaved'), 'error')
+    }
+  } catch (error) {
+    toast(refusalText(error, t('palette.lockFailed')), 'error')
+  }
+}
+
+// The same that is written before the program ends: names being typed and settings too.
+function isEverythingSaved(): Promise<boolean> {
+  return new Promise(resolve => void runExitFlush(resolve))
+}

@@ -1,0 +1,103 @@
+import { useState } from 'react'
+import { Button, DIALOG_BUTTON_CLASS, invoke, useT, useToastStore } from '../ui'
+import {
+  CancelButton,
+  CheckRow,
+  DialogButtons,
+  FieldNote,
+  focusDialog,
+  ProtectionModalShell,
+  refusalText,
+  SubmitButton,
+} from './dialog-parts'
+import { RecoveryPhraseDisplay } from './recovery-phrase-display'
+
+interface SetupRecoveryModalProps {
+  open: boolean
+  // There is one already.
+  regenerate: boolean
+  onClose(): void
+  onDone(): void
+}
+
+export function SetupRecoveryModal({ open, ...props }: SetupRecoveryModalProps) {
+  return open && <OpenDialog {...props} />
+}
+
+function OpenDialog({ regenerate, onClose, onDone }: Omit<SetupRecoveryModalProps, 'open'>) {
+  const t = useT()
+  const [phrase, setPhrase] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const [isSaved, setSaved] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  async function create() {
+    if (isBusy) return
+    setBusy(true)
+    setError(null)
+    try {
+      setPhrase((await invoke('storage:setup-recovery')).phrase)
+    } catch (failure) {
+      setError(refusalText(failure, t('storagePwd.phraseCreateFailed')))
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  function close() {
+    if (phrase !== '') {
+      onDone()
+      useToastStore.getState().push(t('storagePwd.phraseConfigured'), 'info')
+    }
+    onClose()
+  }
+
+  return (
+    <ProtectionModalShell
+      title={t(regenerate ? 'storagePwd.phraseUpdateTitle' : 'storagePwd.phraseCreateTitle')}
+      busy={isBusy}
+      canClose={phrase === '' || isSaved}
+      onClose={close}
+    >
+      {phrase === '' ? (
+        <>
+          <p className="text-pretty text-muted">
+            {t(regenerate ? 'storagePwd.phraseRegenExplain' : 'storagePwd.phraseNewExplain')}
+          </p>
+          <FieldNote>{error}</FieldNote>
+          <DialogButtons>
+            <CancelButton disabled={isBusy} onClick={close} />
+            <SubmitButton
+              autoFocus
+              type="button"
+              label={t('storagePwd.showPhrase')}
+              busy={isBusy}
+              onClick={() => void create()}
+            />
+          </DialogButtons>
+        </>
+      ) : (
+        <div ref={focusDialog}>
+          <RecoveryPhraseDisplay phrase={phrase} />
+          <div className="mt-4">
+            <CheckRow
+              label={t('storagePwd.phraseSavedConfirm')}
+              checked={isSaved}
+              onChange={setSaved}
+            />
+          </div>
+          <DialogButtons>
+            <Button
+              variant="primary"
+              className={DIALOG_BUTTON_CLASS}
+              disabled={!isSaved}
+              onClick={close}
+            >
+              {t('storagePwd.done')}
+            </Button>
+          </DialogButtons>
+        </div>
+      )}
+    </ProtectionModalShell>
+  )
+}

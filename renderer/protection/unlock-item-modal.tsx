@@ -1,0 +1,94 @@
+import { Lock } from 'lucide-react'
+import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { useItemsStore } from '../items'
+import { useAppStore } from '../shell'
+import { CutText, ICON_LG, invoke, ModalShell, useT, useToastStore } from '../ui'
+import { type ItemUnlockRequest, useItemLockStore } from '../workspace'
+import {
+  CancelButton,
+  DialogButtons,
+  FieldNote,
+  PasswordInput,
+  refusalText,
+  SubmitButton,
+} from './dialog-parts'
+
+// Asks for the password that opens a locked page. Whoever needs it open puts the request into
+// the store.
+export function UnlockItemModal() {
+  const request = useItemLockStore(state => state.pending)
+  return request && <OpenDialog key={`${request.mode} ${request.id}`} {...request} />
+}
+
+function OpenDialog({ id, title, mode }: ItemUnlockRequest) {
+  const t = useT()
+  const [password, setPassword] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const form = useRef<HTMLFormElement>(null)
+  const isPermanent = mode === 'permanent'
+  const action = t(isPermanent ? 'unlockItem.removeLock' : 'unlockItem.unlock')
+
+  // The menu that led here gives the focus back when it has closed.
+  useEffect(() => {
+    const timer = setTimeout(() => form.current?.querySelector('input')?.focus())
+    return () => clearTimeout(timer)
+  }, [])
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (password === '' || isBusy) return
+    setBusy(true)
+    setError(null)
+    try {
+      const item = await invoke('items:unlock', { id, password, permanent: isPermanent })
+      const { markUnlocked, forget } = useItemLockStore.getState()
+      markUnlocked(id)
+      if (isPermanent) forget(id)
+      useItemsStore.getState().updateLocalMany([item])
+    } catch (failure) {
+      setError(refusalText(failure, t('unlockItem.unlockFailed')))
+      setBusy(false)
+      form.current?.querySelector('input')?.select()
+      return
+    }
+    if (isPermanent) useToastStore.getState().push(t('unlockItem.lockRemoved'), 'info')
+    else useAppStore.getState().openItem(id)
+  }
+
+  return (
+    <ModalShell
+      open
+      label={action}
+      closeOnBackdrop
+      closeDisabled={isBusy}
+      backdropClassName="z-220"
+      onClose={() => useItemLockStore.getState().closePrompt()}
+    >
+      <form ref={form} onSubmit={submit}>
+        <div className="mb-1.5 flex items-center gap-2">
+          <Lock aria-hidden size={ICON_LG} className="shrink-0 text-subtle" />
+          <CutText className="font-strong text-chrome-lg">{title}</CutText>
+        </div>
+        <p className="mb-3 text-pretty text-muted">
+          {t(isPermanent ? 'unlockItem.removePrompt' : 'unlockItem.lockedPrompt')}
+        </p>
+        <PasswordInput
+          placeholder={t('unlockItem.passwordPlaceholder')}
+          aria-label={t('unlockItem.passwordPlaceholder')}
+          value={password}
+          readOnly={isBusy}
+          onChange={setPassword}
+        />
+        <FieldNote>{error}</FieldNote>
+        <DialogButtons>
+          <CancelButton
+            disabled={isBusy}
+            onClick={() => useItemLockStore.getState().closePrompt()}
+          />
+          <SubmitButton label={action} busy={isBusy} disabled={password === ''} />
+        </DialogButtons>
+      </form>
+    </ModalShell>
+  )
+}

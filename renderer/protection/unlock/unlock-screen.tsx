@@ -1,0 +1,150 @@
+import { Lock } from 'lucide-react'
+import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { createPortal } from 'react-dom'
+import {
+  isSessionRestorePending,
+  openStore,
+  subscribeSessionRestore,
+  useAppStore,
+} from '../../shell'
+import { cn, ICON_LG, invoke, on, useFocusTrap, useScreenOverlayEntry, useT } from '../../ui'
+import { refusalText } from '../dialog-parts'
+import { shieldPage } from './shield'
+import { LinkButton, PasswordForm, type Recovery, RecoveryForm } from './unlock-forms'
+
+// All that the window shows of a locked store. The only way out is to unlock it.
+export function UnlockScreen() {
+  const isLocked = useAppStore(state => state.storageLocked)
+  const isCovered = useCover(isLocked)
+  if (isLocked) return <LockedWindow />
+  return isCovered && <div className="fixed inset-0 z-10000 bg-chrome" />
+}
+
+// The latest that the window is seen, whatever it shows then.
+const FIRST_VIEW_MS = 1200
+
+// Unlocked at the start, the window has yet to read what it shows: until then it would look
+// like an empty store.
+function useCover(isLocked: boolean): boolean {
+  const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
+  const [isCovered, setCovered] = useState(false)
+  useLayoutEffect(() => {
+    if (isLocked || !isRestoring) {
+      setCovered(isLocked)
+      return
+    }
+    const timer = setTimeout(() => setCovered(false), FIRST_VIEW_MS)
+    return () => clearTimeout(timer)
+  }, [isLocked, isRestoring])
+  return isCovered
+}
+
+function LockedWindow() {
+  const t = useT()
+  const screen = useFocusTrap<HTMLDivElement>(true)
+  useScreenOverlayEntry(true)
+  useLayoutEffect(() => (screen.current ? shieldPage(screen.current) : undefined), [screen])
+  const hasRecovery = useHasRecovery()
+  const [mode, setMode] = useState<'password' | 'recovery'>('password')
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  // Toasts lie below the screen.
+  useEffect(
+    () =>
+      on('app:toast', ({ message, level }) => {
+        if (level === 'error') setError(message)
+      }),
+    [],
+  )
+  // They outlive a look at the other form.
+  const [password, setPassword] = useState('')
+  const [recovery, setRecovery] = useState<Recovery>({
+    phrase: '',
+    newPassword: '',
+    confirmation: '',
+  })
+
+  function change(next: typeof mode) {
+    setMode(next)
+    setError(null)
+  }
+
+  // True: the store is open. The screen stays busy until it is taken away.
+  async function unlock(request: () => Promise<void>, failure: string): Promise<boolean> {
+    setBusy(true)
+    setError(null)
+    try {
+      await request()
+    } catch (reason) {
+      setError(refusalText(reason, failure))
+      setBusy(false)
+      return false
+    }
+    openStore()
+    return true
+  }
+
+  const common = { error, isBusy, unlock }
+  return createPortal(
+    <div
+      ref={screen}
+      role="dialog"
+      aria-modal
+      aria-label={t(mode === 'password' ? 'unlock.title' : 'unlock.recoveryTitle')}
+      tabIndex={-1}
+      data-testid="unlock-screen"
+      // A click beside the field doesn't take the focus from it.
+      onMouseDown={event => {
+        const isControl = (event.target as Element).closest('input, textarea, button')
+        if (!isControl) event.preventDefault()
+      }}
+      className="fixed inset-0 z-10000 flex overflow-y-auto bg-chrome p-4 text-chrome-md text-fg outline-none"
+    >
+      <div className="m-auto w-full max-w-[22rem]">
+        <div className="rounded-xl bg-raised px-6 pt-7 pb-4 text-center shadow-float">
+          <span className="mx-auto flex size-12 items-center justify-center rounded-full bg-hover text-muted">
+            <Lock aria-hidden size={ICON_LG} />
+          </span>
+          {mode === 'password' ? (
+            <PasswordForm {...common} password={password} onPassword={setPassword}>
+              {hasRecovery !== false && (
+                <LinkButton isShown={hasRecovery !== null} onClick={() => change('recovery')}>
+                  {t('unlock.forgot')}
+                </LinkButton>
+              )}
+            </PasswordForm>
+          ) : (
+            <RecoveryForm {...common} recovery={recovery} onRecovery={setRecovery}>
+              <LinkButton onClick={() => change('password')}>
+                {t('unlock.backToPassword')}
+              </LinkButton>
+            </RecoveryForm>
+          )}
+        </div>
+        {mode === 'password' && (
+          <p
+            className={cn(
+              'mt-4 text-balance px-6 text-center text-chrome-xs text-subtle',
+              hasRecovery === null && 'invisible',
+            )}
+          >
+            {t(hasRecovery !== false ? 'unlock.hintWithRecovery' : 'unlock.hintNoRecovery')}
+          </p>
+        )}
+      </div>
+    </div>,
+    document.body,
+  )
+}
+
+// Null until it is known. What depends on it has its place from the beginning.
+function useHasRecovery(): boolean | null {
+  const [hasRecovery, setHasRecovery] = useState<boolean | null>(null)
+  useEffect(() => {
+    invoke('storage:status').then(
+      status => setHasRecovery(status.hasRecovery),
+      () => setHasRecovery(false),
+    )
+  }, [])
+  return hasRecovery
+}

@@ -1,0 +1,14 @@
+// Tells texts apart without sending them: 64 bits, quick also for megabytes. No proof against
+// somebody who wants two texts to look the same.
+export function textMark(text: string): string {
+  let one = 0xdeadbeef
+  let other = 0x41c6ce57
+  for (let at = 0; at < text.length; at++) {
+    const unit = text.charCodeAt(at)
+    one = Math.imul(one ^ unit, 0x9e3779b1)
+    other = Math.imul(other ^ unit, 0x5f356495)
+  }
+  one = Math.imul(one ^ (one >>> 16), 0x85ebca6b) ^ Math.imul(other ^ (other >>> 13), 0xc2b2ae35)
+  other = Math.imul(other ^ (other >>> 16), 0x85ebca6b) ^ Math.imul(one ^ (one >>> 13), 0xc2b2ae35)
+  return `${text.length}-${(one >>> 0).toString(36)}${(other >>> 0).toString(36)}`
+}

@@ -1,0 +1,138 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+const SECRET = 'Ключ от дачи под третьим камнем'
+
+test('a password hides the store, and the phrase opens it again', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  const text = page.locator('.ProseMirror')
+  const lockScreen = page.getByTestId('unlock-screen')
+  await leaveWelcome(page)
+  await expect(text).toBeFocused()
+  await keyboard.type(SECRET)
+  await expect.poll(() => isOnDisk(app.home)).toBe(true)
+
+  // By keys alone.
+  await openProtection(page)
+  await page.getByRole('button', { name: 'Защитить хранилище…' }).press('Enter')
+  await keyboard.type('первый пароль')
+  await keyboard.press('Tab')
+  await keyboard.type('первый пароль')
+  await keyboard.press('Enter')
+  await expect(page.getByText('Хранилище зашифровано', { exact: true })).toBeVisible()
+  const words = await page.getByTestId('recovery-phrase').locator('.select-all').allTextContents()
+  expect(words).toHaveLength(12)
+  const done = page.getByRole('button', { name: 'Готово' })
+  await expect(done).toBeDisabled()
+  await keyboard.press('Escape')
+  await page.getByRole('checkbox', { name: 'Я записал(а) фразу' }).press('Space')
+  await done.press('Enter')
+  await expect(page.getByText('Фраза восстановления: настроена')).toBeVisible()
+  await keyboard.press('Escape')
+  expect(isOnDisk(app.home)).toBe(false)
+
+  await expect(text).toBeFocused()
+  await keyboard.type('!')
+  await lockByPalette(page)
+  // Nor would it stand in a print of the window.
+  await expect(page.getByText(SECRET)).toBeHidden()
+  // In letters that come as keys.
+  await keyboard.type('wrong')
+  await keyboard.press('Enter')
+  await expect(lockScreen.getByRole('alert')).toHaveText('Неверный пароль')
+  await keyboard.press('Tab')
+  await keyboard.press('Tab')
+  await keyboard.press('Enter')
+  await keyboard.insertText(`  ${words.slice(0, 6).join('  ')}\n${words.slice(6).join('\n')}\n`)
+  for (const field of ['Новый пароль', 'Новый пароль ещё раз']) {
+    await lockScreen.getByPlaceholder(field, { exact: true }).fill('второй пароль')
+  }
+  await keyboard.press('Enter')
+  await expect(lockScreen).toBeHidden()
+  await expect(text).toBeFocused()
+  await keyboard.type('!')
+  await expect(text).toHaveText(`${SECRET}!!`)
+})
+
+test('a locked page asks for the password, also after a start', async ({ app }) => {
+  test.slow()
+  await leaveWelcome(app.page)
+  await expect(app.page.locator('.ProseMirror')).toBeFocused()
+  await app.page.keyboard.type(SECRET)
+  await app.page.evaluate(protect, 'мастер-пароль')
+  await command(app.page, 'заблокировать страницу')
+  await expect(app.page.getByText('Страница заблокирована')).toBeVisible()
+
+  await app.restart()
+  const { page } = app
+  const { keyboard } = page
+  const text = page.locator('.ProseMirror')
+  await unlock(page, 'мастер-пароль')
+  await page.getByRole('treeitem', { name: 'Новый проект' }).focus()
+  await keyboard.press('ArrowRight')
+  const row = page.getByRole('treeitem', { name: 'Новая страница' })
+  await row.click()
+  await expect(page.getByPlaceholder('Мастер-пароль')).toBeFocused()
+  await keyboard.type('мастер-пароль')
+  await keyboard.press('Enter')
+  await expect(text).toHaveText(SECRET)
+
+  await lockByPalette(page)
+  await unlock(page, 'мастер-пароль')
+  // Its lock is back with that of the store.
+  await expect(page.getByTestId('locked-page-notice')).toBeVisible()
+  await row.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Снять замок' }).click()
+  await keyboard.type('мастер-пароль')
+  await keyboard.press('Enter')
+  await expect(page.getByText('Замок снят')).toBeVisible()
+  await expect(text).toHaveText(SECRET)
+
+  await openProtection(page)
+  await page.getByRole('button', { name: 'Снять защиту…' }).click()
+  await keyboard.type('мастер-пароль')
+  await keyboard.press('Enter')
+  await expect(page.getByText('Защита снята')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Защитить хранилище…' })).toBeVisible()
+  expect(isOnDisk(app.home)).toBe(true)
+})
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+function protect(password: string) {
+  return window.api.invoke('storage:protect', { password, trustDevice: false })
+}
+
+// In the database or anything beside it.
+function isOnDisk(home: string): boolean {
+  return readdirSync(home)
+    .filter(name => name.includes('.db'))
+    .some(name => readFileSync(join(home, name)).includes(SECRET))
+}
+
+async function openProtection(page: Page): Promise<void> {
+  await page.keyboard.press('Control+Comma')
+  await page.getByRole('button', { name: 'Защита', exact: true }).click()
+}
+
+async function command(page: Page, words: string): Promise<void> {
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type(`>${words}`)
+  await page.keyboard.press('Enter')
+  await expect(page.getByTestId('quick-search')).toBeHidden()
+}
+
+async function lockByPalette(page: Page): Promise<void> {
+  await command(page, 'заблокировать хранилище')
+  await expect(page.getByPlaceholder('Пароль', { exact: true })).toBeFocused()
+}
+
+async function unlock(page: Page, password: string): Promise<void> {
+  await expect(page.getByPlaceholder('Пароль', { exact: true })).toBeFocused()
+  await page.keyboard.type(password)
+  await page.keyboard.press('Enter')
+  await expect(page.getByTestId('unlock-screen')).toBeHidden()
+}

@@ -1,0 +1,33 @@
+import { expect } from 'vitest'
+import { Device } from './device'
+import { Random } from './random'
+import { SharedFiles } from './shared-files'
+import { createWorld, type World } from './world'
+
+// Devices that already share a storage in which nothing fails.
+export async function startFleet(count: number): Promise<{ world: World; devices: Device[] }> {
+  const random = new Random(1)
+  const shared = new SharedFiles(random)
+  shared.isCalm = true
+  const world = createWorld(random, shared)
+  const devices = Array.from({ length: count }, () => Device.create(world))
+  const [first, ...others] = devices as [Device, ...Device[]]
+  await first.found()
+  for (const other of others) expect(await other.join(first)).toBe(true)
+  return { world, devices }
+}
+
+export async function exchange(world: World, devices: Device[], rounds = 3): Promise<void> {
+  for (let round = 0; round < rounds; round++) {
+    world.time += 60_000
+    for (const device of devices) expect(await device.cycle()).toBeNull()
+  }
+}
+
+export function newPage(device: Device, text: string): string {
+  return device.newItem(device.idsOf('projects')[0]!, text)
+}
+
+export function textOf(device: Device, id: string): string {
+  return device.invoke('items:get', { id })?.body ?? ''
+}

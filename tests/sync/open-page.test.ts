@@ -1,0 +1,67 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it } from 'vitest'
+import { connectPage } from '../../renderer/shell/testing'
+import { useEditorStore } from '../../renderer/workspace/editor-store'
+import { openNoteEditor } from '../../renderer/workspace/open/open-item'
+import { syncOpenTabsFromRefetch } from '../../renderer/workspace/open-tabs-sync'
+import { connectWorkspace } from '../../renderer/workspace/save/install'
+import { saveTab } from '../../renderer/workspace/save/tab-save'
+import type { Device } from './device'
+import { startFleet } from './fleet'
+
+const editor = useEditorStore.getState
+afterEach(() => editor().closeAllTabs())
+
+// Two devices that share a page, which is open in the window of the first.
+async function startWindow() {
+  const { world, devices } = await startFleet(2)
+  const [here, elsewhere] = devices as [Device, Device]
+  const project = here.idsOf('projects')[0]!
+  const page = here.newItem(project, 'first')
+  const exchange = async () => {
+    for (const device of [elsewhere, here, elsewhere, here]) {
+      world.time += 60_000
+      await device.cycle()
+    }
+    await syncOpenTabsFromRefetch()
+  }
+  await exchange()
+  connectPage((channel, payload) => here.request(channel, payload))
+  connectWorkspace()
+  await openNoteEditor(page)
+  return { here, elsewhere, page, project, exchange }
+}
+
+it('T5: an open page shows the text from elsewhere, unless somebody types in it', async () => {
+  const { elsewhere, exchange, here, page } = await startWindow()
+  const text = () => editor().tabs.find(tab => tab.itemId === page)?.body
+  elsewhere.write(page, 'text', 'second')
+  await exchange()
+  expect(text()).toBe('<p>second</p>')
+
+  editor().updateTabBody(page, '<p>second, and typed on</p>')
+  elsewhere.write(page, 'text', 'third')
+  await exchange()
+  expect(text()).toBe('<p>second, and typed on</p>')
+  expect(await saveTab(page)).toBe(true)
+  expect(here.invoke('items:get', { id: page })?.body).toBe('<p>second, and typed on</p>')
+  const [conflict, ...others] = here.invoke('sync:conflicts-list')
+  expect(others).toEqual([])
+  const { body } = here.invoke('versions:get', { id: conflict!.versionId })
+  expect(body).toBe('<p>third</p>')
+})
+
+it('D6: whoever writes on in a page that was deleted elsewhere brings it back', async () => {
+  const { elsewhere, exchange, here, page, project } = await startWindow()
+  elsewhere.invoke('projects:delete', { id: project })
+  await exchange()
+  expect(here.items()).not.toContain(page)
+
+  editor().updateTabBody(page, '<p>first, and typed on</p>')
+  expect(await saveTab(page)).toBe(true)
+  await exchange()
+  for (const device of [here, elsewhere]) {
+    expect(device.invoke('items:get', { id: page })?.body).toBe('<p>first, and typed on</p>')
+    expect(device.idsOf('projects')).toContain(project)
+  }
+})

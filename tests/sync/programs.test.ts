@@ -1,0 +1,353 @@
+import { existsSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { startTestBackend, type TestBackend } from '../../backend/testing'
+import type { StorageChoice } from '../../shared/channels/sync'
+import { startS3Server, startWebdavServer } from './storage-servers'
+
+// Whole programs that share a storage, used as their pages use them.
+
+const ends: (() => unknown)[] = []
+let folder: string
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'zelkora-fleet-'))
+  ends.push(() => rmSync(folder, { recursive: true, force: true }))
+})
+
+afterEach(async () => {
+  for (const end of ends.splice(0).reverse()) await end()
+})
+
+const overFolder = (): StorageChoice => ({ backendType: 'folder', folderPath: folder })
+
+const storages: [string, () => Promise<StorageChoice>][] = [
+  ['a folder', async () => overFolder()],
+  [
+    'WebDAV',
+    async () => {
+      const server = await startWebdavServer()
+      ends.push(() => server.close())
+      const descriptor = server.descriptor(`http://127.0.0.1:${server.port}/`, 'zelkora')
+      return { backendType: 'webdav', folderPath: '', descriptor }
+    },
+  ],
+  [
+    'S3',
+    async () => {
+      const server = await startS3Server(folder)
+      ends.push(() => server.close())
+      const descriptor = server.descriptor(`http://127.0.0.1:${server.port}`, 'zelkora')
+      return { backendType: 's3', folderPath: '', descriptor }
+    },
+  ],
+]
+
+function start(): TestBackend {
+  const program = startTestBackend({ onDisk: true })
+  program.backend.onEvent((name, payload) => {
+    // Its page has nothing to save.
+    if (name !== 'app:flush-saves') return
+    program.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
+  })
+  ends.push(() => program.backend.close())
+  return program
+}
+
+async function found(program: TestBackend, storage: StorageChoice, cloudKey = false) {
+  const status = await program.invoke('sync:founder', { ...storage, cloudKey })
+  expect(status).toMatchObject({ enabled: true, configured: true, lastError: null })
+  await exchange(program)
+}
+
+// Devices that share a folder.
+async function startFleet(count: number): Promise<TestBackend[]> {
+  const [home, ...others] = Array.from({ length: count }, start) as [TestBackend, ...TestBackend[]]
+  await found(home, overFolder(), true)
+  for (const other of others) {
+    expect(await other.invoke('sync:join-open', overFolder())).toMatchObject({ enabled: true })
+  }
+  await exchange(...others, home)
+  return [home, ...others]
+}
+
+// The first time each may join a cycle that had begun before.
+async function exchange(...some: TestBackend[]): Promise<void> {
+  for (let round = 0; round < 3; round++) {
+    for (const program of some) {
+      program.clock.pass(1000)
+      expect((await program.invoke('sync:run')).lastError).toBeNull()
+    }
+  }
+}
+
+function newPage({ invoke }: TestBackend, body: string): string {
+  const [project] = invoke('projects:list')
+  const page = { type: 'note', title: 'Страница', project_id: project?.id ?? '', body } as const
+  return invoke('items:create', { ...page, prepend_note_date: false }).id
+}
+
+const textOf = ({ invoke }: TestBackend, id: string) => invoke('items:get', { id })?.body ?? null
+
+describe.each(storages)('over %s', (_name, open) => {
+  it('J1, J3, J4: a device is let in by a code, by words, and by the key there', async () => {
+    const storage = await open()
+    const [home, byCode, byWords, byKey] = [start(), start(), start(), start()] as const
+    const page = newPage(home, '<p>дома</p>')
+    await found(home, storage)
+
+    await byCode.invoke('sync:configure', { ...storage, enabled: false })
+    await byCode.invoke('sync:enroll-start')
+    const code = await vi.waitFor(async () => {
+      const code = await byCode.invoke('sync:enroll-sas')
+      expect(code).toMatch(/^\d{6}$/)
+      return code
+    }, 15_000)
+    const [request] = await vi.waitFor(() => {
+      const requests = home.invoke('sync:enroll-list')
+      expect(requests).toHaveLength(1)
+      return requests
+    }, 15_000)
+    expect(request?.sas).toBe(code)
+    expect(await byCode.invoke('sync:enroll-apply')).toEqual({ applied: false })
+    expect(await home.invoke('sync:enroll-approve', { id: request?.id ?? '' })).toMatchObject({
+      lastError: null,
+    })
+    expect(await byCode.invoke('sync:enroll-apply')).toEqual({ applied: true })
+    expect(await byCode.invoke('sync:enroll-apply')).toEqual({ applied: true })
+    await byCode.invoke('sync:configure', { ...storage, enabled: true })
+
+    const { phrase } = await home.invoke('sync:create-backup-phrase')
+    expect(
+      await byWords.invoke('sync:join-phrase', { ...storage, phrase: 'не те слова' }),
+    ).toMatchObject({ enabled: false, lastError: null })
+    const typed = phrase.toUpperCase().replaceAll(' ', '\n ')
+    expect(await byWords.invoke('sync:join-phrase', { ...storage, phrase: typed })).toMatchObject({
+      enabled: true,
+      lastError: null,
+    })
+
+    expect(await home.invoke('sync:set-cloud-key', { enabled: true })).toEqual({
+      ...{ supported: true, cloudKey: true, wrapPhrase: true },
+    })
+    expect(await byKey.invoke('sync:join-open', storage)).toMatchObject({ enabled: true })
+
+    const all = [home, byCode, byWords, byKey]
+    const pages = [page, ...all.map((program, number) => newPage(program, `<p>${number}</p>`))]
+    await exchange(...all)
+    for (const program of all) {
+      expect(pages.map(id => textOf(program, id))).toEqual([
+        ...['<p>дома</p>', '<p>0</p>', '<p>1</p>', '<p>2</p>', '<p>3</p>'],
+      ])
+      expect(program.invoke('sync:roster-devices')).toHaveLength(4)
+    }
+  }, 60_000)
+})
+
+describe('devices that share a folder', () => {
+  it('J6: a new one brings its pages along, but not the empty project that it began with', async () => {
+    const [home, other] = [start(), start()]
+    home.invoke('projects:create', { name: 'Дом' })
+    await found(home, overFolder(), true)
+    const projects = home.invoke('projects:list').map(({ id }) => id)
+    expect(projects).toHaveLength(2)
+    // As the window of a new store has it open.
+    const open = newPage(other, '')
+    other.invoke('items:update', { id: open, title: 'Новая страница' })
+    await other.invoke('sync:join-open', overFolder())
+    await exchange(other, home)
+    for (const program of [home, other]) {
+      expect(program.invoke('projects:list').map(({ id }) => id)).toEqual(projects)
+    }
+    expect(projects).toContain(other.invoke('items:get', { id: open })?.project_id)
+  })
+
+  it('T2 to T4: of two texts written at once one holds, and the other is told of and kept', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const page = newPage(home, '<p>начало</p>')
+    await exchange(home, other)
+    home.invoke('items:update', { id: page, body: '<p>дома</p>' })
+    await home.invoke('sync:run')
+    other.clock.pass(60_000)
+    other.invoke('items:update', { id: page, body: '<p>в дороге</p>' })
+    await exchange(other, home)
+
+    expect([home, other].map(program => textOf(program, page))).toEqual([
+      ...['<p>в дороге</p>', '<p>в дороге</p>'],
+    ])
+    const [conflict] = other.invoke('sync:conflicts-list')
+    expect(conflict).toMatchObject({ itemId: page, node: home.invoke('sync:status').node })
+    expect(home.invoke('sync:conflicts-list')).toEqual([])
+    other.invoke('sync:resolve-conflict', {
+      versionId: conflict?.versionId ?? '',
+      action: 'take-incoming',
+    })
+    await exchange(other, home)
+    expect(textOf(home, page)).toBe('<p>дома</p>')
+  })
+
+  it('a picture comes to whoever looks at it, and a large file in parts', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const bytes = Buffer.alloc(9_000_000, 'Кадр за кадром')
+    const page = newPage(home, '<p></p>')
+    const { url } = await home.invoke('attachments:save', {
+      itemId: page,
+      mime: 'image/png',
+      bytes,
+    })
+    home.invoke('items:update', { id: page, body: `<img src="${url}">` })
+    const filename = url.split('/').at(-1) ?? ''
+
+    const arrived = vi.fn()
+    other.backend.onEvent(name => name === 'attachments:arrived' && arrived())
+    await vi.waitFor(async () => {
+      await exchange(home, other)
+      const picture = await other.backend.openAttachment(filename)
+      const parts: Buffer[] = []
+      for await (const part of picture?.content ?? []) parts.push(part as Buffer)
+      expect(Buffer.concat(parts).equals(bytes)).toBe(true)
+    }, 20_000)
+    const names = readdirSync(join(folder, 'blobs'))
+    expect(names).toHaveLength(3)
+    expect(names.some(name => filename.includes(name))).toBe(false)
+  }, 40_000)
+
+  it('what can not go up holds back only what names it', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    writeFileSync(join(folder, 'blobs'), 'a file where a folder should be')
+    const plain = newPage(home, '<p>слова</p>')
+    const page = newPage(home, '<p></p>')
+    const picture = { itemId: page, mime: 'image/png', bytes: Buffer.from('точка') }
+    const { url } = await home.invoke('attachments:save', picture)
+    const body = `<p>с картинкой</p><img src="${url}">`
+    home.invoke('items:update', { id: page, body })
+    await home.invoke('sync:run')
+    await vi.waitFor(async () => {
+      expect((await home.invoke('sync:run')).lastError).toContain('не читается')
+    })
+    await exchange(other)
+    expect([plain, page].map(id => textOf(other, id))).toEqual(['<p>слова</p>', null])
+
+    rmSync(join(folder, 'blobs'))
+    await vi.waitFor(async () => {
+      await exchange(home, other)
+      expect(textOf(other, page)).toBe(body)
+    }, 20_000)
+  }, 30_000)
+
+  it('W4: a picture that got lost there goes up again, and one that nobody needs goes', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const page = newPage(home, '<p></p>')
+    const picture = { itemId: page, mime: 'image/png', bytes: Buffer.from('точка') }
+    const { url } = await home.invoke('attachments:save', picture)
+    home.invoke('items:update', { id: page, body: `<img src="${url}">` })
+    const blobs = join(folder, 'blobs')
+    const names = () => (existsSync(blobs) ? readdirSync(blobs) : [])
+    const pass = async (days: number) => {
+      for (const { clock } of [home, other]) clock.pass(days * 24 * 60 * 60 * 1000)
+      await exchange(home, other)
+    }
+    await vi.waitFor(async () => {
+      await exchange(home, other)
+      expect(names()).toHaveLength(1)
+    }, 10_000)
+    const [name = ''] = names()
+    rmSync(join(blobs, name))
+    await pass(2)
+    await vi.waitFor(() => expect(names()).toEqual([name]), 10_000)
+
+    home.invoke('items:delete', { id: page })
+    home.invoke('items:trash-purge', { id: page })
+    await pass(2)
+    expect(names()).toEqual([name])
+    await pass(91)
+    expect(names()).toEqual([])
+  }, 40_000)
+
+  it('sync stands still while the store is locked, and goes on with the password', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    await home.invoke('storage:protect', { password: 'длинный пароль', trustDevice: false })
+    const page = newPage(home, '<p>за паролем</p>')
+    await home.invoke('storage:lock')
+    expect(home.invoke('sync:status')).toMatchObject({ enabled: true, configured: true })
+    expect(home.invoke('sync:enroll-list')).toEqual([])
+    await expect(async () => home.invoke('sync:run')).rejects.toThrow()
+    await home.invoke('storage:unlock', { password: 'длинный пароль' })
+    await exchange(home, other)
+    expect(textOf(other, page)).toBe('<p>за паролем</p>')
+  })
+
+  it('K2, K3: a revoked device reads nothing new until it is returned', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const { node } = other.invoke('sync:status')
+    await expect(other.invoke('sync:revoke-device', { node })).rejects.toThrow('на нём самом')
+    await home.invoke('sync:revoke-device', { node })
+    const page = newPage(home, '<p>не для всех</p>')
+    await exchange(home)
+    expect((await other.invoke('sync:run')).lastError).toContain('Это устройство отозвано')
+    expect(textOf(other, page)).toBeNull()
+    expect(home.invoke('sync:roster-devices')).toContainEqual({ node, revoked: true })
+
+    await home.invoke('sync:unrevoke-device', { node })
+    await exchange(home, other)
+    expect(textOf(other, page)).toBe('<p>не для всех</p>')
+  })
+
+  it('D1: what is deleted for good on one device goes on the other', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const page = newPage(home, '<p>лишнее</p>')
+    await exchange(home, other)
+    other.invoke('items:delete', { id: page })
+    await exchange(other, home)
+    expect(home.invoke('items:list')).toEqual([])
+    expect(home.invoke('items:trash-list')).toHaveLength(1)
+    other.invoke('items:trash-purge', { id: page })
+    await exchange(other, home)
+    expect(home.invoke('items:trash-list')).toEqual([])
+  })
+
+  it('P4, S3: an emptied or exchanged folder deletes nothing, and can be set up again', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const page = newPage(home, '<p>цело</p>')
+    await exchange(home, other)
+    const files = readdirSync(folder)
+    const away = mkdtempSync(join(tmpdir(), 'zelkora-away-'))
+    ends.push(() => rmSync(away, { recursive: true, force: true }))
+    for (const name of files) renameSync(join(folder, name), join(away, name))
+
+    expect((await home.invoke('sync:run')).lastError).toContain('нет данных Zelkora')
+    expect(readdirSync(folder)).toEqual([])
+    await home.invoke('sync:configure', { ...overFolder(), enabled: false })
+    await found(home, overFolder(), true)
+    expect((await other.invoke('sync:run')).lastError).toContain('пропало то, что записало это')
+    expect(await other.invoke('sync:join-open', overFolder())).toMatchObject({ enabled: true })
+    other.invoke('items:update', { id: page, body: '<p>цело и здесь</p>' })
+    await exchange(other, home)
+    expect(textOf(home, page)).toBe('<p>цело и здесь</p>')
+
+    writeFileSync(join(folder, 'zelkora.json'), '{"version":1,"fleet":"another"}')
+    expect((await home.invoke('sync:run')).lastError).toContain('данные другой синхронизации')
+    expect(textOf(home, page)).toBe('<p>цело и здесь</p>')
+  })
+
+  it('a join that is given up leaves the present fleet as it was', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const elsewhere = join(folder, 'elsewhere')
+    const stranger = start()
+    await found(stranger, { backendType: 'folder', folderPath: elsewhere })
+    const before = home.invoke('sync:status')
+    await home.invoke('sync:configure', {
+      ...{ backendType: 'folder', folderPath: elsewhere, enabled: false },
+    })
+    await home.invoke('sync:enroll-start')
+    expect(readdirSync(join(elsewhere, 'joins'))).toHaveLength(1)
+    await home.invoke('sync:enroll-cancel')
+    expect(readdirSync(join(elsewhere, 'joins'))).toEqual([])
+    const { folderPath, node, enabled } = home.invoke('sync:status')
+    expect({ folderPath, node, enabled }).toMatchObject({ folderPath: before.folderPath, enabled })
+    const page = newPage(home, '<p>как раньше</p>')
+    await exchange(home, other)
+    expect(textOf(other, page)).toBe('<p>как раньше</p>')
+  })
+})

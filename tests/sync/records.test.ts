@@ -1,0 +1,214 @@
+import { createHash } from 'node:crypto'
+import { expect, it } from 'vitest'
+import type { Protection } from '../../backend/protection'
+import { kindNamed, kindNames } from '../../backend/sync/records/kinds'
+import { openSealedPage } from '../../backend/sync/records/locked-pages'
+import type { Device } from './device'
+import { startFleet } from './fleet'
+import type { World } from './world'
+
+const MINUTE_MS = 60_000
+const DAY_MS = 24 * 60 * MINUTE_MS
+
+// Two devices and a page that both have.
+async function startPair() {
+  const { world, devices } = await startFleet(2)
+  const [one, other] = devices as [Device, Device]
+  const project = one.idsOf('projects')[0]!
+  const page = one.newItem(project, 'first')
+  await exchange(world, one, other)
+  return { world, one, other, project, page }
+}
+
+async function exchange(world: World, ...devices: Device[]): Promise<void> {
+  for (let round = 0; round < 2; round++) {
+    for (const device of devices) {
+      world.time += MINUTE_MS
+      expect(await device.cycle()).toBeNull()
+    }
+  }
+}
+
+it('R1: a change of any column is noted as one of its field', async () => {
+  const { one, project, page } = await startPair()
+  const folder = one.invoke('item-folders:create', { project_id: project, name: 'Планы' })
+  one.invoke('folders:create', { name: 'Работа' })
+  one.invoke('templates:save', { name: 'Встреча', body: '<p>Кто был</p>' })
+  one.addFile(page, 'file')
+  one.invoke('items:move-to-folder', { item_id: page, folder_id: folder.id })
+  const { store } = one
+  const ownOfDevice = ['id', 'row', 'active_version_id', 'deletion_id']
+  for (const name of kindNames) {
+    const { fields, table, text = {} } = kindNamed(name)
+    const fieldOf = new Map(
+      Object.entries({ ...fields, text }).flatMap(([field, columns]) =>
+        Object.keys(columns).map(column => [column, field]),
+      ),
+    )
+    const columns = store
+      .all<{ name: string }>('SELECT name FROM pragma_table_info(?)', table)
+      .filter(column => !ownOfDevice.includes(column.name))
+    for (const { name: column } of columns) {
+      const field = fieldOf.get(column)
+      // Nobody can change how something was made.
+      const expected = field === 'made' ? [] : [field]
+      expect([column, notesOf(table, column)]).toEqual([column, expected])
+    }
+  }
+
+  function notesOf(table: string, column: string): string[] {
+    let notes: string[] = []
+    const undo = new Error('Only to see what it does')
+    try {
+      store.write(() => {
+        store.sql('PRAGMA defer_foreign_keys = ON').run()
+        store.run('DELETE FROM sync_changes')
+        store.run(`UPDATE ${table} SET ${column} =
+          CASE typeof(${column}) WHEN 'integer' THEN ${column} + 1 WHEN 'real' THEN ${column} + 1
+          ELSE concat(${column}, 'x') END
+          WHERE id = (SELECT max(id) FROM ${table})`)
+        notes = store
+          .all<{ fields: string }>('SELECT fields FROM sync_changes')
+          .map(row => row.fields)
+        throw undo
+      })
+    } catch (error) {
+      if (error !== undo) throw error
+    }
+    return notes
+  }
+})
+
+it('T2 to T4: the later text holds, and both devices know of the other one', async () => {
+  const { world, one, other, page } = await startPair()
+  one.write(page, 'text', 'earlier')
+  world.time += MINUTE_MS
+  other.write(page, 'text', 'later')
+  await exchange(world, one, other)
+
+  for (const device of [one, other]) {
+    expect(device.invoke('items:get', { id: page })?.body).toBe('<p>later</p>')
+  }
+  expect(one.invoke('sync:conflicts-list')).toEqual([])
+  expect(one.invoke('sync:conflicts-history', {})).toMatchObject([
+    { itemId: page, node: one.node(), resolvedAt: expect.any(String) },
+  ])
+  const [conflict] = other.invoke('sync:conflicts-list')
+  expect(conflict).toMatchObject({ itemId: page, node: one.node() })
+  const { versionId } = conflict!
+  expect(other.invoke('versions:get', { id: versionId }).body).toBe('<p>earlier</p>')
+
+  other.invoke('sync:resolve-conflict', { versionId, action: 'take-incoming' })
+  expect(other.invoke('sync:conflicts-list')).toEqual([])
+  await exchange(world, one, other)
+  expect(one.invoke('items:get', { id: page })?.body).toBe('<p>earlier</p>')
+  expect(other.kept(page)).toContain('later')
+})
+
+it('T5: a page that was open keeps what is typed, and the text that came meanwhile', async () => {
+  const { world, one, other, page } = await startPair()
+  other.openPage(page)
+  one.write(page, 'text', 'from elsewhere')
+  await exchange(world, one, other)
+  other.write(page, 'text', 'typed')
+  other.write(page, 'text', 'typed on')
+
+  expect(other.invoke('items:get', { id: page })?.body).toBe('<p>typed on</p>')
+  const conflicts = other.invoke('sync:conflicts-list')
+  expect(conflicts).toMatchObject([{ itemId: page, node: one.node() }])
+  const version = other.invoke('versions:get', { id: conflicts[0]!.versionId })
+  expect(version.body).toBe('<p>from elsewhere</p>')
+})
+
+it('D2: what was put into a deleted project brings it back, for as long as it is there', async () => {
+  const { world, one, other, project, page } = await startPair()
+  one.invoke('projects:delete', { id: project })
+  const folder = other.invoke('item-folders:create', { project_id: project, name: 'Планы' })
+  const added = other.newItem(project, 'added')
+  other.invoke('items:move-to-folder', { item_id: added, folder_id: folder.id })
+  await exchange(world, one, other)
+  for (const device of [one, other]) {
+    expect(device.items()).toEqual([added])
+    expect(device.items(true)).toEqual([page])
+    expect(device.idsOf('item_folders')).toEqual([folder.id])
+  }
+
+  one.invoke('items:delete', { id: added })
+  other.invoke('item-folders:delete', { project_id: project, id: folder.id })
+  await exchange(world, one, other)
+  for (const device of [one, other]) expect(device.idsOf('projects')).not.toContain(project)
+})
+
+it('L3: folders that were moved into each other both stay', async () => {
+  const { world, one, other, project } = await startPair()
+  const [first, second] = ['Первая', 'Вторая'].map(
+    name => one.invoke('item-folders:create', { project_id: project, name }).id,
+  ) as [string, string]
+  await exchange(world, one, other)
+  one.invoke('item-folders:move', { project_id: project, id: first, parent_id: second })
+  world.time += MINUTE_MS
+  other.invoke('item-folders:move', { project_id: project, id: second, parent_id: first })
+  await exchange(world, one, other)
+  for (const device of [one, other]) {
+    expect(device.invoke('item-folders:list', { project_id: project })).toEqual([
+      expect.objectContaining({ id: second, parent_id: null }),
+      expect.objectContaining({ id: first, parent_id: second }),
+    ])
+  }
+})
+
+it('L4: a locked page is sealed once more, and the password opens it elsewhere', async () => {
+  const { world, one, other, page } = await startPair()
+  one.write(page, 'text', 'whisper')
+  one.write(page, 'checklist', 'hidden')
+  one.protection = protectedBy('first')
+  other.protection = protectedBy('second')
+  one.store.run('UPDATE items SET locked = 1 WHERE id = ?', page)
+  const older = other.image()
+  await exchange(world, one, other)
+
+  const { emit, protection, store } = other.exchange()
+  const context = { emit, protection, store, now: () => new Date(world.time) }
+  const contents = () => other.image().store.toString('latin1')
+  expect(older.store.toString('latin1')).not.toContain('whisper')
+  expect(contents()).not.toMatch(/whisper|hidden/)
+  expect(other.items()).toContain(page)
+  expect(await openSealedPage(context, page, 'second')).toBe('wrong password')
+  expect(await openSealedPage(context, page, 'first')).toBe('open')
+  expect(other.kept(page)).toMatch(/hidden.*whisper/)
+
+  // What is written there from now on can be read here without another password.
+  store.run(`UPDATE item_bodies SET body = '<p>newer</p>' WHERE item_id = ?`, page)
+  await exchange(world, other, one, other)
+  for (const device of [one, other]) expect(device.kept(page)).toContain('newer')
+  expect(other.textsInConflict()).toEqual([])
+})
+
+function protectedBy(password: string): Protection {
+  const keyOf = (text: string) => createHash('sha256').update(text).digest()
+  return {
+    isProtected: () => true,
+    checkPassword: async given => given === password,
+    key: () => keyOf(password),
+    lockKeyForOthers: () => ({ check: keyOf(`${password}!`).toString('hex') }),
+    openLockKey: async (wrapped, given) =>
+      (wrapped as { check: string }).check === keyOf(`${given}!`).toString('hex')
+        ? keyOf(given)
+        : null,
+  }
+}
+
+it('D5: the trash expires when another device says so too', async () => {
+  const { world, one, other, page } = await startPair()
+  one.invoke('items:delete', { id: page })
+  await exchange(world, one, other)
+  one.clockErrorMs = 400 * DAY_MS
+  one.restore(one.image())
+  expect(one.items(true)).toEqual([page])
+  one.clockErrorMs = 0
+  world.time += 40 * DAY_MS
+  other.newItem(other.idsOf('projects')[0]!, 'a sign of life')
+  await exchange(world, one, other)
+  one.restore(one.image())
+  expect(one.items(true)).toEqual([])
+})
