@@ -34,7 +34,7 @@ import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
-import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
+import { Spelling } from './spellcheck/spelling'
 import { Keyring } from './storage/keyring'
 import { OpenDialogs } from './storage/open-dialogs'
 import { refusal } from './storage/refusal'
@@ -64,7 +64,6 @@ export interface Backend {
   // Gives the window the stored zoom.
   showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
-  spellingForBrowser(): BrowserSpelling
   close(): Promise<void>
 }
 
@@ -161,7 +160,6 @@ export function createBackend(options: BackendOptions): Backend {
     openFiles: paths => context.openQueue.add(paths),
     setZoom: factor => setZoom(context, factor),
     showZoom: () => showZoom(context),
-    spellingForBrowser: () => context.spelling.forBrowser(),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     async close() {
       context.backups.close()

@@ -6,12 +6,16 @@ import { parseArgs } from 'node:util'
 export interface Arguments {
   home: string
   hasWindow: boolean
-  // Only the window for a quick note.
   capture: boolean
   // Absolute paths.
   files: string[]
   // An address of this program, opened in another one.
   address: string | null
+}
+
+// Only the window for a quick note is wanted.
+export function isForCapture({ address, capture, files }: Arguments): boolean {
+  return capture && !address && files.length === 0
 }
 
 const USAGE = 'npm start -- [--home DIR] [--no-window] [--capture] [FILE…]'

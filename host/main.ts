@@ -1,44 +1,18 @@
 // Starts the program: npm start -- [--home DIR] [--no-window] [--capture] [FILE…]
-import { readdirSync } from 'node:fs'
-import { extname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { createBackend } from '../backend/backend'
-import { type Home, openHome } from '../backend/home'
-import type { DialogPort, WindowPort } from '../backend/ports'
-import type { Keyring } from '../backend/storage/keyring'
-import { openAtStart } from '../backend/storage/open-at-start'
-import type { Store } from '../backend/store/store'
-import { type Arguments, wantedOrExit } from './arguments'
-import { readBuild, readReportAddress } from './build'
-import { chooseFolder } from './desktop/folder-chooser'
-import { keyStore } from './desktop/key-store'
-import { showNotice } from './desktop/notices'
-import { createDesktop } from './desktop/openers'
-import { askQuestion } from './desktop/question'
-import { programCommand, systemEntries } from './desktop/system-entries'
-import { endAsSecond, type Wish } from './hand-over'
-import { createPaper } from './paper/paper'
-import { type LocalServer, startServer } from './server/server'
-import { claimInstance, type Instance } from './single-instance'
-import { describeTrouble, showTrouble } from './trouble'
+//
+// Here is what must come before the browser. All else loads while that starts, for it takes
+// longest: see program.ts.
+import { spellingForBrowser } from '../backend/spellcheck/for-browser'
+import { type Arguments, isForCapture, wantedOrExit } from './arguments'
+import { endAsSecond } from './hand-over'
+import { type Opened, open } from './open'
 import { type AppBrowser, startAppBrowser } from './window/app-browser'
-import { CAPTURE_SIZE, CaptureWindow } from './window/capture-window'
 import { findBrowser } from './window/find-browser'
-import { type AppWindow, openWindow, WINDOW_SIZE } from './window/window'
+import { CAPTURE_SIZE, WINDOW_SIZE } from './window/sizes'
 
 // Tests look into the window: "headless" where there is no display, else "visible".
 const testWindow = process.env.ZELKORA_TEST_WINDOW
 const windowLook = { headless: testWindow === 'headless', debuggingPort: testWindow !== undefined }
-
-// Tests have no dialogs: all files are chosen in this folder.
-const testFiles = process.env.ZELKORA_TEST_FILES
-
-// Tests have a server of their own for reports.
-const testReports = process.env.ZELKORA_TEST_REPORTS
-
-// Beside this file when it is built.
-const built = (path: string) => fileURLToPath(new URL(path, import.meta.url))
-const packageFile = built('../../package.json')
 
 await main()
 
@@ -54,10 +28,17 @@ async function main(): Promise<void> {
     )
   }
 
+  let starting: Promise<AppBrowser> | null = null
   try {
     const opened = await open(wanted)
-    if (opened) return await run(opened, wanted, browser)
+    if (opened) {
+      starting = browser ? startWindows(opened, wanted, browser) : null
+      const { run } = await import('./program')
+      return await run(opened, wanted, starting)
+    }
   } catch (error) {
+    await starting?.then(app => app.stop()).catch(() => {})
+    const { describeTrouble, showTrouble } = await import('./program')
     const trouble = describeTrouble(error, wanted.home)
     console.error(`${trouble.ru}\n${trouble.en}`)
     if (browser) await showTrouble(trouble, browser, windowLook).catch(console.error)
@@ -66,203 +47,24 @@ async function main(): Promise<void> {
   endAsSecond()
 }
 
-interface Opened {
-  home: Home
-  instance: Instance
-  store: Store
-  keyring: Keyring
-}
-
-// Null when the program runs already and took over what this start asks for.
-async function open(wanted: Arguments): Promise<Opened | null> {
-  const home = openHome(wanted.home)
-  const instance = await claimInstance(home.root, wanted)
-  return instance && { home, instance, ...(await openAtStart(home, keyStore)) }
-}
-
-async function run(opened: Opened, wanted: Arguments, browser: string | null): Promise<void> {
-  const { home, instance, keyring, store } = opened
-  let app: AppBrowser | null = null
-  let window: AppWindow | null = null
-  let capture: CaptureWindow | null = null
-  let server: LocalServer | null = null
-
-  const backend = createBackend({
-    home,
-    store,
-    keyring,
-    host: {
-      keyStore,
-      window: { ...portTo(() => window), show: showMainWindow },
-      capture: {
-        show: async () => capture?.show(),
-        hide: async () => capture?.hide(),
-        command: [...programCommand(built('start.js'), home.root), '--capture'],
-      },
-      desktop: createDesktop(),
-      notices: {
-        isWindowVisible: async () => window !== null && !(await window.isMinimized()),
-        show: showNotice,
-      },
-      dialogs: testFiles ? dialogsFor(testFiles) : dialogsOf(() => window),
-      clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
-      paper: createPaper({
-        pages: built('../pages'),
-        profile: `${home.profile}-paper`,
-        server: () => server,
-        window: () => window,
-      }),
-      ...systemEntries(programCommand(built('main.js'), home.root)),
-      build: readBuild(packageFile, () => server?.browserVersion() ?? ''),
-      reports: testReports
-        ? { email: 'reports@example.org', service: testReports }
-        : readReportAddress(packageFile),
-    },
-    trustedPictureHosts: process.env.ZELKORA_TEST_PICTURE_HOSTS?.split(','),
+function startWindows(
+  { home, place }: Opened,
+  wanted: Arguments,
+  browser: string,
+): Promise<AppBrowser> {
+  const { captureAddress, cookie, port, windowAddress } = place
+  const starting = startAppBrowser({
+    ...windowLook,
+    ...(isForCapture(wanted)
+      ? { address: captureAddress, size: CAPTURE_SIZE }
+      : { address: windowAddress, size: WINDOW_SIZE }),
+    browser,
+    profile: home.profile,
+    port,
+    cookie,
+    spelling: spellingForBrowser(home),
   })
-  server = await startServer({
-    backend,
-    attachments: backend,
-    pages: built('../pages'),
-    bridge: built('../bridge/main.js'),
-  })
-
-  // Whoever read what the program says may be gone, with his terminal. Telling of that would fail
-  // again, without an end.
-  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
-  // A fault in one request must not take the pages' unsaved text with it.
-  process.on('uncaughtException', error => console.error('[fault]', error))
-
-  let isEnding = false
-  async function end(): Promise<void> {
-    if (isEnding) return
-    isEnding = true
-    instance.leave()
-    try {
-      await window?.dispose()
-      await app?.stop()
-      await server?.close()
-      await backend.close()
-    } catch (error) {
-      console.error('[end]', error)
-    }
-    // In any case: living on without a window, it would turn every later start away.
-    instance.release()
-    process.exit(0)
-  }
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.on(signal, () => backend.flush().finally(end))
-  }
-
-  const { port, cookie, windowAddress } = server
-  const captureAddress = new URL('/capture/', windowAddress).href
-  // The bridge in the window, on the road that its page can't use.
-  const bridge = { id: 'window', page: 'main' } as const
-
-  // A program that was started for a quick note gets its main window when it's asked for.
-  let opening: Promise<void> | null = null
-  async function showMainWindow(): Promise<void> {
-    if (window) await window.show()
-    else if (app) {
-      opening ??= openMainWindow(app).finally(() => {
-        opening = null
-      })
-      await opening
-    }
-  }
-  async function openMainWindow(browserOfWindows: AppBrowser): Promise<void> {
-    window = await openWindow(browserOfWindows, {
-      address: windowAddress,
-      onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
-      onZoom: factor => backend.setZoom(factor),
-      onMaximized: isMaximized => backend.windowMaximized(isMaximized),
-      mayClose: isWindowOpen => backend.mayClose(isWindowOpen),
-    })
-    // The browser keeps it too, as long as its profile lives.
-    void backend.showZoom()
-  }
-
-  if (browser) {
-    const isForCapture = wanted.capture && !wanted.address && wanted.files.length === 0
-    try {
-      app = await startAppBrowser({
-        ...windowLook,
-        ...(isForCapture
-          ? { address: captureAddress, size: CAPTURE_SIZE }
-          : { address: windowAddress, size: WINDOW_SIZE }),
-        browser,
-        profile: home.profile,
-        port,
-        cookie,
-        spelling: backend.spellingForBrowser(),
-        // Without any window the program would live on.
-        onClosing: () => (window || capture) && instance.leave(),
-      })
-      const captureWindow = new CaptureWindow(app, captureAddress)
-      await (isForCapture ? captureWindow.show() : showMainWindow())
-      capture = captureWindow
-      app.exited
-        .then(async () => void (await (window?.closed ?? backend.mayClose(false))))
-        .then(end)
-    } catch (error) {
-      await app?.stop()
-      app = null
-      console.error(
-        'Окно не открылось: откройте адрес ниже в любом браузере.\n' +
-          'The window did not open: open the address below in any browser.',
-        error,
-      )
-    }
-  }
-  if (!app) console.log(`Zelkora: ${server.browserAddress}`)
-
-  const fulfil = (wish: Wish) => {
-    backend.openFiles(wish.files)
-    if (wish.address) backend.openAddress(wish.address)
-    else if (wish.files.length === 0) {
-      const shown = wish.capture ? capture?.show() : showMainWindow()
-      shown?.catch(error => console.error('[window]', error))
-    }
-  }
-  if (wanted.address || wanted.files.length > 0) fulfil(wanted)
-  instance.onWish(fulfil)
-
-  // While the program is developed, its pages are rebuilt under it.
-  process.on('message', message => message === 'reload' && window?.reload())
-}
-
-// The backend is there before its window, and without one when the pages are shown by a
-// plain browser.
-function portTo(window: () => AppWindow | null): Omit<WindowPort, 'show'> {
-  return {
-    minimize: async () => window()?.minimize(),
-    toggleMaximize: async () => window()?.toggleMaximize(),
-    isMaximized: async () => (await window()?.isMaximized()) ?? false,
-    close: async () => window()?.close(),
-    setZoom: async factor => window()?.setZoom(factor),
-    dragOut: async path => (await window()?.dragOut(path)) ?? 'unable',
-  }
-}
-
-function dialogsOf(window: () => AppWindow | null): DialogPort {
-  return {
-    saveFile: async name => (await window()?.dialogs.saveFile(name)) ?? null,
-    openFile: async extensions => (await window()?.dialogs.openFile(extensions)) ?? null,
-    openFolder: chooseFolder,
-    confirm: async question =>
-      (await askQuestion(question)) ?? (await window()?.dialogs.confirm(question)) ?? null,
-  }
-}
-
-function dialogsFor(folder: string): DialogPort {
-  return {
-    saveFile: async name => join(folder, name),
-    async openFile(extensions) {
-      const names = readdirSync(folder)
-      const name = names.find(each => !extensions.length || extensions.includes(extname(each)))
-      return name ? join(folder, name) : null
-    },
-    openFolder: async () => folder,
-    confirm: async () => true,
-  }
+  // Whoever waits for it is still loading.
+  starting.catch(() => {})
+  return starting
 }

@@ -5,7 +5,8 @@ import { StoreError, type StoreTrouble, storeError } from '../backend/store/open
 import type { PageBackend } from './server/page-socket'
 import { startServer } from './server/server'
 import { startAppBrowser } from './window/app-browser'
-import { openWindow, WINDOW_SIZE } from './window/window'
+import { WINDOW_SIZE } from './window/sizes'
+import { openWindow } from './window/window'
 
 // What keeps the program from starting, in both languages: the user's choice of one may
 // stand in the very store that can't be read.
@@ -57,7 +58,6 @@ export async function showTrouble(
       size: WINDOW_SIZE,
       cookie: server.cookie,
       spelling: { languages: [], ownWords: [] },
-      onClosing() {},
     })
     const window = await openWindow(app, {
       address,

@@ -60,6 +60,7 @@ const program = {
       // The tests look for the browser as the program does.
       input: {
         main: join(root, 'host/main.ts'),
+        program: join(root, 'host/program.ts'),
         start: join(root, 'host/start.ts'),
         'find-browser': join(root, 'host/window/find-browser.ts'),
         'document-worker': join(root, 'backend/items/document-worker.ts'),

@@ -17,11 +17,6 @@ export interface SpellingReport {
   suggestions: string[]
 }
 
-export interface BrowserSpelling {
-  languages: readonly string[]
-  ownWords: readonly string[]
-}
-
 // Languages whose dictionary comes with the program.
 const available: ReadonlySet<string> = new Set(['ru', 'en-US'])
 // The page drops a menu that comes later than a second after the press.
@@ -52,17 +47,6 @@ export class Spelling {
         code,
         state: loaded.some(file => file.startsWith(`${code.slice(0, 2)}-`)) ? 'ready' : missing,
       })),
-    }
-  }
-
-  // What the browser is to underline by.
-  forBrowser(): BrowserSpelling {
-    const { languages } = this.settings()
-    try {
-      return { languages, ownWords: this.ownWords.list() }
-    } catch (error) {
-      this.context.log.error('spellcheck', error)
-      return { languages, ownWords: [] }
     }
   }
 

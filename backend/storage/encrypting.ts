@@ -1,6 +1,5 @@
-import { readdirSync, rmSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { MIN_STORAGE_PASSWORD_LENGTH } from '../../shared/limits'
 import { recodeDatabase } from '../backup/archive-work'
 import { writePortable } from '../backup/export-portable'
@@ -8,11 +7,10 @@ import { DATABASE } from '../backup/manifest'
 import { inWords } from '../backup/refusal'
 import { changesOf } from '../backup/restore-portable'
 import type { Context } from '../context'
-import type { Home } from '../home'
 import { randomId } from '../ids'
 import type { DatabaseKey } from '../store/connect'
 import { replaceDatabase } from '../store/open'
-import { isEncrypted } from './key-file'
+import { removeFormerForms } from './former-forms'
 import { keyFor } from './keyring'
 import { refusal } from './refusal'
 
@@ -71,17 +69,6 @@ export function unprotectStore(context: Context, password: string): Promise<void
 export function requireLongEnough(context: Context, password: string): void {
   const min = MIN_STORAGE_PASSWORD_LENGTH
   if (password.length < min) throw refusal(context, 'storage.shortPassword', { min })
-}
-
-// Copies of the database that are encrypted while it is not, or the other way round: nobody can
-// open the one kind, and anybody the other.
-export function removeFormerForms({ database, root }: Home): void {
-  const isNowEncrypted = isEncrypted(database)
-  for (const name of readdirSync(root)) {
-    const path = join(root, name)
-    if (!name.startsWith(`${basename(database)}.version-`)) continue
-    if (isEncrypted(path) !== isNowEncrypted) rmSync(path)
-  }
 }
 
 async function changeForm<T>(context: Context, change: () => Promise<T>): Promise<T> {

@@ -2,7 +2,7 @@ import type { Home } from '../home'
 import type { KeyStorePort } from '../ports'
 import { lockedStore, openStore } from '../store/open'
 import type { Store } from '../store/store'
-import { removeFormerForms } from './encrypting'
+import { removeFormerForms } from './former-forms'
 import { Keyring } from './keyring'
 
 // Locked, when the store has a password and this device isn't trusted.

@@ -1,20 +1,16 @@
 import { readFile } from 'node:fs/promises'
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire/frames'
-import { Access, WINDOW_HOST } from './access'
+import { WINDOW_HOST } from './access'
 import { ADD_PICTURE, type AttachmentSource, pageScript, sendAttachment } from './attachments'
 import { readPageFile } from './files'
 import { commonHeaders } from './headers'
 import { type PageBackend, senderOf, serveRequests } from './page-socket'
+import { EMPTY, HTML, type LocalPort, openPort } from './port'
 
-export interface LocalServer {
-  port: number
-  // The pages as the application window opens them, with the cookie it has to bring.
-  windowAddress: string
-  cookie: { name: string; value: string }
+export interface LocalServer extends Pick<LocalPort, 'port' | 'windowAddress' | 'cookie'> {
   // The pages for any other browser of this machine.
   browserAddress: string
   // The version of the browser that showed a page last, "" before any did.
@@ -25,6 +21,8 @@ export interface LocalServer {
 }
 
 export interface ServerOptions {
+  // Absent: it opens one of its own.
+  place?: LocalPort
   backend: PageBackend
   attachments?: AttachmentSource
   pages: string
@@ -32,23 +30,20 @@ export interface ServerOptions {
 }
 
 export async function startServer({
+  place: given,
   backend,
   attachments,
   pages,
   bridge,
 }: ServerOptions): Promise<LocalServer> {
-  const http = createServer((request, response) => {
+  const place = given ?? (await openPort())
+  const { access, http } = place
+  place.serve((request, response) => {
     answer(request, response).catch(error => {
       console.error('[server]', error)
       response.destroy()
     })
   })
-  await new Promise<void>((resolve, reject) => {
-    http.once('error', reject)
-    http.listen(0, '127.0.0.1', resolve)
-  })
-  const { port } = http.address() as AddressInfo
-  const access = new Access(port)
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { host } = request.headers
@@ -56,29 +51,28 @@ export async function startServer({
       response.writeHead(status, { ...commonHeaders(host), ...headers })
       response.end(request.method === 'HEAD' ? undefined : content)
     }
-    const html = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }
 
     const cookie = access.cookieFor(request)
     // A page of our own leads on: after a redirect the browser would still count the
     // place of the clicked link as the origin, and keep the cookie back.
-    if (cookie) return send(200, { ...html, 'Set-Cookie': cookie }, ENTRY)
+    if (cookie) return send(200, { ...HTML, 'Set-Cookie': cookie }, ENTRY)
     // The application window starts on this empty page, before it has the cookie.
-    if (!access.allows(request)) return send(403, html, EMPTY)
-    if (request.method !== 'GET' && request.method !== 'HEAD') return send(405, html, EMPTY)
+    if (!access.allows(request)) return send(403, HTML, EMPTY)
+    if (request.method !== 'GET' && request.method !== 'HEAD') return send(405, HTML, EMPTY)
 
     const path = (request.url ?? '/').split('?')[0] ?? '/'
     if (path === '/bridge.js') {
       const facts = { platform: process.platform, isApplicationWindow: host === WINDOW_HOST }
       const script = `var zelkoraHost = ${JSON.stringify(facts)};\n${await readFile(bridge, 'utf8')}\n${pageScript(facts.isApplicationWindow)}`
-      return send(200, { ...html, 'Content-Type': 'text/javascript; charset=utf-8' }, script)
+      return send(200, { ...HTML, 'Content-Type': 'text/javascript; charset=utf-8' }, script)
     }
     if (attachments && path.startsWith('/attachments/')) {
       const isSent = await sendAttachment(attachments, path, request, response, commonHeaders(host))
-      return isSent ? undefined : send(404, html, EMPTY)
+      return isSent ? undefined : send(404, HTML, EMPTY)
     }
     const file = await readPageFile(pages, path)
     if (file) send(200, file.headers, file.content)
-    else send(404, html, EMPTY)
+    else send(404, HTML, EMPTY)
   }
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES })
@@ -118,9 +112,9 @@ export async function startServer({
   })
 
   return {
-    port,
-    windowAddress: `http://${WINDOW_HOST}/`,
-    cookie: { name: access.cookieName, value: access.secret },
+    port: place.port,
+    windowAddress: place.windowAddress,
+    cookie: place.cookie,
     browserAddress: access.browserAddress,
     browserVersion: () => browserVersion,
     addPicture(pageId, address) {
@@ -139,6 +133,4 @@ export async function startServer({
 }
 
 const LAST_WORK_MS = 5000
-// Not an empty text: the browser would show an error page of its own instead.
-const EMPTY = '<!doctype html><meta name="color-scheme" content="light dark">'
 const ENTRY = '<!doctype html><meta http-equiv="refresh" content="0;url=/">'

@@ -1,5 +1,5 @@
 import type { Browser, CDPSession, Target } from 'puppeteer-core'
-import type { BrowserSpelling } from '../../backend/spellcheck/spelling'
+import type { BrowserSpelling } from '../../backend/spellcheck/for-browser'
 import { startBrowser } from './browser'
 import { prepareProfile } from './profile'
 
@@ -9,6 +9,11 @@ export interface AppBrowser {
   readonly profile: string
   // A window with an empty page: only before it loads ours can all be set up in it.
   openPage(size: Size): Promise<AppPage>
+  // Our pages get their cookie and rights. Whoever leads a window to one waits for it; what else
+  // is set up goes on beside.
+  readonly admitted: Promise<unknown>
+  // The last window goes now; the browser takes a moment longer.
+  readonly closing: Promise<void>
   // Resolves when it is gone, and its profile with it written.
   readonly exited: Promise<void>
   // Closes every window without a question.
@@ -41,8 +46,6 @@ export interface BrowserOptions {
   // For tests: <profile>/DevToolsActivePort then says where the browser listens. Any
   // program of the machine could read the pages there.
   debuggingPort: boolean
-  // The last window goes now; the browser takes a moment longer.
-  onClosing(): void
 }
 
 export async function startAppBrowser(options: BrowserOptions): Promise<AppBrowser> {
@@ -52,8 +55,12 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
     options.browser,
     browserArguments(options, isFirstStart),
   )
+  let tellClosing = () => {}
+  const closing = new Promise<void>(resolve => {
+    tellClosing = resolve
+  })
   function stop(): Promise<void> {
-    options.onClosing()
+    tellClosing()
     return process.stop()
   }
   try {
@@ -100,7 +107,7 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
       return { target: next, page, isPlaced: false }
     }
 
-    await Promise.all([
+    const admitted = Promise.all([
       first.page.send('Network.setCookie', {
         ...cookie,
         url: address,
@@ -115,7 +122,9 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
           'clipboard-sanitized-write',
         ]),
     ])
-    return { browser, profile, openPage, exited, stop }
+    // Told to whoever waits.
+    admitted.catch(() => {})
+    return { browser, profile, openPage, admitted, closing, exited, stop }
   } catch (error) {
     await stop()
     throw error

@@ -2,8 +2,7 @@ import type { AppBrowser } from './app-browser'
 import { showLastBackground } from './background'
 import { WindowFrame } from './frame'
 import { guardPage } from './page-guard'
-
-export const CAPTURE_SIZE = { width: 560, height: 200 }
+import { CAPTURE_SIZE } from './sizes'
 
 // The small window for a quick note. Its page is loaded once: hidden, the window is only
 // minimised, and stands there again at once.
@@ -31,13 +30,14 @@ export class CaptureWindow {
   }
 
   private async open(): Promise<WindowFrame> {
-    const { browser, openPage, profile } = this.app
+    const { admitted, browser, openPage, profile } = this.app
     const { target, page } = await openPage(CAPTURE_SIZE)
     browser.on('targetdestroyed', gone => {
       if (gone === target) this.opened = null
     })
     const frame = new WindowFrame(page, () => {})
     await Promise.all([
+      admitted,
       showLastBackground(page, profile),
       page.send('Page.enable'),
       guardPage(page, this.address),

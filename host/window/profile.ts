@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
-import type { BrowserSpelling } from '../../backend/spellcheck/spelling'
+import type { BrowserSpelling } from '../../backend/spellcheck/for-browser'
 
 // Makes the browser's profile fit for the window. It is kept: the pages' local storage,
 // the place of the window and its zoom live there. True when it is new.

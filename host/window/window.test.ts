@@ -7,7 +7,8 @@ import { type Browser, connect, type Page } from 'puppeteer-core'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { startAppBrowser } from './app-browser'
 import { findBrowser } from './find-browser'
-import { type AppWindow, openWindow, WINDOW_SIZE } from './window'
+import { WINDOW_SIZE } from './sizes'
+import { type AppWindow, openWindow } from './window'
 
 // The page of these tests: it asks before it goes, as the bridge has it do, and hands
 // files over the way the bridge does.
@@ -71,7 +72,6 @@ async function open(): Promise<void> {
     spelling: { languages: [], ownWords: [] },
     headless: true,
     debuggingPort: true,
-    onClosing() {},
   })
   window = await openWindow(app, {
     address,

@@ -9,6 +9,7 @@ import { WindowFrame } from './frame'
 import { Helper } from './helper'
 import { LeaveQuestions } from './leave-questions'
 import { guardPage } from './page-guard'
+import { WINDOW_SIZE } from './sizes'
 import { Zoom } from './zoom'
 
 export interface AppWindow extends WindowPort {
@@ -33,8 +34,6 @@ export interface WindowOptions {
   // Has everything saved; false keeps the window open.
   mayClose(isWindowOpen: boolean): Promise<boolean>
 }
-
-export const WINDOW_SIZE = { width: 1280, height: 800 }
 
 // The main window. The program ends with it, and with it every other one.
 export async function openWindow(app: AppBrowser, options: WindowOptions): Promise<AppWindow> {
@@ -61,6 +60,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
 
   // The window has begun with an empty page, for only now all this can be set up.
   await Promise.all([
+    app.admitted,
     showLastBackground(page, profile),
     page.send('Page.enable'),
     guardPage(page, address),

@@ -1,4 +1,4 @@
-import type { ComponentType, ReactNode } from 'react'
+import { type ComponentType, memo, type ReactNode } from 'react'
 import type { CodePageLanguage } from '../../../shared/code/languages'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import type { ViewMode } from '../tab-record'
@@ -67,7 +67,9 @@ export interface ItemEditor {
 }
 
 export function registerItemEditor(editor: ItemEditor): void {
-  editors[editor.kind] = editor
+  // The tab changes with the first letter after a save, and again when it is saved: the editor is
+  // not drawn anew for that.
+  editors[editor.kind] = { ...editor, component: memo(editor.component) }
 }
 
 export function itemEditorOf(kind: ViewMode): ItemEditor | undefined {

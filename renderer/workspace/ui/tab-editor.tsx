@@ -44,6 +44,7 @@ export function TabEditor(props: TabEditorProps) {
     },
     [itemId, viewMode, epoch],
   )
+  const noteEdit = useCallback(() => useEditorStore.getState().markTabPendingEdit(itemId), [itemId])
   const registerHandle = useCallback(
     (handle: ItemEditorHandle | null) => {
       live.current = handle && { handle, take }
@@ -71,7 +72,7 @@ export function TabEditor(props: TabEditorProps) {
       language={tab.language}
       editable={!isConverting}
       onChange={take}
-      onPendingEdit={() => useEditorStore.getState().markTabPendingEdit(itemId)}
+      onPendingEdit={noteEdit}
       onStatsChange={onStatsChange}
       registerHandle={registerHandle}
       undoCache={undoCache}

@@ -1,0 +1,219 @@
+import { readdirSync } from 'node:fs'
+import { extname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { createBackend } from '../backend/backend'
+import type { DialogPort, WindowPort } from '../backend/ports'
+import { type Arguments, isForCapture } from './arguments'
+import { readBuild, readReportAddress } from './build'
+import { chooseFolder } from './desktop/folder-chooser'
+import { keyStore } from './desktop/key-store'
+import { showNotice } from './desktop/notices'
+import { createDesktop } from './desktop/openers'
+import { askQuestion } from './desktop/question'
+import { programCommand, systemEntries } from './desktop/system-entries'
+import type { Wish } from './hand-over'
+import type { Opened } from './open'
+import { createPaper } from './paper/paper'
+import { type LocalServer, startServer } from './server/server'
+import type { AppBrowser } from './window/app-browser'
+import { CaptureWindow } from './window/capture-window'
+import { type AppWindow, openWindow } from './window/window'
+
+export { describeTrouble, showTrouble } from './trouble'
+
+// Tests have no dialogs: all files are chosen in this folder.
+const testFiles = process.env.ZELKORA_TEST_FILES
+
+// Tests have a server of their own for reports.
+const testReports = process.env.ZELKORA_TEST_REPORTS
+
+// Beside this file when it is built.
+const built = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+const packageFile = built('../../package.json')
+
+// `starting` is the browser of the windows; null: there will be none.
+export async function run(
+  opened: Opened,
+  wanted: Arguments,
+  starting: Promise<AppBrowser> | null,
+): Promise<void> {
+  const { home, instance, keyring, place, store } = opened
+  let app: AppBrowser | null = null
+  let window: AppWindow | null = null
+  let capture: CaptureWindow | null = null
+  let server: LocalServer | null = null
+
+  const backend = createBackend({
+    home,
+    store,
+    keyring,
+    host: {
+      keyStore,
+      window: { ...portTo(() => window), show: showMainWindow },
+      capture: {
+        show: async () => capture?.show(),
+        hide: async () => capture?.hide(),
+        command: [...programCommand(built('start.js'), home.root), '--capture'],
+      },
+      desktop: createDesktop(),
+      notices: {
+        isWindowVisible: async () => window !== null && !(await window.isMinimized()),
+        show: showNotice,
+      },
+      dialogs: testFiles ? dialogsFor(testFiles) : dialogsOf(() => window),
+      clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
+      paper: createPaper({
+        pages: built('../pages'),
+        profile: `${home.profile}-paper`,
+        server: () => server,
+        window: () => window,
+      }),
+      ...systemEntries(programCommand(built('main.js'), home.root)),
+      build: readBuild(packageFile, () => server?.browserVersion() ?? ''),
+      reports: testReports
+        ? { email: 'reports@example.org', service: testReports }
+        : readReportAddress(packageFile),
+    },
+    trustedPictureHosts: process.env.ZELKORA_TEST_PICTURE_HOSTS?.split(','),
+  })
+  server = await startServer({
+    place,
+    backend,
+    attachments: backend,
+    pages: built('../pages'),
+    bridge: built('../bridge/main.js'),
+  })
+
+  // Whoever read what the program says may be gone, with his terminal. Telling of that would fail
+  // again, without an end.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+  // A fault in one request must not take the pages' unsaved text with it.
+  process.on('uncaughtException', error => console.error('[fault]', error))
+
+  let isEnding = false
+  async function end(): Promise<void> {
+    if (isEnding) return
+    isEnding = true
+    instance.leave()
+    try {
+      await window?.dispose()
+      await app?.stop()
+      await server?.close()
+      await backend.close()
+    } catch (error) {
+      console.error('[end]', error)
+    }
+    // In any case: living on without a window, it would turn every later start away.
+    instance.release()
+    process.exit(0)
+  }
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.on(signal, () => backend.flush().finally(end))
+  }
+
+  const { captureAddress, windowAddress } = place
+  // The bridge in the window, on the road that its page can't use.
+  const bridge = { id: 'window', page: 'main' } as const
+
+  // A program that was started for a quick note gets its main window when it's asked for.
+  let opening: Promise<void> | null = null
+  async function showMainWindow(): Promise<void> {
+    if (window) await window.show()
+    else if (app) {
+      opening ??= openMainWindow(app).finally(() => {
+        opening = null
+      })
+      await opening
+    }
+  }
+  async function openMainWindow(browserOfWindows: AppBrowser): Promise<void> {
+    window = await openWindow(browserOfWindows, {
+      address: windowAddress,
+      onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
+      onZoom: factor => backend.setZoom(factor),
+      onMaximized: isMaximized => backend.windowMaximized(isMaximized),
+      mayClose: isWindowOpen => backend.mayClose(isWindowOpen),
+    })
+    // The browser keeps it too, as long as its profile lives.
+    void backend.showZoom()
+  }
+
+  if (starting) {
+    let isClosing = false
+    try {
+      app = await starting
+      // Without any window the program would live on.
+      app.closing.then(() => {
+        isClosing = true
+        if (window || capture) instance.leave()
+      })
+      const captureWindow = new CaptureWindow(app, captureAddress)
+      await (isForCapture(wanted) ? captureWindow.show() : showMainWindow())
+      capture = captureWindow
+      app.exited
+        .then(async () => void (await (window?.closed ?? backend.mayClose(false))))
+        .then(end)
+    } catch (error) {
+      // The user closed the window before its page came.
+      if (isClosing) return end()
+      await app?.stop()
+      app = null
+      console.error(
+        'Окно не открылось: откройте адрес ниже в любом браузере.\n' +
+          'The window did not open: open the address below in any browser.',
+        error,
+      )
+    }
+  }
+  if (!app) console.log(`Zelkora: ${server.browserAddress}`)
+
+  const fulfil = (wish: Wish) => {
+    backend.openFiles(wish.files)
+    if (wish.address) backend.openAddress(wish.address)
+    else if (wish.files.length === 0) {
+      const shown = wish.capture ? capture?.show() : showMainWindow()
+      shown?.catch(error => console.error('[window]', error))
+    }
+  }
+  if (wanted.address || wanted.files.length > 0) fulfil(wanted)
+  instance.onWish(fulfil)
+
+  // While the program is developed, its pages are rebuilt under it.
+  process.on('message', message => message === 'reload' && window?.reload())
+}
+
+// The backend is there before its window, and without one when the pages are shown by a
+// plain browser.
+function portTo(window: () => AppWindow | null): Omit<WindowPort, 'show'> {
+  return {
+    minimize: async () => window()?.minimize(),
+    toggleMaximize: async () => window()?.toggleMaximize(),
+    isMaximized: async () => (await window()?.isMaximized()) ?? false,
+    close: async () => window()?.close(),
+    setZoom: async factor => window()?.setZoom(factor),
+    dragOut: async path => (await window()?.dragOut(path)) ?? 'unable',
+  }
+}
+
+function dialogsOf(window: () => AppWindow | null): DialogPort {
+  return {
+    saveFile: async name => (await window()?.dialogs.saveFile(name)) ?? null,
+    openFile: async extensions => (await window()?.dialogs.openFile(extensions)) ?? null,
+    openFolder: chooseFolder,
+    confirm: async question =>
+      (await askQuestion(question)) ?? (await window()?.dialogs.confirm(question)) ?? null,
+  }
+}
+
+function dialogsFor(folder: string): DialogPort {
+  return {
+    saveFile: async name => join(folder, name),
+    async openFile(extensions) {
+      const names = readdirSync(folder)
+      const name = names.find(each => !extensions.length || extensions.includes(extname(each)))
+      return name ? join(folder, name) : null
+    },
+    openFolder: async () => folder,
+    confirm: async () => true,
+  }
+}
