@@ -761,4 +761,8 @@ export const migrations: readonly string[] = [
     PRIMARY KEY (node, kind)
   ) WITHOUT ROWID;
   `,
+  `
+  -- By this device's clock: the others were found silent, and have been since.
+  ALTER TABLE sync_self ADD COLUMN alone_since INTEGER;
+  `,
 ]

@@ -171,6 +171,7 @@ function settleRead(store: Store, node: string, head: Head, isWhole: boolean): v
     head.time,
     isWhole ? 1 : 0,
   )
+  store.run('UPDATE sync_self SET alone_since = NULL WHERE alone_since IS NOT NULL')
   store.run(
     `DELETE FROM sync_read_segments
      WHERE node = ? AND name NOT IN (SELECT value FROM json_each(?))`,

@@ -212,3 +212,26 @@ it('D5: the trash expires when another device says so too', async () => {
   one.restore(one.image())
   expect(one.items(true)).toEqual([])
 })
+
+it('D5: where the others are silent the trash expires too, but not by a clock that jumped', async () => {
+  const { world, one, other, page } = await startPair()
+  one.invoke('items:delete', { id: page })
+  await exchange(world, one, other)
+  const startAgain = (days: number) => {
+    world.time += days * DAY_MS
+    one.restore(one.image())
+  }
+  one.clockErrorMs = 400 * DAY_MS
+  startAgain(0)
+  startAgain(5)
+  other.newItem(other.idsOf('projects')[0]!, 'a sign of life')
+  await exchange(world, one, other)
+  startAgain(5)
+  expect(one.items(true)).toEqual([page])
+
+  one.clockErrorMs = 0
+  startAgain(40)
+  expect(one.items(true)).toEqual([page])
+  startAgain(8)
+  expect(one.items(true)).toEqual([])
+})
