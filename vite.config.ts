@@ -7,13 +7,16 @@ import { whiteboard } from './tools/whiteboard.ts'
 const renderer = join(import.meta.dirname, 'renderer')
 
 // The browser paints before a module script has run: a saved dark theme would flash
-// in light. The build drops the attribute that makes it wait.
+// in light. The build drops the attribute that makes it wait. The window for quick notes
+// doesn't: until it has painted, what is typed is lost.
 const paintAfterTheme: Plugin = {
   name: 'paint-after-theme',
   transformIndexHtml: {
     order: 'post',
-    handler: html =>
-      html.replace('<script type="module"', '<script type="module" blocking="render"'),
+    handler: (html, { path }) =>
+      path.startsWith('/capture/')
+        ? html
+        : html.replace('<script type="module"', '<script type="module" blocking="render"'),
   },
 }
 

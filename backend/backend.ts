@@ -209,6 +209,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     attachmentEncryption: new AttachmentEncryption({ ...basis, blobs }),
     cleaner: new Cleaner({ ...basis, blobs }),
     lastPicture: { itemId: null },
+    lastWriters: new Map(),
     trustedPictureHosts: new Set(options.trustedPictureHosts),
     exportPlaces: new Map(),
     printing: { isBusy: false },

@@ -69,6 +69,8 @@ export interface Context {
   cleaner: Cleaner
   // The item that a picture was stored for last, null before the first one of this run.
   lastPicture: { itemId: string | null }
+  // The page that has written an item's text last, by item.
+  lastWriters: Map<string, string>
   trustedPictureHosts: ReadonlySet<string>
   // Where the user wants an export, by the token that is good for one write there.
   exportPlaces: Map<string, ExportPlace>

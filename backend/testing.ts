@@ -116,7 +116,7 @@ export function startTestBackend({
     projectId: invoke('projects:list')[0]?.id ?? '',
     close() {
       backend.close()
-      rmSync(folder, { recursive: true, force: true })
+      rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
     },
   }
 }

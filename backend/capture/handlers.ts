@@ -1,5 +1,5 @@
 import { getDefaultPriorityId } from '../../shared/board/priorities'
-import type { captureChannels } from '../../shared/channels/capture'
+import { CaptureDraftSchema, type captureChannels } from '../../shared/channels/capture'
 import type { MessageKey } from '../../shared/messages'
 import {
   filterProjectsBySpace,
@@ -32,6 +32,19 @@ export const captureHandlers: HandlersOf<typeof captureChannels> = {
     }
   },
 
+  'capture:draft': (_payload, { store }) => {
+    const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', DRAFT)
+    return row ? CaptureDraftSchema.parse(JSON.parse(row.value)) : { text: '', leftOver: null }
+  },
+  'capture:keep-draft': (draft, { store }) => {
+    if (draft.text === '' && draft.leftOver === null) {
+      store.run('DELETE FROM meta WHERE key = ?', DRAFT)
+    } else {
+      const text = JSON.stringify(draft)
+      store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', DRAFT, text)
+    }
+  },
+
   'capture:save': ({ text, projectId }, context) => {
     const project = targetOf(context, projectId)
     insertItem(context, {
@@ -46,6 +59,8 @@ export const captureHandlers: HandlersOf<typeof captureChannels> = {
     return true
   },
 }
+
+const DRAFT = 'capture-draft'
 
 function targetOf(context: Context, projectId: string | undefined): Project {
   if (projectId === undefined) {

@@ -4,6 +4,7 @@ import { UserError } from '../errors'
 import { boardsOf } from '../kanban/boards'
 import { bringBack } from '../sync/bring-back'
 import { keepUnseenText } from '../sync/conflicts'
+import { closeVersion } from '../versions/keep'
 import { changeMany, changeOne } from './changes'
 import { createItem } from './create'
 import { discardDraft } from './drafts'
@@ -29,7 +30,7 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
 
   'items:create': (payload, context) => createItem(context, payload),
 
-  'items:update': ({ id, began_from, ...change }, context) => {
+  'items:update': ({ id, began_from, ...change }, context, sender) => {
     if (began_from !== undefined) bringBack(context, id, change)
     const item = requireItem(context.store, id)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
@@ -38,9 +39,14 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
     if (change.body_format !== undefined && change.body === undefined) {
       throw new UserError('Формат страницы меняется только вместе с её текстом')
     }
-    if (change.body === undefined || began_from === undefined) return changeOne(context, id, change)
-    return context.store.write(() => {
-      keepUnseenText(context, item, began_from)
+    if (change.body === undefined) return changeOne(context, id, change)
+    const { lastWriters, store } = context
+    return store.write(() => {
+      if (began_from !== undefined) keepUnseenText(context, item, began_from)
+      // Two pages can show one item, each with words that the other one doesn't know.
+      const writer = lastWriters.get(id)
+      if (writer !== undefined && writer !== sender.id) closeVersion(context, item)
+      lastWriters.set(id, sender.id)
       return changeOne(context, id, change)
     })
   },

@@ -41,6 +41,15 @@ it('keeps a text that was erased right after it was written', () => {
   expect(bodies()).toEqual(['<p>Заново</p>', `<p>${text}</p>`])
 })
 
+it('keeps what one window has written when another one replaces it', () => {
+  write('Здесь')
+  const body = '<p>Там</p>'
+  app.backend.request('items:update', { id: page.id, body }, { id: 'other', page: 'main' })
+  write('Здесь и дальше')
+  write('Здесь и ещё дальше')
+  expect(bodies()).toEqual(['<p>Здесь и ещё дальше</p>', body, '<p>Здесь</p>'])
+})
+
 it('goes back to an older version and on from there, losing none', () => {
   app.invoke('versions:create', { itemId: page.id, label: ' Начало ' })
   const first = history().versions[0]

@@ -9,6 +9,7 @@ export const CAPTURE_SIZE = { width: 560, height: 200 }
 // minimised, and stands there again at once.
 export class CaptureWindow {
   private opened: Promise<WindowFrame> | null = null
+  private zoom = 0
 
   constructor(
     private readonly app: AppBrowser,
@@ -20,7 +21,9 @@ export class CaptureWindow {
       this.opened = null
       throw error
     })
-    await (await this.opened).show()
+    const frame = await this.opened
+    await frame.show()
+    await this.fit(frame)
   }
 
   async hide(): Promise<void> {
@@ -40,12 +43,18 @@ export class CaptureWindow {
       guardPage(page, this.address),
     ])
     await page.send('Page.navigate', { url: this.address })
-    // The browser zooms all our pages alike.
-    const { zoom = 1 } = (await page.send('Page.getLayoutMetrics')).cssVisualViewport
+    this.zoom = 0
+    return frame
+  }
+
+  // The browser zooms all our pages alike. Until that changes the user's own size stays.
+  private async fit(frame: WindowFrame): Promise<void> {
+    const zoom = await frame.zoom()
+    if (zoom === this.zoom) return
+    this.zoom = zoom
     await frame.place({
       width: Math.round(CAPTURE_SIZE.width * zoom),
       height: Math.round(CAPTURE_SIZE.height * zoom),
     })
-    return frame
   }
 }

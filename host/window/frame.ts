@@ -22,6 +22,10 @@ export class WindowFrame {
     this.onMaximized(isMaximized)
   }
 
+  async zoom(): Promise<number> {
+    return (await this.page.send('Page.getLayoutMetrics')).cssVisualViewport.zoom ?? 1
+  }
+
   // Above the middle of the screen.
   async place({ width, height }: Size): Promise<void> {
     const { result } = await this.page.send('Runtime.evaluate', {

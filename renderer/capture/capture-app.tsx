@@ -12,10 +12,10 @@ import {
   useT,
 } from '../ui'
 import {
+  arrive,
   type CaptureStatus,
   cycleTarget,
   hide,
-  loadProjects,
   pickTarget,
   putBack,
   save,
@@ -38,17 +38,18 @@ export function CaptureApp() {
   }, [t])
 
   useEffect(() => {
-    const arrive = () => {
-      void loadProjects()
+    const start = () => {
+      void arrive()
       focusEnd(field.current)
     }
     const leave = () => setPicking(false)
-    arrive()
+    takeEarlyText()
+    start()
     invoke('capture:ready').catch(() => {})
-    window.addEventListener('focus', arrive)
+    window.addEventListener('focus', start)
     window.addEventListener('blur', leave)
     return () => {
-      window.removeEventListener('focus', arrive)
+      window.removeEventListener('focus', start)
       window.removeEventListener('blur', leave)
     }
   }, [])
@@ -196,6 +197,14 @@ function StatusText({ status }: { status: CaptureStatus }) {
     case 'error':
       return status.message
   }
+}
+
+// What was typed while this was loading.
+function takeEarlyText(): void {
+  const early = document.querySelector<HTMLTextAreaElement>('#early')
+  if (!early) return
+  setText(early.value)
+  early.remove()
 }
 
 function focusEnd(field: HTMLTextAreaElement | null): void {

@@ -1,25 +1,30 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { CaptureDraft } from '../../shared/channels/capture'
 import { connectPage } from '../shell/testing'
-import { cycleTarget, loadProjects, putBack, save, setText, useCapture } from './capture-store'
-import { readDraft } from './draft'
+import { arrive, cycleTarget, putBack, save, setText, useCapture } from './capture-store'
 
 let page: ReturnType<typeof connectPage>
 // Of the saves, in their order.
 let answers: { store(): void; refuse(text: string): void }[]
+let draft: CaptureDraft
 let projects: { projects: { id: string; name: string }[]; targetProjectId: string | null }
 
-beforeEach(() => {
+beforeEach(async () => {
   vi.useFakeTimers()
   answers = []
   projects = { projects: [], targetProjectId: null }
-  page = connectPage(channel => {
+  draft = { text: '', leftOver: null }
+  page = connectPage((channel, payload) => {
     if (channel === 'capture:projects') return projects
+    if (channel === 'capture:draft') return draft
+    if (channel === 'capture:keep-draft') draft = payload as CaptureDraft
     if (channel !== 'capture:save') return undefined
     return new Promise((resolve, reject) => {
       answers.push({ store: () => resolve(true), refuse: text => reject(new Error(text)) })
     })
   })
+  await arrive()
 })
 
 afterEach(() => {
@@ -42,7 +47,7 @@ it('stores a text once, however often Enter is pressed, and goes when it is stor
   void save()
   expect(state()).toMatchObject({ text: ' Лампа \n', status: { kind: 'saved' } })
   // Were the program to end now, it would not come back as unsaved.
-  expect(readDraft().text).toBe('')
+  expect(draft.text).toBe('')
   await settle(50)
   expect(state()).toMatchObject({ text: '', status: { kind: 'idle' } })
   expect(saved()).toEqual([{ text: 'Лампа' }])
@@ -69,8 +74,9 @@ it('gives back every text that was not stored', async () => {
     setText(text)
     void save()
     setText(next)
+    await settle()
     // Were the program to end now, it would be there at the next start.
-    expect(Object.values(readDraft()).join()).toContain(text)
+    expect(Object.values(draft).join()).toContain(text)
     answers.at(-1)?.refuse('На диске нет места')
     await settle()
   }
@@ -84,13 +90,31 @@ it('gives back every text that was not stored', async () => {
     status: { kind: 'error', message: 'На диске нет места' },
   })
   putBack()
-  expect(readDraft()).toEqual({ text: 'Три\n\nОдин\n\nДва', leftOver: null })
+  await settle()
+  expect(draft).toEqual({ text: 'Три\n\nОдин\n\nДва', leftOver: null })
+})
+
+it('puts what an earlier window has left before what was typed since', async () => {
+  useCapture.setState(useCapture.getInitialState(), true)
+  draft = { text: 'Вчера', leftOver: 'Раньше' }
+  setText('Сег')
+  expect(draft.text).toBe('Вчера')
+  page.failing.add('capture:draft')
+  await arrive()
+  setText('Сегодня')
+  await settle()
+  expect(draft.text).toBe('Вчера')
+  page.failing.clear()
+  await arrive()
+  await settle()
+  expect(state()).toMatchObject({ text: 'Вчера\n\nСегодня', leftOver: 'Раньше' })
+  expect(draft).toEqual({ text: 'Вчера\n\nСегодня', leftOver: 'Раньше' })
 })
 
 it('keeps its target as long as it is there, and goes round with Tab', async () => {
   const offer = async (ids: string, targetProjectId: string) => {
     projects = { projects: [...ids].map(id => ({ id, name: id })), targetProjectId }
-    await loadProjects()
+    await arrive()
     return state().targetId
   }
   expect(await offer('abc', 'c')).toBe('c')

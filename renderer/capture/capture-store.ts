@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import type { CaptureProject } from '../../shared/channels/capture'
 import { invoke, translateCached as t } from '../ui'
-import { keepDraft, readDraft } from './draft'
+import { keepDraft, keepLastDraft } from './draft'
 
 // The one rule here: a text leaves the field only when it is stored, and a text that was not
 // stored never leaves the window.
@@ -16,6 +16,8 @@ interface CaptureState {
   confirmed: string | null
   // What could not be saved and has no place in the field any more.
   leftOver: string | null
+  // What an earlier window has left is here. Until then nothing may take its place.
+  isDraftRead: boolean
   projects: readonly CaptureProject[]
   // A locked store doesn't tell its projects.
   areProjectsKnown: boolean
@@ -29,7 +31,9 @@ export type CaptureStatus =
 const CONFIRM_MS = 150
 
 export const useCapture = create<CaptureState>(() => ({
-  ...readDraft(),
+  text: '',
+  leftOver: null,
+  isDraftRead: false,
   status: { kind: 'idle' },
   sent: null,
   confirmed: null,
@@ -40,9 +44,10 @@ export const useCapture = create<CaptureState>(() => ({
 
 const { getState: get, setState: set } = useCapture
 
-useCapture.subscribe(({ text, leftOver, sent, confirmed }, before) => {
+useCapture.subscribe(({ text, leftOver, sent, confirmed, isDraftRead }, before) => {
   const isSame = text === before.text && leftOver === before.leftOver
-  if (isSame && sent === before.sent && confirmed === before.confirmed) return
+  const isSettled = sent === before.sent && confirmed === before.confirmed
+  if (!isDraftRead || (isSame && isSettled && before.isDraftRead)) return
   keepDraft({
     text: text === confirmed ? '' : text,
     leftOver: sent === null || text.includes(sent) ? leftOver : joined(leftOver, sent),
@@ -56,8 +61,25 @@ export function hide(): void {
   invoke('capture:hide').catch(() => {})
 }
 
+// Each time the window comes to the front.
+export async function arrive(): Promise<void> {
+  await Promise.all([loadDraft(), loadProjects()])
+}
+
+// What was typed meanwhile comes after it.
+async function loadDraft(): Promise<void> {
+  if (get().isDraftRead) return keepLastDraft()
+  const draft = await invoke('capture:draft').catch(() => null)
+  if (!draft || get().isDraftRead) return
+  set(({ text, leftOver }) => ({
+    isDraftRead: true,
+    text: joined(draft.text, text),
+    leftOver: joined(draft.leftOver, leftOver) || null,
+  }))
+}
+
 // The target stays what it is as long as it is there.
-export async function loadProjects(): Promise<void> {
+async function loadProjects(): Promise<void> {
   const answer = await invoke('capture:projects').catch(() => null)
   if (!answer) return
   const { projects, targetProjectId } = answer
@@ -136,9 +158,9 @@ function fail(unsaved: string, error: unknown): void {
 }
 
 export function putBack(): void {
-  set(({ text, leftOver }) => ({ text: joined(text, leftOver ?? ''), leftOver: null }))
+  set(({ text, leftOver }) => ({ text: joined(text, leftOver), leftOver: null }))
 }
 
-function joined(first: string | null, second: string): string {
-  return first ? `${first}\n\n${second}` : second
+function joined(...texts: (string | null)[]): string {
+  return texts.filter(Boolean).join('\n\n')
 }

@@ -1,24 +1,30 @@
-import { z } from 'zod'
+import type { CaptureDraft } from '../../shared/channels/capture'
+import { invoke } from '../ui'
 
-// What is not saved yet, as it survives the end of the window and of the program.
-const DraftSchema = z.object({ text: z.string(), leftOver: z.string().nullable() })
-export type Draft = z.infer<typeof DraftSchema>
+// What is not saved yet lies in the store at each key press: neither the end of the window nor
+// that of the power takes it along.
 
-export function readDraft(): Draft {
-  try {
-    return DraftSchema.parse(JSON.parse(localStorage.getItem(KEY) ?? ''))
-  } catch {
-    return { text: '', leftOver: null }
-  }
+let unkept: CaptureDraft | null = null
+let isKeeping = false
+
+export function keepDraft(draft: CaptureDraft): void {
+  unkept = draft
+  void keepLastDraft()
 }
 
-export function keepDraft(draft: Draft): void {
+// One at a time: what is typed meanwhile goes with the next one.
+export async function keepLastDraft(): Promise<void> {
+  if (isKeeping) return
+  isKeeping = true
   try {
-    if (draft.text === '' && draft.leftOver === null) localStorage.removeItem(KEY)
-    else localStorage.setItem(KEY, JSON.stringify(draft))
+    while (unkept) {
+      const draft = unkept
+      await invoke('capture:keep-draft', draft)
+      if (unkept === draft) unkept = null
+    }
   } catch {
-    // Too long to be kept: it still stands in the window.
+    // It still stands in the window, and is kept with the next change.
+  } finally {
+    isKeeping = false
   }
 }
-
-const KEY = 'zelkora:capture-draft'

@@ -97,13 +97,15 @@ export function isSvgSource(source: string): boolean {
 const PREVIEW_CSP =
   "default-src 'none'; img-src data:; style-src 'unsafe-inline'; font-src data:; base-uri 'none'; form-action 'none'"
 
+// The frame is white: a ground here would keep that of the page's own body from filling it.
 const PREVIEW_CSS = `
-html { background: #fff; }
 body { margin: 12px; color: #1f2328; font: 14px/1.5 system-ui, sans-serif; }
 /* A picture alone: what is clear in it shows. */
 html:has(> body > svg:only-child) {
   background: repeating-conic-gradient(#ececec 0 25%, #fff 0 50%) 0 0 / 16px 16px;
 }
+/* Without a size of its own it would be as wide as the frame, however high that gets. */
+body > svg[viewBox]:not([height]):only-child { display: block; max-height: calc(100vh - 24px); margin: auto; }
 table { border-collapse: collapse; }
 th, td { padding: 4px 8px; border: 1px solid #d0d7de; }
 pre, code { font-family: ui-monospace, monospace; }

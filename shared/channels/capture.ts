@@ -7,6 +7,15 @@ export interface CaptureProject {
   name: string
 }
 
+// What is not saved yet.
+export const CaptureDraftSchema = z.object({
+  // Of the field.
+  text: z.string().max(ITEM_BODY_MAX_CHARS),
+  // What could not be saved and has no place in the field any more.
+  leftOver: z.string().max(ITEM_BODY_MAX_CHARS).nullable(),
+})
+export type CaptureDraft = z.infer<typeof CaptureDraftSchema>
+
 // The window for a quick note.
 export const captureChannels = {
   // Brings it to the front.
@@ -18,6 +27,8 @@ export const captureChannels = {
     projects: CaptureProject[]
     targetProjectId: string | null
   }>(),
+  'capture:draft': request().answers<CaptureDraft>(),
+  'capture:keep-draft': request(CaptureDraftSchema).answers<void>(),
   // Answers when the note is on disk, and else rejects.
   'capture:save': request(
     z.object({

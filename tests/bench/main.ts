@@ -1,5 +1,6 @@
 import { boardRows } from './board-rows'
 import { calendarRows } from './calendar-rows'
+import { captureRows } from './capture-rows'
 import { diagramRows } from './diagram-rows'
 import { documentRows } from './document-rows'
 import { editorRows } from './editor-rows'
@@ -25,6 +26,7 @@ const rows: Row[] = [
   ...versionRows,
   ...searchRows,
   ...importRows,
+  ...captureRows,
 ]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())

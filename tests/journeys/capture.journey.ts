@@ -31,6 +31,7 @@ test('one key, a line and Enter make one note, and what fails stays in the field
   await app.page.keyboard.press('Control+Shift+Space')
   const capture = await app.pageAt('/capture/')
   await expect(field(capture)).toBeFocused()
+  await expect(capture.getByRole('button', { name: 'Новый проект' })).toBeVisible()
   await capture.keyboard.press('Tab')
   await expect(capture.getByRole('button', { name: 'Дом' })).toBeVisible()
   await capture.keyboard.type('Купить лампу')
@@ -64,7 +65,17 @@ test('a command opens it beside the running program and without it, and no text 
   expect(await command()).toEqual([0, null])
   const capture = await app.pageAt('/capture/')
   await expect(field(capture)).toBeFocused()
-  await capture.keyboard.type('Мысль')
+  // One types before it is loaded.
+  await capture.route('**/assets/capture-*', async script => {
+    await expect(capture.locator('#early')).toBeFocused()
+    await capture.keyboard.type('Мыс')
+    await script.continue()
+  })
+  await capture.reload()
+  await expect(field(capture)).toHaveValue('Мыс')
+  await capture.keyboard.type('ль')
+  const draft = () => capture.evaluate(() => window.api.invoke('capture:draft'))
+  await expect.poll(draft).toMatchObject({ text: 'Мысль' })
   await app.kill()
 
   await app.start('--capture')

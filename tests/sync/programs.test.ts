@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -234,6 +234,35 @@ describe('devices that share a folder', () => {
       expect(textOf(other, page)).toBe(body)
     }, 20_000)
   }, 30_000)
+
+  it('W4: a picture that got lost there goes up again, and one that nobody needs goes', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const page = newPage(home, '<p></p>')
+    const picture = { itemId: page, mime: 'image/png', bytes: Buffer.from('точка') }
+    const { url } = await home.invoke('attachments:save', picture)
+    home.invoke('items:update', { id: page, body: `<img src="${url}">` })
+    const blobs = join(folder, 'blobs')
+    const names = () => (existsSync(blobs) ? readdirSync(blobs) : [])
+    const pass = async (days: number) => {
+      for (const { clock } of [home, other]) clock.pass(days * 24 * 60 * 60 * 1000)
+      await exchange(home, other)
+    }
+    await vi.waitFor(async () => {
+      await exchange(home, other)
+      expect(names()).toHaveLength(1)
+    }, 10_000)
+    const [name = ''] = names()
+    rmSync(join(blobs, name))
+    await pass(2)
+    await vi.waitFor(() => expect(names()).toEqual([name]), 10_000)
+
+    home.invoke('items:delete', { id: page })
+    home.invoke('items:trash-purge', { id: page })
+    await pass(2)
+    expect(names()).toEqual([name])
+    await pass(91)
+    expect(names()).toEqual([])
+  }, 40_000)
 
   it('sync stands still while the store is locked, and goes on with the password', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]

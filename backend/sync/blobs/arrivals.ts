@@ -48,8 +48,10 @@ export class BlobArrivals {
 
   // Somebody wants to see it now. False: it isn't on its way.
   ask(hash: string): boolean {
-    this.missing ??= this.findMissing()
-    if (!this.missing.has(hash)) return false
+    // Of what is named since then nobody has told.
+    const isNamed = this.context.store.get('SELECT 1 FROM named_blobs WHERE hash = ?', hash)
+    if (!this.missing?.has(hash) && isNamed) this.missing = this.findMissing()
+    if (!this.missing?.has(hash)) return false
     this.asked.add(hash)
     this.waits.delete(hash)
     this.start()

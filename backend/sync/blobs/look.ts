@@ -45,7 +45,7 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
       oldest,
     )
   })
-  if (!hasReadAll()) return
+  if (due.length === 0 || !hasReadAll() || !knowsAllPages()) return
   for (const { name } of due) {
     let parts = 1
     while (lengths.has(partFile(name, parts))) parts++
@@ -72,6 +72,17 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
     if (size === null) return lengths.has(name)
     const parts = Array.from({ length: partCount(size) }, (_, part) => part)
     return parts.every(part => lengths.get(partFile(name, part)) === storedPartLength(size, part))
+  }
+
+  // A page that came sealed, or can't be shown here yet, may name any of them.
+  function knowsAllPages(): boolean {
+    const hidden = store.get(
+      `SELECT 1 FROM sync_records WHERE id GLOB 'item/*' AND (
+         instr(state, '"sealed":"') > 0 OR (
+           (is_unsettled OR waits_for IS NOT NULL) AND substr(id, 6) NOT IN (SELECT id FROM items)
+         )) LIMIT 1`,
+    )
+    return hidden === undefined
   }
 
   // Somebody may name it in what hasn't come yet.

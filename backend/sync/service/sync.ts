@@ -10,6 +10,7 @@ import { openStorage } from '../open-storage'
 import { localOf } from '../records/news'
 import { stampChanges } from '../records/stamp-changes'
 import { removeSpareProject } from '../spare-project'
+import type { SyncStorage } from '../storage'
 import { chooseStorage, chosenStorage } from './chosen-storage'
 import { Engine } from './engine'
 import { neverSetUp, readStatus } from './status'
@@ -29,6 +30,7 @@ export class Sync {
   private told: SyncStatus | null = null
   private last: Promise<unknown> = Promise.resolve()
   private closing = new AbortController()
+  private reached: { key: string; storage: SyncStorage } | null = null
 
   constructor(private readonly context: Basis) {}
 
@@ -139,7 +141,10 @@ export class Sync {
 
   // Over any storage. It ends with the store.
   reach(choice: StorageChoice): Exchange {
-    return { ...this.basis, storage: stoppable(openStorage(choice), this.closing.signal) }
+    const key = JSON.stringify(choice)
+    // Pages ask for the same one every few seconds: its connections are kept.
+    if (this.reached?.key !== key) this.reached = { key, storage: openStorage(choice) }
+    return { ...this.basis, storage: stoppable(this.reached.storage, this.closing.signal) }
   }
 
   private get basis(): Omit<Exchange, 'storage'> {

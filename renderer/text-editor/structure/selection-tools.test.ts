@@ -45,6 +45,13 @@ afterEach(() => {
 it.each<[string, (view: EditorView) => unknown, string, string, string]>([
   ['decoding', runDecodeSelection, 'a [%D0%AF ]b\nc', 'a %D0%AF b\n[Я]\nc', 'Декодировано: URL'],
   [
+    'decoding a whole line',
+    runDecodeSelection,
+    'a\n[%D0%AF\n]b',
+    'a\n%D0%AF\n[Я]\nb',
+    'Декодировано: URL',
+  ],
+  [
     'MD5',
     view => runHashSelection(view, 'md5'),
     '[a]b',

@@ -45,7 +45,10 @@ export function buildPlainCaretTools(language: string, docLength: number): Plain
 // On a line of its own, which is selected then.
 export function insertBelowSelection(view: EditorView, text: string): void {
   const { doc, selection } = view.state
-  const lineEnd = doc.lineAt(selection.main.to).to
+  const { empty, to } = selection.main
+  // Whole lines are selected with the break behind them.
+  const isAtLineStart = !empty && doc.lineAt(to).from === to
+  const lineEnd = doc.lineAt(isAtLineStart ? to - 1 : to).to
   const insert = linesOf(`\n${text}`)
   view.dispatch({
     changes: { from: lineEnd, insert },

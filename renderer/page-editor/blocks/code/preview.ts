@@ -164,6 +164,7 @@ export class NoteCodePreview {
       frame.title = translateCached('noteCode.previewFrameTitle')
       // Nothing runs in it but what tells the keys.
       frame.setAttribute('sandbox', 'allow-scripts')
+      if (!isMarkdown) frame.style.background = '#fff'
       frame.srcdoc = forms.buildPreviewSrcDoc(text, isMarkdown ? 'markdown' : 'html', {
         searchBridge: true,
         ground: isMarkdown ? 'page' : 'plain',
