@@ -19,7 +19,7 @@ export function editByChance(
   } else if (!item || chance < 80) {
     device.newItem(project, newWord('text'))
   } else if (chance < 110) {
-    const gone = someOf(device.openInTrash())
+    const gone = someOf(device.openAndDeleted())
     if (gone) device.write(gone, 'text', newWord('text'))
     else device.openPage(item)
   } else if (chance < 400) device.write(item, 'text', newWord('text'))
@@ -28,7 +28,7 @@ export function editByChance(
   else if (chance < 620) invoke('items:update', { id: item, project_id: project })
   else if (chance < 660) moveIntoFolder(item, folder)
   else if (chance < 700) invoke('items:set-board', { id: item, onBoard: random.oneIn(2) })
-  else if (chance < 740) invoke('items:delete', { id: item })
+  else if (chance < 740) device.delete(item)
   else if (chance < 770) {
     const gone = someOf(device.items(true))
     if (gone) invoke('items:trash-restore', { id: gone })
@@ -49,7 +49,7 @@ export function editByChance(
     if (folder) invoke('item-folders:delete', { project_id: projectOf(folder), id: folder })
   } else if (chance < 915) invoke('projects:create', { name: newWord('project') })
   else if (chance < 930) invoke('projects:update', { id: project, goal: newWord('goal') })
-  else if (chance < 935) invoke('projects:delete', { id: project })
+  else if (chance < 935) device.deleteProject(project)
   else if (chance < 945) invoke('folders:create', { name: newWord('space') })
   else if (chance < 960) invoke('projects:update', { id: project, folder_id: space })
   else if (chance < 965) {

@@ -56,6 +56,8 @@ export async function runHistory(seed: number): Promise<string[]> {
     const lost = device.lostWords()
     if (lost.length > 0) problems.push(`${device.node()} lost ${lost.join(' ')}`)
   }
+  const unseen = first!.unseenInTrash()
+  if (unseen.length > 0) problems.push(`D7: ${unseen.join(' ')} went into the trash unseen`)
   for (const device of devices) {
     for (const other of devices) {
       const untold = device.untoldWords(other)
@@ -125,13 +127,13 @@ export async function runHistory(seed: number): Promise<string[]> {
     else shared.files.set(`${path} (1)`, file)
   }
 
-  // The device is lost, or stolen.
+  // The device is lost or stolen; or it was a mistake, and it joins once more.
   async function revoke(device: Device): Promise<void> {
     const node = device.node()
     const others = devices.filter(other => other.node() !== node)
     const members = others.filter(other => other.isMember() && other.others().includes(node))
     if (others.length < 2 || members.length === 0) return
-    if (!(await random.pick(members).revoke(node))) return
+    if (!(await random.pick(members).revoke(node)) || random.oneIn(2)) return
     for (const gone of devices) if (!others.includes(gone)) gone.close()
     devices = others
   }

@@ -235,3 +235,23 @@ it('D5: where the others are silent the trash expires too, but not by a clock th
   startAgain(8)
   expect(one.items(true)).toEqual([])
 })
+
+it('D7: a page that another device wrote in meanwhile does not go into the trash', async () => {
+  const { world, one, other, project, page } = await startPair()
+  const renamed = one.newItem(project, 'second')
+  const known = one.newItem(project, 'third')
+  await exchange(world, one, other)
+  other.write(page, 'text', 'written')
+  other.write(renamed, 'title', 'Named')
+  world.time += MINUTE_MS
+  one.deleteProject(project)
+  await exchange(world, one, other)
+  for (const device of [one, other]) {
+    expect(device.items()).toEqual([page, renamed].sort())
+    expect(device.items(true)).toEqual([known])
+    expect(device.kept(page)).toContain('written')
+  }
+  one.delete(page)
+  await exchange(world, one, other)
+  expect(other.items(true)).toContain(page)
+})
