@@ -1,6 +1,8 @@
 import Database from 'better-sqlite3-multiple-ciphers'
 import { expect } from 'vitest'
+import type { Context } from '../../backend/context'
 import { insertFile } from '../../backend/files/records'
+import { changeItem } from '../../backend/items/write'
 import { type Protection, unprotected } from '../../backend/protection'
 import { migrations } from '../../backend/store/migrations'
 import { Store } from '../../backend/store/store'
@@ -14,6 +16,7 @@ import {
 import { foundFleet } from '../../backend/sync/joining/enter'
 import { applyApproval, askToJoin, codeToCompare } from '../../backend/sync/joining/newcomer'
 import { foundStorage } from '../../backend/sync/manifest'
+import { isSealedPage, openSealedPage } from '../../backend/sync/records/locked-pages'
 import { fleetIdOf } from '../../backend/sync/roster/knowledge'
 import { devicesOf, revokeDevice } from '../../backend/sync/roster/members'
 import { isShutOut } from '../../backend/sync/roster/shut-out'
@@ -198,6 +201,34 @@ export class Device {
     this.remember(id, place, word)
   }
 
+  // Behind a lock whose password was given.
+  writeLocked(id: string, word: string): void {
+    const { body } = this.store.get<{ body: string }>(
+      'SELECT body FROM item_bodies WHERE item_id = ?',
+      id,
+    )!
+    changeItem(this.context(), id, { body: `<p>${word}</p>` })
+    setOf(this.memory.owed, id).delete(body.replace(/<.*?>/g, ''))
+    this.remember(id, 'text', word)
+  }
+
+  isLocked(id: string): boolean {
+    return this.store.get('SELECT 1 FROM items WHERE id = ? AND locked = 1', id) !== undefined
+  }
+
+  setLocked(id: string, locked: boolean): void {
+    changeItem(this.context(), id, { locked })
+    this.tabs.delete(id)
+  }
+
+  isSealed(id: string): boolean {
+    return isSealedPage(this.store, id)
+  }
+
+  async openSealed(id: string, password: string): Promise<void> {
+    await openSealedPage(this.context(), id, password)
+  }
+
   // An editor that holds its text, whatever comes into the store, until it is opened again.
   openPage(id: string): void {
     this.tabs.set(id, this.wordOf(id, 'text'))
@@ -334,6 +365,13 @@ export class Device {
       ),
       versions.map(version => [version, readText(this.store, version.id)]),
     ])
+  }
+
+  private context(): Context {
+    const { protection, store } = this
+    const now = () => new Date(this.clock())
+    // No more than this is asked for.
+    return { emit: () => {}, now, protection, store } as unknown as Context
   }
 
   private remember(id: string, place: Place, word: string): void {

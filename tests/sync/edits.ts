@@ -14,6 +14,7 @@ export function editByChance(
   const folder = someOf(device.idsOf('item_folders'))
   const space = someOf(device.idsOf('folders'))
   const chance = random.below(1000)
+  if (item && editLocked(device, item, random, newWord)) return
   if (!project) {
     invoke('projects:create', { name: newWord('project') })
   } else if (!item || chance < 80) {
@@ -92,3 +93,24 @@ export function editByChance(
     }
   }
 }
+
+// True: it has a lock, or has one now.
+function editLocked(
+  device: Device,
+  item: string,
+  random: Random,
+  newWord: (kind: string) => string,
+): boolean {
+  const isProtected = device.protection.isProtected()
+  if (!device.isLocked(item)) {
+    if (!isProtected || !random.oneIn(30)) return false
+    device.setLocked(item, true)
+  } else if (isProtected && device.isSealed(item)) {
+    void device.openSealed(item, random.pick(passwords))
+  } else if (random.oneIn(4)) device.invoke('items:update', { id: item, title: newWord('title') })
+  else if (isProtected && random.oneIn(10)) device.setLocked(item, false)
+  else if (isProtected) device.writeLocked(item, newWord('text'))
+  return true
+}
+
+export const passwords = ['first', 'second']

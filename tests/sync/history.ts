@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { Device, type Image } from './device'
-import { editByChance } from './edits'
+import { editByChance, passwords } from './edits'
+import { protectedBy } from './passwords'
 import { ids, Random } from './random'
 import { SharedFiles } from './shared-files'
 import { createWorld } from './world'
@@ -23,6 +24,13 @@ export async function runHistory(seed: number): Promise<string[]> {
   let words = 0
   const newWord = (kind: string) => `${kind}${++words}.`
 
+  // In half of the runs.
+  const protect = (device: Device, number: number) => {
+    device.protection = protectedBy(passwords[number % 2]!, String(number))
+  }
+  if (random.oneIn(2))
+    for (const [number, device] of devices.slice(0, 3).entries()) protect(device, number)
+
   shared.isCalm = true
   await devices[0]!.found()
   for (const device of devices.slice(1)) await device.join(devices[0]!)
@@ -42,6 +50,11 @@ export async function runHistory(seed: number): Promise<string[]> {
   const newest = Device.create(world)
   await newest.join(devices[0]!)
   devices.push(newest)
+  await settle()
+  for (const [number, device] of devices.entries()) {
+    if (!device.protection.isProtected()) protect(device, 10 + number)
+  }
+  await openSealedPages()
   const isQuiet = await settle()
 
   const problems = isQuiet ? [] : ['they never come to rest']
@@ -92,6 +105,14 @@ export async function runHistory(seed: number): Promise<string[]> {
       const newcomer = Device.create(world)
       newcomer.newItem(newcomer.idsOf('projects')[0]!, newWord('text'))
       if (await newcomer.join(device)) devices.push(newcomer)
+    }
+  }
+
+  async function openSealedPages(): Promise<void> {
+    for (const device of devices) {
+      for (const id of [...device.items(), ...device.items(true)]) {
+        for (const password of passwords) await device.openSealed(id, password)
+      }
     }
   }
 

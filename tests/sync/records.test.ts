@@ -1,10 +1,9 @@
-import { createHash } from 'node:crypto'
 import { expect, it } from 'vitest'
-import type { Protection } from '../../backend/protection'
 import { kindNamed, kindNames } from '../../backend/sync/records/kinds'
 import { openSealedPage } from '../../backend/sync/records/locked-pages'
 import type { Device } from './device'
 import { startFleet } from './fleet'
+import { protectedBy } from './passwords'
 import type { World } from './world'
 
 const MINUTE_MS = 60_000
@@ -183,20 +182,6 @@ it('L4: a locked page is sealed once more, and the password opens it elsewhere',
   for (const device of [one, other]) expect(device.kept(page)).toContain('newer')
   expect(other.textsInConflict()).toEqual([])
 })
-
-function protectedBy(password: string): Protection {
-  const keyOf = (text: string) => createHash('sha256').update(text).digest()
-  return {
-    isProtected: () => true,
-    checkPassword: async given => given === password,
-    key: () => keyOf(password),
-    lockKeyForOthers: () => ({ check: keyOf(`${password}!`).toString('hex') }),
-    openLockKey: async (wrapped, given) =>
-      (wrapped as { check: string }).check === keyOf(`${given}!`).toString('hex')
-        ? keyOf(given)
-        : null,
-  }
-}
 
 it('D5: the trash expires when another device says so too', async () => {
   const { world, one, other, page } = await startPair()

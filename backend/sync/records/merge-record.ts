@@ -14,11 +14,11 @@ import { makeStamp, ownNode, rememberStamp } from '../self'
 import { knows } from '../stamps'
 import { kindNamed, kindOf, ownId } from './kinds'
 import { noteLockKey, openedHere } from './locked-pages'
-import { keepLostText, markLostTexts, writeDownLost } from './lost-texts'
+import { keepLostText, writeDownLost } from './lost-texts'
 import type { Local } from './news'
 import { putShown } from './show'
 import { buryState, forgetChanges, stampRecord, WRITTEN_FIELDS } from './stamp-changes'
-import { lostFromOf, markRecord, recordState, rowOf, settle, stateOf } from './state'
+import { lostFromOf, markLostTexts, markRecord, recordState, rowOf, settle, stateOf } from './state'
 
 // Takes in what lies in the log of the device `from` (docs/sync.md: R, T, D, W). One transaction,
 // or part of the one that is under way.
@@ -52,9 +52,10 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     if (covers(theirs, after)) {
       // Two devices with the same state must not rely on each other.
       if (isNew || !isHome) settle(store, id, from)
-    } else if (isNew) {
-      markRecord(store, id)
-      if (before?.live && after.live && hasNewTombstone(before, after)) markLostTexts(store, id)
+    } else if (isNew) markRecord(store, id)
+    if (before?.live && after.live) {
+      const isBack = !covers(theirs, after) && hasNewTombstone(before, after)
+      if (isBack || hasOtherLock(before.live, after.live)) markLostTexts(store, id)
     }
     // After the record itself: the others then read them in this order.
     if (conflict) writeDownLost(local, id, conflict)
@@ -126,6 +127,10 @@ function bury(local: Local, id: string, state: RecordState): void {
   forgetChanges(store, id)
   local.news.items()
   buryState(store, id, state)
+}
+
+function hasOtherLock(before: LiveState, after: LiveState): boolean {
+  return !isSameValue(before.fields.locked?.value, after.fields.locked?.value)
 }
 
 function hasNewTombstone(before: RecordState, after: RecordState): boolean {

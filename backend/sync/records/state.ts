@@ -87,6 +87,18 @@ export function lostFromOf(id: string, { live }: RecordState): string | null {
   return typeof from === 'string' ? from : null
 }
 
+export function lostTextsOf(store: Store, from: string): string[] {
+  return store
+    .all<{ id: string }>('SELECT id FROM sync_records WHERE lost_from = ?', from)
+    .map(({ id }) => id)
+}
+
+// They go up again with the record. Who deleted it let go of them, and who has them sealed can read
+// them once it has no lock any more.
+export function markLostTexts(store: Store, from: string): void {
+  for (const id of lostTextsOf(store, from)) markRecord(store, id)
+}
+
 // It has to go up. Where it lies at home here, its old state still does.
 export function markRecord(store: Store, id: string): void {
   store.run(
