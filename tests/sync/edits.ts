@@ -39,7 +39,9 @@ export function editByChance(
   } else if (chance < 820) device.addFile(item, newWord('file'))
   else if (chance < 830) {
     const file = someOf(
-      device.idsOf('files WHERE item_id IN (SELECT id FROM items WHERE deleted_at IS NULL)'),
+      device.idsOf(
+        'files WHERE item_id IN (SELECT id FROM items WHERE deleted_at IS NULL AND NOT locked)',
+      ),
     )
     if (file) invoke('files:delete', { fileId: file, force: true })
   } else if (chance < 860) {
