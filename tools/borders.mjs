@@ -30,22 +30,12 @@ const ENTRIES = [
   'renderer/versions/compare-worker.ts',
 ]
 
-// Built before what will use it: files, folders, and single names of a file. A line goes when its
-// area comes.
-const WAITING = {
-  'dates and links': ['shared/schedule/due-state.ts'],
-  settings: ['shared/board/priorities.ts', 'shared/settings/record.ts'],
-}
-
-const waiting = Object.values(WAITING).flat()
-const stillWaiting = new Set()
-
 const SIDES = ['backend', 'bridge', 'host', 'renderer', 'shared', 'tests']
 
 const modules = new Map()
 for (const side of SIDES) for (const file of filesIn(side)) modules.set(file, read(file))
 
-const problems = [...entrances(), ...circles(), ...unreachable(), ...unusedExports(), ...arrived()]
+const problems = [...entrances(), ...circles(), ...unreachable(), ...unusedExports()]
 for (const problem of problems) console.error(problem)
 if (problems.length > 0) process.exit(1)
 
@@ -170,19 +160,7 @@ function circles() {
   return [...found].map(ways => `Areas import each other in a circle: ${ways}`)
 }
 
-function isWaiting(file, name) {
-  const line = waiting.find(path => file.startsWith(path) || path === `${file} ${name}`)
-  if (line) stillWaiting.add(line)
-  return line !== undefined
-}
-
 // To be asked last.
-function arrived() {
-  return waiting
-    .filter(line => !stillWaiting.has(line))
-    .map(line => `${line}: all of it is used, its line in WAITING can go`)
-}
-
 function unreachable() {
   const reached = new Set()
   const visit = file => {
@@ -192,7 +170,7 @@ function unreachable() {
   }
   for (const entry of ENTRIES) visit(entry)
   return [...modules.keys()]
-    .filter(file => !reached.has(file) && !isTest(file) && !isWaiting(file))
+    .filter(file => !reached.has(file) && !isTest(file))
     .map(file => `${file}: no program or page uses it`)
 }
 
@@ -204,9 +182,7 @@ function unusedExports() {
   const found = []
   for (const [file, { exports }] of modules) {
     if (ENTRIES.includes(file) || used.has(`${file} *`)) continue
-    const names = [...exports.keys()].filter(
-      name => name !== '*' && !used.has(`${file} ${name}`) && !isWaiting(file, name),
-    )
+    const names = [...exports.keys()].filter(name => name !== '*' && !used.has(`${file} ${name}`))
     if (names.length > 0) found.push(`${file}: nobody imports ${names.join(', ')}`)
   }
   return found

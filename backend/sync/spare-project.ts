@@ -3,7 +3,8 @@ import { isUntouched } from '../items/drafts'
 import type { ItemRow } from '../items/rows'
 import { changeItem } from '../items/write'
 import { FIRST_PROJECT } from '../projects/handlers'
-import { listProjects } from '../projects/store'
+import { listProjects, rememberUsedId } from '../projects/store'
+import type { Store } from '../store/store'
 
 // Blank pages that stand open.
 const MAX_OPEN = 5
@@ -16,11 +17,14 @@ export function removeSpareProject(context: Context): void {
   const isRemoved = store.write(() => {
     const projects = listProjects(store)
     const spare = projects.find(project => isSpare(context, project.id))
-    const home = projects.find(project => project !== spare && project.status === 'active')
+    const home = projects.find(
+      ({ id, status }) => status === 'active' && isFromElsewhere(store, id),
+    )
     if (!spare || !home) return false
     for (const { id } of itemsOf(context, spare.id))
       changeItem(context, id, { project_id: home.id })
     store.run('DELETE FROM projects WHERE id = ?', spare.id)
+    rememberUsedId(store, spare.id)
     return true
   })
   if (isRemoved) emit('items:changed', {})
@@ -31,14 +35,18 @@ function isSpare(context: Context, id: string): boolean {
   const isAsMade = store.get(
     `SELECT 1 FROM projects WHERE id = :id AND name = :name AND goal = :goal
        AND updated_at = created_at
-       AND NOT EXISTS (SELECT 1 FROM item_folders WHERE project_id = :id)
-       -- Nobody else has it yet.
-       AND EXISTS (SELECT 1 FROM sync_records WHERE id = 'project/' || :id AND home IS NULL)`,
+       AND NOT EXISTS (SELECT 1 FROM item_folders WHERE project_id = :id)`,
     { ...FIRST_PROJECT, id },
   )
-  if (isAsMade === undefined) return false
+  if (isAsMade === undefined || isFromElsewhere(store, id)) return false
   const items = itemsOf(context, id)
   return items.length <= MAX_OPEN && items.every(item => isUntouched(context, item))
+}
+
+// Nothing of this device has gone up yet.
+function isFromElsewhere(store: Store, id: string): boolean {
+  const sql = 'SELECT 1 FROM sync_records WHERE id = ? AND home IS NOT NULL'
+  return store.get(sql, `project/${id}`) !== undefined
 }
 
 function itemsOf({ store }: Context, projectId: string): ItemRow[] {

@@ -4,7 +4,7 @@ import { normalizeIconName } from '../projects/icon-catalog'
 import { newTimedId } from '../settings/timed-id'
 import { listOf, textOf } from './columns'
 
-export const PriorityLevelSchema = z.object({
+const PriorityLevelSchema = z.object({
   id: z.string().min(1),
   label: z.string().min(1).max(40),
   color: z.string(),
@@ -26,7 +26,7 @@ export const DEFAULT_PRIORITY_LEVELS: PriorityLevel[] = [
   { id: 'high', label: 'Высокий', color: '#f59e0b', icon: 'Flag', emphasis: true },
 ]
 export const DEFAULT_PRIORITY_SETTINGS: PrioritySettings = { levels: DEFAULT_PRIORITY_LEVELS }
-export const DEFAULT_PRIORITY_ID = 'medium'
+const DEFAULT_PRIORITY_ID = 'medium'
 
 export function normalizePrioritySettings(raw: unknown): PrioritySettings {
   const levels: PriorityLevel[] = []

@@ -5,7 +5,7 @@ import {
   type ResolvedOccurrenceSchedule,
   resolveOccurrenceSchedule,
 } from './occurrence-schedule'
-import { getEffectiveScheduleEnd, hasSchedule, type ScheduleFields } from './schedule'
+import { getEffectiveScheduleEnd, type ScheduleFields } from './schedule'
 import { fromItem } from './schedule-range'
 
 // The moment by which a schedule is due: the end of its slot, or its last day.
@@ -15,16 +15,12 @@ export function getEffectiveDueOfSchedule(schedule: ScheduleFields): string | nu
     : schedule.due_end_date || schedule.due_date || null
 }
 
-export function getEffectiveDue(item: ScheduleFields): string | null {
-  return hasSchedule(item) ? getEffectiveDueOfSchedule(item) : null
-}
-
 export function getScheduleDate(item: ScheduleFields): string {
   return fromItem(item).startDate
 }
 
 // A day is past when the next one begins.
-export function isSchedulePast(schedule: ScheduleFields, now = new Date()): boolean {
+function isSchedulePast(schedule: ScheduleFields, now = new Date()): boolean {
   const due = safeParseISO(getEffectiveDueOfSchedule(schedule))
   return due !== null && due < (isTimed(schedule) ? now : startOfDay(now))
 }

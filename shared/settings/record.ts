@@ -12,7 +12,7 @@ import { UI_ZOOM_MAX, UI_ZOOM_MIN } from './ui-zoom'
 // Every setting of the program. Block defaults are given with `prefault`, so
 // that they are parsed themselves and their fields get their own defaults.
 
-export const ThemeIdSchema = z.enum(['system', 'dark', 'light'])
+const ThemeIdSchema = z.enum(['system', 'dark', 'light'])
 export type ThemeId = z.infer<typeof ThemeIdSchema>
 
 export const LocaleSchema = z.enum(['ru', 'en'])
@@ -31,7 +31,7 @@ export const LlmProviderSchema = z.enum([
 ])
 export type LlmProvider = z.infer<typeof LlmProviderSchema>
 
-export const LlmSettingsSchema = z.object({
+const LlmSettingsSchema = z.object({
   provider: LlmProviderSchema.default('openai'),
   endpoint: z.string().optional(), // absent: the provider's own address
   apiKey: z.string().optional(), // of the server that requests go to now
@@ -59,7 +59,7 @@ export const CalendarSettingsSchema = z
   })
 export type CalendarSettings = z.infer<typeof CalendarSettingsSchema>
 
-export const RecentSettingsSchema = z.object({
+const RecentSettingsSchema = z.object({
   visible: z.boolean().default(false),
   limit: z.int().min(1).max(50).default(5),
   // Older files name meetings, which are pages now.
@@ -73,7 +73,7 @@ export const RecentSettingsSchema = z.object({
 export type RecentSettings = z.infer<typeof RecentSettingsSchema>
 export const DEFAULT_RECENT_SETTINGS: RecentSettings = RecentSettingsSchema.parse({})
 
-export const EditorSettingsSchema = z.object({
+const EditorSettingsSchema = z.object({
   spellcheckEnabled: z.boolean().default(true),
   spellcheckLanguages: z.array(z.string()).default(['ru', 'en-US']),
   codeFontFamily: z.string().optional(),
@@ -84,14 +84,14 @@ export type EditorSettings = z.infer<typeof EditorSettingsSchema>
 
 export const SYNC_BACKEND_TYPES = ['folder', 's3', 'webdav'] as const
 
-export const SyncSettingsSchema = z.object({
+const SyncSettingsSchema = z.object({
   enabled: z.boolean().default(false),
   backendType: z.enum(SYNC_BACKEND_TYPES).default('folder').catch('folder'),
   folderPath: z.string().optional(),
 })
 export type SyncSettings = z.infer<typeof SyncSettingsSchema>
 
-export const EXTENSION_ID_RE = /^[a-p]{32}$/
+const EXTENSION_ID_RE = /^[a-p]{32}$/
 
 export const AllowedExtensionIdsSchema = withPayloadCap(
   failFastArray(z.string().regex(EXTENSION_ID_RE, 'id расширения: 32 буквы a–p')).transform(ids => [
@@ -105,7 +105,7 @@ export const INGRESS_CORS_HEADERS = ['Authorization', 'Content-Type', 'Idempoten
 
 export const PortSchema = z.int().min(1024).max(65_535)
 
-export const ApiSettingsSchema = z.object({
+const ApiSettingsSchema = z.object({
   enabled: z.boolean().default(false),
   port: PortSchema.default(11_964),
   // A bad list admits no extension.
@@ -113,7 +113,7 @@ export const ApiSettingsSchema = z.object({
 })
 export type ApiSettings = z.infer<typeof ApiSettingsSchema>
 
-export const McpClientSchema = z.object({
+const McpClientSchema = z.object({
   clientId: z.string(), // the name that the client gives itself; no proof of who it is
   label: z.string().optional(),
   projectIds: z.array(z.string()).default([]),
@@ -122,7 +122,7 @@ export const McpClientSchema = z.object({
 })
 export type McpClient = z.infer<typeof McpClientSchema>
 
-export const McpSettingsSchema = z.object({
+const McpSettingsSchema = z.object({
   enabled: z.boolean().default(false),
   grantAll: z.boolean().default(false),
   port: PortSchema.default(11_970),
@@ -139,12 +139,12 @@ export const BackupSettingsSchema = z.object({
 })
 export type BackupSettings = z.infer<typeof BackupSettingsSchema>
 
-export const CaptureSettingsSchema = z.object({
+const CaptureSettingsSchema = z.object({
   hotkey: z.string().default('CommandOrControl+Shift+Space'),
   targetProjectId: z.string().optional(),
 })
 
-export const UpdateModeSchema = z.enum(['auto', 'check', 'manual'])
+const UpdateModeSchema = z.enum(['auto', 'check', 'manual'])
 
 export const AppSettingsSchema = z.object({
   llm: LlmSettingsSchema,

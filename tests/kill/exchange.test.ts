@@ -30,14 +30,14 @@ it(`exchanges everything over ${rounds} kills`, { timeout: 60_000 + rounds * 20_
       const program = await startProgram(home)
       program.invoke('sync:run').catch(() => {})
       const writing = writeUntilDeath(program, round)
-      await sleep(100 + Math.random() * 2500)
+      await vi.waitFor(() => expect(pages.size).toBeGreaterThan(round), 20_000)
+      await sleep(Math.random() * 2000)
       await program.kill()
       await writing
       await other.invoke('sync:run')
     }
 
     const program = await startProgram(home)
-    expect(pages.size).toBeGreaterThan(rounds)
     await vi.waitFor(
       async () => {
         await program.invoke('sync:run')

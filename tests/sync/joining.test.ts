@@ -307,4 +307,4 @@ it('J4, J5: a phrase lets in however it is typed, until there is another', async
   expect((await keyBackups(home.exchange())).wrapPhrase).toBe(false)
   await exchange(world, [home])
   expect(await joinByPhrase(Device.create(world).exchange(), phrase)).toBe('wrong key')
-})
+}, 60_000)

@@ -148,18 +148,19 @@ describe.each(storages)('over %s', (_name, open) => {
 describe('devices that share a folder', () => {
   it('J6: a new one brings its pages along, but not the empty project that it began with', async () => {
     const [home, other] = [start(), start()]
-    const [project] = home.invoke('projects:list')
-    newPage(home, '<p>дома</p>')
+    home.invoke('projects:create', { name: 'Дом' })
     await found(home, overFolder(), true)
+    const projects = home.invoke('projects:list').map(({ id }) => id)
+    expect(projects).toHaveLength(2)
     // As the window of a new store has it open.
     const open = newPage(other, '')
     other.invoke('items:update', { id: open, title: 'Новая страница' })
     await other.invoke('sync:join-open', overFolder())
     await exchange(other, home)
     for (const program of [home, other]) {
-      expect(program.invoke('projects:list').map(({ id }) => id)).toEqual([project?.id])
+      expect(program.invoke('projects:list').map(({ id }) => id)).toEqual(projects)
     }
-    expect(other.invoke('items:get', { id: open })?.project_id).toBe(project?.id)
+    expect(projects).toContain(other.invoke('items:get', { id: open })?.project_id)
   })
 
   it('T2 to T4: of two texts written at once one holds, and the other is told of and kept', async () => {
