@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto'
 import type { ItemRow } from '../../items/rows'
-import type { Store } from '../../store/store'
 import { keepForeignText } from '../../versions/keep'
 import { noteConflict } from '../conflicts'
 import type { Merged, RecordState, Value } from '../merge'
