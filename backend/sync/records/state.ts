@@ -1,7 +1,6 @@
 import type { Store } from '../../store/store'
 import type { RecordState } from '../merge'
 import { type KnownValues, packState, unpackState } from '../packed'
-import { nextMark, ownNode } from '../self'
 import { type Columns, kindNamed, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 
 // The records of this device, with their home and mark (docs/sync.md: W1, W2). An item's values
@@ -101,10 +100,11 @@ export function markLostTexts(store: Store, from: string): void {
 
 // It has to go up. Where it lies at home here, its old state still does.
 export function markRecord(store: Store, id: string): void {
+  store.run('UPDATE sync_self SET last_mark = last_mark + 1')
   store.run(
-    'UPDATE sync_records SET mark = ?, home = CASE WHEN home = ? THEN home END WHERE id = ?',
-    nextMark(store),
-    ownNode(store),
+    `UPDATE sync_records SET mark = (SELECT last_mark FROM sync_self),
+       home = CASE WHEN home = (SELECT node FROM sync_self) THEN home END
+     WHERE id = ?`,
     id,
   )
 }
