@@ -109,7 +109,7 @@ function editLocked(
     device.setLocked(item, true)
   } else if (isProtected && device.isSealed(item)) {
     void device.openSealed(item, random.pick(passwords))
-  } else if (random.oneIn(4)) device.invoke('items:update', { id: item, title: newWord('title') })
+  } else if (random.oneIn(4)) device.write(item, 'title', newWord('title'))
   else if (isProtected && random.oneIn(10)) device.setLocked(item, false)
   else if (isProtected) device.writeLocked(item, newWord('text'))
   return true
