@@ -19,7 +19,7 @@ export function editByChance(
     invoke('projects:create', { name: newWord('project') })
   } else if (!item || chance < 80) {
     device.newItem(project, newWord('text'))
-  } else if (chance < 110) {
+  } else if (chance < 150) {
     const gone = someOf(device.openAndDeleted())
     if (gone) device.write(gone, 'text', newWord('text'))
     else device.openPage(item)
@@ -33,7 +33,8 @@ export function editByChance(
   else if (chance < 770) {
     const gone = someOf(device.items(true))
     if (gone) invoke('items:trash-restore', { id: gone })
-  } else if (chance < 785) {
+  } else if (chance < 800) {
+    if (random.oneIn(2)) device.delete(item)
     const gone = someOf(device.items(true))
     if (gone) device.deleteForGood(gone)
   } else if (chance < 820) device.addFile(item, newWord('file'))
