@@ -11,7 +11,6 @@ import type { Store } from '../store/store'
 import { type Local, localOf } from './records/news'
 import { standsFor } from './records/show-place'
 import { recordState, rowOf } from './records/state'
-import { ownNode } from './self'
 
 // D6. Somebody writes in a page that another device has deleted meanwhile. It comes back with its
 // project: his words must have a place. `change`: what he wrote.
@@ -69,8 +68,7 @@ function makeAgain(
 function isDeletedElsewhere(store: Store, id: string): boolean {
   const record = `item/${id}`
   const state = recordState(store, record)
-  const home = rowOf(store, record)?.home ?? null
-  return state !== null && !state.live && home !== null && home !== ownNode(store)
+  return state !== null && !state.live && rowOf(store, record)?.is_written_here === 0
 }
 
 // Ids begin with a letter for it.

@@ -234,6 +234,10 @@ export class Device {
     this.tabs.set(id, this.wordOf(id, 'text'))
   }
 
+  hasOpen(id: string): boolean {
+    return this.tabs.has(id)
+  }
+
   // Open pages that another device has deleted meanwhile.
   openAndDeleted(): string[] {
     const here = new Set(this.idsOf('items WHERE deleted_at IS NULL OR deletion_id IS NOT NULL'))

@@ -82,7 +82,8 @@ export async function runHistory(seed: number): Promise<string[]> {
   return problems
 
   async function act(device: Device, chance: number): Promise<void> {
-    if (chance < 500) edit(device)
+    if (chance < 20) deleteOpenPage(device)
+    else if (chance < 500) edit(device)
     else if (chance < 920) await exchange(device, random.oneIn(4) ? random.below(30) : undefined)
     else if (chance < 930) device.clockErrorMs = random.pick([0, 0, -HOUR_MS, 3 * DAY_MS])
     else if (chance < 940) {
@@ -114,6 +115,14 @@ export async function runHistory(seed: number): Promise<string[]> {
         for (const password of passwords) await device.openSealed(id, password)
       }
     }
+  }
+
+  // Somebody writes in it on another device.
+  function deleteOpenPage(device: Device): void {
+    const page = device.items().find(id => devices.some(other => other.hasOpen(id)))
+    if (!page) return
+    device.delete(page)
+    device.deleteForGood(page)
   }
 
   function edit(device: Device): void {

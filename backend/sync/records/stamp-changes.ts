@@ -201,6 +201,8 @@ function stampGone(store: Store, id: string, before: RecordState, makeStamp: () 
     store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 0 WHERE id = ?', id)
   } else {
     buryState(store, id, { live: null, tombstone: tombstoneOf(before) })
+    // Whoever deletes it here doesn't get it back by an open page.
+    store.run('UPDATE sync_records SET is_written_here = 1 WHERE id = ?', id)
   }
   markRecord(store, id)
 }
