@@ -184,7 +184,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const openDialogs = new OpenDialogs()
   const host = { ...options.host, dialogs: openDialogs.watch(options.host.dialogs) }
   const { emit } = events
-  const settings = openSettings(home, store, log)
+  const settings = openSettings(home, store, log, host.keyStore)
   const keyring = options.keyring ?? new Keyring(home, host.keyStore)
   const basis = { home, store, host, now, log, emit, settings, keyring, protection: keyring }
   const readGrants = new ReadGrants(now)

@@ -13,6 +13,8 @@ export interface Home {
   // Nothing in these two outlives the run.
   dragged: string
   opened: string
+  // Of quick notes, written while the store is locked.
+  drafts: string
   backups: string
   // When the last backup was made: a restored store must not turn it back.
   backupState: string
@@ -34,6 +36,7 @@ export function openHome(root: string): Home {
     attachments: join(root, 'attachments'),
     dragged: join(root, 'dragged'),
     opened: join(root, 'opened'),
+    drafts: join(root, 'drafts'),
     backups: join(root, 'backups'),
     backupState: join(root, 'backups.json'),
     exports: join(root, 'exports'),

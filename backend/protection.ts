@@ -15,7 +15,7 @@ export interface Protection {
 // JSON, as the keyring makes it.
 type WrappedLockKey = Record<string, string | number>
 
-export type KeyUse = 'database' | 'attachments' | 'page locks'
+export type KeyUse = 'database' | 'attachments' | 'page locks' | 'letters'
 
 // A store without a password: no page can get a lock, and no password opens one.
 export const unprotected: Protection = {

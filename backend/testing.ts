@@ -93,6 +93,7 @@ export function startTestBackend({
       desktop: { ...idleHost.desktop, ...desktop },
       paper: { ...idleHost.paper, ...paper },
       reports: reports ?? null,
+      ...(keyStore && { keyStore }),
     },
     now: () => clock.now,
     log,

@@ -127,6 +127,9 @@ async function run(opened: Opened, wanted: Arguments, browser: string | null): P
     bridge: built('../bridge/main.js'),
   })
 
+  // Whoever read what the program says may be gone, with his terminal. Telling of that would fail
+  // again, without an end.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
   // A fault in one request must not take the pages' unsaved text with it.
   process.on('uncaughtException', error => console.error('[fault]', error))
 

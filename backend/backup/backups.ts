@@ -17,6 +17,7 @@ import { replaceFile } from '../settings/replace-file'
 import { STORE_LOCKED } from '../store/store'
 import { endArchiveWork } from './archive-work'
 import { BackupError, writeImage } from './image'
+import { protectImage } from './protect-image'
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
@@ -77,6 +78,9 @@ export class Backups {
   private wasRefused = false
   private isClosed = false
   private formerFailedAt = Number.NEGATIVE_INFINITY
+  // No image can be read without a password, or nobody minds.
+  private areImagesProtected = false
+  private imagesFailedAt = Number.NEGATIVE_INFINITY
   // Kept here too: on a full disk it can't be written, and a try each minute would keep it full.
   private state: State
 
@@ -197,6 +201,31 @@ export class Backups {
     await this.thinOut('formerStore', path)
   }
 
+  // Those that were made before the store got its password, one after the other. What is cut off
+  // goes on when the store is opened next.
+  private async protectImages(): Promise<void> {
+    const { home, log, store } = this.context
+    this.areImagesProtected = true
+    for (const folder of new Set([home.backups, this.folder])) {
+      const names = await readdir(folder).catch(() => [])
+      // The newest first: the others may be thinned out by then.
+      for (const name of names
+        .filter(each => this.isOwn(each))
+        .sort()
+        .reverse()) {
+        try {
+          if (this.isClosed || store.isLocked) throw new UserError(STORE_LOCKED)
+          await this.alone(() => protectImage(this.context, join(folder, name), this.workshop))
+        } catch (error) {
+          this.areImagesProtected = false
+          if (this.isClosed || store.isLocked || this.isBreakingOff) return
+          this.imagesFailedAt = this.context.now().getTime()
+          log.error('backup', error)
+        }
+      }
+    }
+  }
+
   // For the locking of the store: breaks off what is under way and what waits behind it.
   async breakOff<T>(work: () => Promise<T>): Promise<T> {
     this.isBreakingOff = true
@@ -220,11 +249,14 @@ export class Backups {
   }
 
   private runWhenDue(): void {
-    const { now, settings, store } = this.context
+    const { blobs, now, settings, store } = this.context
     if (store.isLocked) return
     const time = now().getTime()
     if (this.isBusy || time - this.startedAt < FIRST_MS) return
     if (time - this.formerFailedAt >= RETRY_MS) this.keepFormerStores()
+    if (!this.areImagesProtected && blobs.isAllSealed && time - this.imagesFailedAt >= RETRY_MS) {
+      void this.protectImages()
+    }
     const { enabled, intervalHours } = settings.onDevice().backup
     if (!enabled) return
     const { lastBackupAt, lastFailure } = this.state
@@ -258,6 +290,7 @@ export class Backups {
         await rm(join(folder, name), { force: true })
       }
     }
+    if (!store.key) this.areImagesProtected = false
     const { mark } = this.state
     const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}.zip`))
     await writeImage({

@@ -1,5 +1,5 @@
 import { getDefaultPriorityId } from '../../shared/board/priorities'
-import { CaptureDraftSchema, type captureChannels } from '../../shared/channels/capture'
+import type { captureChannels } from '../../shared/channels/capture'
 import type { MessageKey } from '../../shared/messages'
 import {
   filterProjectsBySpace,
@@ -15,6 +15,7 @@ import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
 import { commandLine } from './command-line'
+import { keepDraft, takeDrafts } from './drafts'
 import { noteOfText } from './note-of-text'
 
 export const captureHandlers: HandlersOf<typeof captureChannels> = {
@@ -32,18 +33,8 @@ export const captureHandlers: HandlersOf<typeof captureChannels> = {
     }
   },
 
-  'capture:draft': (_payload, { store }) => {
-    const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', DRAFT)
-    return row ? CaptureDraftSchema.parse(JSON.parse(row.value)) : { text: '', leftOver: null }
-  },
-  'capture:keep-draft': (draft, { store }) => {
-    if (draft.text === '' && draft.leftOver === null) {
-      store.run('DELETE FROM meta WHERE key = ?', DRAFT)
-    } else {
-      const text = JSON.stringify(draft)
-      store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', DRAFT, text)
-    }
-  },
+  'capture:take-drafts': (_payload, context, sender) => takeDrafts(context, sender.id),
+  'capture:keep-draft': (draft, context, sender) => keepDraft(context, sender.id, draft),
 
   'capture:save': ({ text, projectId }, context) => {
     const project = targetOf(context, projectId)
@@ -59,8 +50,6 @@ export const captureHandlers: HandlersOf<typeof captureChannels> = {
     return true
   },
 }
-
-const DRAFT = 'capture-draft'
 
 function targetOf(context: Context, projectId: string | undefined): Project {
   if (projectId === undefined) {

@@ -1,7 +1,10 @@
 import type { sessionChannels } from '../../shared/channels/session'
 import type { HandlersOf } from '../context'
+import { keepPlace, readPlaces } from './places'
 
 export const sessionHandlers: HandlersOf<typeof sessionChannels> = {
   'session:tabs-save': (snapshot, { sessionTabs }, sender) => sessionTabs.save(snapshot, sender.id),
+  'session:places': (_payload, { store }) => readPlaces(store),
+  'session:keep-place': ({ key, text }, { store }) => keepPlace(store, key, text),
   'session:tabs-take': ({ loadId }, { sessionTabs }, sender) => sessionTabs.take(loadId, sender.id),
 }

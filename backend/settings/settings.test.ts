@@ -13,6 +13,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { type SettingsPatch, settingsChannels } from '../../shared/channels/settings'
 import type { Context } from '../context'
 import { type Home, openHome } from '../home'
+import type { KeyStorePort } from '../ports'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { startTestBackend, type TestBackend } from '../testing'
@@ -33,8 +34,8 @@ afterEach(() => {
   rmSync(home.root, { recursive: true })
 })
 
-function open(): Settings {
-  return openSettings(home, store, { error: (_, error) => logged.push(error) })
+function open(keyStore?: KeyStorePort): Settings {
+  return openSettings(home, store, { error: (_, error) => logged.push(error) }, keyStore)
 }
 
 function writeFile(settings: unknown) {
@@ -90,6 +91,35 @@ describe('settings.json', () => {
     expect(readFileSync(`${home.settings}.bad-1`, 'utf8')).toBe(old)
     expect(readdirSync(home.root).sort()).toEqual(['settings.json', 'settings.json.bad-1'])
     expect(open().get()).toMatchObject({ theme: 'light', llm: { apiKey: 'secret' } })
+  })
+
+  it('seals the keys to language models where the system keeps secrets', async () => {
+    const secrets = new Map<string, string>()
+    let isOpen = true
+    const keyStore: KeyStorePort = {
+      read: async name => (isOpen && secrets.get(name)) || null,
+      write: async (name, secret) => isOpen && secrets.set(name, secret).has(name),
+      remove: async name => void secrets.delete(name),
+    }
+    const keyOf = (settings: Settings) => settings.get().llm.apiKey
+    writeFile({ llm: { apiKey: 'sk-geheim' } })
+    const before = open(keyStore)
+    expect(await before.sealKeys()).toBe(true)
+    expect(keyOf(before)).toBe('sk-geheim')
+    before.save({ theme: 'dark' })
+    expect(readFileSync(home.settings, 'utf8')).not.toContain('sk-geheim')
+
+    // The desktop's keychain is locked for once: nothing is lost.
+    isOpen = false
+    const without = open(keyStore)
+    expect(await without.sealKeys()).toBe(false)
+    expect(keyOf(without)).toBeUndefined()
+    without.save({ theme: 'light' })
+    isOpen = true
+    const after = open(keyStore)
+    await after.sealKeys()
+    expect(keyOf(after)).toBe('sk-geheim')
+    expect(after.get().theme).toBe('light')
   })
 
   it('keeps a file that is no JSON at all', () => {

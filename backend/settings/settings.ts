@@ -1,4 +1,12 @@
-import { chmodSync, constants, copyFileSync, linkSync, readFileSync } from 'node:fs'
+import {
+  chmodSync,
+  constants,
+  copyFileSync,
+  existsSync,
+  linkSync,
+  readFileSync,
+  rmSync,
+} from 'node:fs'
 import { z } from 'zod'
 import { KanbanSettingsSchema } from '../../shared/board/columns'
 import { PrioritySettingsSchema } from '../../shared/board/priorities'
@@ -7,13 +15,16 @@ import {
   KanbanSelectedListSchema,
   KanbanSpaceKeySchema,
 } from '../../shared/projects/spaces'
-import { type AppSettings, AppSettingsSchema, type LlmSettings } from '../../shared/settings/record'
+import { type AppSettings, AppSettingsSchema } from '../../shared/settings/record'
 import type { Log } from '../context'
 import { UserError } from '../errors'
 import type { Home } from '../home'
+import type { KeyStorePort } from '../ports'
+import { type WrappedKey, WrappedKeySchema } from '../storage/wrapped-key'
 import { STORE_LOCKED, type Store } from '../store/store'
+import { KeySeal } from './key-seal'
 import { parseLeniently } from './lenient'
-import { hasModelKeys, readModelKeys, storeModelKeys, withoutModelKeys } from './model-keys'
+import { privateOf, readPrivate, storePrivate, withPrivate } from './private-settings'
 import { replaceFile } from './replace-file'
 
 // These refer to ids in the store and travel with it. Everything else lies in a
@@ -33,7 +44,12 @@ export type DeviceSettings = Omit<AppSettings, StoreKey>
 
 // Reads settings.json. A file with faults is used as far as it goes, and a copy
 // of it is kept before it is first written over.
-export function openSettings(home: Home, store: Store, log: Log): Settings {
+export function openSettings(
+  home: Home,
+  store: Store,
+  log: Log,
+  keyStore?: KeyStorePort,
+): Settings {
   let text: string | null = null
   let isDamaged = false
   try {
@@ -50,21 +66,28 @@ export function openSettings(home: Home, store: Store, log: Log): Settings {
     isDamaged = true
     log.error('settings.json', new Error(`Not readable: ${read.badKeys.join(', ')}`))
   }
-  return new Settings(home.settings, store, read.settings, isDamaged)
+  const seal = new KeySeal(keyStore, read.sealedKeys)
+  return new Settings(home.settings, store, read.settings, isDamaged, seal)
 }
 
 export class Settings {
   private storeTexts = ''
   private storeSettings: StoreSettings = {}
   private all: AppSettings
+  // What an encrypted store keeps of them is not here yet.
+  private isPartial = true
+  // In the file, for whoever can read that.
+  private areKeysOpen: boolean
 
   constructor(
     private readonly path: string,
     private readonly store: Store,
     private device: DeviceSettings,
     private isFileDamaged: boolean,
+    readonly keySeal: KeySeal,
   ) {
     this.all = device
+    this.areKeysOpen = hasModelKeys(device)
   }
 
   // The whole record with every default filled in, as far as it can be read. It is shared: never
@@ -90,17 +113,36 @@ export class Settings {
   forgetStore(): void {
     this.storeTexts = ''
     this.storeSettings = {}
-    this.device = { ...this.device, llm: withoutModelKeys(this.device.llm) }
+    this.device = withPrivate(this.device, {})
     this.all = this.device
+    this.isPartial = true
   }
 
   // The store was opened or exchanged, or its password came or went.
   followStore(): void {
-    const { llm } = this.device
-    const known = readModelKeys(this.store)
-    const isInPlace = this.store.key ? !hasModelKeys(llm) : !hasModelKeys(known)
-    if (isInPlace && !hasModelKeys(known)) return
-    this.saveDevice([['llm', { ...known, ...llm }]])
+    const { device, store } = this
+    const own = privateOf(device)
+    const known = readPrivate(store)
+    const next = withPrivate(device, this.isPartial ? { ...known, ...own } : own)
+    const isForeign = this.isPartial ? !isEmpty(own) : !isEqual(own, known)
+    this.isPartial = false
+    if (store.key ? isForeign : !isEmpty(known)) {
+      this.keep(next)
+      // They hold the same secrets.
+      if (store.key) removeCopies(this.path)
+    } else this.adopt(next)
+  }
+
+  // Has the system's place for secrets cover the keys to language models, and answers whether there
+  // is one.
+  async sealKeys(): Promise<boolean> {
+    const canSeal = await this.keySeal.find()
+    const { device, store } = this
+    if (!canSeal || store.isLocked || store.key) return canSeal
+    const found = this.keySeal.open()
+    if (!isEmpty(found)) this.adopt({ ...device, llm: { ...found, ...device.llm } })
+    if (this.areKeysOpen) this.writeFile(this.device)
+    return true
   }
 
   // What can be read at any time, also while the store can't.
@@ -137,28 +179,41 @@ export class Settings {
     })
   }
 
-  // Answers whether they are out of the file.
-  private placeModelKeys(llm: LlmSettings): boolean {
-    const { store } = this
-    if (store.isLocked) {
-      if (hasModelKeys(llm)) throw new UserError(STORE_LOCKED)
-      return true
-    }
-    const { apiKey, keys } = llm
-    storeModelKeys(store, store.key ? { apiKey, keys } : {})
-    return store.key !== null
+  private saveDevice(changes: [string, unknown][]): void {
+    this.keep({ ...this.device, ...Object.fromEntries(changes) })
   }
 
-  private saveDevice(changes: [string, unknown][]): void {
-    const next: DeviceSettings = { ...this.device, ...Object.fromEntries(changes) }
-    if (this.isFileDamaged) keepCopy(this.path)
-    const isEncrypted = this.placeModelKeys(next.llm)
-    const inFile = isEncrypted ? { ...next, llm: withoutModelKeys(next.llm) } : next
-    // It can hold the assistant's key, hence for its owner only.
-    replaceFile(this.path, `${JSON.stringify(inFile, null, 2)}\n`)
-    this.isFileDamaged = false
+  // What moves between the store and the file is in its new place before it leaves the old one.
+  private keep(next: DeviceSettings): void {
+    const { store } = this
+    const own = privateOf(next)
+    if (store.isLocked) {
+      if (!isEqual(own, privateOf(this.device))) throw new UserError(STORE_LOCKED)
+      this.writeFile(next)
+    } else if (store.key) {
+      storePrivate(store, own)
+      this.writeFile(withPrivate(next, {}))
+    } else {
+      this.writeFile(next)
+      storePrivate(store, {})
+    }
+    this.adopt(next)
+  }
+
+  private adopt(next: DeviceSettings): void {
     this.device = next
     this.all = { ...next, ...this.storeSettings }
+  }
+
+  private writeFile(settings: DeviceSettings): void {
+    if (this.isFileDamaged) keepCopy(this.path)
+    const sealedKeys = this.keySeal.close(settings.llm)
+    const { apiKey: _, keys: __, ...llm } = settings.llm
+    const content = sealedKeys ? { ...settings, llm, sealedKeys } : settings
+    // It can hold the assistant's key, hence for its owner only.
+    replaceFile(this.path, `${JSON.stringify(content, null, 2)}\n`)
+    this.isFileDamaged = false
+    this.areKeysOpen = !sealedKeys && hasModelKeys(settings)
   }
 }
 
@@ -174,7 +229,11 @@ function isStoreKey(key: string): key is StoreKey {
   return Object.hasOwn(storeSchemas, key)
 }
 
-function readRecord(text: string | null): { settings: DeviceSettings; badKeys: string[] } {
+function readRecord(text: string | null): {
+  settings: DeviceSettings
+  sealedKeys: WrappedKey | null
+  badKeys: string[]
+} {
   const record = text === null ? {} : parseObject(text)
   const badKeys = record ? [] : ['file']
   const settings: Record<string, unknown> = {}
@@ -186,7 +245,8 @@ function readRecord(text: string | null): { settings: DeviceSettings; badKeys: s
     if (known !== undefined) settings[key] = known
   }
   // Each field went through its own schema.
-  return { settings: settings as DeviceSettings, badKeys }
+  const sealedKeys = WrappedKeySchema.safeParse(record?.sealedKeys).data ?? null
+  return { settings: settings as DeviceSettings, sealedKeys, badKeys }
 }
 
 function parseObject(text: string): Record<string, unknown> | null {
@@ -208,6 +268,16 @@ function readStoreSettings(rows: { key: StoreKey; value: string }[]): StoreSetti
     if (read !== undefined) settings[key] = read
   }
   return settings
+}
+
+const hasModelKeys = ({ llm }: DeviceSettings) => Boolean(llm.apiKey || llm.keys)
+const isEmpty = (settings: object) => Object.keys(settings).length === 0
+const isEqual = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other)
+
+function removeCopies(path: string): void {
+  for (let number = 1; existsSync(`${path}.bad-${number}`); number++) {
+    rmSync(`${path}.bad-${number}`)
+  }
 }
 
 // The copy is the old file itself under a second name where the disk can do

@@ -2,14 +2,13 @@ import { readdirSync, rmSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { MIN_STORAGE_PASSWORD_LENGTH } from '../../shared/limits'
-import { t } from '../../shared/translate'
 import { recodeDatabase } from '../backup/archive-work'
 import { writePortable } from '../backup/export-portable'
 import { DATABASE } from '../backup/manifest'
 import { inWords } from '../backup/refusal'
 import { changesOf } from '../backup/restore-portable'
 import type { Context } from '../context'
-import { type Home, shownFolder } from '../home'
+import type { Home } from '../home'
 import { randomId } from '../ids'
 import type { DatabaseKey } from '../store/connect'
 import { replaceDatabase } from '../store/open'
@@ -50,7 +49,6 @@ export function protectStore(
       },
     })
     context.attachmentEncryption.wake()
-    await tellOfOpenBackups(context)
     return { backupPath, recoveryPhrase: phrase }
   })
 }
@@ -136,15 +134,6 @@ async function recodeStore(
     await rm(work, { recursive: true, force: true })
     removeFormerForms(home)
   }
-}
-
-// They are the way back to what was deleted since, so they stay until the user decides.
-async function tellOfOpenBackups({ backups, emit, settings }: Context): Promise<void> {
-  const { usage } = await backups.status()
-  if (!usage?.count) return
-  const values = { count: usage.count, folder: shownFolder(backups.folder) }
-  const message = t(settings.onDevice().uiLocale, 'storage.openBackups', values)
-  emit('app:toast', { level: 'warn', message })
 }
 
 function refuseWithLockedPages(context: Context): void {

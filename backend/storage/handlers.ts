@@ -4,7 +4,17 @@ import { protectStore, requireLongEnough, unprotectStore } from './encrypting'
 import { refusal } from './refusal'
 
 export const storageHandlers: HandlersOf<typeof storageChannels> = {
-  'storage:status': (_payload, context) => readStatus(context),
+  'storage:status': (_payload, context) => {
+    const { keyring, log, settings } = context
+    if (keyring.isProtected()) return readStatus(context, true)
+    const isFirst = !settings.keySeal.hasBegun
+    const canSeal = sealModelKeys(context).catch(error => {
+      log.error('key store', error)
+      return false
+    })
+    // With it the window begins, which must not wait for the desktop.
+    return isFirst ? readStatus(context, false) : canSeal.then(safe => readStatus(context, safe))
+  },
   'storage:protect': (payload, context) => protectStore(context, payload),
   'storage:unprotect': ({ password }, context) => unprotectStore(context, password),
 
@@ -41,14 +51,25 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
   },
 }
 
-function readStatus({ attachmentEncryption, keyring, store }: Context): StorageStatus {
+async function sealModelKeys({ emit, settings }: Context): Promise<boolean> {
+  const { llm } = settings.onDevice()
+  const canSeal = await settings.sealKeys()
+  if (settings.onDevice().llm !== llm) emit('settings:llm-changed', undefined)
+  return canSeal
+}
+
+// `keepsSecrets`: in the encrypted store, or by the system.
+function readStatus(
+  { attachmentEncryption, keyring, store }: Context,
+  keepsSecrets: boolean,
+): StorageStatus {
   const attachments = attachmentEncryption.outcome
   return {
     // The program ends when it can't read its store, so whoever asks finds out.
     protection: keyring.isProtected() ? 'protected' : 'unprotected',
     locked: store.isLocked,
     hasRecovery: keyring.hasPhrase,
-    safeStorageAvailable: keyring.isProtected(),
+    safeStorageAvailable: keepsSecrets,
     ...(attachments && { attachments }),
   }
 }

@@ -14,6 +14,8 @@ export const WrappedKeysSchema = z.object({
   // The key of the page locks alone, for the user's other devices.
   pageLocks: SecretWrapSchema,
   phrase: SecretWrapSchema.nullable(),
+  // For what is written while the store is locked.
+  address: z.base64().optional(),
   // Under a key that the system keeps for its user.
   device: WrappedKeySchema.nullable(),
   // The database came from a backup, and nobody has opened it since.

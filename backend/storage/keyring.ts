@@ -9,6 +9,7 @@ import type { KeyUse, Protection } from '../protection'
 import { databaseId } from '../store/connect'
 import { STORE_LOCKED } from '../store/store'
 import { readKeys, type WrappedKeys, writeKeys } from './key-file'
+import { addressOf, type Letter, openLetter, sealLetter } from './sealed-letter'
 import { Tries } from './tries'
 import {
   GUESS_COST,
@@ -103,6 +104,18 @@ export class Keyring implements Protection {
     return phrase
   }
 
+  sealLetter(text: string): Letter {
+    const { address } = this.wrapped ?? {}
+    if (!address) throw new UserError(STORE_LOCKED)
+    return sealLetter(text, address)
+  }
+
+  // Null: it is for another store.
+  openLetter(letter: Letter): string | null {
+    const key = this.key('letters')
+    return key && openLetter(letter, key)
+  }
+
   async makeKeys(password: string, trustsDevice: boolean, locale: Locale): Promise<NewKeys> {
     const key = randomBytes(KEY_BYTES)
     const phrase = makePhrase(PHRASE_WORDS, locale)
@@ -176,10 +189,10 @@ export class Keyring implements Protection {
   private async wrapByPassword(
     key: Buffer,
     password: string,
-  ): Promise<Pick<WrappedKeys, 'password' | 'pageLocks'>> {
+  ): Promise<Pick<WrappedKeys, 'password' | 'pageLocks' | 'address'>> {
     const wraps = [key, keyFor(key, 'page locks')].map(each => this.wrap(each, password))
     const [whole, pageLocks] = (await Promise.all(wraps)) as [SecretWrap, SecretWrap]
-    return { password: whole, pageLocks }
+    return { password: whole, pageLocks, address: addressOf(keyFor(key, 'letters')) }
   }
 
   private wrap(key: Buffer, secret: string): Promise<SecretWrap> {

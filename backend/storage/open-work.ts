@@ -1,3 +1,4 @@
+import { openSealedDrafts } from '../capture/drafts'
 import type { Context } from '../context'
 import { purgeExpired } from '../items/trash'
 import { ensureFirstProject } from '../projects/handlers'
@@ -16,6 +17,7 @@ export class OpenWork {
 
   begin(context: Context): void {
     ensureFirstProject(context)
+    openSealedDrafts(context)
     context.masking.remember()
     purgeExpired(context)
     context.reminders.begin()

@@ -1,5 +1,6 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { KeyStorePort } from '../ports'
 import { startTestBackend, type TestBackend } from '../testing'
@@ -9,6 +10,7 @@ import { openAtStart } from './open-at-start'
 const PASSWORD = ' пароль с пробелом '
 const OTHER = 'другой пароль'
 const SECRET = 'Ландыши под мостом'
+const SPACE = 'Развод'
 const LOCKED = 'Хранилище заблокировано — разблокируйте его и повторите.'
 const WRONG = 'Неверный пароль'
 
@@ -74,7 +76,7 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
   app.invoke('items:list')
   expect(filesWith(SECRET)).not.toEqual([])
   const key = 'sk-geheim-123'
-  app.invoke('settings:save', { llm: { apiKey: key } })
+  app.invoke('settings:save', { llm: { apiKey: key }, defaultSpaceName: SPACE })
   // Somebody writes all the time: nothing of it may be missing in the copy.
   let isProtected = false
   const written = ['Весна']
@@ -91,7 +93,7 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
   expect(statSync(backupPath).size).toBeGreaterThan(0)
   write('Осень')
   expect(filesWith(SECRET)).toEqual([])
-  expect(filesWith(key)).toEqual([])
+  expect([...filesWith(key), ...filesWith(SPACE)]).toEqual([])
 
   const status = () => app.invoke('storage:status')
   expect(await status()).toMatchObject({ protection: 'protected', locked: false })
@@ -113,7 +115,17 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
   await expect(app.invoke('storage:unlock', { password: PASSWORD.trim() })).rejects.toThrow(WRONG)
   await app.invoke('storage:unlock', { password: PASSWORD })
   expect(titles()).toEqual([...written, 'Осень'].sort())
-  expect(app.invoke('settings:get').llm.apiKey).toBe(key)
+  expect(app.invoke('settings:get')).toMatchObject({
+    llm: { apiKey: key },
+    defaultSpaceName: SPACE,
+  })
+  await app.invoke('storage:lock')
+  // Settings are saved while it is locked, and take nothing of that along.
+  app.invoke('settings:save', { theme: 'dark' })
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  await app.invoke('storage:unprotect', { password: PASSWORD })
+  expect(readFileSync(app.home.settings, 'utf8')).toContain(key)
+  expect(app.invoke('settings:get')).toMatchObject({ llm: { apiKey: key }, theme: 'dark' })
 })
 
 it('opens by the phrase when the password is forgotten, and locked pages with it', async () => {
@@ -153,9 +165,11 @@ it('opens by the phrase when the password is forgotten, and locked pages with it
 
 it('opens by itself on a device that is trusted, until it is locked', async () => {
   write('Весна')
+  // The window begins with this question, and the user is asked later.
+  await app.invoke('storage:status')
+  expect(await app.invoke('storage:status')).toMatchObject({ safeStorageAvailable: true })
   await protect()
   await app.backend.close()
-  expect(secrets.size).toBe(1)
   const start = () => openAtStart(app.home, keyStore)
   const trusted = await start()
   expect(trusted.store.all('SELECT title FROM items')).toEqual([{ title: 'Весна' }])
@@ -169,8 +183,6 @@ it('keeps its password through backups, and opens theirs with the password of th
   const plain = await app.invoke('backup:run-now')
   const { backupPath } = await protect()
   await vi.waitFor(() => expect(events).toContain('storage:attachments-outcome'))
-  // Anybody can still read the first one.
-  await vi.waitFor(() => expect(events).toContain('app:toast'))
   const encrypted = await app.invoke('backup:run-now')
   const pick = async (zipPath: string) => {
     picked = zipPath
@@ -202,6 +214,69 @@ it('keeps its password through backups, and opens theirs with the password of th
   await app.invoke('storage:unlock', { password: PASSWORD })
   expect(titles()).toEqual(['Раньше'])
   expect(filesWith(SECRET)).toEqual([])
+})
+
+it('keeps a quick note that is typed while it is locked, and nobody can read it', async () => {
+  const windows = ['before', 'locked', 'killed', 'next'].map(id => {
+    const ask = (channel: string, payload?: unknown) =>
+      app.backend.request(channel, payload, { id, page: 'capture' })
+    return {
+      keep: (text: string, leftOver: string | null = null) =>
+        ask('capture:keep-draft', { text, leftOver }),
+      take: () => ask('capture:take-drafts'),
+    }
+  })
+  const [before, locked, killed, next] = windows as [Window, Window, Window, Window]
+  type Window = (typeof windows)[number]
+  before.keep('Ланд')
+  await protect()
+  await app.invoke('storage:lock')
+  before.keep(SECRET)
+  killed.keep(`${SECRET}, и`, SECRET)
+  killed.keep(`${SECRET}, и ещё`, SECRET)
+  locked.keep('Третья')
+  locked.keep('')
+  expect(filesWith(SECRET)).toEqual([])
+  expect(next.take).toThrow(LOCKED)
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(next.take()).toEqual({ text: `${SECRET}\n\n${SECRET}, и ещё`, leftOver: SECRET })
+  // Also when it ends before it has kept them itself.
+  expect(locked.take()).toMatchObject({ leftOver: SECRET })
+  expect(filesWith(SECRET)).toEqual([])
+})
+
+it('turns backups from before into ones that only the password opens', async () => {
+  const { id } = write('Раньше')
+  // One picture is still in use, the other one lies in the backup alone.
+  const picture = (bytes: string) =>
+    app.invoke('attachments:save', { itemId: id, mime: 'image/png', bytes: Buffer.from(bytes) })
+  const [kept, removed] = [await picture(SECRET), await picture(`${SECRET}!`)]
+  const body = `<p>${SECRET}</p><img src="${kept.url}"><img src="${removed.url}">`
+  app.invoke('items:update', { id, body, body_format: 'html' })
+  const { filePath } = await app.invoke('backup:run-now')
+  rmSync(join(app.home.attachments, removed.id))
+  const { backupPath } = await protect()
+  await vi.waitFor(() => expect(events).toContain('storage:attachments-outcome'))
+  const isReadable = () => readFileSync(filePath).includes(SECRET)
+  expect(isReadable()).toBe(true)
+  app.clock.pass(3 * 60_000)
+  await vi.advanceTimersByTimeAsync(60_000)
+  await vi.waitFor(() => expect(isReadable()).toBe(false), 20_000)
+
+  picked = filePath
+  await app.invoke('backup:pick-restore')
+  const restored = await app.invoke('backup:restore-image', { zipPath: filePath })
+  expect(restored).toMatchObject({ encrypted: true })
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(titles()).toEqual(['Раньше'])
+  for (const [{ url }, text] of [
+    [kept, SECRET],
+    [removed, `${SECRET}!`],
+  ] as const) {
+    const { content } = (await app.backend.openAttachment(url.split('/').at(-1) ?? '')) ?? {}
+    expect(content && (await buffer(content)).toString()).toBe(text)
+  }
+  expect(statSync(backupPath).size).toBeGreaterThan(0)
 })
 
 it('locks itself when nobody is there, once everything is saved', async () => {

@@ -73,6 +73,7 @@ export class StoreLock {
       this.work.begin(context)
       throw error
     }
+    key?.fill(0)
     keyring.forget()
     removeLent(home)
     forgetContent(context)

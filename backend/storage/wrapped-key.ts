@@ -17,7 +17,7 @@ export const SecretWrapSchema = WrappedKeySchema.extend({
     .int()
     .positive()
     .max(2 ** 20),
-  blockSize: z.int().positive().max(16),
+  blockSize: z.int().positive().max(8),
 })
 export type SecretWrap = z.infer<typeof SecretWrapSchema>
 

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises'
 import { UserError } from '../../backend/errors'
 import type { PaperPort } from '../../backend/ports'
 import type { LocalServer } from '../server/server'
@@ -15,8 +16,9 @@ interface PaperOptions {
 }
 
 export function createPaper({ pages, profile, server, window }: PaperOptions): PaperPort {
-  // One after another: two browsers can't share a profile.
-  let last: Promise<unknown> = Promise.resolve()
+  // One after another: two browsers can't share a profile. The first waits until that is gone which
+  // a run has left that ended while it drew.
+  let last: Promise<unknown> = rm(profile, { recursive: true, force: true }).catch(() => {})
   return {
     async draw(page, form) {
       const browser = findBrowser()

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { devNull } from 'node:os'
 import type { Browser, ConnectionTransport } from 'puppeteer-core'
 
 export interface BrowserProcess {
@@ -14,6 +15,9 @@ export interface BrowserProcess {
 export async function startBrowser(program: string, args: string[]): Promise<BrowserProcess> {
   const child = spawn(program, ['--remote-debugging-pipe', ...args], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // Its reports of crashes hold what stood in memory, in files that no password protects. Where
+    // none can be written it goes on without.
+    env: { ...process.env, CHROME_CONFIG_HOME: devNull },
     // Ctrl+C in a terminal reaches every process of its group, and the browser would
     // go before anything is saved.
     detached: process.platform !== 'win32',

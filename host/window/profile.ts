@@ -10,8 +10,10 @@ export function prepareProfile(profile: string, { languages, ownWords }: Browser
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   chmodSync(profile, 0o700)
   removeForeignLock(profile)
-  // What stood in the fields of earlier runs. Nobody goes back to their pages.
+  // There the browser would write down what stands in fields. A file in the place of the folder
+  // keeps it from that.
   rmSync(join(folder, 'Sessions'), { recursive: true, force: true })
+  writeFileSync(join(folder, 'Sessions'), '')
 
   const file = join(folder, 'Preferences')
   const before = readPreferences(file)

@@ -1,3 +1,5 @@
+import { places } from '../shell'
+
 // How each board is looked at: kept in the window, for a project or for all of them.
 
 const STORAGE_KEY = 'zelkora.kanban-board.v1'
@@ -99,7 +101,7 @@ function entriesOf<Value>(
 
 function load(): KanbanBoardUiState {
   try {
-    return normalizeState(JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null'))
+    return normalizeState(JSON.parse(places.getItem(STORAGE_KEY) ?? 'null'))
   } catch {
     return normalizeState(null)
   }
@@ -114,9 +116,5 @@ function save<Field extends keyof KanbanBoardUiState>(
   const state = load()
   const { [scopeKey]: _old, ...others } = state[field] as ByScope<unknown>
   const entries = value === null ? others : { ...others, [scopeKey]: value }
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify({ ...state, [field]: entries }))
-  } catch {
-    // Without storage the view is only for now.
-  }
+  places.setItem(STORAGE_KEY, JSON.stringify({ ...state, [field]: entries }))
 }

@@ -7,6 +7,7 @@ import { arrive, cycleTarget, putBack, save, setText, useCapture } from './captu
 let page: ReturnType<typeof connectPage>
 // Of the saves, in their order.
 let answers: { store(): void; refuse(text: string): void }[]
+let former: CaptureDraft
 let draft: CaptureDraft
 let projects: { projects: { id: string; name: string }[]; targetProjectId: string | null }
 
@@ -14,10 +15,11 @@ beforeEach(async () => {
   vi.useFakeTimers()
   answers = []
   projects = { projects: [], targetProjectId: null }
-  draft = { text: '', leftOver: null }
+  former = { text: '', leftOver: null }
+  draft = former
   page = connectPage((channel, payload) => {
     if (channel === 'capture:projects') return projects
-    if (channel === 'capture:draft') return draft
+    if (channel === 'capture:take-drafts') return former
     if (channel === 'capture:keep-draft') draft = payload as CaptureDraft
     if (channel !== 'capture:save') return undefined
     return new Promise((resolve, reject) => {
@@ -96,14 +98,14 @@ it('gives back every text that was not stored', async () => {
 
 it('puts what an earlier window has left before what was typed since', async () => {
   useCapture.setState(useCapture.getInitialState(), true)
-  draft = { text: 'Вчера', leftOver: 'Раньше' }
+  former = { text: 'Вчера', leftOver: 'Раньше' }
   setText('Сег')
-  expect(draft.text).toBe('Вчера')
-  page.failing.add('capture:draft')
+  // The store is locked.
+  page.failing.add('capture:take-drafts')
   await arrive()
   setText('Сегодня')
   await settle()
-  expect(draft.text).toBe('Вчера')
+  expect(draft).toEqual({ text: 'Сегодня', leftOver: null })
   page.failing.clear()
   await arrive()
   await settle()

@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import type { CaptureProject } from '../../shared/channels/capture'
 import { invoke, translateCached as t } from '../ui'
-import { keepDraft, keepLastDraft } from './draft'
+import { keepDraft, keepLastDraft, takeDrafts } from './draft'
 
 // The one rule here: a text leaves the field only when it is stored, and a text that was not
 // stored never leaves the window.
@@ -16,8 +16,8 @@ interface CaptureState {
   confirmed: string | null
   // What could not be saved and has no place in the field any more.
   leftOver: string | null
-  // What an earlier window has left is here. Until then nothing may take its place.
-  isDraftRead: boolean
+  // What earlier windows have left is here.
+  areDraftsTaken: boolean
   projects: readonly CaptureProject[]
   // A locked store doesn't tell its projects.
   areProjectsKnown: boolean
@@ -33,7 +33,7 @@ const CONFIRM_MS = 150
 export const useCapture = create<CaptureState>(() => ({
   text: '',
   leftOver: null,
-  isDraftRead: false,
+  areDraftsTaken: false,
   status: { kind: 'idle' },
   sent: null,
   confirmed: null,
@@ -44,10 +44,9 @@ export const useCapture = create<CaptureState>(() => ({
 
 const { getState: get, setState: set } = useCapture
 
-useCapture.subscribe(({ text, leftOver, sent, confirmed, isDraftRead }, before) => {
+useCapture.subscribe(({ text, leftOver, sent, confirmed }, before) => {
   const isSame = text === before.text && leftOver === before.leftOver
-  const isSettled = sent === before.sent && confirmed === before.confirmed
-  if (!isDraftRead || (isSame && isSettled && before.isDraftRead)) return
+  if (isSame && sent === before.sent && confirmed === before.confirmed) return
   keepDraft({
     text: text === confirmed ? '' : text,
     leftOver: sent === null || text.includes(sent) ? leftOver : joined(leftOver, sent),
@@ -63,19 +62,17 @@ export function hide(): void {
 
 // Each time the window comes to the front.
 export async function arrive(): Promise<void> {
-  await Promise.all([loadDraft(), loadProjects()])
-}
-
-// What was typed meanwhile comes after it.
-async function loadDraft(): Promise<void> {
-  if (get().isDraftRead) return keepLastDraft()
-  const draft = await invoke('capture:draft').catch(() => null)
-  if (!draft || get().isDraftRead) return
-  set(({ text, leftOver }) => ({
-    isDraftRead: true,
-    text: joined(draft.text, text),
-    leftOver: joined(draft.leftOver, leftOver) || null,
-  }))
+  const drafts = get().areDraftsTaken
+    ? keepLastDraft()
+    : // What was typed meanwhile comes after them.
+      takeDrafts(draft => {
+        set(({ text, leftOver }) => ({
+          areDraftsTaken: true,
+          text: joined(draft.text, text),
+          leftOver: joined(draft.leftOver, leftOver) || null,
+        }))
+      })
+  await Promise.all([drafts, loadProjects()])
 }
 
 // The target stays what it is as long as it is there.

@@ -1,30 +1,34 @@
 import type { CaptureDraft } from '../../shared/channels/capture'
 import { invoke } from '../ui'
 
-// What is not saved yet lies in the store at each key press: neither the end of the window nor
-// that of the power takes it along.
+// What is not saved yet is on disk at each key press: neither the end of the window nor that of
+// the power takes it along.
 
 let unkept: CaptureDraft | null = null
-let isKeeping = false
+let last: Promise<void> = Promise.resolve()
 
 export function keepDraft(draft: CaptureDraft): void {
   unkept = draft
   void keepLastDraft()
 }
 
-// One at a time: what is typed meanwhile goes with the next one.
-export async function keepLastDraft(): Promise<void> {
-  if (isKeeping) return
-  isKeeping = true
-  try {
-    while (unkept) {
-      const draft = unkept
-      await invoke('capture:keep-draft', draft)
-      if (unkept === draft) unkept = null
-    }
-  } catch {
-    // It still stands in the window, and is kept with the next change.
-  } finally {
-    isKeeping = false
-  }
+export function keepLastDraft(): Promise<void> {
+  return inTurn(async () => {
+    const draft = unkept
+    if (!draft) return
+    await invoke('capture:keep-draft', draft)
+    if (unkept === draft) unkept = null
+  })
+}
+
+// `take` gets what former windows have left. It is kept as this window's before anything is that
+// was typed without it.
+export function takeDrafts(take: (draft: CaptureDraft) => void): Promise<void> {
+  return inTurn(async () => take(await invoke('capture:take-drafts')))
+}
+
+// One at a time. What fails still stands in the window, and is tried again with the next change.
+function inTurn(work: () => Promise<void>): Promise<void> {
+  last = last.then(work).catch(() => {})
+  return last
 }

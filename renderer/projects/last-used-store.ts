@@ -1,6 +1,7 @@
 import { create } from 'zustand'
-import { persist } from 'zustand/middleware'
+import { createJSONStorage, persist } from 'zustand/middleware'
 import type { Item } from '../../shared/records'
+import { onPlacesRead, places } from '../shell'
 
 export interface LastUsed {
   lastUsedProjectId: string | null
@@ -25,9 +26,10 @@ export const useLastUsedStore = create<LastUsedStore>()(
         set(state => recordProjectUse(state, workspaceFolderId, projectId)),
       rememberItem: (projectId, itemId) => set(state => recordItemUse(state, projectId, itemId)),
     }),
-    { name: 'zelkora-last-used' },
+    { name: 'zelkora-last-used', storage: createJSONStorage(() => places) },
   ),
 )
+onPlacesRead(() => void useLastUsedStore.persist.rehydrate())
 
 function recordProjectUse<State extends LastUsed>(
   state: State,

@@ -2,6 +2,7 @@ import { invoke } from '../ui'
 import { useAppStore } from './app-store/app-store'
 import { adoptSettings } from './app-store/settings-mirror'
 import { allAreas } from './areas'
+import { forgetPlaces, readPlaces } from './places'
 import { markUiReady } from './ui-ready'
 
 // The shared stores are copies of what the backend holds. A refresh reads them again, one
@@ -58,6 +59,7 @@ export async function checkStorage(): Promise<void> {
 }
 
 export function showLocked(): void {
+  forgetPlaces()
   useAppStore.setState({ storageLocked: true, storageOpen: false, refreshFailure: null })
 }
 
@@ -100,7 +102,7 @@ async function refreshWhileWanted(settleMs: number): Promise<void> {
 // The short answers first: with them the window has its first view, and nothing on it waits
 // for the long ones.
 async function readWorkspace(isOvertaken: () => boolean): Promise<void> {
-  const settings = await invoke('settings:get')
+  const [settings] = await Promise.all([invoke('settings:get'), readPlaces()])
   if (isOvertaken()) return
   adoptSettings(settings)
   const readings = allAreas().flatMap(({ readings }) => readings ?? [])

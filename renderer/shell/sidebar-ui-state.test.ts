@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it } from 'vitest'
+import { places } from './places'
 import { loadSidebarUiState, saveSidebarUiState } from './sidebar-ui-state'
 
 const empty = {
@@ -9,7 +10,7 @@ const empty = {
   selectedItemFolderByProject: {},
 }
 
-beforeEach(() => localStorage.clear())
+beforeEach(() => places.removeItem('qz.sidebar.v2'))
 
 it('takes over what the earlier version stored, once', () => {
   const old = {
@@ -26,7 +27,7 @@ it('takes over what the earlier version stored, once', () => {
 
 it('starts empty where nothing readable is stored', () => {
   expect(loadSidebarUiState()).toEqual(empty)
-  localStorage.setItem('qz.sidebar.v2', '{"expandedProjects":')
+  places.setItem('qz.sidebar.v2', '{"expandedProjects":')
   expect(loadSidebarUiState()).toEqual(empty)
   saveSidebarUiState({ ...empty, expandedProjects: ['p'] })
   expect(loadSidebarUiState().expandedProjects).toEqual(['p'])

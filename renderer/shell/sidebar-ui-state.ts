@@ -1,3 +1,5 @@
+import { places } from './places'
+
 // What is unfolded in the sidebar's tree, kept over restarts.
 export interface SidebarUiState {
   collapsedFolders: string[]
@@ -12,12 +14,12 @@ const LEGACY_KEY = 'qz.sidebar.v1'
 
 export function loadSidebarUiState(): SidebarUiState {
   try {
-    const stored = localStorage.getItem(KEY)
+    const stored = places.getItem(KEY)
     if (stored) return normalize(JSON.parse(stored))
     const legacy = localStorage.getItem(LEGACY_KEY)
     if (!legacy) return normalize(null)
     const state = normalize(JSON.parse(legacy))
-    localStorage.setItem(KEY, JSON.stringify(state))
+    places.setItem(KEY, JSON.stringify(state))
     localStorage.removeItem(LEGACY_KEY)
     return state
   } catch {
@@ -26,11 +28,7 @@ export function loadSidebarUiState(): SidebarUiState {
 }
 
 export function saveSidebarUiState(state: SidebarUiState): void {
-  try {
-    localStorage.setItem(KEY, JSON.stringify(state))
-  } catch {
-    // A full or forbidden storage costs nothing but the memory of the tree.
-  }
+  places.setItem(KEY, JSON.stringify(state))
 }
 
 function normalizeSelectedFolders(raw: unknown): Record<string, string | null> {

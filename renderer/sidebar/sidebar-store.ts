@@ -3,7 +3,7 @@ import { create } from 'zustand'
 import type { ProjectFolder, ProjectItemFolder } from '../../shared/records'
 import type { SidebarDragKind } from '../dnd'
 import { useProjectsStore, useTodayStore } from '../projects'
-import { loadSidebarUiState, type SidebarUiState, saveSidebarUiState } from '../shell'
+import { loadSidebarUiState, onPlacesRead, type SidebarUiState, saveSidebarUiState } from '../shell'
 import { itemFolderUiKey } from './sidebar-ids'
 import type {
   SidebarContextMenuState,
@@ -63,6 +63,8 @@ export const useSidebarStore = create<SidebarLocalState & { ui: SidebarUiState }
   ...AT_REST,
   ui: loadSidebarUiState(),
 }))
+
+onPlacesRead(() => useSidebarStore.setState({ ui: loadSidebarUiState() }))
 
 // Each opened sidebar begins at rest, with the tree as it was left.
 export function resetSidebar(): void {

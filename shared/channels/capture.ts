@@ -27,7 +27,9 @@ export const captureChannels = {
     projects: CaptureProject[]
     targetProjectId: string | null
   }>(),
-  'capture:draft': request().answers<CaptureDraft>(),
+  // What former windows have left: it is this one's from now on.
+  'capture:take-drafts': request().answers<CaptureDraft>(),
+  // Also while the store is locked.
   'capture:keep-draft': request(CaptureDraftSchema).answers<void>(),
   // Answers when the note is on disk, and else rejects.
   'capture:save': request(

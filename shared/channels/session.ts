@@ -2,10 +2,17 @@ import { z } from 'zod'
 import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../app/session-tabs'
 import { request } from './channel'
 
+const PLACE_MAX_CHARS = 4_000_000
+
 export const sessionChannels = {
   'session:tabs-save': request(SessionTabsSnapshotSchema).answers<{
     outcome: 'stored' | 'stale' | 'failed'
   }>(),
+  // What the window remembers of projects, by its own keys.
+  'session:places': request().answers<Record<string, string>>(),
+  'session:keep-place': request(
+    z.object({ key: z.string().max(64), text: z.string().max(PLACE_MAX_CHARS) }),
+  ).answers<void>(),
   'session:tabs-take': request(z.object({ loadId: z.string().max(128) })).answers<
     { mode: 'restore'; snapshot: SessionTabsSnapshot } | { mode: 'cold'; snapshot: null }
   >(),

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 
@@ -74,8 +75,7 @@ test('a command opens it beside the running program and without it, and no text 
   await capture.reload()
   await expect(field(capture)).toHaveValue('Мыс')
   await capture.keyboard.type('ль')
-  const draft = () => capture.evaluate(() => window.api.invoke('capture:draft'))
-  await expect.poll(draft).toMatchObject({ text: 'Мысль' })
+  await expect.poll(() => readFileSync(`${app.home}/zelkora.db-wal`).includes('Мысль')).toBe(true)
   await app.kill()
 
   await app.start('--capture')

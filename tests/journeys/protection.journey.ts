@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
@@ -99,6 +99,69 @@ test('a locked page asks for the password, also after a start', async ({ app }) 
   await expect(page.getByRole('button', { name: 'Защитить хранилище…' })).toBeVisible()
   expect(isOnDisk(app.home)).toBe(true)
 })
+
+test('nothing that was written can be read on the disk', async ({ app }) => {
+  test.slow()
+  const { page } = app
+  const { keyboard } = page
+  await leaveWelcome(page)
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  // In letters that every form of storing leaves as they are.
+  const words = ['Lilac', 'Poplar', 'Hazel', 'Willow', 'Rowan'].map(word => `${word}Qz7`)
+  const [inProject = '', inText = '', inSearch = '', inQuestion = '', inNote = ''] = words
+  await page.evaluate(protect, 'мастер-пароль')
+  const id = await page.evaluate(
+    async name => (await window.api.invoke('projects:create', { name })).id,
+    inProject,
+  )
+  // Whatever the window remembers of it.
+  await page.getByRole('treeitem', { name: inProject }).click()
+  await page.getByRole('treeitem', { name: inProject }).press('ArrowRight')
+  await page.getByRole('button', { name: 'Новая страница' }).first().click()
+  await page.locator('.ProseMirror').first().click()
+  await keyboard.type(inText)
+  await keyboard.press('Control+KeyK')
+  await keyboard.type(inSearch)
+  await keyboard.press('Escape')
+  await keyboard.press('Control+KeyJ')
+  await keyboard.type(inQuestion)
+  await lockByPalette(page)
+  await page.evaluate(() => window.api.invoke('capture:show'))
+  const capture = await app.pageAt('/capture/')
+  const field = capture.getByRole('textbox', { name: 'Быстрый захват' })
+  await field.pressSequentially(inNote)
+  await expect.poll(() => existsSync(join(app.home, 'drafts'))).toBe(true)
+  await capture.waitForTimeout(500)
+
+  // As after a theft: the program was not asked.
+  await app.kill()
+  expect(readableWords(app.home, [...words, id])).toEqual([])
+
+  // The note is there again.
+  await app.start('--capture')
+  await app.page.evaluate(() => window.api.invoke('storage:unlock', { password: 'мастер-пароль' }))
+  await app.page.reload()
+  await expect(app.page.getByRole('textbox', { name: 'Быстрый захват' })).toHaveValue(inNote)
+})
+
+// The archive that is made before a password is set is the user's own.
+function readableWords(home: string, words: string[]): string[] {
+  return readdirSync(home, { recursive: true, encoding: 'utf8' }).flatMap(name => {
+    const content = name.startsWith('backups') ? null : contentOf(join(home, name))
+    const isThere = (word: string) =>
+      content?.includes(word) || content?.includes(word, 0, 'utf16le')
+    return words.filter(isThere).map(word => `${name}: ${word}`)
+  })
+}
+
+// Null: it is no file, or went along with the browser just now.
+function contentOf(path: string): Buffer | null {
+  try {
+    return readFileSync(path)
+  } catch {
+    return null
+  }
+}
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 

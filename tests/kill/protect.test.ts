@@ -17,8 +17,10 @@ const encrypted = join(folder, 'encrypted')
 const OLD = 'старый пароль'
 const NEW = 'новый пароль'
 const TEXT = 'Ландыши под мостом'
+const MODEL_KEY = 'sk-geheim-123'
 const PICTURES = [1, 2, 3].map(length => Buffer.from(TEXT.repeat(length * 2000)))
 const pictures: { url: string }[] = []
+let phrase = ''
 
 beforeAll(async () => {
   const program = await startProgram(home)
@@ -33,6 +35,7 @@ beforeAll(async () => {
   for (const bytes of PICTURES) {
     pictures.push(await program.invoke('attachments:save', { itemId, mime: 'image/png', bytes }))
   }
+  await program.invoke('settings:save', { llm: { apiKey: MODEL_KEY } })
   await program.kill()
   rmSync(join(home, 'instance.sock'), { force: true })
   cpSync(home, plain, { recursive: true })
@@ -43,8 +46,11 @@ beforeAll(async () => {
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
-const protect = (program: Program) =>
-  program.invoke('storage:protect', { password: OLD, trustDevice: false })
+async function protect(program: Program): Promise<void> {
+  const answer = await program.invoke('storage:protect', { password: OLD, trustDevice: false })
+  // The first one makes `encrypted`.
+  if (!phrase) phrase = answer.recoveryPhrase
+}
 
 it.each([
   {
@@ -61,6 +67,14 @@ it.each([
       await program.invoke('storage:unlock', { password: OLD })
       await program.invoke('storage:change-password', { current: OLD, next: NEW })
     },
+    decisive: /^renameSync zelkora\.keys\.part/,
+    outcomes: [OLD, NEW],
+  },
+  {
+    name: 'a new password by the phrase',
+    before: () => encrypted,
+    change: (program: Program) =>
+      program.invoke('storage:unlock-recovery', { phrase, newPassword: NEW }),
     decisive: /^renameSync zelkora\.keys\.part/,
     outcomes: [OLD, NEW],
   },
@@ -134,6 +148,7 @@ async function opensWith(): Promise<string> {
   expect(protection).toBe(locked ? 'protected' : 'unprotected')
   const titles = (await program.invoke('items:list')).map(({ title }) => title)
   expect(titles).toEqual([TEXT])
+  expect((await program.invoke('settings:get')).llm.apiKey).toBe(MODEL_KEY)
   // By a connection of its own.
   const wanted = { query: 'Ландыши', scope: 'all', sort: 'relevance', limit: 5 } as const
   expect(await program.invoke('search:query', wanted)).toHaveLength(1)
@@ -143,6 +158,7 @@ async function opensWith(): Promise<string> {
   // What a run left behind that was killed goes on by itself.
   while ((await program.invoke('storage:status')).attachments?.status === 'busy');
   expect(filesWith(TEXT).some(name => name.startsWith('attachments/'))).toBe(!locked)
+  if (locked) expect(filesWith(MODEL_KEY)).toEqual([])
   await program.kill()
   return password
 }

@@ -5,6 +5,7 @@ import { MAX_EDIT_TEXT_BYTES } from '../../../shared/limits'
 import { useProjectsStore } from '../../projects'
 import {
   connectWorkspacePorts,
+  places,
   useAppStore,
   useSidebarRevealStore,
   workspacePorts,
@@ -39,7 +40,6 @@ function enterSpace(spaceId: string | null) {
 }
 
 beforeEach(() => {
-  localStorage.clear()
   backend = startTestBackend()
   projectId = backend.projectId
   connectPage((channel, payload) => backend.request(channel, payload))
@@ -109,7 +109,7 @@ describe('creating where the user is', () => {
   it('files a page into the folder selected in the sidebar, while it exists', async () => {
     const folder = backend.invoke('item-folders:create', { project_id: projectId, name: 'Папка' })
     const selectedItemFolderByProject = { [projectId]: folder.id }
-    localStorage.setItem('qz.sidebar.v2', JSON.stringify({ selectedItemFolderByProject }))
+    places.setItem('qz.sidebar.v2', JSON.stringify({ selectedItemFolderByProject }))
     app().setCurrentProjectId(projectId)
     expect((await requestCreate('note'))?.sidebar_folder_id).toBe(folder.id)
     expect((await requestCreate('note', { atProjectRoot: true }))?.sidebar_folder_id).toBeNull()
