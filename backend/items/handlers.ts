@@ -31,7 +31,7 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
   'items:create': (payload, context) => createItem(context, payload),
 
   'items:update': ({ id, began_from, ...change }, context, sender) => {
-    if (began_from !== undefined) bringBack(context, id)
+    if (began_from !== undefined) bringBack(context, id, change)
     const item = requireItem(context.store, id)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
       throw new UserError(PAGE_LOCKED)

@@ -26,11 +26,10 @@ export async function unlockItem(
   { id, password, permanent }: { id: string; password: string; permanent: boolean },
 ): Promise<Item> {
   requireItem(context.store, id)
-  const opening = isSealedPage(context.store, id)
-    ? await openSealedPage(context, id, password)
-    : (await context.protection.checkPassword(password))
-      ? 'open'
-      : 'wrong password'
+  const isFromElsewhere = isSealedPage(context.store, id)
+  const opened = await openSealedPage(context, id, password)
+  const isAllowed = isFromElsewhere || (await context.protection.checkPassword(password))
+  const opening = isAllowed ? opened : 'wrong password'
   if (opening === 'wrong password') throw refusal(context, 'storage.wrongPassword')
   if (opening === 'unprotected') throw refusal(context, 'storage.pageNeedsPassword')
   if (opening === 'no key') throw refusal(context, 'storage.lockKeyMissing')

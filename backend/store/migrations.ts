@@ -761,4 +761,12 @@ export const migrations: readonly string[] = [
     PRIMARY KEY (node, kind)
   ) WITHOUT ROWID;
   `,
+  `
+  -- By this device's clock: the others were found silent, and have been since.
+  ALTER TABLE sync_self ADD COLUMN alone_since INTEGER;
+  -- Set as long as records still name the id that this device had before, with its last stamp that
+  -- no other device made too.
+  ALTER TABLE sync_self ADD COLUMN former_node TEXT;
+  ALTER TABLE sync_self ADD COLUMN former_since TEXT;
+  `,
 ]

@@ -1,7 +1,22 @@
 import type { Store } from '../store/store'
 
+const WEEK_MS = 7 * 24 * 60 * 60 * 1000
+
 // D5. In milliseconds. One wrong clock alone must not empty the trash of all devices.
 export function agreedTime(store: Store, now: Date): number {
+  const own = now.getTime()
   const newest = store.get<{ time: number | null }>('SELECT max(time) AS time FROM sync_read_heads')
-  return Math.min(now.getTime(), newest?.time ?? Number.POSITIVE_INFINITY)
+  const others = newest?.time ?? own
+  if (own <= others) return own
+  return own - others > WEEK_MS && isLeftAlone(store, own) ? own : others
+}
+
+// The others have been silent for a week: that can also be an error of this clock. Somebody has a
+// week to notice it, and every sign of the others begins it anew.
+function isLeftAlone(store: Store, own: number): boolean {
+  store.run(
+    'UPDATE sync_self SET alone_since = :own WHERE alone_since IS NULL OR alone_since > :own',
+    { own },
+  )
+  return store.get('SELECT 1 FROM sync_self WHERE alone_since <= ?', own - WEEK_MS) !== undefined
 }

@@ -2,7 +2,7 @@ import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import { gatherHeads } from './gather'
 import type { HeadName, ReadHead } from './head'
-import { compareIdentity, takeNewIdentity } from './identity'
+import { compareIdentity, finishNewIdentity, takeNewIdentity } from './identity'
 import { removeDeadKeys } from './joining/key-files'
 import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
@@ -30,6 +30,7 @@ export type Stop = 'no storage' | 'another fleet' | 'newer program' | 'emptied' 
 export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   const { store, storage, now } = exchange
   const local = localOf(exchange)
+  await finishNewIdentity(store)
   // R5. What is older than sync itself.
   const isFirst = lookedAt(store) === 0
   if (isFirst) await noteUnrecorded(store)
@@ -55,7 +56,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     return head ? [head] : []
   })
   const likeness = compareIdentity(store, own.kind === 'whole' ? own.head : null, told)
-  if (likeness.kind === 'another') takeNewIdentity(exchange, likeness.since)
+  if (likeness.kind === 'another') await takeNewIdentity(exchange, likeness.since)
   for (const member of members) {
     if (member === ownNode(store)) continue
     const found = heads.get(member) ?? { kind: 'missing' }

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import type { Head, HeadName } from './head'
@@ -41,25 +42,60 @@ export function compareIdentity(store: Store, own: Head | null, told: HeadName[]
 }
 
 // N1, N2. What the old id did since then was done by somebody else too: it gets the new one.
-export function takeNewIdentity(exchange: Exchange, since: Stamp): void {
+export async function takeNewIdentity(exchange: Exchange, since: Stamp): Promise<void> {
   const { store, randomId } = exchange
   store.write(() => {
-    const oldNode = ownNode(store)
+    const former = ownNode(store)
     const next = newSelf(randomId)
     remember(store, withMember(exchange, knowledgeOf(store), next.publicKeys))
     becomeSelf(store, next)
-    const rows = store.all<{ id: string; state: string }>(
-      'SELECT id, state FROM sync_records WHERE lost_from IS NULL AND instr(state, ?) > 0',
-      `.${oldNode}"`,
-    )
-    for (const { id, state } of rows) {
-      const renamed = renameNode(state, oldNode, next.node, since)
-      store.run('UPDATE sync_records SET state = ? WHERE id = ?', renamed, id)
-    }
-    markRecords(store, 'home = ? OR home IS NULL', oldNode)
+    store.run('UPDATE sync_self SET former_node = ?, former_since = ?', former, since)
     store.run('DELETE FROM sync_own_heads')
     store.run('DELETE FROM sync_own_segments')
   })
+  await finishNewIdentity(store)
+}
+
+interface NewIdentity {
+  node: string
+  former_node: string
+  former_since: Stamp
+}
+
+// Goes on where the program was killed. Nothing is merged or uploaded before.
+export async function finishNewIdentity(store: Store): Promise<void> {
+  const sql = 'SELECT node, former_node, former_since FROM sync_self WHERE former_node IS NOT NULL'
+  const identity = store.get<NewIdentity>(sql)
+  if (!identity) return
+  for (let last: string | null = ''; last !== null; ) {
+    const after: string = last
+    last = store.write(() => renameSome(store, identity, after))
+    await nextTurn()
+  }
+  store.run('UPDATE sync_self SET former_node = NULL')
+}
+
+const ROWS_AT_ONCE = 100
+
+// The records after `after`. Answers the last one; null: there are no more.
+function renameSome(
+  store: Store,
+  { node, former_node, former_since }: NewIdentity,
+  after: string,
+): string | null {
+  const rows = store.all<{ id: string; state: string; lost_from: string | null }>(
+    `SELECT id, state, lost_from FROM sync_records WHERE id > ? ORDER BY id LIMIT ${ROWS_AT_ONCE}`,
+    after,
+  )
+  for (const { id, lost_from, state } of rows) {
+    if (lost_from !== null || !state.includes(`.${former_node}"`)) continue
+    const renamed = renameNode(state, former_node, node, former_since)
+    store.run('UPDATE sync_records SET state = ? WHERE id = ?', renamed, id)
+  }
+  const last = rows.at(-1)?.id ?? null
+  const atHome = '(home = ? OR home IS NULL) AND id > ? AND id <= ?'
+  if (last !== null) markRecords(store, atHome, former_node, after, last)
+  return last
 }
 
 // The heads that are too old to be remembered don't count.

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { isSameValue, type LiveState, type RecordState, type Tombstone, type Value } from './merge'
-import { madeBy, nodeOf, type Stamp, type Stamps } from './stamps'
+import { later, madeBy, nodeOf, type Stamp, type Stamps } from './stamps'
 
 // A record as it is kept and sent: each stamp stands once, with the names of its fields.
 
@@ -71,7 +71,9 @@ export function renameNode(text: string, oldNode: string, newNode: string, since
     Object.fromEntries(Object.entries(groups).map(([stamp, names]) => [renamed(stamp), names]))
   const renamedSeen = ({ [oldNode]: last = '', ...seen }: Stamps): Stamps => {
     if (last <= since) return last ? { ...seen, [oldNode]: last } : seen
-    return { ...seen, [newNode]: renamed(last), ...(since && { [oldNode]: since }) }
+    // It can have written already.
+    const own = later(seen[newNode], renamed(last))
+    return { ...seen, [newNode]: own, ...(since && { [oldNode]: since }) }
   }
   return JSON.stringify({
     live: live && {

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { setImmediate } from 'node:timers/promises'
 import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
@@ -9,7 +8,7 @@ import { mergeRecord } from './records/merge-record'
 import { type Local, localOf } from './records/news'
 import { TRANSACTION_MS } from './records/stamp-changes'
 import { fleetOf } from './roster/knowledge'
-import { openFile } from './sealed-files'
+import { hashOf, openLongFile } from './sealed-files'
 
 // Takes in what the others wrote (docs/sync.md: Reading).
 
@@ -73,19 +72,22 @@ async function readSegment(
   const path = `${logFolder(node)}/${name}`
   const file = await storage.read(path)
   if (file?.length !== length) return false
-  if (createHash('sha256').update(file).digest('hex') !== hash) return false
-  const opened = openFile(fleetOf(store), 'segment', path, file)
+  if ((await hashOf(file)) !== hash) return false
+  const opened = await openLongFile(fleetOf(store), 'segment', path, file)
   if (opened.kind !== 'whole') return false
 
   const local = localOf(exchange)
-  const lines = opened.content.toString().split('\n').slice(0, -1)
+  const { content } = opened
   let isWhole = true
-  for (let next = 0; next < lines.length; ) {
+  for (let next = 0; next < content.length; ) {
     // `noteRead` makes it lasting.
     store.writeBehind(() => {
       const end = performance.now() + TRANSACTION_MS
-      while (next < lines.length && performance.now() < end) {
-        const record = readLine(lines[next++]!)
+      while (next < content.length && performance.now() < end) {
+        const found = content.indexOf('\n', next)
+        const lineEnd = found < 0 ? content.length : found
+        const record = readLine(content.toString('utf8', next, lineEnd))
+        next = lineEnd + 1
         const isMerged = record !== null && merges(exchange, local, record, node)
         isWhole &&= isMerged
       }
@@ -171,6 +173,7 @@ function settleRead(store: Store, node: string, head: Head, isWhole: boolean): v
     head.time,
     isWhole ? 1 : 0,
   )
+  store.run('UPDATE sync_self SET alone_since = NULL WHERE alone_since IS NOT NULL')
   store.run(
     `DELETE FROM sync_read_segments
      WHERE node = ? AND name NOT IN (SELECT value FROM json_each(?))`,

@@ -8,6 +8,7 @@ import {
   sign,
   verify,
 } from 'node:crypto'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 
 // A file in the storage: "Z", its kind, the version of its form, 0; which of the fleet's keys it
 // is under; 16 random bytes, from which its own key is derived; the content in frames.
@@ -44,19 +45,40 @@ const TAG_BYTES = 16
 const SIGNATURE_BYTES = 64
 
 export function sealFile(fleet: Fleet, kind: FileKind, path: string, content: Uint8Array): Buffer {
+  return Buffer.concat([...sealedParts(fleet, kind, path, content)])
+}
+
+// The same for a long one: between its frames others get their turn.
+export async function sealLongFile(
+  ...[fleet, kind, path, content]: Parameters<typeof sealFile>
+): Promise<Buffer> {
+  const parts: Buffer[] = []
+  for (const part of sealedParts(fleet, kind, path, content)) {
+    parts.push(part)
+    await nextTurn()
+  }
+  return Buffer.concat(parts)
+}
+
+function* sealedParts(
+  fleet: Fleet,
+  kind: FileKind,
+  path: string,
+  content: Uint8Array,
+): Generator<Buffer> {
   const header = headerOf(kind)
   const salt = randomBytes(SALT_BYTES)
   const fleetKey = fleet.keys[0]!
   const key = fileKey(fleetKey, salt)
-  const parts = [header, keyId(fleetKey), salt]
+  yield Buffer.concat([header, keyId(fleetKey), salt])
   for (let number = 0, start = 0; number === 0 || start < content.length; number++) {
     const end = start + FRAME_BYTES
     const cipher = createCipheriv('aes-256-gcm', key, nonce(number, end >= content.length))
     cipher.setAAD(placeOf(fleet, header, path))
-    parts.push(cipher.update(content.subarray(start, end)), cipher.final(), cipher.getAuthTag())
+    const sealed = [cipher.update(content.subarray(start, end)), cipher.final()]
+    yield Buffer.concat([...sealed, cipher.getAuthTag()])
     start = end
   }
-  return Buffer.concat(parts)
 }
 
 export function sealedLength(contentLength: number): number {
@@ -65,37 +87,72 @@ export function sealedLength(contentLength: number): number {
 }
 
 export function openFile(fleet: Fleet, kind: FileKind, path: string, file: Uint8Array): Opened {
+  return wholeOf([...openFrames(fleet, kind, path, file)])
+}
+
+// The same for a long one: between its frames others get their turn.
+export async function openLongFile(
+  ...[fleet, kind, path, file]: Parameters<typeof openFile>
+): Promise<Opened> {
+  const frames: Frame[] = []
+  for (const frame of openFrames(fleet, kind, path, file)) {
+    frames.push(frame)
+    await nextTurn()
+  }
+  return wholeOf(frames)
+}
+
+// Whole ones, or at last what is wrong with the file.
+type Frame = Buffer | Exclude<Opened['kind'], 'whole'>
+
+function wholeOf(frames: Frame[]): Opened {
+  const kind = frames.find(frame => typeof frame === 'string')
+  if (kind) return { kind }
+  return { kind: 'whole', content: Buffer.concat(frames as Buffer[]) }
+}
+
+function* openFrames(
+  fleet: Fleet,
+  kind: FileKind,
+  path: string,
+  file: Uint8Array,
+): Generator<Frame> {
   const form = formOf(kind, file)
-  if (form !== 'known') return { kind: form }
-  if (file.length < CONTENT_AT) return { kind: 'broken' }
+  if (form !== 'known') return yield form
+  if (file.length < CONTENT_AT) return yield 'broken'
   const header = file.subarray(0, HEADER_BYTES)
   const usedId = file.subarray(HEADER_BYTES, HEADER_BYTES + KEY_ID_BYTES)
   const fleetKey = fleet.keys.find(key => keyId(key).equals(usedId))
-  if (!fleetKey) return { kind: 'broken' }
+  if (!fleetKey) return yield 'broken'
   const key = fileKey(fleetKey, file.subarray(HEADER_BYTES + KEY_ID_BYTES, CONTENT_AT))
-  const frames: Buffer[] = []
   let start = CONTENT_AT
-  do {
+  for (let number = 0; number === 0 || start < file.length; number++) {
     const end = Math.min(start + FRAME_BYTES + TAG_BYTES, file.length)
-    if (end - start < TAG_BYTES) return { kind: 'broken' }
-    const decipher = createDecipheriv(
-      'aes-256-gcm',
-      key,
-      nonce(frames.length, end === file.length),
-      { authTagLength: TAG_BYTES },
-    )
+    if (end - start < TAG_BYTES) return yield 'broken'
+    const decipher = createDecipheriv('aes-256-gcm', key, nonce(number, end === file.length), {
+      authTagLength: TAG_BYTES,
+    })
     decipher.setAAD(placeOf(fleet, header, path))
     decipher.setAuthTag(file.subarray(end - TAG_BYTES, end))
     try {
-      frames.push(
-        Buffer.concat([decipher.update(file.subarray(start, end - TAG_BYTES)), decipher.final()]),
-      )
+      const content = decipher.update(file.subarray(start, end - TAG_BYTES))
+      decipher.final()
+      yield content
     } catch {
-      return { kind: 'broken' }
+      return yield 'broken'
     }
     start = end
-  } while (start < file.length)
-  return { kind: 'whole', content: Buffer.concat(frames) }
+  }
+}
+
+// Of a long file, in turns.
+export async function hashOf(file: Uint8Array): Promise<string> {
+  const hash = createHash('sha256')
+  for (let start = 0; start < file.length; start += FRAME_BYTES) {
+    hash.update(file.subarray(start, start + FRAME_BYTES))
+    await nextTurn()
+  }
+  return hash.digest('hex')
 }
 
 export function signFile(fleet: string, path: string, file: Uint8Array, key: KeyObject): Buffer {

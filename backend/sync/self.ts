@@ -7,7 +7,7 @@ import {
 } from 'node:crypto'
 import { z } from 'zod'
 import type { Store } from '../store/store'
-import { later, nextStamp, type Stamp } from './stamps'
+import { nextStamp, type Stamp } from './stamps'
 
 // Who this device is in its fleet. One secret makes both of its pairs of keys, and these its id.
 
@@ -94,12 +94,7 @@ export function makeStamp(store: Store, clockMs: number): Stamp {
 
 // Whatever is written from now on is later than what was read.
 export function rememberStamp(store: Store, stamp: Stamp): void {
-  store.run('UPDATE sync_self SET last_stamp = ?', later(lastStamp(store), stamp))
-}
-
-export function nextMark(store: Store): number {
-  store.run('UPDATE sync_self SET last_mark = last_mark + 1')
-  return lastMark(store)
+  store.run('UPDATE sync_self SET last_stamp = max(last_stamp, ?)', stamp)
 }
 
 export function lastMark(store: Store): number {

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { setImmediate } from 'node:timers/promises'
 import type { Store } from '../store/store'
 import { waitsForBlobs } from './blobs/named'
@@ -10,7 +9,7 @@ import { type Local, localOf } from './records/news'
 import { stampRecord } from './records/stamp-changes'
 import { markRecords, recordState } from './records/state'
 import { fleetOf, knowledgeOf } from './roster/knowledge'
-import { sealFile } from './sealed-files'
+import { hashOf, sealLongFile } from './sealed-files'
 import { lastMark, lastStamp, ownNode, ownSelf } from './self'
 import type { Stamp } from './stamps'
 
@@ -63,9 +62,9 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
     if (!newest) break
     const name = randomId(16)
     const path = `${logFolder(node)}/${name}`
-    const file = sealFile(fleetOf(store), 'segment', path, content)
+    const file = await sealLongFile(fleetOf(store), 'segment', path, content)
     await storage.write(path, file)
-    const hash = createHash('sha256').update(file).digest('hex')
+    const hash = await hashOf(file)
     written.push({ name, length: file.length, hash, contentLength: content.length, records })
     after = newest.mark
     await setImmediate()

@@ -10,12 +10,14 @@ import { protectionRows } from './protection-rows'
 import { searchRows } from './search-rows'
 import { sidebarRows } from './sidebar-rows'
 import { storeRows } from './store-rows'
+import { syncRows } from './sync-rows'
 import { versionRows } from './version-rows'
 import { workspaceRows } from './workspace-rows'
 
 const rows: Row[] = [
   ...storeRows,
   ...protectionRows,
+  ...syncRows,
   ...editorRows,
   ...documentRows,
   ...workspaceRows,

@@ -1,6 +1,8 @@
 import Database from 'better-sqlite3-multiple-ciphers'
 import { expect } from 'vitest'
+import type { Context } from '../../backend/context'
 import { insertFile } from '../../backend/files/records'
+import { changeItem } from '../../backend/items/write'
 import { type Protection, unprotected } from '../../backend/protection'
 import { migrations } from '../../backend/store/migrations'
 import { Store } from '../../backend/store/store'
@@ -14,6 +16,7 @@ import {
 import { foundFleet } from '../../backend/sync/joining/enter'
 import { applyApproval, askToJoin, codeToCompare } from '../../backend/sync/joining/newcomer'
 import { foundStorage } from '../../backend/sync/manifest'
+import { isSealedPage, openSealedPage } from '../../backend/sync/records/locked-pages'
 import { fleetIdOf } from '../../backend/sync/roster/knowledge'
 import { devicesOf, revokeDevice } from '../../backend/sync/roster/members'
 import { isShutOut } from '../../backend/sync/roster/shut-out'
@@ -35,6 +38,7 @@ interface Memory {
 export interface Image {
   store: Buffer
   memory: Memory
+  protection: Protection
 }
 
 type Place = 'text' | 'title' | 'checklist'
@@ -45,7 +49,7 @@ export class Device {
   clockErrorMs = 0
   // Somebody goes on writing while files travel.
   meanwhile = () => {}
-  protection: Protection = unprotected
+  protection: Protection
   // The words in the open editors.
   private readonly tabs = new Map<string, string>()
   private database: Database.Database
@@ -55,9 +59,10 @@ export class Device {
 
   private constructor(
     private readonly world: World,
-    { store, memory }: Image,
+    { store, memory, protection }: Image,
   ) {
     this.memory = structuredClone(memory)
+    this.protection = protection
     this.database = new Database(store)
     this.program = this.start()
     this.storage = this.watched(world.shared.seenBy(this))
@@ -65,7 +70,11 @@ export class Device {
 
   // One with a store of its own, in which somebody worked before.
   static create(world: World): Device {
-    return new Device(world, { store: emptyStore(), memory: emptyMemory() })
+    return new Device(world, {
+      store: emptyStore(),
+      memory: emptyMemory(),
+      protection: unprotected,
+    })
   }
 
   static copyOf(world: World, image: Image): Device {
@@ -94,11 +103,13 @@ export class Device {
   }
 
   image(): Image {
-    return { store: this.database.serialize(), memory: structuredClone(this.memory) }
+    const { protection } = this
+    return { store: this.database.serialize(), memory: structuredClone(this.memory), protection }
   }
 
-  restore({ store, memory }: Image): void {
+  restore({ store, memory, protection }: Image): void {
     this.close()
+    this.protection = protection
     this.tabs.clear()
     this.memory = structuredClone(memory)
     this.database = new Database(store)
@@ -182,9 +193,40 @@ export class Device {
       title: { title: word },
       checklist: { checklist: [{ id: 'first', text: word, done: false }] },
     }
-    this.invoke('items:update', { id, ...change[place] })
+    const isGone = this.store.get('SELECT 1 FROM items WHERE id = ?', id) === undefined
+    // What the page then sends.
+    const whole = { title: 'Страница', project_id: this.idsOf('projects')[0]! }
+    this.invoke('items:update', { id, ...(isGone && whole), ...change[place] })
     setOf(this.memory.owed, id).delete(shown)
     this.remember(id, place, word)
+  }
+
+  // Behind a lock whose password was given.
+  writeLocked(id: string, word: string): void {
+    const { body } = this.store.get<{ body: string }>(
+      'SELECT body FROM item_bodies WHERE item_id = ?',
+      id,
+    )!
+    changeItem(this.context(), id, { body: `<p>${word}</p>` })
+    setOf(this.memory.owed, id).delete(body.replace(/<.*?>/g, ''))
+    this.remember(id, 'text', word)
+  }
+
+  isLocked(id: string): boolean {
+    return this.store.get('SELECT 1 FROM items WHERE id = ? AND locked = 1', id) !== undefined
+  }
+
+  setLocked(id: string, locked: boolean): void {
+    changeItem(this.context(), id, { locked })
+    this.tabs.delete(id)
+  }
+
+  isSealed(id: string): boolean {
+    return isSealedPage(this.store, id)
+  }
+
+  async openSealed(id: string, password: string): Promise<void> {
+    await openSealedPage(this.context(), id, password)
   }
 
   // An editor that holds its text, whatever comes into the store, until it is opened again.
@@ -192,10 +234,14 @@ export class Device {
     this.tabs.set(id, this.wordOf(id, 'text'))
   }
 
-  // Open pages that another device has put into the trash meanwhile.
-  openInTrash(): string[] {
-    const ids = this.idsOf('items WHERE deleted_at IS NOT NULL AND deletion_id IS NULL')
-    return ids.filter(id => this.tabs.has(id))
+  hasOpen(id: string): boolean {
+    return this.tabs.has(id)
+  }
+
+  // Open pages that another device has deleted meanwhile.
+  openAndDeleted(): string[] {
+    const here = new Set(this.idsOf('items WHERE deleted_at IS NULL OR deletion_id IS NOT NULL'))
+    return [...this.tabs.keys()].filter(id => !here.has(id))
   }
 
   addFile(itemId: string, name: string): void {
@@ -206,8 +252,19 @@ export class Device {
     })
   }
 
+  delete(id: string): void {
+    this.noteTrash(id)
+    this.invoke('items:delete', { id })
+  }
+
+  deleteProject(id: string): void {
+    for (const item of this.idsOf(`items WHERE project_id = '${id}'`)) this.noteTrash(item)
+    this.invoke('projects:delete', { id })
+  }
+
   deleteForGood(id: string): void {
     this.noteDeletion(id)
+    this.tabs.delete(id)
     this.invoke('items:trash-purge', { id })
   }
 
@@ -314,6 +371,13 @@ export class Device {
     ])
   }
 
+  private context(): Context {
+    const { protection, store } = this
+    const now = () => new Date(this.clock())
+    // No more than this is asked for.
+    return { emit: () => {}, now, protection, store } as unknown as Context
+  }
+
   private remember(id: string, place: Place, word: string): void {
     const known = setOf(this.memory.known, id)
     if (place === 'text') for (const older of known) this.world.followed.add(older)
@@ -321,6 +385,18 @@ export class Device {
     setOf(this.memory.owed, id).add(word)
     this.world.writers.set(word, this.node())
     this.noteTime()
+  }
+
+  // Texts in the trash that nobody put there who knew them.
+  unseenInTrash(): string[] {
+    return this.items(true).flatMap(id => {
+      const word = this.kept(id).match(/"body":"<p>(text\d+\.)/)?.[1]
+      return word && !this.world.trashed.get(id)?.has(word) ? [word] : []
+    })
+  }
+
+  private noteTrash(id: string): void {
+    for (const word of setOf(this.memory.known, id)) setOf(this.world.trashed, id).add(word)
   }
 
   private noteDeletion(id: string): void {

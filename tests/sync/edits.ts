@@ -14,12 +14,13 @@ export function editByChance(
   const folder = someOf(device.idsOf('item_folders'))
   const space = someOf(device.idsOf('folders'))
   const chance = random.below(1000)
+  if (item && editLocked(device, item, random, newWord)) return
   if (!project) {
     invoke('projects:create', { name: newWord('project') })
   } else if (!item || chance < 80) {
     device.newItem(project, newWord('text'))
-  } else if (chance < 110) {
-    const gone = someOf(device.openInTrash())
+  } else if (chance < 150) {
+    const gone = someOf(device.openAndDeleted())
     if (gone) device.write(gone, 'text', newWord('text'))
     else device.openPage(item)
   } else if (chance < 400) device.write(item, 'text', newWord('text'))
@@ -28,17 +29,20 @@ export function editByChance(
   else if (chance < 620) invoke('items:update', { id: item, project_id: project })
   else if (chance < 660) moveIntoFolder(item, folder)
   else if (chance < 700) invoke('items:set-board', { id: item, onBoard: random.oneIn(2) })
-  else if (chance < 740) invoke('items:delete', { id: item })
+  else if (chance < 740) device.delete(item)
   else if (chance < 770) {
     const gone = someOf(device.items(true))
     if (gone) invoke('items:trash-restore', { id: gone })
-  } else if (chance < 785) {
+  } else if (chance < 800) {
+    if (random.oneIn(2)) device.delete(item)
     const gone = someOf(device.items(true))
     if (gone) device.deleteForGood(gone)
   } else if (chance < 820) device.addFile(item, newWord('file'))
   else if (chance < 830) {
     const file = someOf(
-      device.idsOf('files WHERE item_id IN (SELECT id FROM items WHERE deleted_at IS NULL)'),
+      device.idsOf(
+        'files WHERE item_id IN (SELECT id FROM items WHERE deleted_at IS NULL AND NOT locked)',
+      ),
     )
     if (file) invoke('files:delete', { fileId: file, force: true })
   } else if (chance < 860) {
@@ -49,7 +53,7 @@ export function editByChance(
     if (folder) invoke('item-folders:delete', { project_id: projectOf(folder), id: folder })
   } else if (chance < 915) invoke('projects:create', { name: newWord('project') })
   else if (chance < 930) invoke('projects:update', { id: project, goal: newWord('goal') })
-  else if (chance < 935) invoke('projects:delete', { id: project })
+  else if (chance < 935) device.deleteProject(project)
   else if (chance < 945) invoke('folders:create', { name: newWord('space') })
   else if (chance < 960) invoke('projects:update', { id: project, folder_id: space })
   else if (chance < 965) {
@@ -92,3 +96,24 @@ export function editByChance(
     }
   }
 }
+
+// True: it has a lock, or has one now.
+function editLocked(
+  device: Device,
+  item: string,
+  random: Random,
+  newWord: (kind: string) => string,
+): boolean {
+  const isProtected = device.protection.isProtected()
+  if (!device.isLocked(item)) {
+    if (!isProtected || !random.oneIn(30)) return false
+    device.setLocked(item, true)
+  } else if (isProtected && device.isSealed(item)) {
+    void device.openSealed(item, random.pick(passwords))
+  } else if (random.oneIn(4)) device.write(item, 'title', newWord('title'))
+  else if (isProtected && random.oneIn(10)) device.setLocked(item, false)
+  else if (isProtected) device.writeLocked(item, newWord('text'))
+  return true
+}
+
+export const passwords = ['first', 'second']

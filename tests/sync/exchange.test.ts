@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, it } from 'vitest'
 import { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'
@@ -66,6 +67,34 @@ it('N1, N2: two programs with one home become two devices, and neither overwrite
     expect(textOf(device, page)).toBe(textOf(other, page))
     for (const text of ['written in the copy', 'written at home']) {
       expect(device.kept(page)).toContain(text)
+    }
+  }
+})
+
+it('N2: a device that was killed while it took another id goes on with that', async () => {
+  const { world, devices } = await startFleet(2)
+  const [home, other] = devices as [Device, Device]
+  const pages = Array.from({ length: 250 }, () => newPage(home, 'first'))
+  await exchange(world, devices)
+  const copy = Device.copyOf(world, home.image())
+  for (const page of pages) home.write(page, 'text', `${page} at home.`)
+  await exchange(world, [home])
+  for (const page of pages) copy.write(page, 'text', `${page} in the copy.`)
+
+  const cycle = copy.cycle()
+  while (!copy.store.get('SELECT 1 FROM sync_self WHERE former_node IS NOT NULL')) await nextTurn()
+  const image = copy.image()
+  copy.stepsToLive = 0
+  await cycle
+  copy.restore(image)
+  const since = newPage(copy, 'written since')
+  await exchange(world, [copy, home, other], 5)
+  expect(home.node()).not.toBe(copy.node())
+  for (const device of [home, copy, other]) {
+    expect(device.kept(since)).toContain('written since')
+    for (const page of pages) {
+      expect(device.kept(page)).toContain(`${page} at home.`)
+      expect(device.kept(page)).toContain(`${page} in the copy.`)
     }
   }
 })

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { Device, type Image } from './device'
-import { editByChance } from './edits'
+import { editByChance, passwords } from './edits'
+import { protectedBy } from './passwords'
 import { ids, Random } from './random'
 import { SharedFiles } from './shared-files'
 import { createWorld } from './world'
@@ -23,6 +24,13 @@ export async function runHistory(seed: number): Promise<string[]> {
   let words = 0
   const newWord = (kind: string) => `${kind}${++words}.`
 
+  // In half of the runs.
+  const protect = (device: Device, number: number) => {
+    device.protection = protectedBy(passwords[number % 2]!, String(number))
+  }
+  if (random.oneIn(2))
+    for (const [number, device] of devices.slice(0, 3).entries()) protect(device, number)
+
   shared.isCalm = true
   await devices[0]!.found()
   for (const device of devices.slice(1)) await device.join(devices[0]!)
@@ -42,6 +50,11 @@ export async function runHistory(seed: number): Promise<string[]> {
   const newest = Device.create(world)
   await newest.join(devices[0]!)
   devices.push(newest)
+  await settle()
+  for (const [number, device] of devices.entries()) {
+    if (!device.protection.isProtected()) protect(device, 10 + number)
+  }
+  await openSealedPages()
   const isQuiet = await settle()
 
   const problems = isQuiet ? [] : ['they never come to rest']
@@ -56,6 +69,8 @@ export async function runHistory(seed: number): Promise<string[]> {
     const lost = device.lostWords()
     if (lost.length > 0) problems.push(`${device.node()} lost ${lost.join(' ')}`)
   }
+  const unseen = first!.unseenInTrash()
+  if (unseen.length > 0) problems.push(`D7: ${unseen.join(' ')} went into the trash unseen`)
   for (const device of devices) {
     for (const other of devices) {
       const untold = device.untoldWords(other)
@@ -67,7 +82,8 @@ export async function runHistory(seed: number): Promise<string[]> {
   return problems
 
   async function act(device: Device, chance: number): Promise<void> {
-    if (chance < 500) edit(device)
+    if (chance < 20) deleteOpenPage(device)
+    else if (chance < 500) edit(device)
     else if (chance < 920) await exchange(device, random.oneIn(4) ? random.below(30) : undefined)
     else if (chance < 930) device.clockErrorMs = random.pick([0, 0, -HOUR_MS, 3 * DAY_MS])
     else if (chance < 940) {
@@ -91,6 +107,22 @@ export async function runHistory(seed: number): Promise<string[]> {
       newcomer.newItem(newcomer.idsOf('projects')[0]!, newWord('text'))
       if (await newcomer.join(device)) devices.push(newcomer)
     }
+  }
+
+  async function openSealedPages(): Promise<void> {
+    for (const device of devices) {
+      for (const id of [...device.items(), ...device.items(true)]) {
+        for (const password of passwords) await device.openSealed(id, password)
+      }
+    }
+  }
+
+  // Somebody writes in it on another device.
+  function deleteOpenPage(device: Device): void {
+    const page = device.items().find(id => devices.some(other => other.hasOpen(id)))
+    if (!page) return
+    device.delete(page)
+    device.deleteForGood(page)
   }
 
   function edit(device: Device): void {
@@ -125,13 +157,13 @@ export async function runHistory(seed: number): Promise<string[]> {
     else shared.files.set(`${path} (1)`, file)
   }
 
-  // The device is lost, or stolen.
+  // The device is lost or stolen; or it was a mistake, and it joins once more.
   async function revoke(device: Device): Promise<void> {
     const node = device.node()
     const others = devices.filter(other => other.node() !== node)
     const members = others.filter(other => other.isMember() && other.others().includes(node))
     if (others.length < 2 || members.length === 0) return
-    if (!(await random.pick(members).revoke(node))) return
+    if (!(await random.pick(members).revoke(node)) || random.oneIn(2)) return
     for (const gone of devices) if (!others.includes(gone)) gone.close()
     devices = others
   }

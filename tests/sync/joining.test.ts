@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { expect, it } from 'vitest'
 import {
   approveRequest,
@@ -136,6 +137,23 @@ it('J1: a storage that answers itself gets no code shown, and its keys are refus
   expect(await applyApproval(here)).toEqual({ applied: false })
   await lookForRequests(there)
   expect(openRequests(there)).toEqual([])
+})
+
+it('J1: nobody can tell the code of an answer before the new device reveals its part', async () => {
+  const { world, devices } = await startFleet(1)
+  const newcomer = Device.create(world)
+  await askToJoin(newcomer.exchange())
+  const read = (step: string) => {
+    const path = [...world.shared.files.keys()].find(path => path.endsWith(`.${step}`))!
+    return JSON.parse(Buffer.from(world.shared.files.get(path)!.subarray(4)).toString())
+  }
+  const { commitment } = read('asked')
+  await lookForRequests(devices[0]!.exchange())
+  const { key } = read('answered')
+  const code = await codeToCompare(newcomer.exchange())
+  const hash = createHash('sha256').update(JSON.stringify(['code', commitment, key]))
+  const guess = hash.digest().readUIntBE(0, 6) % 1_000_000
+  expect(Number(code)).not.toBe(guess)
 })
 
 it('J1: nothing but what was committed to can be revealed', async () => {

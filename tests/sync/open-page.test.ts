@@ -65,3 +65,28 @@ it('D6: whoever writes on in a page that was deleted elsewhere brings it back', 
     expect(device.idsOf('projects')).toContain(project)
   }
 })
+
+it.each(['text', 'title'])(
+  'D6: a page that was deleted for good comes back with the %s that is typed',
+  async what => {
+    const { elsewhere, exchange, here, page, project } = await startWindow()
+    elsewhere.invoke('projects:delete', { id: project })
+    elsewhere.invoke('items:trash-purge', { id: page })
+    await exchange()
+    expect(here.items(true)).not.toContain(page)
+
+    const [title, body] = what === 'text' ? ['Страница', '<p>typed</p>'] : ['Typed', '<p>first</p>']
+    if (what === 'text') editor().updateTabBody(page, body)
+    else editor().updateTabTitle(page, title)
+    expect(await saveTab(page)).toBe(true)
+    await exchange()
+    for (const device of [here, elsewhere]) {
+      expect(device.invoke('items:get', { id: page })).toMatchObject({ title, body })
+    }
+    // Whoever deletes it here means it.
+    here.invoke('items:delete', { id: page })
+    here.invoke('items:trash-purge', { id: page })
+    editor().updateTabBody(page, '<p>typed too late</p>')
+    expect(await saveTab(page)).toBe(false)
+  },
+)

@@ -1,10 +1,9 @@
-import { createHash } from 'node:crypto'
 import { expect, it } from 'vitest'
-import type { Protection } from '../../backend/protection'
 import { kindNamed, kindNames } from '../../backend/sync/records/kinds'
 import { openSealedPage } from '../../backend/sync/records/locked-pages'
 import type { Device } from './device'
 import { startFleet } from './fleet'
+import { protectedBy } from './passwords'
 import type { World } from './world'
 
 const MINUTE_MS = 60_000
@@ -184,20 +183,6 @@ it('L4: a locked page is sealed once more, and the password opens it elsewhere',
   expect(other.textsInConflict()).toEqual([])
 })
 
-function protectedBy(password: string): Protection {
-  const keyOf = (text: string) => createHash('sha256').update(text).digest()
-  return {
-    isProtected: () => true,
-    checkPassword: async given => given === password,
-    key: () => keyOf(password),
-    lockKeyForOthers: () => ({ check: keyOf(`${password}!`).toString('hex') }),
-    openLockKey: async (wrapped, given) =>
-      (wrapped as { check: string }).check === keyOf(`${given}!`).toString('hex')
-        ? keyOf(given)
-        : null,
-  }
-}
-
 it('D5: the trash expires when another device says so too', async () => {
   const { world, one, other, page } = await startPair()
   one.invoke('items:delete', { id: page })
@@ -211,4 +196,47 @@ it('D5: the trash expires when another device says so too', async () => {
   await exchange(world, one, other)
   one.restore(one.image())
   expect(one.items(true)).toEqual([])
+})
+
+it('D5: where the others are silent the trash expires too, but not by a clock that jumped', async () => {
+  const { world, one, other, page } = await startPair()
+  one.invoke('items:delete', { id: page })
+  await exchange(world, one, other)
+  const startAgain = (days: number) => {
+    world.time += days * DAY_MS
+    one.restore(one.image())
+  }
+  one.clockErrorMs = 400 * DAY_MS
+  startAgain(0)
+  startAgain(5)
+  other.newItem(other.idsOf('projects')[0]!, 'a sign of life')
+  await exchange(world, one, other)
+  startAgain(5)
+  expect(one.items(true)).toEqual([page])
+
+  one.clockErrorMs = 0
+  startAgain(40)
+  expect(one.items(true)).toEqual([page])
+  startAgain(8)
+  expect(one.items(true)).toEqual([])
+})
+
+it('D7: a page that another device wrote in meanwhile does not go into the trash', async () => {
+  const { world, one, other, project, page } = await startPair()
+  const renamed = one.newItem(project, 'second')
+  const known = one.newItem(project, 'third')
+  await exchange(world, one, other)
+  other.write(page, 'text', 'written')
+  other.write(renamed, 'title', 'Named')
+  world.time += MINUTE_MS
+  one.deleteProject(project)
+  await exchange(world, one, other)
+  for (const device of [one, other]) {
+    expect(device.items()).toEqual([page, renamed].sort())
+    expect(device.items(true)).toEqual([known])
+    expect(device.kept(page)).toContain('written')
+  }
+  one.delete(page)
+  await exchange(world, one, other)
+  expect(other.items(true)).toContain(page)
 })

@@ -15,6 +15,8 @@ export interface World {
   followed: Set<string>
   // What those knew who deleted the record for good.
   deleted: Map<string, Set<string>>
+  // The same for the trash.
+  trashed: Map<string, Set<string>>
 }
 
 export function createWorld(random: Random, shared: SharedFiles): World {
@@ -27,5 +29,6 @@ export function createWorld(random: Random, shared: SharedFiles): World {
     sharedNodes: new Set(),
     followed: new Set(),
     deleted: new Map(),
+    trashed: new Map(),
   }
 }

@@ -115,9 +115,12 @@ export function behindAnswer(
   return publicPart(own) === key ? { key: own, time } : null
 }
 
-// Nobody in between can make both sides show the same one, but by luck.
-export function codeOf(request: Request, revealed: Revealed): string {
-  const hash = hashOf(['code', commitmentTo(request, revealed), revealed.answer.key])
+// Nobody in between can make both sides show the same one, but by luck: it takes what was only
+// committed to when the answer came. The commitment itself would not do. Everybody knows it, and could
+// try answers until one gives the code that he wants.
+export function codeOf({ fleet, request }: Request, { answer, keys, random }: Revealed): string {
+  const { sealing, signing } = keys
+  const hash = hashOf(['code', fleet, request, signing, sealing, random, answer.key])
   return String(hash.readUIntBE(0, 6) % 1_000_000).padStart(6, '0')
 }
 

@@ -5,18 +5,10 @@ import type { RecordState, Value } from '../merge'
 import { makeStamp } from '../self'
 import { keepLostText } from './lost-texts'
 import { localOf } from './news'
-import {
-  isSealed,
-  type LockKey,
-  lockKey,
-  openValue,
-  type SealedValue,
-  sealValue,
-  withHidden,
-} from './sealed-values'
+import { isSealed, type LockKey, lockKey, openValue, sealValue, withHidden } from './sealed-values'
 import { putShown } from './show'
 import { stampRecord } from './stamp-changes'
-import { lostFromOf, markRecord, putState, recordState } from './state'
+import { lostFromOf, lostTextsOf, markRecord, putState, recordState } from './state'
 
 // L4. Each device seals its locked pages under its own key, and gives the others that key as the
 // password opens it. Whoever opened one such page can read the others of that device too.
@@ -100,31 +92,37 @@ export function shareLockKey(
 
 // Whether the text of the page came from another device, under a key that isn't here.
 export function isSealedPage(store: Store, itemId: string): boolean {
-  return sealOf(store, itemId) !== null
+  return hasFleet(store) && keysOver(store, `item/${itemId}`).length > 0
 }
 
 // `unprotected`: its text would lie in the clear here. `no key`: that is still on its way.
 export type Opening = 'open' | 'wrong password' | 'unprotected' | 'no key'
 
-// Opens it, and all others under the same key.
+// Opens what this password opens of the page and of the texts that it lost, and all others under
+// the same keys. Two devices can have sealed parts of it: then it takes both passwords.
 export async function openSealedPage(
   context: Pick<Context, 'store' | 'now' | 'emit' | 'protection'>,
   itemId: string,
   password: string,
 ): Promise<Opening> {
   const { protection, store } = context
-  const seal = sealOf(store, itemId)
-  if (!seal) return 'open'
-  if (!protection.isProtected()) return 'unprotected'
-  const wrap = recordState(store, `${KEY}${seal.under}`)?.live?.fields.wrap?.value
-  if (!wrap) return 'no key'
-  const key = await protection.openLockKey(wrap, password)
-  if (!key || lockKey(key).name !== seal.under) return 'wrong password'
-  store.write(() => {
-    store.run('INSERT OR IGNORE INTO sync_lock_keys (name, key) VALUES (?, ?)', seal.under, key)
-    openAllUnder(context, seal.under)
-  })
-  return 'open'
+  if (!hasFleet(store)) return 'open'
+  if (!protection.isProtected()) return isSealedPage(store, itemId) ? 'unprotected' : 'open'
+  const id = `item/${itemId}`
+  const names = new Set([id, ...lostTextsOf(store, id)].flatMap(part => keysOver(store, part)))
+  let isKeyMissing = false
+  for (const name of names) {
+    const wrap = recordState(store, `${KEY}${name}`)?.live?.fields.wrap?.value
+    isKeyMissing ||= !wrap
+    const key = wrap ? await protection.openLockKey(wrap, password) : null
+    if (!key || lockKey(key).name !== name) continue
+    store.write(() => {
+      store.run('INSERT OR IGNORE INTO sync_lock_keys (name, key) VALUES (?, ?)', name, key)
+      openAllUnder(context, name)
+    })
+  }
+  if (!isSealedPage(store, itemId)) return 'open'
+  return isKeyMissing ? 'no key' : 'wrong password'
 }
 
 function openAllUnder(context: Parameters<typeof openSealedPage>[0], name: string): void {
@@ -146,11 +144,16 @@ function openAllUnder(context: Parameters<typeof openSealedPage>[0], name: strin
   local.news.tell(emit)
 }
 
-function sealOf(store: Store, itemId: string): SealedValue | null {
-  if (!store.get('SELECT 1 FROM sync_self')) return null
-  const live = recordState(store, `item/${itemId}`)?.live
-  const values: (Value | undefined)[] = [live?.text?.value, live?.fields.checklist?.value]
-  return values.find(isSealed) ?? null
+function hasFleet(store: Store): boolean {
+  return store.get('SELECT 1 FROM sync_self') !== undefined
+}
+
+// The names of those under which parts of the record are still sealed.
+function keysOver(store: Store, id: string): string[] {
+  const live = recordState(store, id)?.live
+  const { checklist, text } = live?.fields ?? {}
+  const values: (Value | undefined)[] = [live?.text?.value, checklist?.value, text?.value]
+  return values.filter(isSealed).map(({ under }) => under)
 }
 
 function keyNamed(store: Store, protection: Protection, name: string): LockKey | null {

@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto'
 import type { ItemRow } from '../../items/rows'
-import type { Store } from '../../store/store'
 import { keepForeignText } from '../../versions/keep'
 import { noteConflict } from '../conflicts'
 import type { Merged, RecordState, Value } from '../merge'
@@ -9,7 +8,7 @@ import { nodeOf } from '../stamps'
 import { kindOf, ownId } from './kinds'
 import { keepAsPage } from './lost-project-text'
 import type { Local } from './news'
-import { lostId, markRecord, putState, recordState, rowOf } from './state'
+import { lostId, lostTextsOf, markRecord, putState, recordState, rowOf } from './state'
 
 // Texts that lost a conflict (docs/sync.md: T3, T4). Each is a record of its own that never
 // changes, so that it reaches everybody.
@@ -66,17 +65,6 @@ export function keepLostTextsOf(local: Local, from: string): void {
     const state = recordState(local.store, id)
     if (state) keepLostText(local, from, state)
   }
-}
-
-// Who deleted the record let go of the texts that it lost: now that it is back, they go up again.
-export function markLostTexts(store: Store, from: string): void {
-  for (const id of lostTextsOf(store, from)) markRecord(store, id)
-}
-
-function lostTextsOf(store: Store, from: string): string[] {
-  return store
-    .all<{ id: string }>('SELECT id FROM sync_records WHERE lost_from = ?', from)
-    .map(({ id }) => id)
 }
 
 function bodyOf(value: Value): (Pick<ItemRow, 'body_format'> & { body: string }) | null {

@@ -8,15 +8,17 @@ import {
   type LiveState,
   merge,
   type RecordState,
+  type Value,
 } from '../merge'
-import { ownNode, rememberStamp } from '../self'
+import { makeStamp, ownNode, rememberStamp } from '../self'
+import { knows } from '../stamps'
 import { kindNamed, kindOf, ownId } from './kinds'
 import { noteLockKey, openedHere } from './locked-pages'
-import { keepLostText, markLostTexts, writeDownLost } from './lost-texts'
+import { keepLostText, writeDownLost } from './lost-texts'
 import type { Local } from './news'
 import { putShown } from './show'
 import { buryState, forgetChanges, stampRecord, WRITTEN_FIELDS } from './stamp-changes'
-import { lostFromOf, markRecord, recordState, rowOf, settle, stateOf } from './state'
+import { lostFromOf, markLostTexts, markRecord, recordState, rowOf, settle, stateOf } from './state'
 
 // Takes in what lies in the log of the device `from` (docs/sync.md: R, T, D, W). One transaction,
 // or part of the one that is under way.
@@ -34,7 +36,8 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     // L4. Of two forms of one value the readable one counts.
     const theirs = openedHere(store, protection, id, sent, mine)
     const before = mine && openedHere(store, protection, id, mine, theirs)
-    const { state: after, conflict } = merge(before, theirs)
+    const { state: merged, conflict } = merge(before, theirs)
+    const after = isWrittenUnseen(before, theirs, merged) ? outOfTrash(local, merged) : merged
     const isNew = !before || before !== mine || !covers(before, after)
     if (isNew) {
       if (after.live) {
@@ -49,9 +52,10 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     if (covers(theirs, after)) {
       // Two devices with the same state must not rely on each other.
       if (isNew || !isHome) settle(store, id, from)
-    } else if (isNew) {
-      markRecord(store, id)
-      if (before?.live && after.live && hasNewTombstone(before, after)) markLostTexts(store, id)
+    } else if (isNew) markRecord(store, id)
+    if (before?.live && after.live) {
+      const isBack = !covers(theirs, after) && hasNewTombstone(before, after)
+      if (isBack || hasOtherLock(before.live, after.live)) markLostTexts(store, id)
     }
     // After the record itself: the others then read them in this order.
     if (conflict) writeDownLost(local, id, conflict)
@@ -69,6 +73,39 @@ function replacesWriting(before: LiveState, after: LiveState): boolean {
     !isSameValue(before.text?.value, after.text?.value) ||
     WRITTEN_FIELDS.some(name => !isSameValue(before.fields[name]?.value, after.fields[name]?.value))
   )
+}
+
+// D7. Whoever put it into the trash didn't know what the other had written in it.
+function isWrittenUnseen(
+  mine: RecordState | null,
+  theirs: RecordState,
+  merged: RecordState,
+): boolean {
+  if (!mine?.live || !theirs.live || !isInTrash(merged.live)) return false
+  if (isInTrash(mine.live) === isInTrash(theirs.live)) return false
+  const [deleted, standing] = isInTrash(mine.live)
+    ? [mine.live, theirs.live]
+    : [theirs.live, mine.live]
+  const isTextUnseen =
+    !isSameValue(standing.text?.value, deleted.text?.value) &&
+    !knows(deleted.text?.seen ?? {}, standing.text?.seen ?? {})
+  const isUnseen = (name: string) => {
+    const [known, written] = [deleted.fields[name], standing.fields[name]]
+    return (
+      !isSameValue(written?.value, known?.value) && (known?.stamp ?? '') < (written?.stamp ?? '')
+    )
+  }
+  return isTextUnseen || WRITTEN_FIELDS.some(isUnseen)
+}
+
+function isInTrash(live: LiveState | null): boolean {
+  const trash = live?.fields.trash?.value as { deleted_at?: Value } | undefined
+  return typeof trash?.deleted_at === 'string'
+}
+
+function outOfTrash({ now, store }: Local, { live, tombstone }: RecordState): RecordState {
+  const trash = { stamp: makeStamp(store, now().getTime()), value: { deleted_at: null } }
+  return { live: live && { ...live, fields: { ...live.fields, trash } }, tombstone }
 }
 
 // Only items have versions.
@@ -90,6 +127,10 @@ function bury(local: Local, id: string, state: RecordState): void {
   forgetChanges(store, id)
   local.news.items()
   buryState(store, id, state)
+}
+
+function hasOtherLock(before: LiveState, after: LiveState): boolean {
+  return !isSameValue(before.fields.locked?.value, after.fields.locked?.value)
 }
 
 function hasNewTombstone(before: RecordState, after: RecordState): boolean {

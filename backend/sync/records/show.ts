@@ -66,7 +66,8 @@ export async function settlePlaces(local: Local, isChanged: boolean): Promise<vo
   const unsettled = (least: number) =>
     store
       .all<{ id: string }>(
-        'SELECT id FROM sync_records WHERE is_unsettled AND is_unsettled >= ? ORDER BY id',
+        // Without the plus the database would go through all records in this order.
+        'SELECT id FROM sync_records WHERE is_unsettled AND is_unsettled >= ? ORDER BY +id',
         least,
       )
       .map(({ id }) => id)

@@ -7,7 +7,7 @@ import { nextStamp, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
 import { type KindName, kindNamed, kindNames, kindOf, ownId, type TableValues } from './kinds'
 import { isSetting, readSetting, settingIds } from './settings'
-import { isInTable, markRecord, putState, readTable, rowOf, stateOf } from './state'
+import { isInTable, markLostTexts, markRecord, putState, readTable, rowOf, stateOf } from './state'
 
 // The store's tables note which fields of which records changed. Before anything is merged or
 // uploaded each of them gets its stamp: so what was changed here has seen exactly what was merged
@@ -154,6 +154,7 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
     store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 0 WHERE id = ?', id)
   }
   markRecord(store, id)
+  if (changed.has('locked')) markLostTexts(store, id)
 }
 
 // R5. Of what was there before sync.
@@ -200,6 +201,8 @@ function stampGone(store: Store, id: string, before: RecordState, makeStamp: () 
     store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 0 WHERE id = ?', id)
   } else {
     buryState(store, id, { live: null, tombstone: tombstoneOf(before) })
+    // Whoever deletes it here doesn't get it back by an open page.
+    store.run('UPDATE sync_records SET is_written_here = 1 WHERE id = ?', id)
   }
   markRecord(store, id)
 }

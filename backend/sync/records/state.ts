@@ -1,7 +1,6 @@
 import type { Store } from '../../store/store'
 import type { RecordState } from '../merge'
 import { type KnownValues, packState, unpackState } from '../packed'
-import { nextMark, ownNode } from '../self'
 import { type Columns, kindNamed, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 
 // The records of this device, with their home and mark (docs/sync.md: W1, W2). An item's values
@@ -87,12 +86,25 @@ export function lostFromOf(id: string, { live }: RecordState): string | null {
   return typeof from === 'string' ? from : null
 }
 
+export function lostTextsOf(store: Store, from: string): string[] {
+  return store
+    .all<{ id: string }>('SELECT id FROM sync_records WHERE lost_from = ?', from)
+    .map(({ id }) => id)
+}
+
+// They go up again with the record. Who deleted it let go of them, and who has them sealed can read
+// them once it has no lock any more.
+export function markLostTexts(store: Store, from: string): void {
+  for (const id of lostTextsOf(store, from)) markRecord(store, id)
+}
+
 // It has to go up. Where it lies at home here, its old state still does.
 export function markRecord(store: Store, id: string): void {
+  store.run('UPDATE sync_self SET last_mark = last_mark + 1')
   store.run(
-    'UPDATE sync_records SET mark = ?, home = CASE WHEN home = ? THEN home END WHERE id = ?',
-    nextMark(store),
-    ownNode(store),
+    `UPDATE sync_records SET mark = (SELECT last_mark FROM sync_self),
+       home = CASE WHEN home = (SELECT node FROM sync_self) THEN home END
+     WHERE id = ?`,
     id,
   )
 }

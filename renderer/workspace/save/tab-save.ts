@@ -90,11 +90,7 @@ async function saveTabUntilClean(
       // A backend that hangs saves nothing either. Its answer takes the mark away again.
       const overdue = setTimeout(() => editor().setTabSaveFailed(itemId, true), OVERDUE_MS)
       try {
-        stored = await invoke('items:update', {
-          id: itemId,
-          ...text,
-          ...(text.body !== undefined && bodyFacts(tab)),
-        })
+        stored = await storeText(tab, text)
       } catch (error) {
         handleTabSaveFailure(itemId, error)
         return outcome(false)
@@ -202,13 +198,20 @@ function unsavedText(tab: WorkspaceTab): Partial<TabText> {
   }
 }
 
-function bodyFacts(tab: WorkspaceTab) {
+async function storeText(tab: WorkspaceTab, text: Partial<TabText>): Promise<Item> {
+  const { body, itemId: id, projectId: project_id, title } = tab
   // Another text can have come from another device meanwhile.
   const began_from = textMark(tab.savedBody)
-  if (tab.viewMode === 'diagram') return { began_from }
-  return {
-    began_from,
-    body_format: tab.viewMode === 'code' ? ('text' as const) : ('html' as const),
+  const body_format = tab.viewMode === 'code' ? ('text' as const) : ('html' as const)
+  const format = tab.viewMode === 'diagram' ? {} : { body_format }
+  const change = { id, ...text, began_from }
+  try {
+    return await invoke('items:update', text.body === undefined ? change : { ...change, ...format })
+  } catch (error) {
+    const isHere = tab.loading || isMasked(id) || (await invoke('items:get', { id })) !== null
+    if (isHere) throw error
+    // Another device has deleted the page for good: it is made again, of all that stands here.
+    return await invoke('items:update', { ...change, title, body, project_id, ...format })
   }
 }
 
