@@ -116,7 +116,7 @@ describe('a server', () => {
     const proxy = await front(server)
     proxy.faults = faults
     const typed = { ...server.descriptor(proxy.address), ...changes } as SyncBackendDescriptor
-    const answer = await probeNetwork(typed, LATE_MS / 2)
+    const answer = await probeNetwork(typed, 'ru', LATE_MS / 2)
     expect(answer).toMatchObject({ ok: false, error: expect.stringContaining(words) })
   })
 
