@@ -24,8 +24,12 @@ export function rejectionText(error: unknown, locale: Locale = 'ru'): string {
   if (error instanceof TranslatedError) return t(locale, error.key, error.params)
   if (error instanceof UserError) return error.message
   if (isDiskFull(error)) return 'На диске нет места — изменения не сохранены'
-  // The error's own message is a dump of all its issues.
-  if (error instanceof z.ZodError) return error.issues.map(issue => issue.message).join('; ')
+  // The error's own message is a dump of all its issues. Those without words of ours are a fault of
+  // the page.
+  if (error instanceof z.ZodError) {
+    const words = error.issues.map(issue => issue.message).filter(text => /[а-яё]/i.test(text))
+    return words.join('; ')
+  }
   return ''
 }
 

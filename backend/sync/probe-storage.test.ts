@@ -120,6 +120,19 @@ describe('a server', () => {
     expect(answer).toMatchObject({ ok: false, error: expect.stringContaining(words) })
   })
 
+  it('that fails is told in the language of the window', async () => {
+    app.invoke('settings:save', { uiLocale: 'en' })
+    const typed = { ...webdav.descriptor(`http://127.0.0.1:${webdav.port}`), password: 'wrong' }
+    const { error } = await app.invoke('sync:test-connection', {
+      descriptor: typed as SyncBackendDescriptor,
+    })
+    expect(error).toContain('didn’t accept the user name or password')
+    writeFileSync(join(folder, 'file'), '')
+    const inFile = async () =>
+      app.invoke('sync:probe-folder', { folderPath: join(folder, 'file/a') })
+    await expect(inFile()).rejects.toThrow('can’t be read')
+  })
+
   it('gets no password before its certificate was accepted, on that line alone', async () => {
     const proxy = await front(webdav, SELF_SIGNED)
     const descriptor = webdav.descriptor(proxy.address) as SyncBackendDescriptor & {
