@@ -37,8 +37,9 @@ import { TreeLists } from './sidebar/tree-lists'
 import { type BrowserSpelling, Spelling } from './spellcheck/spelling'
 import { Keyring } from './storage/keyring'
 import { OpenDialogs } from './storage/open-dialogs'
+import { refusal } from './storage/refusal'
 import { StoreLock } from './storage/store-lock'
-import type { Store } from './store/store'
+import { STORE_LOCKED, type Store } from './store/store'
 import { Sync } from './sync/service/sync'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
@@ -113,6 +114,8 @@ export function createBackend(options: BackendOptions): Backend {
   function rejection(channel: string, error: unknown): Error {
     const text = rejectionText(error, context.settings.onDevice().uiLocale)
     if (text === '') log.error(channel, error)
+    // The store itself knows no languages.
+    if (text === STORE_LOCKED) return refusal(context, 'storage.locked')
     return new Error(text)
   }
 

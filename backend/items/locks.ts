@@ -1,18 +1,17 @@
 import type { Item } from '../../shared/records'
 import type { Context } from '../context'
-import { UserError } from '../errors'
 import { refusal } from '../storage/refusal'
 import { isSealedPage, openSealedPage } from '../sync/records/locked-pages'
 import { readItem, requireItem } from './rows'
 import { changeItem } from './write'
 
-const PROTECT_FIRST = 'Сначала защитите хранилище паролем: Настройки → Защита'
-
 export function lockItem(context: Context, id: string): void {
   const item = requireItem(context.store, id)
-  if (item.type === 'diagram') throw new UserError('Схему нельзя заблокировать')
+  if (item.type === 'diagram') throw refusal(context, 'storage.diagramLock')
   // Without the store's password nothing could ever open the page again.
-  if (!context.protection.isProtected()) throw new UserError(PROTECT_FIRST)
+  if (!context.protection.isProtected()) {
+    throw refusal(context, 'storage.pageNeedsPassword')
+  }
   context.store.write(() => {
     changeItem(context, id, { locked: true })
     // The history holds the page's old texts.
@@ -33,7 +32,7 @@ export async function unlockItem(
       ? 'open'
       : 'wrong password'
   if (opening === 'wrong password') throw refusal(context, 'storage.wrongPassword')
-  if (opening === 'unprotected') throw new UserError(PROTECT_FIRST)
+  if (opening === 'unprotected') throw refusal(context, 'storage.pageNeedsPassword')
   if (opening === 'no key') throw refusal(context, 'storage.lockKeyMissing')
   const item = requireItem(context.store, id)
   if (permanent) {

@@ -150,6 +150,11 @@ async function tellOfOpenBackups({ backups, emit, settings }: Context): Promise<
 function refuseWithLockedPages(context: Context): void {
   const { store } = context
   // Nothing could open them any more.
-  const count = store.get<{ count: number }>('SELECT COUNT(*) AS count FROM items WHERE locked')
-  if (count?.count) throw refusal(context, 'storage.lockedPages', { ...count })
+  const pages = store.get<{ count: number; trashed: number }>(
+    'SELECT COUNT(*) AS count, COUNT(deleted_at) AS trashed FROM items WHERE locked',
+  )
+  if (!pages?.count) return
+  throw refusal(context, pages.trashed ? 'storage.lockedInTrash' : 'storage.lockedPages', {
+    ...pages,
+  })
 }

@@ -142,7 +142,7 @@ it('opens by the phrase when the password is forgotten, and locked pages with it
   // Not even the trash may hold a page that nothing could open any more.
   app.invoke('items:delete', { id })
   const unprotect = () => app.invoke('storage:unprotect', { password: OTHER })
-  await expect(unprotect()).rejects.toThrow('Сначала снимите замки со страниц: 1')
+  await expect(unprotect()).rejects.toThrow('Сначала снимите замки со страниц: 1 (в корзине: 1)')
   app.invoke('items:trash-purge', { id })
   write('После')
   await unprotect()

@@ -6,6 +6,7 @@ import { AssistantButton } from './assistant-button'
 import { hydrateChatHistory } from './chat-hydration'
 import { chatScope } from './chat-scope'
 import { useChatStore } from './chat-store'
+import { keepAnswers } from './chat-turn'
 import { explainSelection } from './explain-selection'
 import { loadLlmConfig } from './llm-config-store'
 import { loadModes, setMode, useModeStore } from './mode-store'
@@ -33,6 +34,7 @@ registerArea({
     },
   ],
   changingPalette: modeCommands,
+  beforeExit: keepAnswers,
   whenOpen() {
     void hydrateChatHistory()
     void loadModes()

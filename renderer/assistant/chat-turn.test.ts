@@ -5,7 +5,7 @@ import { useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
 import { messagesOf } from './chat-edits'
 import { useChatStore } from './chat-store'
-import { regenerateAnswer, sendMessage, stopAnswer } from './chat-turn'
+import { keepAnswers, regenerateAnswer, sendMessage, stopAnswer } from './chat-turn'
 import { useLlmConfigStore } from './llm-config-store'
 import { forgetTurns, hideLiveAnswers, useTurnStore } from './turn-store'
 
@@ -133,6 +133,15 @@ it('asks again without touching what it can’t see', async () => {
   expect(
     page.sent.find(({ channel }) => channel === 'chat:history-truncate')?.payload,
   ).toMatchObject({ keep: 1, after: { role: 'user' } })
+})
+
+it('keeps what has arrived when the window closes or the store is locked', async () => {
+  await ask('а')
+  const kept = keepAnswers()
+  await vi.waitFor(() => expect(page.sent.at(-1)?.channel).toBe('llm:stop'))
+  answer.resolve('Долгий расс')
+  await kept
+  expect(stored.map(({ content }) => content)).toEqual(['а', 'Долгий расс'])
 })
 
 it('asks a question without an answer again where it stands', async () => {

@@ -65,6 +65,21 @@ export function stopAnswer(chatKey: string): void {
   invoke('llm:stop', { requestId }).catch(error => console.error('llm:stop failed:', error))
 }
 
+// Afterwards nothing more arrives: what is there of the running answers is kept.
+export async function keepAnswers(): Promise<void> {
+  const { getState, subscribe } = useTurnStore
+  for (const chatKey of Object.keys(getState().live)) stopAnswer(chatKey)
+  const isOver = () => Object.keys(getState().live).length === 0
+  if (isOver()) return
+  await new Promise<void>(resolve => {
+    const stop = subscribe(() => {
+      if (!isOver()) return
+      stop()
+      resolve()
+    })
+  })
+}
+
 // An answered question is asked again below its answer's place; all before it stays.
 export async function regenerateAnswer(chatKey: string): Promise<void> {
   const question = lastQuestion(messagesOf(chatKey))

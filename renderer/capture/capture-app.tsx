@@ -6,6 +6,7 @@ import {
   EditorContextMenuHost,
   ICON_SM,
   invoke,
+  on,
   Textarea,
   Tip,
   ToastHost,
@@ -16,6 +17,7 @@ import {
   type CaptureStatus,
   cycleTarget,
   hide,
+  hideProjects,
   pickTarget,
   putBack,
   save,
@@ -48,7 +50,12 @@ export function CaptureApp() {
     invoke('capture:ready').catch(() => {})
     window.addEventListener('focus', start)
     window.addEventListener('blur', leave)
+    const stopHearing = on('storage:locked', () => {
+      leave()
+      hideProjects()
+    })
     return () => {
+      stopHearing()
       window.removeEventListener('focus', start)
       window.removeEventListener('blur', leave)
     }

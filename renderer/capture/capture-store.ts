@@ -90,6 +90,9 @@ async function loadProjects(): Promise<void> {
   }))
 }
 
+// The store was locked.
+export const hideProjects = () => set({ projects: [], areProjectsKnown: false })
+
 export function cycleTarget(step: 1 | -1): void {
   const { projects, targetId } = get()
   if (projects.length < 2) return

@@ -166,7 +166,7 @@ function Reveal({ page, choice }: RevealProps) {
       scroller.scrollTop = 0
       return
     }
-    const anchor = `[${ANCHOR_ATTR}="${choice.anchorId}"]`
+    const anchor = `[${ANCHOR_ATTR}~="${choice.anchorId}"]`
     function reveal(): boolean {
       const target = scroller?.querySelector<HTMLElement>(anchor)
       if (!scroller || !target) return false

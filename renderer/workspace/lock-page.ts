@@ -1,5 +1,5 @@
 import type { MessageKey } from '../../shared/messages'
-import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { invoke, translateCached as t, useToastStore } from '../ui'
 import { hideLockedTab, useItemLockStore } from './item-lock-store'
 import { saveTab } from './save/tab-save'
 
@@ -21,7 +21,8 @@ export async function lockPage(
   try {
     await invoke('items:lock', { id })
   } catch (error) {
-    toast(localizeIpcError(error, t(failure)), 'error')
+    // The backend says it in the user's language.
+    toast((error instanceof Error && error.message) || t(failure), 'error')
     return
   }
   useItemLockStore.getState().forget(id)

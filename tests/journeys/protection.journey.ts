@@ -37,7 +37,10 @@ test('a password hides the store, and the phrase opens it again', async ({ app }
   await expect(text).toBeFocused()
   await keyboard.type('!')
   await lockByPalette(page)
-  await keyboard.type('не тот пароль')
+  // Nor would it stand in a print of the window.
+  await expect(page.getByText(SECRET)).toBeHidden()
+  // In letters that come as keys.
+  await keyboard.type('wrong')
   await keyboard.press('Enter')
   await expect(lockScreen.getByRole('alert')).toHaveText('Неверный пароль')
   await keyboard.press('Tab')

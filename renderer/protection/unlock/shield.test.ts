@@ -1,25 +1,35 @@
 // @vitest-environment jsdom
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { shieldPage } from './shield'
 
-it('shields what is there and what comes later, and frees only that', async () => {
-  document.body.innerHTML = `
-    <div id="page"><button>Page</button></div>
-    <div id="behind"></div>
-    <div id="screen"><textarea></textarea><input /></div>`
-  const part = (id: string) => document.getElementById(id) as HTMLElement
-  const isInert = (id: string) => part(id).inert === true
-  part('behind').inert = true
-  part('page').querySelector('button')?.focus()
+it('lets no tool of the browser look behind the screen', () => {
+  const screen = document.body.appendChild(document.createElement('div'))
+  const field = screen.appendChild(document.createElement('input'))
+  const isFree = (event: Event) => field.dispatchEvent(event)
+  const press = (code: string, keys: KeyboardEventInit = {}) =>
+    new KeyboardEvent('keydown', { key: code, code, ...keys, bubbles: true, cancelable: true })
+  const inspect = () => press('KeyI', { ctrlKey: true, shiftKey: true })
+  const menu = () => new MouseEvent('contextmenu', { bubbles: true, cancelable: true })
 
-  const stop = shieldPage(part('screen'))
-  expect(['page', 'behind', 'screen'].map(isInert)).toEqual([true, true, false])
-  expect(document.activeElement?.tagName).toBe('INPUT')
-
-  const toast = document.createElement('div')
-  document.body.append(toast)
-  await vi.waitFor(() => expect(toast.inert).toBe(true))
-
+  const stop = shieldPage(screen)
+  expect([press('F12'), inspect(), press('KeyI'), menu()].map(isFree)).toEqual([
+    false,
+    false,
+    true,
+    true,
+  ])
+  expect(screen.dispatchEvent(menu())).toBe(false)
   stop()
-  expect([...['page', 'behind'].map(isInert), toast.inert]).toEqual([false, true, false])
+  expect([press('F12'), inspect()].map(isFree)).toEqual([true, true])
+})
+
+it('leaves the caret in the field of the screen, and no selection behind it', () => {
+  const page = document.body.appendChild(document.createElement('p'))
+  const screen = document.body.appendChild(document.createElement('div'))
+  const rangesAfter = (selected: HTMLElement) => {
+    document.getSelection()?.collapse(selected)
+    shieldPage(screen)()
+    return document.getSelection()?.rangeCount
+  }
+  expect([rangesAfter(screen), rangesAfter(page)]).toEqual([1, 0])
 })

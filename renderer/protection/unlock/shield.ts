@@ -11,6 +11,8 @@ export function shieldPage(screen: HTMLElement): () => void {
     if (element.querySelector(`#${EDITOR_MENU_ID}`)) return
     const hadFocus = element.contains(document.activeElement)
     element.inert = true
+    // A print of the window, kept as a file, would hold the text behind the screen.
+    element.style.contentVisibility = 'hidden'
     shielded.add(element)
     if (hadFocus) screen.querySelector('input')?.focus()
   }
@@ -19,12 +21,37 @@ export function shieldPage(screen: HTMLElement): () => void {
     for (const element of document.body.children) shield(element)
   }
 
-  document.getSelection()?.removeAllRanges()
+  // The browser's tools for developers would show it all.
+  const stopTools = new AbortController()
+  const { signal } = stopTools
+  window.addEventListener('keydown', holdToolsBack, { capture: true, signal })
+  window.addEventListener('contextmenu', holdToolsBack, { capture: true, signal })
+
+  // The caret of the screen's field is a selection too: without it nothing can be typed.
+  const selection = document.getSelection()
+  if (!screen.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges()
   shieldAll()
   const watcher = new MutationObserver(shieldAll)
   watcher.observe(document.body, { childList: true })
   return () => {
     watcher.disconnect()
-    for (const element of shielded) element.inert = false
+    stopTools.abort()
+    for (const element of shielded) {
+      element.inert = false
+      element.style.contentVisibility = ''
+    }
   }
+}
+
+function holdToolsBack(event: KeyboardEvent | MouseEvent): void {
+  // Fields have a menu of ours.
+  const leadsThere =
+    event instanceof KeyboardEvent
+      ? event.key === 'F12' || isToolsKey(event)
+      : !(event.target instanceof Element && event.target.matches('input, textarea'))
+  if (leadsThere) event.preventDefault()
+}
+
+function isToolsKey({ code, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
+  return (ctrlKey || metaKey) && (shiftKey || altKey) && ['KeyI', 'KeyJ', 'KeyC'].includes(code)
 }

@@ -1,7 +1,12 @@
 import { Lock } from 'lucide-react'
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
-import { openStore, useAppStore } from '../../shell'
+import {
+  isSessionRestorePending,
+  openStore,
+  subscribeSessionRestore,
+  useAppStore,
+} from '../../shell'
 import { cn, ICON_LG, invoke, on, useFocusTrap, useScreenOverlayEntry, useT } from '../../ui'
 import { refusalText } from '../dialog-parts'
 import { shieldPage } from './shield'
@@ -10,7 +15,28 @@ import { LinkButton, PasswordForm, type Recovery, RecoveryForm } from './unlock-
 // All that the window shows of a locked store. The only way out is to unlock it.
 export function UnlockScreen() {
   const isLocked = useAppStore(state => state.storageLocked)
-  return isLocked && <LockedWindow />
+  const isCovered = useCover(isLocked)
+  if (isLocked) return <LockedWindow />
+  return isCovered && <div className="fixed inset-0 z-10000 bg-chrome" />
+}
+
+// The latest that the window is seen, whatever it shows then.
+const FIRST_VIEW_MS = 1200
+
+// Unlocked at the start, the window has yet to read what it shows: until then it would look
+// like an empty store.
+function useCover(isLocked: boolean): boolean {
+  const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
+  const [isCovered, setCovered] = useState(false)
+  useLayoutEffect(() => {
+    if (isLocked || !isRestoring) {
+      setCovered(isLocked)
+      return
+    }
+    const timer = setTimeout(() => setCovered(false), FIRST_VIEW_MS)
+    return () => clearTimeout(timer)
+  }, [isLocked, isRestoring])
+  return isCovered
 }
 
 function LockedWindow() {
@@ -67,6 +93,11 @@ function LockedWindow() {
       aria-label={t(mode === 'password' ? 'unlock.title' : 'unlock.recoveryTitle')}
       tabIndex={-1}
       data-testid="unlock-screen"
+      // A click beside the field doesn't take the focus from it.
+      onMouseDown={event => {
+        const isControl = (event.target as Element).closest('input, textarea, button')
+        if (!isControl) event.preventDefault()
+      }}
       className="fixed inset-0 z-10000 flex overflow-y-auto bg-chrome p-4 text-chrome-md text-fg outline-none"
     >
       <div className="m-auto w-full max-w-[22rem]">

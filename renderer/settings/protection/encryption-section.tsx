@@ -34,7 +34,11 @@ export function EncryptionSection({ settings, change }: TabProps) {
         />
       )}
       {status?.protection === 'unprotected' && (
-        <>
+        // Whoever looks for what needs a password is led to where he gets one.
+        <div
+          {...{ [ANCHOR_ATTR]: 'protection.autoLock protection.recoveryPhrase' }}
+          className="rounded-md"
+        >
           <Text>{t('settings.encryptionOff')}</Text>
           <Button
             variant="primary"
@@ -44,7 +48,7 @@ export function EncryptionSection({ settings, change }: TabProps) {
           >
             {t('settings.protectStorage')}
           </Button>
-        </>
+        </div>
       )}
       {status?.protection === 'unknown' && <Text>{t('settings.encryptionStatusUnknown')}</Text>}
       <ProtectStorageModal
