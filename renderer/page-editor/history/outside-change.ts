@@ -21,10 +21,13 @@ export function behindOutsideChange(
   const baselineDoc = applied(after, inverted)
   const steps = kept.flatMap(group => group.steps)
   if (kept.length === 0 || !baselineDoc || !applied(baselineDoc, steps)?.eq(after)) return null
-  const baselineSelection = kept[0]?.selectionBefore ?? null
   return {
-    ...{ snaps: [], redoSnaps: [], groups: kept, position: kept.length },
-    ...{ baselineDoc, baselineSelection },
+    snaps: [],
+    baselineDoc,
+    baselineSelection: kept[0]?.selectionBefore ?? null,
+    groups: kept,
+    redoSnaps: [],
+    position: kept.length,
   }
 }
 
@@ -47,7 +50,9 @@ function behind(group: NoteStepGroup, change: ReplaceStep) {
   return {
     before,
     group: {
-      ...{ steps, inverted, key: null },
+      steps,
+      inverted,
+      key: null,
       selectionBefore: movedSelection(group.selectionBefore, before.getMap()),
       selectionAfter: movedSelection(group.selectionAfter, change.getMap()),
     },
@@ -67,7 +72,12 @@ function movedSelection(selection: HistorySelection | null, map: StepMap): Histo
 }
 
 function applied(doc: Node, steps: readonly Step[]): Node | null {
-  let current: Node | null = doc
-  for (const step of steps) current = current && step.apply(current).doc
-  return current
+  try {
+    let current: Node | null = doc
+    for (const step of steps) current = current && step.apply(current).doc
+    return current
+  } catch {
+    // A place that isn't there any more.
+    return null
+  }
 }
