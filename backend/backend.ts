@@ -111,7 +111,7 @@ export function createBackend(options: BackendOptions): Backend {
   })
 
   function rejection(channel: string, error: unknown): Error {
-    const text = rejectionText(error)
+    const text = rejectionText(error, context.settings.onDevice().uiLocale)
     if (text === '') log.error(channel, error)
     // The store itself knows no languages.
     if (text === STORE_LOCKED) return refusal(context, 'storage.locked')

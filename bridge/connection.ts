@@ -1,5 +1,6 @@
 import { Answers, type AskedFor } from '../shared/wire/answers'
 import { decodeFrame, encodeFrame } from '../shared/wire/frames'
+import { REFUSAL } from '../shared/wire/refusal'
 import { SentTexts } from '../shared/wire/repeated-texts'
 
 // A page's way to the backend: one socket, so that answers and events arrive in the
@@ -55,7 +56,7 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
     const request = pending.get(frame.id)
     pending.delete(frame.id)
     if (frame.kind === 'answer') request?.resolve(answers.whole(frame, request))
-    else request?.reject(new Error(frame.message))
+    else request?.reject(Object.assign(new Error(frame.message), { name: REFUSAL }))
   }
 
   function deliver(event: string, payload: unknown): void {

@@ -1,3 +1,4 @@
+import { t } from '../../shared/translate'
 import { UserError } from '../errors'
 import { connectionTrouble } from '../net/connection-trouble'
 
@@ -8,7 +9,7 @@ export class LlmFailure extends UserError {}
 // A failure of the connection itself.
 export function connectionFailure(error: unknown, address: URL): LlmFailure {
   if (error instanceof LlmFailure) return error
-  return new LlmFailure(connectionTrouble(error, address.host))
+  return new LlmFailure(t('ru', connectionTrouble(error), { host: address.host }))
 }
 
 export interface Refusal {

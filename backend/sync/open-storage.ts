@@ -10,12 +10,12 @@ import { webdavStorage } from './storage-webdav'
 // puts it in.
 export function openStorage({ backendType, folderPath, descriptor }: StorageChoice): SyncStorage {
   if (backendType === 'folder') return openFolder(folderPath)
-  if (!descriptor) throw new StorageFailure('Хранилище не настроено — укажите адрес и доступ')
+  if (!descriptor) throw new StorageFailure('syncStorage.notSetUp')
   return openNetwork(descriptor)
 }
 
 export function openFolder(path: string): SyncStorage {
-  if (!isAbsolute(path)) throw new StorageFailure('Выберите папку для синхронизации')
+  if (!isAbsolute(path)) throw new StorageFailure('syncStorage.noFolder')
   return folderStorage(path)
 }
 

@@ -116,8 +116,21 @@ describe('a server', () => {
     const proxy = await front(server)
     proxy.faults = faults
     const typed = { ...server.descriptor(proxy.address), ...changes } as SyncBackendDescriptor
-    const answer = await probeNetwork(typed, LATE_MS / 2)
+    const answer = await probeNetwork(typed, 'ru', LATE_MS / 2)
     expect(answer).toMatchObject({ ok: false, error: expect.stringContaining(words) })
+  })
+
+  it('that fails is told in the language of the window', async () => {
+    app.invoke('settings:save', { uiLocale: 'en' })
+    const typed = { ...webdav.descriptor(`http://127.0.0.1:${webdav.port}`), password: 'wrong' }
+    const { error } = await app.invoke('sync:test-connection', {
+      descriptor: typed as SyncBackendDescriptor,
+    })
+    expect(error).toContain('didn’t accept the user name or password')
+    writeFileSync(join(folder, 'file'), '')
+    const inFile = async () =>
+      app.invoke('sync:probe-folder', { folderPath: join(folder, 'file/a') })
+    await expect(inFile()).rejects.toThrow('can’t be read')
   })
 
   it('gets no password before its certificate was accepted, on that line alone', async () => {

@@ -2,6 +2,8 @@ import { randomBytes } from 'node:crypto'
 import { mkdir, rmdir } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import type { FolderProbe, NetworkProbe, SyncBackendDescriptor } from '../../shared/channels/sync'
+import type { Locale } from '../../shared/settings/record'
+import { rejectionText } from '../errors'
 import { randomId } from '../ids'
 import { readManifest } from './manifest'
 import { openFolder, openNetwork } from './open-storage'
@@ -18,6 +20,7 @@ export async function probeFolder(path: string): Promise<FolderProbe> {
 
 export async function probeNetwork(
   descriptor: SyncBackendDescriptor,
+  locale: Locale,
   patienceMs = PATIENCE_MS,
 ): Promise<NetworkProbe> {
   try {
@@ -27,7 +30,7 @@ export async function probeNetwork(
   } catch (error) {
     if (!(error instanceof StorageFailure)) throw error
     const unknown = { formatTooNew: false, manifestExists: false, hasOpenKey: false }
-    return { ok: false, error: error.message, ...unknown, conditionalWrites: false }
+    return { ok: false, error: rejectionText(error, locale), ...unknown, conditionalWrites: false }
   }
 }
 
@@ -71,7 +74,7 @@ export function refusesToReplace(storage: NetworkStorage): Promise<boolean> {
     const content = randomBytes(64)
     await storage.create(path, content)
     if (!isSame(await storage.read(path), content)) {
-      throw new StorageFailure('Хранилище не отдаёт то, что в него записано, — проверьте адрес')
+      throw new StorageFailure('syncStorage.forgetful')
     }
     return !(await storage.create(path, randomBytes(64)))
   })

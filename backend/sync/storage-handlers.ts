@@ -3,7 +3,7 @@ import { isAbsolute, relative } from 'node:path'
 import type { syncChannels } from '../../shared/channels/sync'
 import { t } from '../../shared/translate'
 import type { HandlersOf } from '../context'
-import { UserError } from '../errors'
+import { refusal } from '../storage/refusal'
 import { detectClouds } from './detect-clouds'
 import { probeFolder, probeNetwork } from './probe-storage'
 
@@ -24,13 +24,14 @@ export const storageHandlers: Pick<
     return folderPath === null ? {} : { folderPath }
   },
 
-  'sync:probe-folder': ({ folderPath }, { home }) => {
-    const inside = relative(home.root, folderPath)
+  'sync:probe-folder': ({ folderPath }, context) => {
+    const inside = relative(context.home.root, folderPath)
     if (!inside.startsWith('..') && !isAbsolute(inside)) {
-      throw new UserError('В этой папке программа хранит сами заметки — выберите папку облака')
+      throw refusal(context, 'syncStorage.ownFolder')
     }
     return probeFolder(folderPath)
   },
 
-  'sync:test-connection': ({ descriptor }) => probeNetwork(descriptor),
+  'sync:test-connection': ({ descriptor }, { settings }) =>
+    probeNetwork(descriptor, settings.onDevice().uiLocale),
 }

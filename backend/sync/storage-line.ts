@@ -79,7 +79,10 @@ export function openLine(options: LineOptions): Line {
       const next = new URL(location, address)
       // What proves who asks, and the files themselves, are for this server alone.
       if (next.origin !== address.origin || redirects === REDIRECTS_MAX) {
-        throw new StorageFailure(`${address.host} направляет на ${next.origin} — проверьте адрес`)
+        throw new StorageFailure('syncStorage.redirected', {
+          host: address.host,
+          target: next.origin,
+        })
       }
       address = next
     }

@@ -25,7 +25,7 @@ export function s3Storage(
   const line = openLine({
     async prove({ method, address, headers = {}, body = new Uint8Array() }) {
       if (!/^[\x21-\x7e]+$/.test(accessKeyId)) {
-        throw new StorageFailure('В Access Key ID есть знаки, которых там не бывает')
+        throw new StorageFailure('syncStorage.oddKeyId')
       }
       const hash = Buffer.from(await webcrypto.subtle.digest('SHA-256', body)).toString('hex')
       const signer = new AwsV4Signer({
@@ -118,32 +118,26 @@ export function s3Storage(
   function refusal(answer: Answer): StorageFailure {
     const { host } = server
     const code = errorCode(answer)
-    if (code === 'NoSuchBucket') return new StorageFailure(`На ${host} нет бакета «${bucket}»`)
+    if (code === 'NoSuchBucket') return new StorageFailure('syncStorage.noBucket', { host, bucket })
     if (/^(InvalidAccessKeyId|SignatureDoesNotMatch|Unauthorized)$/.test(code)) {
-      return new StorageFailure(
-        `${host} не принял ключ — проверьте Access Key ID и Secret Access Key`,
-      )
+      return new StorageFailure('syncStorage.wrongKey', { host })
     }
     if (code === 'RequestTimeTooSkewed') {
-      return new StorageFailure(
-        `Часы этого компьютера идут неверно, поэтому ${host} отклонил запрос`,
-      )
+      return new StorageFailure('syncStorage.wrongClock', { host })
     }
     if (/Quota|InsufficientStorage|StorageFull/.test(code)) return refused(server, 507)
     if (answer.status === 401 || answer.status === 403) {
-      return new StorageFailure(`Ключ не даёт доступа к бакету «${bucket}» на ${host}`)
+      return new StorageFailure('syncStorage.bucketDenied', { host, bucket })
     }
     if (answer.status === 301) {
-      return new StorageFailure(`Бакет «${bucket}» лежит в другом регионе — проверьте адрес`)
+      return new StorageFailure('syncStorage.otherRegion', { bucket })
     }
     if (answer.status === 404 || answer.status === 405) return notS3()
     return refused(server, answer.status)
   }
 
   function notS3(): StorageFailure {
-    return new StorageFailure(
-      `По этому адресу на ${server.host} нет хранилища S3 — проверьте адрес`,
-    )
+    return new StorageFailure('syncStorage.notS3', { host: server.host })
   }
 }
 

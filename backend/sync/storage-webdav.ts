@@ -88,21 +88,19 @@ export function webdavStorage(
   function refusal({ status, headers }: Answer): StorageFailure {
     const { host } = root
     if (status === 401 && !/basic/i.test(headers['www-authenticate'] ?? 'basic')) {
-      return new StorageFailure(`${host} не принимает вход по имени и паролю`)
+      return new StorageFailure('syncStorage.noPasswordLogin', { host })
     }
     if (status === 401) {
-      return new StorageFailure(
-        hasLogin
-          ? `${host} не принял имя или пароль. Если включена двухфакторная защита, нужен пароль приложения`
-          : `${host} требует имя и пароль`,
-      )
+      return new StorageFailure(hasLogin ? 'syncStorage.wrongLogin' : 'syncStorage.noLogin', {
+        host,
+      })
     }
-    if (status === 403) return new StorageFailure(`${host} не даёт доступа к этой папке`)
+    if (status === 403) return new StorageFailure('syncStorage.davDenied', { host })
     if (status === 404 || status === 409) {
-      return new StorageFailure(`На ${host} нет такой папки — проверьте адрес`)
+      return new StorageFailure('syncStorage.davNoFolder', { host })
     }
     if (status < 300 || status === 405 || status === 501) {
-      return new StorageFailure(`По этому адресу на ${host} нет WebDAV — проверьте адрес`)
+      return new StorageFailure('syncStorage.notDav', { host })
     }
     return refused(root, status)
   }
@@ -132,7 +130,7 @@ function readListing(body: Buffer, address: URL): StoredFile[] {
   const files = entries.filter(entry => elementsOf(entry, 'collection').length === 0)
   // The folder itself is always among them.
   if (files.length === entries.length) {
-    throw new StorageFailure(`${address.host} ответил непонятно — проверьте адрес`)
+    throw new StorageFailure('syncStorage.unclear', { host: address.host })
   }
   return files.flatMap(entry => {
     const name = nameIn(textIn(entry, 'href') ?? '')

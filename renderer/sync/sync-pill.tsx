@@ -1,5 +1,5 @@
 import { Cloud, CloudOff, CloudUpload, type LucideIcon, RefreshCw } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { MessageKey } from '../../shared/messages'
 import {
   Button,
@@ -32,15 +32,20 @@ const STYLE: Record<Exclude<SyncHealth, 'idle'>, HealthStyle> = {
   error: { icon: CloudOff, label: 'sync.error', tip: 'sync.errorTip', tone: 'text-danger' },
 }
 
+// Every edit waits a few seconds for its upload. Only what takes longer is worth a look.
+const USUAL_WAIT_MS = 20_000
+
 // How the exchange between devices is doing; a click starts it now.
 export function SyncStatusPill() {
   const t = useT()
   const status = useSyncStatus()
   const [isBusy, setIsBusy] = useState(false)
   const health = status ? syncHealth(status) : 'idle'
+  const isLate = useLasting(health === 'pending', status?.lastPushAt)
   if (health === 'idle') return null
 
-  const style = STYLE[health]
+  const { tip } = STYLE[health]
+  const style = STYLE[health === 'pending' && !isLate ? 'ok' : health]
   const label = t(style.label)
   const Icon = isBusy ? RefreshCw : style.icon
 
@@ -57,7 +62,7 @@ export function SyncStatusPill() {
   }
 
   return (
-    <Tip wrapDisabled content={t(style.tip) + t('sync.clickToSync')}>
+    <Tip wrapDisabled content={t(tip) + t('sync.clickToSync')}>
       <Button
         size="sm"
         disabled={isBusy}
@@ -72,4 +77,17 @@ export function SyncStatusPill() {
       </Button>
     </Tip>
   )
+}
+
+// Whoever writes on and on has always something to upload: each upload counts anew.
+function useLasting(isPending: boolean, lastPushAt: string | null | undefined): boolean {
+  const [isLate, setIsLate] = useState(false)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => {
+    setIsLate(false)
+    if (!isPending) return
+    const timer = setTimeout(setIsLate, USUAL_WAIT_MS, true)
+    return () => clearTimeout(timer)
+  }, [isPending, lastPushAt])
+  return isLate
 }

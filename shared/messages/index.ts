@@ -173,6 +173,7 @@ import scope from './scope.json'
 import scopePill from './scopePill.json'
 import search from './search.json'
 import sectionView from './sectionView.json'
+import serverTrouble from './serverTrouble.json'
 import settings from './settings.json'
 import settingsGroup from './settingsGroup.json'
 import settingsTab from './settingsTab.json'
@@ -193,6 +194,7 @@ import syncConflict from './syncConflict.json'
 import syncConflicts from './syncConflicts.json'
 import syncEmpty from './syncEmpty.json'
 import syncSettings from './syncSettings.json'
+import syncStorage from './syncStorage.json'
 import syncTrouble from './syncTrouble.json'
 import syncWizard from './syncWizard.json'
 import tabBar from './tabBar.json'
@@ -401,6 +403,7 @@ const areas = {
   scopePill,
   search,
   sectionView,
+  serverTrouble,
   settings,
   settingsGroup,
   settingsTab,
@@ -421,6 +424,7 @@ const areas = {
   syncConflicts,
   syncEmpty,
   syncSettings,
+  syncStorage,
   syncTrouble,
   syncWizard,
   tabBar,

@@ -59,7 +59,7 @@ function troubleOf(
   locale: Parameters<typeof t>[0],
 ): string | null {
   if (stop) return t(locale, refusalKeys[stop])
-  if (failure) return rejectionText(failure) || t(locale, 'syncTrouble.failed')
+  if (failure) return rejectionText(failure, locale) || t(locale, 'syncTrouble.failed')
   if (hasTooManyRequests) return t(locale, 'syncTrouble.tooManyRequests')
   const notice = firstNotice(store, now())
   return notice && t(locale, notice.key, notice.params)

@@ -479,6 +479,41 @@ describe('the owner and its text', () => {
     expect(session?.getValue()).toBe('<p>новое начало</p><p>ещё</p><p>конец!</p>')
   })
 
+  it('redraws nothing but what it changed, and leaves the own steps to be undone', () => {
+    open('<p>начало</p><p>середина</p><p>конец</p>')
+    caretAt('конец')
+    type('!')
+    session!.view.dispatch(
+      session!.view.state.tr.setSelection(TextSelection.create(session!.view.state.doc, 1)),
+    )
+    type('Моё ')
+    const last = session!.view.dom.lastElementChild
+    session!.showValue('<p>Моё начало</p><p>чужая середина</p><p>ещё</p><p>конец!</p>')
+    expect(session!.view.dom.lastElementChild).toBe(last)
+    session!.undo()
+    expect(session!.getValue()).toBe('<p>начало</p><p>чужая середина</p><p>ещё</p><p>конец!</p>')
+    session!.undo()
+    expect(session!.getValue()).toBe('<p>начало</p><p>чужая середина</p><p>ещё</p><p>конец</p>')
+    expect(session!.canUndo()).toBe(false)
+    session!.redo()
+    session!.redo()
+    expect(session!.getValue()).toBe(
+      '<p>Моё начало</p><p>чужая середина</p><p>ещё</p><p>конец!</p>',
+    )
+  })
+
+  it('ends the history where it wrote in the same place', () => {
+    open('<p>а</p><p>б</p>')
+    caretAt('а')
+    type('в')
+    caretAt('б')
+    type('г')
+    session!.showValue('<p>авчужое</p><p>бг</p>')
+    session!.undo()
+    session!.undo()
+    expect(session!.getValue()).toBe('<p>авчужое</p><p>б</p>')
+  })
+
   it('hears of typing in a long page after a pause, and before anything else', () => {
     open(`<p>а</p>${`<p>${'слово '.repeat(200)}</p>`.repeat(250)}`)
     caretAt('а')

@@ -1,5 +1,11 @@
 import type { Node } from 'prosemirror-model'
-import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
+import {
+  type EditorState,
+  NodeSelection,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { peekPendingAnchorReveal } from '../../items'
@@ -37,7 +43,7 @@ import { Emission } from './emission'
 import { keepSelectionInSight, settleCaret } from './kept-selection'
 import { collectNoteStats, type NoteStats } from './note-stats'
 import { htmlToDoc } from './page-reader'
-import { docReplaceRange, mapPosThroughReplace } from './replace-range'
+import { docReplaceRange, mapPosThroughReplace, replaceWithin } from './replace-range'
 import {
   ANCHOR_ASSIGN_TR,
   NOTE_CODE_LOOKS_TR,
@@ -256,8 +262,8 @@ export class EditorSession {
     if (!isInView) scroller.scrollTop += top - box.top - box.height / 3
   }
 
-  // The owner's text. What it was told by this editor is no news; anything else takes the
-  // place of the page, and the caret stays on its text.
+  // The owner's text. What it was told by this editor is no news. Of anything else only what
+  // differs is drawn anew, and the caret stays on its text, inside of a code block too.
   showValue(html: string): void {
     if (this.emission.isEcho(html)) return
     const { view } = this
@@ -267,14 +273,22 @@ export class EditorSession {
       return
     }
     this.isReplacedFromOutside = true
-    this.replaceState(html)
+    this.emission.accept(html)
+    const wanted = htmlToDoc(html)
+    const range = docReplaceRange(before, wanted)
+    const replaced = range && replaceWithin(view.state, wanted, range)
+    view.updateState(replaced?.state ?? this.createState(wanted))
+    this.tellStats()
+    this.tellFormat(view.state)
     const { doc, tr } = view.state
-    const range = docReplaceRange(before, doc)
-    const moved = (position: number) =>
-      doc.resolve(Math.min(mapPosThroughReplace(position, range), doc.content.size))
-    const caret = TextSelection.between(moved(selection.anchor), moved(selection.head))
-    view.dispatch(tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true))
-    this.history.resetFromView()
+    // A selected block was kept with its place.
+    if (!(view.state.selection instanceof NodeSelection)) {
+      const moved = (position: number) =>
+        doc.resolve(Math.min(mapPosThroughReplace(position, range), doc.content.size))
+      tr.setSelection(TextSelection.between(moved(selection.anchor), moved(selection.head)))
+    }
+    view.dispatch(tr.setMeta(SCROLL_SUPPRESS_TR, true))
+    this.history.outsideChange(replaced?.step ?? null)
   }
 
   getScrollContainer(): HTMLElement | null {
@@ -330,13 +344,6 @@ export class EditorSession {
         redo: () => this.redo() || true,
       },
     })
-  }
-
-  private replaceState(html: string): void {
-    this.emission.accept(html)
-    this.view.updateState(this.createState(htmlToDoc(html)))
-    this.tellStats()
-    this.tellFormat(this.view.state)
   }
 
   private openHistory(cache: PageUndoCache): void {

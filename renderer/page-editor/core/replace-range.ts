@@ -1,4 +1,6 @@
 import type { Node } from 'prosemirror-model'
+import type { EditorState } from 'prosemirror-state'
+import { ReplaceStep } from 'prosemirror-transform'
 
 // The one stretch in which two versions differ. By it a caret keeps its place when the
 // text around it was replaced from outside.
@@ -15,6 +17,18 @@ export function docReplaceRange(a: Node, b: Node): ReplaceRange | null {
   // Equal letters at both ends can be counted twice.
   const overlap = Math.max(0, start - Math.min(end.a, end.b))
   return { start, endA: end.a + overlap, endB: end.b + overlap }
+}
+
+// The state with `doc` for its page, changed in that stretch alone. Null: that doesn't lead there.
+export function replaceWithin(
+  state: EditorState,
+  doc: Node,
+  { start, endA, endB }: ReplaceRange,
+): { state: EditorState; step: ReplaceStep } | null {
+  const step = new ReplaceStep(start, endA, doc.slice(start, endB))
+  const { tr } = state
+  const next = tr.maybeStep(step).failed ? null : state.apply(tr)
+  return next?.doc.eq(doc) ? { state: next, step } : null
 }
 
 export function textReplaceRange(a: string, b: string): ReplaceRange | null {

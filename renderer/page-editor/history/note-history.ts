@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model'
+import type { ReplaceStep } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { EDITOR_HISTORY_STATE_LIMIT } from '../../../shared/limits'
@@ -7,6 +8,7 @@ import { htmlToDoc } from '../core/page-reader'
 import type { PageUndoCache } from '../core/undo-cache-port'
 import { applyNoteHistoryApplication } from './apply-history'
 import { createNoteHistoryRecorder, type RecordedBatch, selectionOf } from './history-recorder'
+import { behindOutsideChange } from './outside-change'
 import {
   createNoteStepHistory,
   currentDoc,
@@ -76,6 +78,16 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
 
   return {
     resetFromView,
+    // Null: the whole page was replaced.
+    outsideChange(step: ReplaceStep | null): void {
+      const log = engine.exportLog()
+      const view = getView()
+      const kept = view && log && step && behindOutsideChange(log, step, view.state.doc)
+      resetFromView()
+      if (!kept) return
+      engine.importLog(kept)
+      tell()
+    },
     recordTransactions(batch: RecordedBatch): void {
       try {
         recorder.record(batch)

@@ -1,6 +1,7 @@
 import { Lock } from 'lucide-react'
 import { useState } from 'react'
 import type { SyncConflictHistoryEntry } from '../../../shared/channels/sync'
+import type { MessageKey } from '../../../shared/messages'
 import { formatRelativeToNow } from '../../../shared/schedule/days'
 import { ConflictComparison, useComparison } from '../../sync'
 import {
@@ -40,7 +41,7 @@ export function HistoryRow({ entry }: { entry: SyncConflictHistoryEntry }) {
             resolvedAt ? 'bg-success-tint text-success' : 'bg-warning-tint text-warning',
           )}
         >
-          {t(resolvedAt ? 'syncConflicts.resolvedAuto' : 'syncConflicts.unresolved')}
+          {t(outcomeOf(entry))}
         </span>
       </div>
       <p className="text-chrome-xs text-subtle wrap-anywhere">
@@ -71,6 +72,12 @@ export function HistoryRow({ entry }: { entry: SyncConflictHistoryEntry }) {
       )}
     </li>
   )
+}
+
+// What the program settled by itself was never open.
+function outcomeOf({ createdAt, resolvedAt }: SyncConflictHistoryEntry): MessageKey {
+  if (!resolvedAt) return 'syncConflicts.unresolved'
+  return resolvedAt === createdAt ? 'syncConflicts.resolvedAuto' : 'syncConflicts.resolvedByUser'
 }
 
 // Makes a page of its own of the text that lost.

@@ -5,7 +5,7 @@ import { invoke } from '../../ui'
 interface SyncConflictState {
   // What the user still has to decide, newest first.
   conflicts: readonly SyncConflict[]
-  // The resolver is wanted. It shows as long as there is something in the list.
+  // The resolver is shown. It closes with the last conflict.
   open: boolean
 
   load(): Promise<void>
@@ -20,7 +20,9 @@ export const useSyncConflictStore = create<SyncConflictState>()((set, get) => ({
 
   async load() {
     try {
-      set({ conflicts: await invoke('sync:conflicts-list') })
+      const conflicts = await invoke('sync:conflicts-list')
+      // With the last one the wish is done: the next conflict must not come up over the writing.
+      set({ conflicts, open: get().open && conflicts.length > 0 })
     } catch {
       // The list stays as it was: what is in it can still be decided.
     }

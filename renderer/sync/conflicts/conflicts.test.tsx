@@ -114,6 +114,14 @@ it('keeps what could not be decided, and closes with the last conflict', async (
   expect(document.querySelector('[role=dialog]')).toBeNull()
 })
 
+it('does not come back by itself with the next conflict', async () => {
+  await show(conflict)
+  await act(() => store().load())
+  expect(store().conflicts).toEqual([])
+  await act(async () => useSyncConflictStore.setState({ conflicts: [conflict] }))
+  expect(document.querySelector('[role=dialog]')).toBeNull()
+})
+
 it('stores what was typed before another text takes its place', async () => {
   const item = app.invoke('items:get', { id: conflict.itemId })
   if (!item) throw new Error('missing')

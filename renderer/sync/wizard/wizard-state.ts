@@ -108,10 +108,12 @@ export function countWords(phrase: string): number {
   return phrase.split(/\s+/).filter(word => word !== '').length
 }
 
+export const PHRASE_WORDS = 8
+
 // Older fleets have phrases of six words.
 export function phraseWordsOk(phrase: string): boolean {
   const count = countWords(phrase)
-  return count === 8 || count === 6
+  return count === PHRASE_WORDS || count === 6
 }
 
 // Everything written here is in the storage, or was when the first cycle ended.

@@ -1,5 +1,9 @@
-// The backend's own words are Russian and meant for the user. Those of the
+import { REFUSAL } from '../../../shared/wire/refusal'
+
+// What the backend says is meant for the user, in his language or in Russian. The words of the
 // transport and the system are not: the caller's text takes their place.
 export function localizeIpcError(error: unknown, fallback: string): string {
-  return error instanceof Error && /[а-яё]/i.test(error.message) ? error.message : fallback
+  if (!(error instanceof Error)) return fallback
+  const isForUser = error.name === REFUSAL || /[а-яё]/i.test(error.message)
+  return (isForUser && error.message) || fallback
 }

@@ -1,7 +1,7 @@
 import { Cloud, KeyRound, Link2 } from 'lucide-react'
 import { cn, ICON_LG, ICON_SM, Textarea, useT } from '../../../ui'
-import { joinViaOpenKey } from '../wizard'
-import { countWords, phraseWordsOk } from '../wizard-state'
+import { joinViaOpenKey, joinViaPhrase } from '../wizard'
+import { countWords, PHRASE_WORDS, phraseWordsOk } from '../wizard-state'
 import {
   Framed,
   LARGE_ICON,
@@ -101,6 +101,12 @@ export function JoinPhraseStep({ wizard, state: { busy, error, joinPhrase } }: S
           disabled={busy}
           value={joinPhrase}
           onChange={event => wizard.setState({ joinPhrase: event.target.value })}
+          onKeyDown={event => {
+            // The six words of an older phrase may be the beginning of a longer one.
+            if (event.key !== 'Enter' || count !== PHRASE_WORDS) return
+            event.preventDefault()
+            void joinViaPhrase(wizard)
+          }}
         />
         <p className="mt-1.5 flex justify-between gap-3 text-chrome-xs text-subtle">
           <span className={cn('tabular-nums', phraseWordsOk(joinPhrase) && 'text-success')}>
