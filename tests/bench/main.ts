@@ -1,3 +1,4 @@
+import { assistantRows } from './assistant-rows'
 import { boardRows } from './board-rows'
 import { calendarRows } from './calendar-rows'
 import { captureRows } from './capture-rows'
@@ -29,6 +30,7 @@ const rows: Row[] = [
   ...searchRows,
   ...importRows,
   ...captureRows,
+  ...assistantRows,
 ]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())
