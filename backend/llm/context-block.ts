@@ -18,7 +18,7 @@ export interface ContextBlock {
   sources: ReadonlySet<string>
 }
 
-const CHARS_PER_TOKEN = 4
+export const CHARS_PER_TOKEN = 4
 // Kept free for titles.
 const TITLES_SHARE = 0.15
 const RELATED_MAX = 12

@@ -8,7 +8,7 @@ import { rejectionText } from '../errors'
 import { findItem } from '../items/rows'
 import { ActionBlocks } from './action-blocks'
 import { complete, type PromptMessage } from './completion'
-import { buildContext } from './context-block'
+import { buildContext, CHARS_PER_TOKEN } from './context-block'
 import { LlmFailure } from './failure'
 import { STOPPED } from './memory'
 import { pastMessages } from './past-messages'
@@ -26,7 +26,6 @@ const NOT_CONFIGURED =
 
 const DEFAULT_HISTORY = 16
 const STEPS = 3
-const CHARS_PER_TOKEN = 4
 
 // One question and its answer. Nothing is written but the proposals; the page keeps the
 // conversation itself.

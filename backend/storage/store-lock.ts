@@ -88,8 +88,8 @@ export class StoreLock {
     this.pause = new Promise(resolve => {
       release = resolve
     })
-    await this.work.end(context)
     try {
+      await this.work.end(context)
       return await work()
     } finally {
       this.work.begin(context)
