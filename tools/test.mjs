@@ -22,6 +22,7 @@ if (kind !== 'journeys') {
       'run',
       '--reporter=default',
       '--reporter=json',
+      '--reporter=./tools/stray-errors.mjs',
       `--outputFile.json=${results}/unit.json`,
       ...files,
     ]),
@@ -31,8 +32,17 @@ if (kind !== 'unit') runs.push(runTests('playwright', ['test', ...files]))
 
 const unit = readJson('unit.json')
 const journeys = readJson('journeys.json')
+// What failed before the journeys ran is far above by now, or cut off.
+const unitFailures = (unit?.testResults ?? []).flatMap(file => {
+  const failed = file.assertionResults.filter(test => test.status === 'failed')
+  if (file.status === 'failed' && failed.length === 0) return [`${file.name}\n${file.message}`]
+  return failed.map(test => `${test.fullName}\n${test.failureMessages[0]}`)
+})
+const strayErrors = (readJson('stray-errors.json') ?? []).map(error => `In no test: ${error}`)
+for (const failure of [...unitFailures, ...strayErrors]) console.log(`\n✘ ${failure}`)
+
 const passed = (unit?.numPassedTests ?? 0) + (journeys?.stats.expected ?? 0)
-const failed = (unit?.numFailedTests ?? 0) + (journeys?.stats.unexpected ?? 0)
+const failed = (unit?.numFailedTests ?? 0) + (journeys?.stats.unexpected ?? 0) + strayErrors.length
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exit(runs.every(status => status === 0) && passed > 0 ? 0 : 1)
 

@@ -117,14 +117,19 @@ describe('the application window', () => {
     await page.evaluate('window.confirm = () => true')
     const asked: string[] = []
     const answerWith = (yes: boolean) =>
-      page.once('dialog', dialog => {
-        asked.push(dialog.message())
-        void (yes ? dialog.accept() : dialog.dismiss())
-      })
-    answerWith(false)
+      new Promise<void>((resolve, reject) =>
+        page.once('dialog', dialog => {
+          asked.push(dialog.message())
+          const answered = yes ? dialog.accept() : dialog.dismiss()
+          answered.then(resolve, reject)
+        }),
+      )
+    const refused = answerWith(false)
     expect(await window.dialogs.confirm('To "there"?')).toBe(false)
-    answerWith(true)
+    await refused
+    const agreed = answerWith(true)
     expect(await window.dialogs.confirm('Really?')).toBe(true)
+    await agreed
     expect(asked).toEqual(['To "there"?', 'Really?'])
   })
 
