@@ -28,7 +28,7 @@ export async function writeMarkdown(
     const name = basename(onlyFile)
     const assets = `${basename(name, extname(name))}.assets/`
     const isOther = ({ relPath }: TreeFile) => relPath !== name && !relPath.startsWith(assets)
-    if (all.some(isOther)) throw new UserError('Недопустимый путь в экспорте')
+    if (all.some(isOther)) throw new UserError('refusal.exportPath')
   }
   const missing = await writeTree(root, all)
   const warnings = attachments

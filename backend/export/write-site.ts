@@ -47,7 +47,7 @@ export async function writeSite(
     if (await hasAttachment(context, attachment)) {
       add(destRelPath, async () => {
         const found = await openAttachment(context, filename)
-        if (!found) throw new UserError(missingAttachment(filename))
+        if (!found) throw new UserError('refusal.noAttachmentNamed', { name: filename })
         return found.content
       })
     } else warnings.push(missingAttachment(filename))

@@ -4,7 +4,6 @@ import { MIN_STORAGE_PASSWORD_LENGTH } from '../../shared/limits'
 import { recodeDatabase } from '../backup/archive-work'
 import { writePortable } from '../backup/export-portable'
 import { DATABASE } from '../backup/manifest'
-import { inWords } from '../backup/refusal'
 import { changesOf } from '../backup/restore-portable'
 import type { Context } from '../context'
 import { randomId } from '../ids'
@@ -73,14 +72,12 @@ export function requireLongEnough(context: Context, password: string): void {
 
 async function changeForm<T>(context: Context, change: () => Promise<T>): Promise<T> {
   const { backups, imports } = context
-  return backups.alone(() =>
-    inWords(context, async () => {
-      if (imports.isRunning) throw refusal(context, 'storage.busy')
-      // Databases that wait to become images would keep their form.
-      await backups.packFormerStores()
-      return change()
-    }),
-  )
+  return backups.alone(async () => {
+    if (imports.isRunning) throw refusal(context, 'storage.busy')
+    // Databases that wait to become images would keep their form.
+    await backups.packFormerStores()
+    return change()
+  })
 }
 
 async function recodeStore(

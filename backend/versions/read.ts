@@ -60,7 +60,7 @@ export function requireVersion(store: Store, id: string): VersionRow & { body: s
     id,
   )
   // The pages look for this beginning.
-  if (!row) throw new UserError('Version not found')
+  if (!row) throw new UserError('refusal.noVersion')
   return { ...row, body: textOf(store, row) }
 }
 

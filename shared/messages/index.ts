@@ -100,6 +100,7 @@ import linkMenu from './linkMenu.json'
 import linksGraph from './linksGraph.json'
 import list from './list.json'
 import listCap from './listCap.json'
+import llmTrouble from './llmTrouble.json'
 import location from './location.json'
 import logFilter from './logFilter.json'
 import logFormat from './logFormat.json'
@@ -162,6 +163,7 @@ import recent from './recent.json'
 import recentSettings from './recentSettings.json'
 import recoveryPhrase from './recoveryPhrase.json'
 import recurrence from './recurrence.json'
+import refusal from './refusal.json'
 import rename from './rename.json'
 import resizeHandle from './resizeHandle.json'
 import richEditor from './richEditor.json'
@@ -188,6 +190,7 @@ import spacesSettings from './spacesSettings.json'
 import statusControl from './statusControl.json'
 import storage from './storage.json'
 import storagePwd from './storagePwd.json'
+import storeTrouble from './storeTrouble.json'
 import sync from './sync.json'
 import syncApproval from './syncApproval.json'
 import syncConflict from './syncConflict.json'
@@ -330,6 +333,7 @@ const areas = {
   linksGraph,
   list,
   listCap,
+  llmTrouble,
   location,
   logFilter,
   logFormat,
@@ -392,6 +396,7 @@ const areas = {
   recentSettings,
   recoveryPhrase,
   recurrence,
+  refusal,
   rename,
   resizeHandle,
   richEditor,
@@ -418,6 +423,7 @@ const areas = {
   statusControl,
   storage,
   storagePwd,
+  storeTrouble,
   sync,
   syncApproval,
   syncConflict,
