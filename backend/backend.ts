@@ -216,7 +216,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),
-    updates: new Updates(emit),
+    updates: new Updates(basis),
     reportSender: new ReportSender(host.reports?.service),
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),

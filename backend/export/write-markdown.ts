@@ -33,6 +33,6 @@ export async function writeMarkdown(
   const missing = await writeTree(root, all)
   const warnings = attachments
     .filter(({ destRelPath }) => missing.has(destRelPath))
-    .map(({ filename }) => missingAttachment(filename))
+    .map(({ filename }) => missingAttachment(context, filename))
   return { written: all.length - missing.size, warnings }
 }

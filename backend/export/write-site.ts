@@ -50,7 +50,7 @@ export async function writeSite(
         if (!found) throw new UserError('refusal.noAttachmentNamed', { name: filename })
         return found.content
       })
-    } else warnings.push(missingAttachment(filename))
+    } else warnings.push(missingAttachment(context, filename))
   }
   zip.end()
   await writeWhole(path, archive)

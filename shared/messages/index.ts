@@ -10,6 +10,7 @@ import board from './board.json'
 import boardFilter from './boardFilter.json'
 import boardMenu from './boardMenu.json'
 import boardSel from './boardSel.json'
+import bridge from './bridge.json'
 import bulk from './bulk.json'
 import calendar from './calendar.json'
 import calendarDelete from './calendarDelete.json'
@@ -104,6 +105,7 @@ import llmTrouble from './llmTrouble.json'
 import location from './location.json'
 import logFilter from './logFilter.json'
 import logFormat from './logFormat.json'
+import lookup from './lookup.json'
 import manageTemplates from './manageTemplates.json'
 import markdownExport from './markdownExport.json'
 import markupPage from './markupPage.json'
@@ -243,6 +245,7 @@ const areas = {
   boardFilter,
   boardMenu,
   boardSel,
+  bridge,
   bulk,
   calendar,
   calendarDelete,
@@ -337,6 +340,7 @@ const areas = {
   location,
   logFilter,
   logFormat,
+  lookup,
   manageTemplates,
   markdownExport,
   markupPage,
