@@ -21,6 +21,11 @@ test('a storage is checked before sync is set up in it', async ({ app }) => {
   await press('Настроить вручную')
   await wizard.getByPlaceholder('URL').fill(`http://127.0.0.1:${server.port}`)
   await wizard.getByPlaceholder('Пользователь').fill('anna')
+  await wizard.getByPlaceholder('Пароль').fill('не тот')
+  await page.keyboard.press('Enter')
+  await expect(wizard.getByText('не принял имя или пароль')).toBeVisible()
+  await press('Назад')
+  // The rest is as it was typed.
   await wizard.getByPlaceholder('Пароль').fill(PASSWORD)
   await page.keyboard.press('Enter')
   await expect(wizard.getByText('Хранилище пустое')).toBeVisible()

@@ -82,9 +82,9 @@ async function exchange(...some: TestBackend[]): Promise<void> {
   }
 }
 
-function newPage({ invoke }: TestBackend, body: string): string {
+function newPage({ invoke }: TestBackend, body: string, title = 'Страница'): string {
   const [project] = invoke('projects:list')
-  const page = { type: 'note', title: 'Страница', project_id: project?.id ?? '', body } as const
+  const page = { type: 'note', title, project_id: project?.id ?? '', body } as const
   return invoke('items:create', { ...page, prepend_note_date: false }).id
 }
 
@@ -146,21 +146,29 @@ describe.each(storages)('over %s', (_name, open) => {
 })
 
 describe('devices that share a folder', () => {
-  it('J6: a new one brings its pages along, but not the empty project that it began with', async () => {
+  it('J6, W6: a new one brings its pages along, but not the blank ones that it began with', async () => {
     const [home, other] = [start(), start()]
     home.invoke('projects:create', { name: 'Дом' })
     await found(home, overFolder(), true)
     const projects = home.invoke('projects:list').map(({ id }) => id)
     expect(projects).toHaveLength(2)
     // As the window of a new store has it open.
-    const open = newPage(other, '')
-    other.invoke('items:update', { id: open, title: 'Новая страница' })
+    const open = newPage(other, '', 'Новая страница')
     await other.invoke('sync:join-open', overFolder())
     await exchange(other, home)
+    expect(home.invoke('items:list')).toEqual([])
+    expect(other.invoke('sync:status').outboxCount).toBe(0)
     for (const program of [home, other]) {
       expect(program.invoke('projects:list').map(({ id }) => id)).toEqual(projects)
     }
     expect(projects).toContain(other.invoke('items:get', { id: open })?.project_id)
+    expect(other.invoke('items:discard-draft', { id: open }).discarded).toBe(true)
+
+    const written = newPage(other, '', 'Новая страница')
+    await exchange(other, home)
+    other.invoke('items:update', { id: written, body: '<p>слово</p>' })
+    await exchange(other, home)
+    expect(textOf(home, written)).toBe('<p>слово</p>')
   })
 
   it('T2 to T4: of two texts written at once one holds, and the other is told of and kept', async () => {

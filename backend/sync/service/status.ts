@@ -5,6 +5,7 @@ import { rejectionText } from '../../errors'
 import type { Store } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { firstNotice, silentDevices } from '../notices'
+import { countUnwritten } from '../unwritten'
 import { chosenStorage } from './chosen-storage'
 import type { Engine } from './engine'
 import { refusalKeys } from './words'
@@ -71,5 +72,5 @@ function countOutbox(store: Store): number {
        (SELECT count(DISTINCT record) FROM sync_changes WHERE NOT EXISTS
          (SELECT 1 FROM sync_records WHERE id = record AND mark IS NOT NULL)) AS count`,
   )
-  return row?.count ?? 0
+  return (row?.count ?? 0) - countUnwritten(store)
 }

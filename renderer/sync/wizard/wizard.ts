@@ -5,6 +5,7 @@ import type { SyncWizardRole } from '../../shell'
 import { invoke, localizeIpcError, on, translateCached as t, useToastStore } from '../../ui'
 import { followEnrolment, withdrawRequest } from './enrolment'
 import { waitFirstSync } from './first-sync'
+import { NO_FORM, withoutSecrets } from './network-storage'
 import { evalProbe, isCleanCheck } from './storage-verdict'
 import {
   backendArgs,
@@ -18,8 +19,11 @@ import {
 
 // What the user does in the wizard, except for asking to be let in.
 
+// Typed by hand from somewhere else: the next opening has it again.
+let lastForm = NO_FORM
+
 export function createWizard(role: SyncWizardRole): Wizard {
-  return createStore(() => newWizard(role))
+  return createStore(() => ({ ...newWizard(role), networkForm: lastForm }))
 }
 
 // Answers how to end it.
@@ -32,6 +36,7 @@ export function openWizard(wizard: Wizard): () => void {
   const stops = [followEnrolment(wizard), on('sync:status', status => follow(wizard, status))]
   return () => {
     wizard.setState({ isOpen: false })
+    lastForm = withoutSecrets(wizard.getState().networkForm)
     for (const stop of stops) stop()
   }
 }
