@@ -145,6 +145,27 @@ describe.each(storages)('over %s', (_name, open) => {
   }, 60_000)
 })
 
+it('goes on with a new password for the server, and nothing else is set up anew', async () => {
+  const server = await startWebdavServer()
+  ends.push(() => server.close())
+  const descriptor = server.descriptor(`http://127.0.0.1:${server.port}/`)
+  const home = start()
+  await found(home, { backendType: 'webdav', folderPath: '', descriptor })
+  expect(home.invoke('sync:access')).toEqual({ type: 'webdav', login: 'anna' })
+
+  server.changePassword('new 2026')
+  const page = newPage(home, '<p>позже</p>')
+  const refused = await home.invoke('sync:run')
+  expect(refused).toMatchObject({ isAccessRefused: true, outboxCount: 1 })
+  const renew = (secret: string) => home.invoke('sync:renew-access', { login: 'anna', secret })
+  await expect(renew('не тот')).rejects.toThrow('не принял имя или пароль')
+  const { lastPushAt } = await renew('new 2026')
+  expect(lastPushAt).toBe(refused.lastPushAt)
+  await exchange(home)
+  expect(home.invoke('sync:status')).toMatchObject({ outboxCount: 0, lastError: null })
+  expect(textOf(home, page)).toBe('<p>позже</p>')
+})
+
 describe('devices that share a folder', () => {
   it('J6, W6: a new one brings its pages along, but not the blank ones that it began with', async () => {
     const [home, other] = [start(), start()]
@@ -325,6 +346,9 @@ describe('devices that share a folder', () => {
     for (const name of files) renameSync(join(folder, name), join(away, name))
 
     expect((await home.invoke('sync:run')).lastError).toContain('нет данных Zelkora')
+    renameSync(folder, `${folder}-elsewhere`)
+    expect((await home.invoke('sync:run')).lastError).toContain('Папки синхронизации сейчас нет')
+    renameSync(`${folder}-elsewhere`, folder)
     expect(readdirSync(folder)).toEqual([])
     await home.invoke('sync:configure', { ...overFolder(), enabled: false })
     await found(home, overFolder(), true)

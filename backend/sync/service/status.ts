@@ -5,6 +5,7 @@ import { rejectionText } from '../../errors'
 import type { Store } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { firstNotice, silentDevices } from '../notices'
+import { StorageFailure } from '../storage-failure'
 import { countUnwritten } from '../unwritten'
 import { chosenStorage } from './chosen-storage'
 import type { Engine } from './engine'
@@ -44,6 +45,7 @@ export function readStatus(
     folderPath: choice.folderPath,
     node: self.node,
     lastError: engine && troubleOf(basis, engine, uiLocale),
+    ...(isAccessRefused(engine) && { isAccessRefused: true }),
     outboxCount: countOutbox(store),
     lastPushAt: pushedAt,
     lastPullAt: pulledAt,
@@ -64,6 +66,11 @@ function troubleOf(
   if (hasTooManyRequests) return t(locale, 'syncTrouble.tooManyRequests')
   const notice = firstNotice(store, now())
   return notice && t(locale, notice.key, notice.params)
+}
+
+function isAccessRefused(engine: Engine | null): boolean {
+  const failure = engine?.stop ? null : engine?.failure
+  return failure instanceof StorageFailure && failure.isAboutAccess
 }
 
 function countOutbox(store: Store): number {

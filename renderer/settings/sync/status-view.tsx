@@ -4,6 +4,7 @@ import { Disclosure } from '../../item-panel'
 import { useSyncConflictStore } from '../../sync'
 import { Button, ICON_SM, useT } from '../../ui'
 import { ANCHOR_ATTR, EnvStatusLine, EnvStatusPlate, Hint, SettingsSection } from '../widgets'
+import { AccessForm } from './access-form'
 import { BackupSection } from './backup-section'
 import { DeviceList } from './device-list'
 import { canAuthorFleet, canManageBackup, isSoloRisk, storageSummary } from './fleet-rules'
@@ -30,6 +31,7 @@ export function StatusView({ status, fleet, onEnable, onStartOver }: StatusViewP
             status={status}
             isSoloRisk={isSoloRisk(known)}
             isBusy={isBusy}
+            remedy={status.isAccessRefused && <AccessForm fleet={fleet} />}
             onRun={() => void fleet.runNow()}
           />
           {canAuthorFleet(known) && <ConnectGuide backup={backup} />}

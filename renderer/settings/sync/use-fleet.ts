@@ -21,8 +21,13 @@ export function useFleet() {
     if (isWizardOpen) return
     invoke('sync:status').then(setStatus, () => setStatus(null))
     invoke('sync:roster-devices').then(setDevices, () => setDevices([]))
-    invoke('sync:backup-state').then(setBackup, () => setBackup(null))
   }, [isWizardOpen])
+  // It lies in the storage: where that couldn't be reached, it is asked again afterwards.
+  const isInTrouble = Boolean(status?.lastError)
+  useEffect(() => {
+    if (isWizardOpen || isInTrouble) return
+    invoke('sync:backup-state').then(setBackup, () => setBackup(null))
+  }, [isWizardOpen, isInTrouble])
   useEffect(() => {
     void useSyncConflictStore.getState().load()
     return on('sync:status', pushed => {
@@ -55,6 +60,12 @@ export function useFleet() {
       } else {
         toast(translateCached(enabled ? 'syncSettings.toastEnabled' : 'syncSettings.toastDisabled'))
       }
+    })
+
+  const renewAccess = (access: { login: string; secret: string }) =>
+    perform('syncSettings.accessFailed', async () => {
+      setStatus(await invoke('sync:renew-access', access))
+      toast(translateCached('syncSettings.accessToast'))
     })
 
   const setCloudKey = (enabled: boolean) =>
@@ -105,6 +116,7 @@ export function useFleet() {
     forgetPhrase: () => setPhrase(null),
     runNow,
     setEnabled,
+    renewAccess,
     setCloudKey,
     createPhrase,
     deletePhrase,
