@@ -2,7 +2,7 @@ import type { StorageChoice, SyncStatus, syncChannels } from '../../shared/chann
 import { type MessageKey, t } from '../../shared/translate'
 import type { Context, HandlersOf } from '../context'
 import { refusal } from '../storage/refusal'
-import { beginAgain } from './cycle'
+import { beginAgain, manifestStop } from './cycle'
 import type { Exchange } from './fleet'
 import { foundFleet } from './joining/enter'
 import { joinByOpenKey, joinByPhrase, storeOpenKey } from './joining/invitations'
@@ -17,6 +17,7 @@ import { foundStorage, readManifest } from './manifest'
 import { openNetwork } from './open-storage'
 import { refusesToReplace } from './probe-storage'
 import { fleetIdOf } from './roster/knowledge'
+import { hasInvitation } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage, isSamePlace } from './service/chosen-storage'
 import { refusalKeys } from './service/words'
@@ -27,6 +28,7 @@ export const fleetHandlers: Pick<
   HandlersOf<typeof syncChannels>,
   | 'sync:configure'
   | 'sync:founder'
+  | 'sync:upload-again'
   | 'sync:join-open'
   | 'sync:join-phrase'
   | 'sync:enroll-start'
@@ -80,6 +82,24 @@ export const fleetHandlers: Pick<
       if (cloudKey) await storeOpenKey(exchange)
       return null
     }),
+
+  'sync:upload-again': async (_payload, context) => {
+    const { store, sync } = context
+    const present = chosenStorage(store)?.choice
+    if (!present) throw refusal(context, 'syncTrouble.notSetUp')
+    if (isShutOut(store)) throw refusal(context, 'syncTrouble.revoked')
+    await sync.change(async () => {
+      const exchange = sync.reach(present)
+      const fleetId = fleetIdOf(store)
+      await foundStorage(exchange.storage, fleetId)
+      const stop = await manifestStop(exchange.storage, fleetId)
+      if (stop) throw refusal(context, refusalKeys[stop])
+      beginAgain(store)
+      // The storage was a backup, and is one again.
+      if (hasInvitation(store, 'open')) await storeOpenKey(exchange)
+    })
+    return sync.success
+  },
 
   'sync:join-open': (choice, context) =>
     enter(context, choice, async exchange => {

@@ -13,8 +13,9 @@ export interface SyncStatus {
   // This device.
   node: string
   lastError: string | null
-  // The server no longer takes the name and password, or the key, that are stored here.
-  isAccessRefused?: true
+  // What the user can do about it: sign in again, where the server no longer takes the password or
+  // key that is stored here, or upload everything to a storage that was emptied.
+  remedy?: 'sign in' | 'upload again'
   // Local changes that are still to be uploaded.
   outboxCount: number
   lastPushAt: string | null
@@ -174,6 +175,8 @@ export const syncChannels = {
   'sync:renew-access': request(
     z.object({ login: z.string(), secret: z.string() }),
   ).answers<SyncStatus>(),
+
+  'sync:upload-again': request().answers<SyncStatus>(),
 
   // The first device, and those that join it.
   'sync:founder': request(

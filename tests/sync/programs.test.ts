@@ -156,7 +156,7 @@ it('goes on with a new password for the server, and nothing else is set up anew'
   server.changePassword('new 2026')
   const page = newPage(home, '<p>позже</p>')
   const refused = await home.invoke('sync:run')
-  expect(refused).toMatchObject({ isAccessRefused: true, outboxCount: 1 })
+  expect(refused).toMatchObject({ remedy: 'sign in', outboxCount: 1 })
   const renew = (secret: string) => home.invoke('sync:renew-access', { login: 'anna', secret })
   await expect(renew('не тот')).rejects.toThrow('не принял имя или пароль')
   const { lastPushAt } = await renew('new 2026')
@@ -336,19 +336,16 @@ describe('devices that share a folder', () => {
     expect(home.invoke('items:trash-list')).toEqual([])
   })
 
-  it('P4, S3: an emptied or exchanged folder deletes nothing, and can be set up again', async () => {
+  it('P4, S3: an emptied or exchanged folder deletes nothing, and can be filled or set up again', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     const page = newPage(home, '<p>цело</p>')
     await exchange(home, other)
-    const files = readdirSync(folder)
-    const away = mkdtempSync(join(tmpdir(), 'zelkora-away-'))
-    ends.push(() => rmSync(away, { recursive: true, force: true }))
-    for (const name of files) renameSync(join(folder, name), join(away, name))
+    const empty = () => {
+      for (const name of readdirSync(folder)) rmSync(join(folder, name), { recursive: true })
+    }
 
+    empty()
     expect((await home.invoke('sync:run')).lastError).toContain('нет данных Zelkora')
-    renameSync(folder, `${folder}-elsewhere`)
-    expect((await home.invoke('sync:run')).lastError).toContain('Папки синхронизации сейчас нет')
-    renameSync(`${folder}-elsewhere`, folder)
     expect(readdirSync(folder)).toEqual([])
     await home.invoke('sync:configure', { ...overFolder(), enabled: false })
     await found(home, overFolder(), true)
@@ -358,9 +355,35 @@ describe('devices that share a folder', () => {
     await exchange(other, home)
     expect(textOf(home, page)).toBe('<p>цело и здесь</p>')
 
+    empty()
+    for (const program of [home, other]) {
+      expect(await program.invoke('sync:run')).toMatchObject({ remedy: 'upload again' })
+      await program.invoke('sync:upload-again')
+      await exchange(program)
+    }
+    expect(await other.invoke('sync:backup-state')).toMatchObject({ cloudKey: true })
+    other.invoke('items:update', { id: page, body: '<p>и снова</p>' })
+    await exchange(other, home)
+    expect(textOf(home, page)).toBe('<p>и снова</p>')
+
     writeFileSync(join(folder, 'zelkora.json'), '{"version":1,"fleet":"another"}')
     expect((await home.invoke('sync:run')).lastError).toContain('данные другой синхронизации')
-    expect(textOf(home, page)).toBe('<p>цело и здесь</p>')
+    expect(textOf(home, page)).toBe('<p>и снова</p>')
+  })
+
+  it('P4: a disk that is missing is waited for, a folder that was deleted is filled again', async () => {
+    const disk = join(folder, 'disk')
+    const home = start()
+    await found(home, { backendType: 'folder', folderPath: join(disk, 'Zelkora') })
+    renameSync(disk, join(folder, 'elsewhere'))
+    const { lastError, remedy } = await home.invoke('sync:run')
+    expect([lastError, remedy]).toEqual([expect.stringContaining('Подключите её диск'), undefined])
+    renameSync(join(folder, 'elsewhere'), disk)
+    await exchange(home)
+    rmSync(join(disk, 'Zelkora'), { recursive: true })
+    expect(await home.invoke('sync:run')).toMatchObject({ remedy: 'upload again' })
+    await home.invoke('sync:upload-again')
+    await exchange(home)
   })
 
   it('a join that is given up leaves the present fleet as it was', async () => {

@@ -158,7 +158,8 @@ export class Engine {
       if (this.stop === null) await this.lookAfterStorage(this.positions().sent !== before.sent)
       this.settle(before)
       this.failures = 0
-      this.runWithin(MINUTE_MS)
+      // Its disk may be plugged in at any moment, and to look for it costs nothing.
+      this.runWithin(this.stop === 'no folder' ? 5 * SECOND_MS : MINUTE_MS)
     } catch (error) {
       if (this.stopping.signal.aborted) return
       this.failure = error

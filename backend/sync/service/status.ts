@@ -45,7 +45,7 @@ export function readStatus(
     folderPath: choice.folderPath,
     node: self.node,
     lastError: engine && troubleOf(basis, engine, uiLocale),
-    ...(isAccessRefused(engine) && { isAccessRefused: true }),
+    ...remedyOf(engine),
     outboxCount: countOutbox(store),
     lastPushAt: pushedAt,
     lastPullAt: pulledAt,
@@ -68,9 +68,13 @@ function troubleOf(
   return notice && t(locale, notice.key, notice.params)
 }
 
-function isAccessRefused(engine: Engine | null): boolean {
-  const failure = engine?.stop ? null : engine?.failure
-  return failure instanceof StorageFailure && failure.isAboutAccess
+function remedyOf(engine: Engine | null): Pick<SyncStatus, 'remedy'> {
+  if (engine?.stop) {
+    const isEmptied = engine.stop === 'no storage' || engine.stop === 'emptied'
+    return isEmptied ? { remedy: 'upload again' } : {}
+  }
+  const isRefused = engine?.failure instanceof StorageFailure && engine.failure.isAboutAccess
+  return isRefused ? { remedy: 'sign in' } : {}
 }
 
 function countOutbox(store: Store): number {

@@ -1,4 +1,4 @@
-import { GitMerge, Power } from 'lucide-react'
+import { CloudUpload, GitMerge, Power } from 'lucide-react'
 import type { SyncBackupState, SyncStatus } from '../../../shared/channels/sync'
 import { Disclosure } from '../../item-panel'
 import { useSyncConflictStore } from '../../sync'
@@ -31,7 +31,7 @@ export function StatusView({ status, fleet, onEnable, onStartOver }: StatusViewP
             status={status}
             isSoloRisk={isSoloRisk(known)}
             isBusy={isBusy}
-            remedy={status.isAccessRefused && <AccessForm fleet={fleet} />}
+            remedy={<Remedy status={status} fleet={fleet} />}
             onRun={() => void fleet.runNow()}
           />
           {canAuthorFleet(known) && <ConnectGuide backup={backup} />}
@@ -78,6 +78,24 @@ export function StatusView({ status, fleet, onEnable, onStartOver }: StatusViewP
         </section>
       )}
     </div>
+  )
+}
+
+function Remedy({ status, fleet }: Pick<StatusViewProps, 'status' | 'fleet'>) {
+  const t = useT()
+  if (status.remedy === 'sign in') return <AccessForm fleet={fleet} />
+  if (status.remedy !== 'upload again') return null
+  return (
+    <Button
+      variant="outline"
+      size="sm"
+      className="self-start px-3 text-chrome-sm"
+      disabled={fleet.isBusy}
+      onClick={() => void fleet.uploadAgain()}
+    >
+      <CloudUpload aria-hidden size={ICON_SM} />
+      {t('syncSettings.uploadAgainBtn')}
+    </Button>
   )
 }
 

@@ -68,6 +68,12 @@ export function useFleet() {
       toast(translateCached('syncSettings.accessToast'))
     })
 
+  const uploadAgain = () =>
+    perform('syncSettings.errorToast', async () => {
+      setStatus(await invoke('sync:upload-again'))
+      setStatus(await invoke('sync:run'))
+    })
+
   const setCloudKey = (enabled: boolean) =>
     perform('syncSettings.cloudKeyFailed', async () => {
       setBackup(await invoke('sync:set-cloud-key', { enabled }))
@@ -117,6 +123,7 @@ export function useFleet() {
     runNow,
     setEnabled,
     renewAccess,
+    uploadAgain,
     setCloudKey,
     createPhrase,
     deletePhrase,
