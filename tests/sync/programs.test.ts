@@ -323,6 +323,14 @@ describe('devices that share a folder', () => {
     expect(textOf(other, page)).toBe('<p>не для всех</p>')
   })
 
+  it('takes along what was written right before the program ends', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const page = newPage(home, '<p>последнее слово</p>')
+    await home.backend.close()
+    await exchange(other)
+    expect(textOf(other, page)).toBe('<p>последнее слово</p>')
+  })
+
   it('D1: what is deleted for good on one device goes on the other', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     const page = newPage(home, '<p>лишнее</p>')

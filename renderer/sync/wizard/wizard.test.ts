@@ -7,6 +7,7 @@ import {
   backToPick,
   createWizard,
   founderEnable,
+  joinInstead,
   joinViaPhrase,
   leaveWizard,
   openWizard,
@@ -97,6 +98,15 @@ describe('a storage that is checked', () => {
 })
 
 describe('the first device', () => {
+  it('joins what it finds in its storage, without a new beginning', async () => {
+    answers['sync:probe-folder'] = { writable: true, manifestExists: true, hasOpenKey: true }
+    const wizard = open('founder')
+    await runCheck(wizard, folder)
+    expect(wizard.getState().step).toBe('check')
+    await joinInstead(wizard)
+    expect(wizard.getState()).toMatchObject({ role: 'join', step: 'restore', selection: folder })
+  })
+
   it('stays where it is when the storage refuses, and can try again', async () => {
     answers['sync:founder'] = { ...synced, lastError: 'Папка занята' }
     const wizard = open('founder', { step: 'founderMode' })

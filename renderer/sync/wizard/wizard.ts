@@ -100,6 +100,13 @@ export function proceedFromCheck(wizard: Wizard): void {
   wizard.setState({ error: null, step: stepAfterCheck(wizard.getState()) })
 }
 
+// The storage holds the user's own data already: here he only joins.
+export async function joinInstead(wizard: Wizard): Promise<void> {
+  const { selection } = wizard.getState()
+  wizard.setState({ role: 'join' })
+  if (selection) await runCheck(wizard, selection)
+}
+
 export function backToPick(wizard: Wizard): void {
   const { checkSequence } = wizard.getState()
   wizard.setState({ step: 'pick', checkSequence: checkSequence + 1, busy: false, error: null })
