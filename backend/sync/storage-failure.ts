@@ -5,7 +5,6 @@ import { connectionTrouble, isDistrusted } from '../net/connection-trouble'
 // Why a storage can't be used, in words for the user. It never holds a password, a key, or what was
 // sent.
 export class StorageFailure extends TranslatedError {
-  // Another name, password or key may help.
   get isAboutAccess(): boolean {
     return ACCESS_KEYS.has(this.key)
   }

@@ -5,7 +5,6 @@ import { rejectionText } from '../../errors'
 import type { Store } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { firstNotice, silentDevices } from '../notices'
-import { StorageFailure } from '../storage-failure'
 import { countUnwritten } from '../unwritten'
 import { chosenStorage } from './chosen-storage'
 import type { Engine } from './engine'
@@ -73,8 +72,7 @@ function remedyOf(engine: Engine | null): Pick<SyncStatus, 'remedy'> {
     const isEmptied = engine.stop === 'no storage' || engine.stop === 'emptied'
     return isEmptied ? { remedy: 'upload again' } : {}
   }
-  const isRefused = engine?.failure instanceof StorageFailure && engine.failure.isAboutAccess
-  return isRefused ? { remedy: 'sign in' } : {}
+  return engine?.isAccessRefused ? { remedy: 'sign in' } : {}
 }
 
 function countOutbox(store: Store): number {
