@@ -4,6 +4,7 @@ import type { Context, HandlersOf } from '../context'
 import { refusal } from '../storage/refusal'
 import { beginAgain, manifestStop } from './cycle'
 import type { Exchange } from './fleet'
+import { isHome, isMember } from './home-storage'
 import { foundFleet } from './joining/enter'
 import { joinByOpenKey, joinByPhrase, storeOpenKey } from './joining/invitations'
 import {
@@ -21,7 +22,6 @@ import { hasInvitation } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage, isSamePlace } from './service/chosen-storage'
 import { refusalKeys } from './service/words'
-import type { SyncStorage } from './storage'
 
 // How this device comes into a fleet, as its first member or as a new one.
 export const fleetHandlers: Pick<
@@ -157,17 +157,6 @@ async function enter(
   if (reason === null) return sync.success
   const lastError = reason === 'no text' ? null : t(settings.onDevice().uiLocale, reason)
   return { ...sync.status(), enabled: false, lastError }
-}
-
-// The storage holds the fleet that this device belongs to.
-async function isHome(context: Context, storage: SyncStorage): Promise<boolean> {
-  if (!isMember(context)) return false
-  const manifest = await readManifest(storage)
-  return manifest.kind === 'whole' && manifest.fleet === fleetIdOf(context.store)
-}
-
-function isMember({ store }: Context): boolean {
-  return store.get('SELECT 1 FROM sync_fleet') !== undefined && !isShutOut(store)
 }
 
 // P4. What this device had written there is gone: it goes up again.

@@ -392,6 +392,15 @@ describe('devices that share a folder', () => {
     expect(await home.invoke('sync:run')).toMatchObject({ remedy: 'upload again' })
     await home.invoke('sync:upload-again')
     await exchange(home)
+
+    // No other device could let it in, and no key lies there.
+    const folderPath = join(disk, 'Zelkora')
+    renameSync(folderPath, join(disk, 'Moved'))
+    const moved = { backendType: 'folder', folderPath: join(disk, 'Moved') } as const
+    expect(await home.invoke('sync:probe-folder', moved)).toMatchObject({ hasOpenKey: true })
+    expect(await start().invoke('sync:probe-folder', moved)).toMatchObject({ hasOpenKey: false })
+    expect(await home.invoke('sync:join-open', moved)).toMatchObject({ enabled: true })
+    await exchange(home)
   })
 
   it('a join that is given up leaves the present fleet as it was', async () => {
