@@ -14,7 +14,9 @@ export function CloudPickStep({ wizard, state }: StepProps) {
   return (
     <>
       <StepText>
-        {t(role === 'founder' ? 'syncWizard.pickFounderIntro' : 'syncWizard.pickJoinIntro')}
+        {role === 'founder'
+          ? t('syncWizard.pickFounderIntro')
+          : `${t('syncWizard.pickJoinIntro')} ${t('syncWizard.pickJoinKeeps')}`}
       </StepText>
       <WideButton
         icon={<Cloud {...LARGE_ICON} />}
