@@ -47,7 +47,7 @@ export function SyncStatusPill() {
   const isLate = useLasting(health === 'pending', status?.lastPushAt)
   if (health === 'idle') return null
 
-  const tip = status?.lastError || t(STYLE[health].tip)
+  const tip = status?.lastError?.replace(/\.$/, '') || t(STYLE[health].tip)
   const style = STYLE[health === 'pending' && !isLate ? 'ok' : health]
   const label = t(style.label)
   const Icon = isBusy ? RefreshCw : style.icon

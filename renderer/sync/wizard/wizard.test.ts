@@ -3,6 +3,7 @@ import type { SyncStatus } from '../../../shared/channels/sync'
 import type { SyncWizardRole } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { leaveForPhrase, startJoin } from './enrolment'
+import { NO_FORM } from './network-storage'
 import {
   backToPick,
   createWizard,
@@ -71,6 +72,13 @@ function open(role: SyncWizardRole, state: Partial<WizardState> = {}): Wizard {
 const sent = (channel: string) => page.sent.filter(each => each.channel === channel)
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const push = (status: SyncStatus) => page.listeners.get('sync:status')?.(status as never)
+
+it('has what was typed for a server again when it was closed by mistake, but no password', () => {
+  const fields = { ...NO_FORM.fields, url: 'https://a.b', password: 'p' }
+  open('founder', { networkForm: { ...NO_FORM, isShown: true, fields } })
+  end()
+  expect(open('join').getState().networkForm.fields).toEqual({ ...fields, password: '' })
+})
 
 describe('a storage that is checked', () => {
   it('leads on by itself when it is in order', async () => {

@@ -36,7 +36,8 @@ export function openWizard(wizard: Wizard): () => void {
   const stops = [followEnrolment(wizard), on('sync:status', status => follow(wizard, status))]
   return () => {
     wizard.setState({ isOpen: false })
-    lastForm = withoutSecrets(wizard.getState().networkForm)
+    const { networkForm, step } = wizard.getState()
+    lastForm = step === 'done' ? NO_FORM : withoutSecrets(networkForm)
     for (const stop of stops) stop()
   }
 }
