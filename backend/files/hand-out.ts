@@ -8,7 +8,6 @@ import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { openOnDesktop } from '../shell/open-path'
-import { refusal } from '../storage/refusal'
 import { exportFileName } from './export-file-name'
 import { type FileRow, requireFile } from './records'
 import { writeWhole } from './write-whole'
@@ -55,7 +54,7 @@ export async function openCopy(context: Context, { hash, name }: FileRow): Promi
   const { blobs, sync } = context
   const blob = hash && (await blobs.open(hash))
   if (blob) return blob
-  if (hash && sync.ask(hash)) throw refusal(context, 'syncTrouble.fileOnItsWay', { name })
+  if (hash && sync.ask(hash)) throw new UserError('syncTrouble.fileOnItsWay', { name })
   throw new UserError('refusal.noFile', { name })
 }
 

@@ -4,7 +4,6 @@ import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
 import type { Context } from '../../context'
 import { UserError } from '../../errors'
 import { randomId } from '../../ids'
-import { refusal } from '../../storage/refusal'
 import type { Exchange } from '../fleet'
 import { openStorage } from '../open-storage'
 import { localOf } from '../records/news'
@@ -105,7 +104,7 @@ export class Sync {
 
   async run(): Promise<SyncStatus> {
     if (!this.isOpen) throw new UserError('storage.locked')
-    if (!this.engine) throw refusal(this.context, 'syncTrouble.off')
+    if (!this.engine) throw new UserError('syncTrouble.off')
     await this.engine.run()
     return this.status()
   }
