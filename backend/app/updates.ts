@@ -22,7 +22,7 @@ export class Updates {
   refuse(): void {
     this.push({
       phase: 'error',
-      message: t(this.context.settings.onDevice().uiLocale, 'updateBanner.byHand'),
+      message: t(this.context.settings.onDevice().uiLocale, 'help.autoUpdateManualBuild'),
     })
   }
 
