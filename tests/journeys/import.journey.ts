@@ -16,7 +16,7 @@ test('a folder of notes becomes a project, and a second time brings only what is
   await expect(wizard.getByText('Краска.md')).toBeVisible()
   await wizard.getByLabel('Проект').fill('Квартира')
   await wizard.getByRole('button', { name: 'Импортировать', exact: true }).click()
-  await expect(wizard.getByText('2 страниц · 0 текстовых · 0 схем · 1 ссылок')).toBeVisible()
+  await expect(wizard.getByText('2 страницы · 0 текстовых · 0 схем · 1 ссылка')).toBeVisible()
   await wizard.getByRole('button', { name: 'Открыть проект' }).click()
   await expect(wizard).toHaveCount(0)
 
