@@ -127,7 +127,10 @@ export function createBackend(options: BackendOptions): Backend {
         throw new UserError(`Канал ${name} недоступен из рендерера`)
       }
       const channel = name as ChannelName
-      const { held } = storeLock
+      const { curtain, held, locks } = storeLock
+      if (!privileged && curtain.hidesFrom(sender) && !answersWhileHidden(name)) {
+        throw refusal(context, 'storage.locked')
+      }
       if (held && !answersWhileHeld(name)) {
         return held.then(() => this.request(name, payload, sender, privileged))
       }
@@ -136,8 +139,12 @@ export function createBackend(options: BackendOptions): Backend {
         // Channel and handler belong together by their common name.
         const handler = handlers[channel] as (...parts: unknown[]) => unknown
         const answer = handler(parsed, context, sender)
+        // The bridge itself and the locked screen go on asking.
+        const isWork = !answersWhileHeld(name)
+        if (isWork) curtain.heard()
         if (!(answer instanceof Promise)) return answer
-        return answer.catch(error => {
+        return (isWork ? curtain.follow(answer) : answer).catch(error => {
+          if (isWork && storeLock.locks !== locks) throw refusal(context, 'storage.cutOff')
           throw rejection(name, error)
         })
       } catch (error) {
@@ -197,7 +204,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const blobs = new BlobFiles(home.attachments, keyring)
   return {
     ...basis,
-    storeLock: new StoreLock(),
+    storeLock: new StoreLock(now),
     openDialogs,
     unlockedItems,
     summaries,
@@ -247,6 +254,15 @@ const bridgeOnly: ReadonlySet<string> = new Set([
 // Saving before the change, and what it tells, must go through.
 function answersWhileHeld(channel: string): boolean {
   return /^(app|storage|telemetry|window):/.test(channel)
+}
+
+// What a locked store answers, too, as far as a window needs it.
+function answersWhileHidden(channel: string): boolean {
+  return (
+    answersWhileHeld(channel) ||
+    channel === 'settings:get' ||
+    /^capture:(show|ready|hide|keep-draft)$/.test(channel)
+  )
 }
 
 const consoleLog: Log = {

@@ -60,14 +60,14 @@ async function sealModelKeys({ emit, settings }: Context): Promise<boolean> {
 
 // `keepsSecrets`: in the encrypted store, or by the system.
 function readStatus(
-  { attachmentEncryption, keyring, store }: Context,
+  { attachmentEncryption, keyring, store, storeLock }: Context,
   keepsSecrets: boolean,
 ): StorageStatus {
   const attachments = attachmentEncryption.outcome
   return {
     // The program ends when it can't read its store, so whoever asks finds out.
     protection: keyring.isProtected() ? 'protected' : 'unprotected',
-    locked: store.isLocked,
+    locked: store.isLocked || storeLock.curtain.isDown,
     hasRecovery: keyring.hasPhrase,
     safeStorageAvailable: keepsSecrets,
     ...(attachments && { attachments }),

@@ -84,6 +84,11 @@ export class Engine {
     return this.watch?.isDegraded() ?? false
   }
 
+  // Something goes up or comes in.
+  get isBusy(): boolean {
+    return this.running !== null || this.uploads.isBusy || this.arrivals.isBusy
+  }
+
   // J2. Somebody may try to get in.
   get hasTooManyRequests(): boolean {
     return performance.now() < this.tooManyUntil

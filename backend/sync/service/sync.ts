@@ -39,6 +39,10 @@ export class Sync {
     return this.context.settings.onDevice().sync.enabled && (this.known?.configured ?? true)
   }
 
+  get isExchanging(): boolean {
+    return this.engine?.isBusy ?? false
+  }
+
   // The store has been opened.
   open(context: Context): void {
     this.isOpen = true
