@@ -1,5 +1,6 @@
 import type { StorageStatus, storageChannels } from '../../shared/channels/storage'
 import type { Context, HandlersOf } from '../context'
+import { protectChoice } from '../sync/service/chosen-storage'
 import { protectStore, requireLongEnough, unprotectStore } from './encrypting'
 import { refusal } from './refusal'
 
@@ -8,7 +9,7 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
     const { keyring, log, settings } = context
     if (keyring.isProtected()) return readStatus(context, true)
     const isFirst = !settings.keySeal.hasBegun
-    const canSeal = sealModelKeys(context).catch(error => {
+    const canSeal = sealKeys(context).catch(error => {
       log.error('key store', error)
       return false
     })
@@ -51,9 +52,11 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
   },
 }
 
-async function sealModelKeys({ emit, settings }: Context): Promise<boolean> {
+async function sealKeys(context: Context): Promise<boolean> {
+  const { emit, settings } = context
   const { llm } = settings.onDevice()
   const canSeal = await settings.sealKeys()
+  protectChoice(context)
   if (settings.onDevice().llm !== llm) emit('settings:llm-changed', undefined)
   return canSeal
 }

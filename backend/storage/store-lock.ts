@@ -1,7 +1,7 @@
 import type { MessageKey } from '../../shared/translate'
 import { takeOver } from '../backup/take-over'
 import type { Context } from '../context'
-import { removeLent } from '../files/drag-out'
+import { removeLent } from '../files/lent'
 import { storeError, unlockStore } from '../store/open'
 import { Curtain } from './curtain'
 import { OpenWork } from './open-work'

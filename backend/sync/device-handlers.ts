@@ -68,7 +68,7 @@ export const deviceHandlers: Pick<
   },
 
   'sync:backup-state': async (_payload, context) => {
-    if (!chosenStorage(context.store)) return unsupported
+    if (!chosenStorage(context)) return unsupported
     try {
       return await backupState(context)
     } catch (error) {
@@ -106,8 +106,8 @@ async function backupState(context: Context): Promise<SyncBackupState> {
 }
 
 function exchangeOf(context: Context): Exchange {
-  const { store, sync } = context
-  const chosen = chosenStorage(store)
+  const { sync } = context
+  const chosen = chosenStorage(context)
   if (!chosen) throw refusal(context, 'syncTrouble.notSetUp')
   return sync.reach(chosen.choice)
 }

@@ -32,17 +32,21 @@ export function readStatus(
 ): SyncStatus {
   const { store } = basis
   const { sync, uiLocale } = settings.onDevice()
-  const chosen = chosenStorage(store)
+  const chosen = chosenStorage({ settings, store })
   const self = store.get<{ node: string }>('SELECT node FROM sync_self')
   if (!chosen || !self) return { ...neverSetUp, node: self?.node ?? '' }
-  const { choice, conditionalWrites, pulledAt, pushedAt } = chosen
+  const { choice, conditionalWrites, isSealed, pulledAt, pushedAt } = chosen
   return {
     enabled: sync.enabled,
     configured: true,
     backendType: choice.backendType,
     folderPath: choice.folderPath,
     node: self.node,
-    lastError: engine && troubleOf(basis, engine, uiLocale),
+    lastError: engine
+      ? troubleOf(basis, engine, uiLocale)
+      : sync.enabled && isSealed && settings.keySeal.hasLooked
+        ? t(uiLocale, 'syncTrouble.sealed')
+        : null,
     outboxCount: countOutbox(store),
     lastPushAt: pushedAt,
     lastPullAt: pulledAt,
