@@ -130,6 +130,8 @@ export class Backups {
         await this.thinOut('backup', path)
         return path
       } catch (error) {
+        // By the user, and made up for as soon as the store is open.
+        if (this.isBreakingOff) throw new UserError(STORE_LOCKED)
         log.error('backup', error)
         const { reason, count } =
           error instanceof BackupError ? error : new BackupError('unknown', error)

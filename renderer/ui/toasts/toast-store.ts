@@ -113,9 +113,16 @@ export const useToastStore = create<ToastStore>((set, get) => ({
   },
 }))
 
-// Nobody sees what comes from now on: it waits with its time. Answers how to go on.
+// Nobody sees what comes from now on: it waits with its time, as do failures that have only just come.
+// Answers how to go on.
 export function holdToasts(): () => void {
   isHeld = true
+  const { pauseTtl, toasts } = useToastStore.getState()
+  for (const { id, level, actions } of toasts) {
+    if (level === 'info' || actions?.length) continue
+    pauseTtl(id)
+    waiting.add(id)
+  }
   return () => {
     isHeld = false
     for (const id of [...waiting]) useToastStore.getState().resumeTtl(id)
