@@ -3,6 +3,8 @@ import type { Context } from '../context'
 
 const MINUTE_MS = 60_000
 const LOOK_MS = 10_000
+// Whoever opens a machine that slept must not see the windows for longer.
+const WAKE_MS = 2_000
 // Nobody looked for so long: the machine slept.
 const SLEEP_MS = MINUTE_MS
 // The screen is hidden by then, whatever is still to be saved.
@@ -12,6 +14,7 @@ const SAVING_MS = 2_000
 // once nothing is under way in it.
 export class IdleLock {
   private lastInputAt: number
+  private lastWakeAt: number
   private lastLookAt: number
   private minutes = 0
   private isLocking = false
@@ -21,10 +24,11 @@ export class IdleLock {
 
   constructor(private readonly context: Context) {
     this.lastInputAt = this.time
+    this.lastWakeAt = this.time
     this.lastLookAt = this.time
     this.timer = setInterval(() => {
       this.look().catch(error => context.log.error('idle lock', error))
-    }, LOOK_MS).unref()
+    }, WAKE_MS).unref()
   }
 
   heardInput(): void {
@@ -42,11 +46,16 @@ export class IdleLock {
   private async look(): Promise<void> {
     const { blobs, keyring, settings, storeLock } = this.context
     const { time } = this
-    this.hasSlept ||= time - this.lastLookAt > SLEEP_MS
+    this.hasSlept ||= time - this.lastWakeAt > SLEEP_MS
+    this.lastWakeAt = time
+    if (!this.hasSlept && time - this.lastLookAt < LOOK_MS) return
     this.lastLookAt = time
     const { autoLockMinutes } = settings.onDevice().storage
     // A password that is on its way out can't be asked for later.
-    if (autoLockMinutes !== this.minutes || blobs.isUnsealing) this.lastInputAt = time
+    if (!autoLockMinutes || autoLockMinutes !== this.minutes || blobs.isUnsealing) {
+      this.lastInputAt = time
+      this.hasSlept = false
+    }
     this.minutes = autoLockMinutes
     if (!keyring.isProtected() || blobs.isUnsealing || this.isLocking) return
     this.isLocking = true

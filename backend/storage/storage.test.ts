@@ -300,7 +300,11 @@ async function pass(minutes: number): Promise<void> {
 
 it('locks itself when nobody is there, once everything is saved', async () => {
   await protect()
-  app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
+  app.invoke('settings:save', { backup: { enabled: false } })
+  // It slept while it was not to lock itself.
+  app.clock.pass(8 * 60 * 60_000)
+  await pass(1)
+  app.invoke('settings:save', { storage: { autoLockMinutes: 5 } })
   await pass(4)
   app.invoke('storage:input')
   await pass(4)
