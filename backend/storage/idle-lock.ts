@@ -16,7 +16,7 @@ export class IdleLock {
   private lastInputAt: number
   private lastWakeAt: number
   private lastLookAt: number
-  private minutes = 0
+  private minutes: number
   private isLocking = false
   // Since then nothing was hidden.
   private hasSlept = false
@@ -24,6 +24,7 @@ export class IdleLock {
 
   constructor(private readonly context: Context) {
     this.lastInputAt = this.time
+    this.minutes = context.settings.onDevice().storage.autoLockMinutes
     this.lastWakeAt = this.time
     this.lastLookAt = this.time
     this.timer = setInterval(() => {
