@@ -38,7 +38,7 @@ export class StoreLock {
       if (context.store.isLocked || this.curtain.isDown) return
       this.curtain.fall(context.exitFlush.openPages)
       await this.work.closeDoors(context)
-      context.emit('storage:locked', undefined)
+      context.emit('storage:locked', { goesOn: true })
     })
   }
 
@@ -83,6 +83,11 @@ export class StoreLock {
   private show(context: Context): void {
     this.curtain.rise()
     this.work.heardInput()
+    // As after a lock, pages with one of their own are closed.
+    context.unlockedItems.clear()
+    context.summaries.forget()
+    context.treePages.forget()
+    context.treeDiagrams.forget()
     this.work.openDoors(context)
   }
 
