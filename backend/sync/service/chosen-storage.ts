@@ -61,11 +61,15 @@ export function chooseStorage(
   })
 }
 
+// Who asks there, and how he proves it. The place and what is known of it stay.
+export function changeAccess(basis: Basis, choice: StorageChoice): void {
+  basis.store.run('UPDATE sync_storage SET choice = ?', textOf(basis, choice))
+}
+
 // The password of the store came or went, or the system's place for secrets was found.
 export function protectChoice(basis: Basis): void {
   const chosen = chosenStorage(basis)
-  if (!chosen?.choice.descriptor || chosen.isSealed) return
-  basis.store.run('UPDATE sync_storage SET choice = ?', textOf(basis, chosen.choice))
+  if (chosen?.choice.descriptor && !chosen.isSealed) changeAccess(basis, chosen.choice)
 }
 
 // The same place, whoever asks there.

@@ -5,6 +5,7 @@ import { rejectionText } from '../../errors'
 import type { Store } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { firstNotice, silentDevices } from '../notices'
+import { countUnwritten } from '../unwritten'
 import { chosenStorage } from './chosen-storage'
 import type { Engine } from './engine'
 import { refusalKeys } from './words'
@@ -42,11 +43,15 @@ export function readStatus(
     backendType: choice.backendType,
     folderPath: choice.folderPath,
     node: self.node,
-    lastError: engine
-      ? troubleOf(basis, engine, uiLocale)
-      : sync.enabled && isSealed && settings.keySeal.hasLooked
-        ? t(uiLocale, 'syncTrouble.sealed')
-        : null,
+    lastError: engine && troubleOf(basis, engine, uiLocale),
+    ...remedyOf(engine),
+    // The desktop may open its keyring later, but nobody tells.
+    ...(sync.enabled &&
+      isSealed &&
+      settings.keySeal.hasLooked && {
+        lastError: t(uiLocale, 'syncTrouble.sealed'),
+        remedy: 'sign in',
+      }),
     outboxCount: countOutbox(store),
     lastPushAt: pushedAt,
     lastPullAt: pulledAt,
@@ -69,11 +74,19 @@ function troubleOf(
   return notice && t(locale, notice.key, notice.params)
 }
 
+function remedyOf(engine: Engine | null): Pick<SyncStatus, 'remedy'> {
+  if (engine?.stop) {
+    const isEmptied = engine.stop === 'no storage' || engine.stop === 'emptied'
+    return isEmptied ? { remedy: 'upload again' } : {}
+  }
+  return engine?.isAccessRefused ? { remedy: 'sign in' } : {}
+}
+
 function countOutbox(store: Store): number {
   const row = store.get<{ count: number }>(
     `SELECT (SELECT count(*) FROM sync_records WHERE mark IS NOT NULL) +
        (SELECT count(DISTINCT record) FROM sync_changes WHERE NOT EXISTS
          (SELECT 1 FROM sync_records WHERE id = record AND mark IS NOT NULL)) AS count`,
   )
-  return row?.count ?? 0
+  return (row?.count ?? 0) - countUnwritten(store)
 }
