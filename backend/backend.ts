@@ -128,9 +128,7 @@ export function createBackend(options: BackendOptions): Backend {
       }
       const channel = name as ChannelName
       const { curtain, held, locks } = storeLock
-      if (!privileged && curtain.hidesFrom(sender) && !answersWhileHidden(name)) {
-        throw refusal(context, 'storage.locked')
-      }
+      if (!privileged && curtain.refuses(name, sender)) throw refusal(context, 'storage.locked')
       if (held && !answersWhileHeld(name)) {
         return held.then(() => this.request(name, payload, sender, privileged))
       }
@@ -257,15 +255,6 @@ const bridgeOnly: ReadonlySet<string> = new Set([
 // Saving before the change, and what it tells, must go through.
 function answersWhileHeld(channel: string): boolean {
   return /^(app|storage|telemetry|window):/.test(channel)
-}
-
-// What a locked store answers, too, as far as a window needs it.
-function answersWhileHidden(channel: string): boolean {
-  return (
-    answersWhileHeld(channel) ||
-    channel === 'settings:get' ||
-    /^capture:(show|ready|hide|keep-draft)$/.test(channel)
-  )
 }
 
 const consoleLog: Log = {

@@ -5,6 +5,10 @@ const PAUSE_MS = 10_000
 // A page puts a large export together without asking for anything.
 const EXPORT_PAUSE_MS = 10 * 60_000
 
+// What windows need that show a locked store.
+const FOR_LOCKED_WINDOWS =
+  /^(?:(?:app|telemetry|window):.*|settings:get|storage:(?:status|input|lock|unlock|unlock-recovery)|capture:(?:show|ready|hide|keep-draft))$/
+
 // While somebody waits for something, the store can't be locked yet. The windows show a locked one
 // already, and only the pages that were open go on with their work behind that.
 export class Curtain {
@@ -29,6 +33,12 @@ export class Curtain {
   // For this page the store is locked.
   hidesFrom({ id, page }: Sender): boolean {
     return this.pages !== null && !(page === 'main' && this.pages.has(id))
+  }
+
+  // Nobody gets another key to the store meanwhile, whatever he has open.
+  refuses(channel: string, sender: Sender): boolean {
+    const isForWork = !this.hidesFrom(sender) && !channel.startsWith('storage:')
+    return this.isDown && !isForWork && !FOR_LOCKED_WINDOWS.test(channel)
   }
 
   // Somebody waits for the answer.

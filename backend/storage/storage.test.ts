@@ -337,6 +337,7 @@ it('hides itself while somebody waits for something, and locks when that is done
   const ask = (channel: string) =>
     app.backend.request(channel, undefined, { id: 'later', page: 'main' })
   expect(() => ask('items:list')).toThrow(LOCKED)
+  expect(() => app.invoke('storage:setup-recovery')).toThrow(LOCKED)
   expect(ask('settings:get')).not.toHaveProperty('defaultSpaceName')
   await expect(app.invoke('storage:unlock', { password: OTHER })).rejects.toThrow(WRONG)
   await app.invoke('storage:unlock', { password: PASSWORD })

@@ -41,12 +41,12 @@ it('leaves no password in a store that anybody can read, where the system keeps 
     }
     chooseStorage(await start(false), choice, true)
     expect(JSON.stringify(store.all('SELECT * FROM sync_storage'))).not.toContain('geheim')
-    expect(chosenStorage(await start(true))).toMatchObject({ choice, isSealed: false })
+    expect(chosenStorage(await start(true))).toMatchObject({ choice, access: 'sealed' })
     // Another secret must not take the place of one that is not given out now.
     isClosed = true
-    expect(chosenStorage(await start(true))).toMatchObject({ isSealed: true })
+    expect(chosenStorage(await start(true))).toMatchObject({ access: 'shut' })
     isClosed = false
-    expect(chosenStorage(await start(true))).toMatchObject({ choice, isSealed: false })
+    expect(chosenStorage(await start(true))).toMatchObject({ choice, access: 'sealed' })
   }
   store.close()
   rmSync(folder, { recursive: true })

@@ -10,8 +10,8 @@ type Basis = Pick<Context, 'settings' | 'store'>
 
 export interface ChosenStorage {
   choice: StorageChoice
-  // Its password can't be read now.
-  isSealed: boolean
+  // How its password lies in the store. Shut: nobody can read it now.
+  access: 'open' | 'sealed' | 'shut'
   // It refuses to create what is there already.
   conditionalWrites: boolean
   // ISO texts. Null: never.
@@ -36,7 +36,7 @@ export function chosenStorage({ settings, store }: Basis): ChosenStorage | null 
   const descriptor = sealed && settings.keySeal.unseal(sealed)
   return {
     choice: descriptor ? { ...choice, descriptor: JSON.parse(descriptor) } : choice,
-    isSealed: sealed !== undefined && !descriptor,
+    access: !sealed ? 'open' : descriptor ? 'sealed' : 'shut',
     conditionalWrites: row.conditional_writes === 1,
     pushedAt: row.pushed_at,
     pulledAt: row.pulled_at,
@@ -63,13 +63,16 @@ export function chooseStorage(
 
 // Who asks there, and how he proves it. The place and what is known of it stay.
 export function changeAccess(basis: Basis, choice: StorageChoice): void {
-  basis.store.run('UPDATE sync_storage SET choice = ?', textOf(basis, choice))
+  const text = textOf(basis, choice)
+  basis.store.run('UPDATE sync_storage SET choice = ? WHERE choice <> ?', text, text)
 }
 
 // The password of the store came or went, or the system's place for secrets was found.
 export function protectChoice(basis: Basis): void {
   const chosen = chosenStorage(basis)
-  if (chosen?.choice.descriptor && !chosen.isSealed) changeAccess(basis, chosen.choice)
+  // In the open it may stand in an encrypted store alone.
+  const isForeign = chosen?.access === (basis.store.key ? 'sealed' : 'open')
+  if (isForeign && chosen.choice.descriptor) changeAccess(basis, chosen.choice)
 }
 
 // The same place, whoever asks there.

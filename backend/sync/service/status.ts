@@ -36,7 +36,7 @@ export function readStatus(
   const chosen = chosenStorage({ settings, store })
   const self = store.get<{ node: string }>('SELECT node FROM sync_self')
   if (!chosen || !self) return { ...neverSetUp, node: self?.node ?? '' }
-  const { choice, conditionalWrites, isSealed, pulledAt, pushedAt } = chosen
+  const { access, choice, conditionalWrites, pulledAt, pushedAt } = chosen
   return {
     enabled: sync.enabled,
     configured: true,
@@ -47,7 +47,7 @@ export function readStatus(
     ...remedyOf(engine),
     // The desktop may open its keyring later, but nobody tells.
     ...(sync.enabled &&
-      isSealed &&
+      access === 'shut' &&
       settings.keySeal.hasLooked && {
         lastError: t(uiLocale, 'syncTrouble.sealed'),
         remedy: 'sign in',

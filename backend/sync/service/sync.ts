@@ -180,7 +180,7 @@ export class Sync {
     if (!this.isOpen || this.engine || !settings.onDevice().sync.enabled) return
     const chosen = chosenStorage(this.context)
     if (!chosen) return
-    if (chosen.isSealed) {
+    if (chosen.access === 'shut') {
       this.unseal().catch(error => log.error('sync', error))
       return
     }
@@ -201,7 +201,7 @@ export class Sync {
   private async unseal(): Promise<void> {
     await this.context.settings.keySeal.find(true)
     if (!this.isOpen) return
-    if (!chosenStorage(this.context)?.isSealed) this.start()
+    if (chosenStorage(this.context)?.access !== 'shut') this.start()
     this.tell()
   }
 
