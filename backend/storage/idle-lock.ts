@@ -47,21 +47,19 @@ export class IdleLock {
   private async look(): Promise<void> {
     const { blobs, keyring, settings, storeLock } = this.context
     const { time } = this
-    this.hasSlept ||= time - this.lastWakeAt > SLEEP_MS
+    const { autoLockMinutes } = settings.onDevice().storage
+    // A password that is on its way out can't be asked for later.
+    const mayHide = autoLockMinutes > 0 && !blobs.isUnsealing
+    this.hasSlept = mayHide && (this.hasSlept || time - this.lastWakeAt > SLEEP_MS)
     this.lastWakeAt = time
     if (!this.hasSlept && time - this.lastLookAt < LOOK_MS) return
     this.lastLookAt = time
-    const { autoLockMinutes } = settings.onDevice().storage
-    // A password that is on its way out can't be asked for later.
-    if (!autoLockMinutes || autoLockMinutes !== this.minutes || blobs.isUnsealing) {
-      this.lastInputAt = time
-      this.hasSlept = false
-    }
+    if (!mayHide || autoLockMinutes !== this.minutes) this.lastInputAt = time
     this.minutes = autoLockMinutes
     if (!keyring.isProtected() || blobs.isUnsealing || this.isLocking) return
     this.isLocking = true
     try {
-      if (autoLockMinutes > 0 && !storeLock.curtain.isDown) await this.hideWhenIdle()
+      if (mayHide && !storeLock.curtain.isDown) await this.hideWhenIdle()
       if (storeLock.curtain.isDown) await this.lockWhenDone()
     } finally {
       this.isLocking = false
