@@ -10,11 +10,11 @@ import { Backups } from './backup/backups'
 import { Masking } from './chat/masking'
 import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
-import { rejectionText } from './errors'
+import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
 import { Extractions } from './extract/extractions'
 import { ReportSender } from './feedback/report-sender'
-import { removeLent } from './files/drag-out'
+import { removeLent } from './files/lent'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
@@ -124,7 +124,9 @@ export function createBackend(options: BackendOptions): Backend {
         throw new Error(`Channel ${name} is not for pages`)
       }
       const channel = name as ChannelName
-      const { held } = storeLock
+      const { curtain, held, locks } = storeLock
+      if (!privileged && curtain.refuses(name, sender))
+        throw rejection(name, new UserError('storage.locked'))
       if (held && !answersWhileHeld(name)) {
         return held.then(() => this.request(name, payload, sender, privileged))
       }
@@ -133,8 +135,13 @@ export function createBackend(options: BackendOptions): Backend {
         // Channel and handler belong together by their common name.
         const handler = handlers[channel] as (...parts: unknown[]) => unknown
         const answer = handler(parsed, context, sender)
+        // The bridge itself and the locked screen go on asking.
+        const isWork = !answersWhileHeld(name)
+        if (isWork) curtain.heard()
         if (!(answer instanceof Promise)) return answer
-        return answer.catch(error => {
+        return (isWork ? curtain.follow(answer) : answer).catch(error => {
+          if (isWork && storeLock.locks !== locks)
+            throw rejection(name, new UserError('storage.cutOff'))
           throw rejection(name, error)
         })
       } catch (error) {
@@ -197,7 +204,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const blobs = new BlobFiles(home.attachments, keyring)
   return {
     ...basis,
-    storeLock: new StoreLock(),
+    storeLock: new StoreLock(now),
     openDialogs,
     unlockedItems,
     summaries,

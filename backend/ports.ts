@@ -108,6 +108,8 @@ export interface NoticePort {
   isWindowVisible(): Promise<boolean>
   // `open` is the word on its button.
   show(notice: { title: string; text: string; open: string }, onClick: () => void): void
+  // Those that are still in the system's list.
+  removeAll(): void
 }
 
 // Programs of the desktop. Each takes one argument that is handed over as it

@@ -95,6 +95,9 @@ export class Backups {
     } catch (error) {
       context.log.error('backup', error)
     }
+    for (const folder of new Set([home.backups, home.exports, this.folder])) {
+      this.removeHalves(folder).catch(error => context.log.error('backup', error))
+    }
     // Asked each minute: a machine that slept and a changed setting need nothing more.
     this.timer = setInterval(() => this.runWhenDue(), MINUTE_MS).unref()
   }
@@ -126,6 +129,8 @@ export class Backups {
         await this.thinOut('backup', path)
         return path
       } catch (error) {
+        // By the user, and made up for as soon as the store is open.
+        if (this.isBreakingOff) throw new UserError('storage.locked')
         log.error('backup', error)
         const { reason, count } =
           error instanceof BackupError ? error : new BackupError('unknown', error)
@@ -163,6 +168,12 @@ export class Backups {
       })
     this.last = run
     return run
+  }
+
+  // Where an archive is written until it is whole.
+  partOf(target: string): string {
+    this.rememberMark()
+    return `${target}.${this.state.mark}.part`
   }
 
   // For the database that a restore is about to replace.
@@ -275,18 +286,13 @@ export class Backups {
   }
 
   private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
-    const { blobs, home, host, keyring, now, store } = this.context
+    const { blobs, host, keyring, now, store } = this.context
     const { folder } = this
-    // The next run has to know the mark.
-    if (!existsSync(home.backupState)) this.remember({})
+    this.rememberMark()
     await mkdir(folder, { recursive: true, mode: 0o700 }).catch(error => {
       throw new BackupError('dest-unwritable', error)
     })
-    for (const name of await readdir(folder)) {
-      if (name.endsWith('.part') && this.isOwn(name.slice(0, -'.part'.length))) {
-        await rm(join(folder, name), { force: true })
-      }
-    }
+    await this.removeHalves(folder)
     if (!store.key) this.areImagesProtected = false
     const { mark } = this.state
     const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}.zip`))
@@ -356,6 +362,21 @@ export class Backups {
       const file = statSync(path, { bigint: true })
       if (isHalf || (file.dev === dev && file.ino === ino)) rmSync(path)
     }
+  }
+
+  // Archives that a killed run was writing. Anybody could read the one that is made before a store
+  // gets its password.
+  private async removeHalves(folder: string): Promise<void> {
+    const names = await readdir(folder).catch(() => [])
+    for (const name of names) {
+      if (!name.endsWith('.part') || !name.includes(this.state.mark)) continue
+      await rm(join(folder, name), { force: true })
+    }
+  }
+
+  // The next run has to know it.
+  private rememberMark(): void {
+    if (!existsSync(this.context.home.backupState)) this.remember({})
   }
 
   private isOwn(name: string): boolean {

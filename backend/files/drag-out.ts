@@ -1,5 +1,4 @@
-import { rmSync } from 'node:fs'
-import { mkdir, rename, writeFile } from 'node:fs/promises'
+import { rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
@@ -15,11 +14,11 @@ import { EXCALIDRAW_FILE_EXTENSION, parseDiagramItemBody } from '../../shared/pa
 import { sanitizeFileName } from '../../shared/text/file-names'
 import { type MessageKey, t } from '../../shared/translate'
 import type { Context } from '../context'
-import type { Home } from '../home'
 import { randomId } from '../ids'
 import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
 import { exportFileName } from './export-file-name'
 import { contentOfCopy, requireCopy } from './hand-out'
+import { makeLentFolder } from './lent'
 import { standalonePage } from './standalone-page'
 
 type DragOut = (typeof fileChannels)['files:drag-out']
@@ -46,7 +45,7 @@ export async function dragOut(
   const outcome = await host.window.dragOut(path)
   if (outcome === 'unable') return refusal('refusal.noDragOut')
   if (outcome === 'released') return { ok: false, reason: 'hidden' }
-  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await makeLentFolder(home, folder)
   // Whoever takes the file too early finds none, instead of half of it.
   const part = join(folder, 'part')
   await writeFile(part, await dragged.content())
@@ -71,17 +70,6 @@ function itemToDrag(context: Context, itemId: string): Dragged | null {
   const item = requireItem(context.store, itemId)
   if (isGated(context, item)) return null
   return { name: fileNameOf(context, item), content: () => contentOf(context, item) }
-}
-
-// Other programs may have kept the paths of these copies: they stay until the program ends.
-export function removeLent({ dragged, opened }: Home): void {
-  for (const folder of [dragged, opened]) {
-    try {
-      rmSync(folder, { recursive: true, force: true })
-    } catch {
-      // Another program holds a file there: the next start tries again.
-    }
-  }
 }
 
 function fileNameOf({ settings, store }: Context, item: ItemRow): string {

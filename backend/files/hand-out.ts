@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { chmod, mkdir, rename, stat, writeFile } from 'node:fs/promises'
+import { chmod, rename, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { FOLDER_MIME } from '../../shared/channels/files'
@@ -9,6 +9,7 @@ import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { openOnDesktop } from '../shell/open-path'
 import { exportFileName } from './export-file-name'
+import { makeLentFolder } from './lent'
 import { type FileRow, requireFile } from './records'
 import { writeWhole } from './write-whole'
 
@@ -67,7 +68,7 @@ async function workingCopy(context: Context, file: FileRow): Promise<string> {
   const folder = join(context.home.opened, file.id)
   const path = join(folder, exportFileName(file.name))
   if (existsSync(path)) return path
-  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await makeLentFolder(context.home, folder)
   const part = join(folder, randomId(8))
   await writeFile(part, await contentOfCopy(context, file))
   await chmod(part, 0o400)

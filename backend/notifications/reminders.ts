@@ -119,6 +119,7 @@ export class Reminders {
     this.isClosed = true
     this.tickets.clear()
     clearTimeout(this.timer)
+    this.context.host.notices?.removeAll()
     try {
       if (this.examined) this.storeExamined(this.examined)
     } catch (error) {

@@ -10,6 +10,7 @@ import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { DatabaseKey } from '../store/connect'
 import { replaceDatabase } from '../store/open'
+import { protectChoice } from '../sync/service/chosen-storage'
 import { removeFormerForms } from './former-forms'
 import { keyFor } from './keyring'
 
@@ -41,6 +42,7 @@ export function protectStore(
       before: () => keyring.announce(wrapped),
       after: () => {
         keyring.enter(wrapped, key)
+        protectChoice(context)
         // So far it could quote what stands in pages.
         context.telemetry.forget()
       },

@@ -1,6 +1,7 @@
 import type { StorageStatus, storageChannels } from '../../shared/channels/storage'
 import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
+import { protectChoice } from '../sync/service/chosen-storage'
 import { protectStore, requireLongEnough, unprotectStore } from './encrypting'
 
 export const storageHandlers: HandlersOf<typeof storageChannels> = {
@@ -8,7 +9,7 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
     const { keyring, log, settings } = context
     if (keyring.isProtected()) return readStatus(context, true)
     const isFirst = !settings.keySeal.hasBegun
-    const canSeal = sealModelKeys(context).catch(error => {
+    const canSeal = sealKeys(context).catch(error => {
       log.error('key store', error)
       return false
     })
@@ -51,23 +52,25 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
   },
 }
 
-async function sealModelKeys({ emit, settings }: Context): Promise<boolean> {
+async function sealKeys(context: Context): Promise<boolean> {
+  const { emit, settings } = context
   const { llm } = settings.onDevice()
   const canSeal = await settings.sealKeys()
+  protectChoice(context)
   if (settings.onDevice().llm !== llm) emit('settings:llm-changed', undefined)
   return canSeal
 }
 
 // `keepsSecrets`: in the encrypted store, or by the system.
 function readStatus(
-  { attachmentEncryption, keyring, store }: Context,
+  { attachmentEncryption, keyring, store, storeLock }: Context,
   keepsSecrets: boolean,
 ): StorageStatus {
   const attachments = attachmentEncryption.outcome
   return {
     // The program ends when it can't read its store, so whoever asks finds out.
     protection: keyring.isProtected() ? 'protected' : 'unprotected',
-    locked: store.isLocked,
+    locked: store.isLocked || storeLock.curtain.isDown,
     hasRecovery: keyring.hasPhrase,
     safeStorageAvailable: keepsSecrets,
     ...(attachments && { attachments }),

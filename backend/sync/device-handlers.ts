@@ -67,7 +67,7 @@ export const deviceHandlers: Pick<
   },
 
   'sync:backup-state': async (_payload, context) => {
-    if (!chosenStorage(context.store)) return unsupported
+    if (!chosenStorage(context)) return unsupported
     try {
       return await backupState(context)
     } catch (error) {
@@ -105,8 +105,8 @@ async function backupState(context: Context): Promise<SyncBackupState> {
 }
 
 function exchangeOf(context: Context): Exchange {
-  const { store, sync } = context
-  const chosen = chosenStorage(store)
+  const { sync } = context
+  const chosen = chosenStorage(context)
   if (!chosen) throw new UserError('syncTrouble.notSetUp')
   return sync.reach(chosen.choice)
 }

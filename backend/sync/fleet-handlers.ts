@@ -37,8 +37,8 @@ export const fleetHandlers: Pick<
   | 'sync:enroll-cancel'
 > = {
   'sync:configure': async ({ enabled, ...choice }, context) => {
-    const { store, sync } = context
-    const present = chosenStorage(store)?.choice
+    const { sync } = context
+    const present = chosenStorage(context)?.choice
     // Without a descriptor a network storage is the one set up before.
     const isMeant = (present: StorageChoice) =>
       isSamePlace(present, choice) ||
@@ -68,7 +68,7 @@ export const fleetHandlers: Pick<
     enter(context, choice, async exchange => {
       const { storage, store } = exchange
       const manifest = await readManifest(storage)
-      const present = chosenStorage(store)?.choice
+      const present = chosenStorage(context)?.choice
       // Its storage was emptied, or the last try was cut off: the fleet lives on.
       const isEmptied =
         manifest.kind === 'missing' && present !== undefined && isSamePlace(present, choice)
@@ -85,7 +85,7 @@ export const fleetHandlers: Pick<
 
   'sync:upload-again': async (_payload, context) => {
     const { store, sync } = context
-    const present = chosenStorage(store)?.choice
+    const present = chosenStorage(context)?.choice
     if (!present) throw new UserError('syncTrouble.notSetUp')
     if (isShutOut(store)) throw new UserError('syncTrouble.revoked')
     await sync.change(async () => {

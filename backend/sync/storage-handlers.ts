@@ -56,8 +56,8 @@ export const storageHandlers: Pick<
     return forMembers(context, openNetwork(descriptor), probe)
   },
 
-  'sync:access': (_payload, { store }) => {
-    const descriptor = chosenStorage(store)?.choice.descriptor
+  'sync:access': (_payload, context) => {
+    const descriptor = chosenStorage(context)?.choice.descriptor
     if (!descriptor) return null
     const login = descriptor.type === 's3' ? descriptor.accessKeyId : descriptor.username
     return { type: descriptor.type, login: login ?? '' }
@@ -65,13 +65,13 @@ export const storageHandlers: Pick<
 
   'sync:renew-access': async (access, context) => {
     const { store, sync } = context
-    const present = chosenStorage(store)?.choice
+    const present = chosenStorage(context)?.choice
     if (!present?.descriptor) throw new UserError('syncTrouble.notSetUp')
     const choice = { ...present, descriptor: withAccess(present.descriptor, access) }
     // Another login can lead to another place.
     const stop = await manifestStop(sync.reach(choice).storage, fleetIdOf(store))
     if (stop) throw new UserError(refusalKeys[stop])
-    await sync.change(async () => changeAccess(store, choice))
+    await sync.change(async () => changeAccess(context, choice))
     return sync.success
   },
 }

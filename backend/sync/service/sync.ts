@@ -41,6 +41,10 @@ export class Sync {
     return this.context.settings.onDevice().sync.enabled && (this.known?.configured ?? true)
   }
 
+  get isExchanging(): boolean {
+    return this.engine?.isBusy ?? false
+  }
+
   // The store has been opened.
   open(context: Context): void {
     this.isOpen = true
@@ -143,9 +147,9 @@ export class Sync {
 
   // Inside `change`.
   choose(choice: StorageChoice, conditionalWrites: boolean, enabled: boolean): void {
-    const { settings, store } = this.context
+    const { settings } = this.context
     const { backendType, folderPath } = choice
-    chooseStorage(store, choice, conditionalWrites)
+    chooseStorage(this.context, choice, conditionalWrites)
     settings.save({ sync: { backendType, folderPath, enabled } })
     this.candidate = null
   }
@@ -170,10 +174,14 @@ export class Sync {
   }
 
   private start(): void {
-    const { blobs, emit, log, settings, store } = this.context
+    const { blobs, emit, log, settings } = this.context
     if (!this.isOpen || this.engine || !settings.onDevice().sync.enabled) return
-    const chosen = chosenStorage(store)
+    const chosen = chosenStorage(this.context)
     if (!chosen) return
+    if (chosen.access === 'shut') {
+      this.unseal().catch(error => log.error('sync', error))
+      return
+    }
     try {
       this.engine = new Engine(this.basis, openStorage(chosen.choice), blobs, {
         onNews: () => this.tell(),
@@ -185,6 +193,14 @@ export class Sync {
       log.error('sync', error)
       this.switch(false)
     }
+  }
+
+  // What the desktop doesn't give out now is told by the status.
+  private async unseal(): Promise<void> {
+    await this.context.settings.keySeal.find(true)
+    if (!this.isOpen) return
+    if (chosenStorage(this.context)?.access !== 'shut') this.start()
+    this.tell()
   }
 
   private async end(): Promise<void> {
