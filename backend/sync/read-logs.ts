@@ -1,12 +1,11 @@
-import { setImmediate } from 'node:timers/promises'
 import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, logFolder, type ReadHead } from './head'
+import { inTurns } from './in-turns'
 import type { RecordState } from './merge'
 import { readRecordLine } from './packed'
 import { mergeRecord } from './records/merge-record'
 import { type Local, localOf } from './records/news'
-import { TRANSACTION_MS } from './records/stamp-changes'
 import { fleetOf } from './roster/knowledge'
 import { hashOf, openLongFile } from './sealed-files'
 
@@ -79,21 +78,18 @@ async function readSegment(
   const local = localOf(exchange)
   const { content } = opened
   let isWhole = true
-  for (let next = 0; next < content.length; ) {
-    // `noteRead` makes it lasting.
-    store.writeBehind(() => {
-      const end = performance.now() + TRANSACTION_MS
-      while (next < content.length && performance.now() < end) {
-        const found = content.indexOf('\n', next)
-        const lineEnd = found < 0 ? content.length : found
-        const record = readLine(content.toString('utf8', next, lineEnd))
-        next = lineEnd + 1
-        const isMerged = record !== null && merges(exchange, local, record, node)
-        isWhole &&= isMerged
-      }
-    })
-    await setImmediate()
-  }
+  let next = 0
+  // `noteRead` makes it lasting.
+  await inTurns(store, () => {
+    if (next >= content.length) return false
+    const found = content.indexOf('\n', next)
+    const lineEnd = found < 0 ? content.length : found
+    const record = readLine(content.toString('utf8', next, lineEnd))
+    next = lineEnd + 1
+    const isMerged = record !== null && merges(exchange, local, record, node)
+    isWhole &&= isMerged
+    return true
+  })
   local.news.tell(exchange.emit)
   return isWhole
 }
