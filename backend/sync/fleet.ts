@@ -14,6 +14,8 @@ export interface Exchange {
   // For what the pages have to learn.
   emit: Emit
   log: Log
+  // A segment has come or gone; `records`: how many went with it.
+  onSegment(way: 'in' | 'out', records: number): void
   // After the first reading of a device that is new in the fleet: what it need not bring along goes.
   settleIn(): void
 }

@@ -4,14 +4,15 @@ import type { Store } from '../store/store'
 // Somebody's save can come at any moment and waits for the transaction under way, with its end.
 const TRANSACTION_MS = 20
 
-// Does `step` again and again until it answers false, many times in each transaction. A power cut
-// may take the last of them: it has to be work that is then simply done again.
-export async function inTurns(store: Store, step: () => boolean): Promise<void> {
-  for (let isGoing = true; isGoing; ) {
+// Does `step` again and again until it answers false, many times in each transaction. After 'pause'
+// others come first. A power cut may take the last transactions: it has to be work that is then
+// simply done again.
+export async function inTurns(store: Store, step: () => boolean | 'pause'): Promise<void> {
+  for (let answer: ReturnType<typeof step> = true; answer; ) {
     store.writeBehind(() => {
       const end = performance.now() + TRANSACTION_MS
-      do isGoing = step()
-      while (isGoing && performance.now() < end)
+      do answer = step()
+      while (answer === true && performance.now() < end)
     })
     await nextTurn()
   }

@@ -7,7 +7,8 @@ import { later, madeBy, nodeOf, type Stamp, type Stamps } from './stamps'
 const StampSchema = z.string().regex(/^[0-9a-z]{15}\.[0-9a-z]+$/)
 const GroupedSchema = z.record(StampSchema, z.array(z.string()))
 const SeenSchema = z.record(z.string(), StampSchema)
-const ValueSchema = z.json()
+// It was JSON: nothing else can be in it.
+const ValueSchema = z.custom<Value>(value => value !== undefined)
 
 const PackedSchema = z.object({
   live: z

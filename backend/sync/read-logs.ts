@@ -11,6 +11,8 @@ import { hashOf, openLongFile } from './sealed-files'
 
 // Takes in what the others wrote (docs/sync.md: Reading).
 
+const LONG_BYTES = 256 * 1024
+
 interface Position {
   number: number
   name: string
@@ -76,22 +78,35 @@ async function readSegment(
   if (opened.kind !== 'whole') return false
 
   const local = localOf(exchange)
-  const { content } = opened
+  const lines = linesOf(opened.content)
   let isWhole = true
-  let next = 0
+  let next: SentRecord | null = null
   // `noteRead` makes it lasting.
   await inTurns(store, () => {
-    if (next >= content.length) return false
-    const found = content.indexOf('\n', next)
-    const lineEnd = found < 0 ? content.length : found
-    const record = readLine(content.toString('utf8', next, lineEnd))
-    next = lineEnd + 1
-    const isMerged = record !== null && merges(exchange, local, record, node)
-    isWhole &&= isMerged
-    return true
+    if (next) {
+      isWhole = merges(exchange, local, next, node) && isWhole
+      next = null
+      return true
+    }
+    const line = lines.next()
+    if (line.done) return false
+    next = readLine(line.value.toString())
+    isWhole &&= next !== null
+    // Nobody waits for both, to read and to merge a very long one.
+    return line.value.length < LONG_BYTES || 'pause'
   })
   local.news.tell(exchange.emit)
+  exchange.onSegment('in', 0)
   return isWhole
+}
+
+function* linesOf(content: Buffer): Generator<Buffer> {
+  for (let start = 0; start < content.length; ) {
+    const found = content.indexOf('\n', start)
+    const end = found < 0 ? content.length : found
+    yield content.subarray(start, end)
+    start = end + 1
+  }
 }
 
 // One record that can't be taken in holds up no other.

@@ -51,7 +51,7 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
     written.push({ name, length: file.length, hash, contentLength: content.length, records })
     // While it travels, the next one is put together.
     await writing
-    writing = storage.write(path, file)
+    writing = storage.write(path, file).then(() => exchange.onSegment('out', records.length))
     writing.catch(() => {})
   }
   await writing
@@ -105,10 +105,11 @@ function segmentsInUse(store: Store, node: string): Set<string> {
   return new Set(rows.map(({ name }) => name))
 }
 
+// As they were written: whoever joins reads places before what lies in them.
 function segmentsNamed(store: Store, names: Set<string>): Segment[] {
   return store.all<Segment>(
     `SELECT name, length, hash FROM sync_own_segments
-     WHERE unnamed_since IS NULL AND name IN (SELECT value FROM json_each(?))`,
+     WHERE unnamed_since IS NULL AND name IN (SELECT value FROM json_each(?)) ORDER BY rowid`,
     JSON.stringify([...names]),
   )
 }

@@ -111,6 +111,7 @@ async function newFleet(store: Store, folder: string): Promise<Exchange> {
     protection: unprotected,
     now: Date.now,
     emit: () => {},
+    onSegment: () => {},
     settleIn: () => {},
     log: {
       error(_area, error) {

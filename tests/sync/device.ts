@@ -441,6 +441,7 @@ export class Device {
       ...{ store, storage, randomId, protection },
       now: () => this.clock(),
       emit: () => {},
+      onSegment: () => {},
       settleIn: () => {},
       log: {
         error(area, error) {

@@ -43,7 +43,7 @@ export function readStatus(
     folderPath: choice.folderPath,
     node: self.node,
     lastError: engine && troubleOf(basis, engine, uiLocale),
-    outboxCount: countOutbox(store),
+    outboxCount: leftToSend(countOutbox(store), engine?.sentAhead ?? 0),
     lastPushAt: pushedAt,
     lastPullAt: pulledAt,
     lastCycleAt: engine?.cycleAt?.toISOString() ?? null,
@@ -63,6 +63,11 @@ function troubleOf(
   if (hasTooManyRequests) return t(locale, 'syncTrouble.tooManyRequests')
   const notice = firstNotice(store, now())
   return notice && t(locale, notice.key, notice.params)
+}
+
+// Nobody sees the last of them before the head is there.
+function leftToSend(count: number, sentAhead: number): number {
+  return Math.min(count, Math.max(1, count - sentAhead))
 }
 
 function countOutbox(store: Store): number {

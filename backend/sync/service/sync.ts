@@ -144,10 +144,11 @@ export class Sync {
     const key = JSON.stringify(choice)
     // Pages ask for the same one every few seconds: its connections are kept.
     if (this.reached?.key !== key) this.reached = { key, storage: openStorage(choice) }
-    return { ...this.basis, storage: stoppable(this.reached.storage, this.closing.signal) }
+    const storage = stoppable(this.reached.storage, this.closing.signal)
+    return { ...this.basis, storage, onSegment: () => {} }
   }
 
-  private get basis(): Omit<Exchange, 'storage'> {
+  private get basis(): Omit<Exchange, 'storage' | 'onSegment'> {
     const { emit, log, now, protection, store } = this.context
     const { settleIn } = this
     return { emit, log, protection, randomId, settleIn, store, now: () => now().getTime() }
