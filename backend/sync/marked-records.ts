@@ -6,6 +6,7 @@ import { sealedForOthers } from './records/locked-pages'
 import type { Local } from './records/news'
 import { stampRecord } from './records/stamp-changes'
 import { recordState } from './records/state'
+import { isUnwritten } from './unwritten'
 
 const MAX_SEGMENT_BYTES = 4 * 1024 * 1024
 const ROWS_AT_ONCE = 100
@@ -70,8 +71,8 @@ function* markedRows(store: Store, last: number): Generator<MarkedRow> {
   }
 }
 
-// null: it goes up another time. It changed a moment ago and has a newer mark now, or has to wait
-// for an attachment that it names.
+// null: it goes up another time. It changed a moment ago and has a newer mark now, has to wait for
+// an attachment that it names, or is a page that nobody has written in.
 function lineOf(local: Local, id: string): string | null {
   const { store } = local
   if (store.get('SELECT 1 FROM sync_changes WHERE record = ?', id)) {
@@ -80,5 +81,7 @@ function lineOf(local: Local, id: string): string | null {
   }
   const state = recordState(store, id)
   if (state && waitsForBlobs(store, state)) return null
+  const title = state?.live?.fields.title?.value as { title?: unknown } | undefined
+  if (isUnwritten(store, id, title?.title)) return null
   return state && recordLine(id, sealedForOthers(store, local.protection, id, state))
 }

@@ -9,6 +9,7 @@ import { fleetOf, knowledgeOf } from './roster/knowledge'
 import { hashOf, sealLongFile } from './sealed-files'
 import { lastMark, lastStamp, ownNode, ownSelf } from './self'
 import type { Stamp } from './stamps'
+import { countUnwritten } from './unwritten'
 
 // Brings up what is marked (docs/sync.md: Writing).
 
@@ -71,7 +72,8 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
 }
 
 function hasMarks(store: Store): boolean {
-  return store.get('SELECT 1 FROM sync_records WHERE mark IS NOT NULL LIMIT 1') !== undefined
+  const sql = 'SELECT count(*) AS count FROM sync_records WHERE mark IS NOT NULL'
+  return (store.get<{ count: number }>(sql)?.count ?? 0) > countUnwritten(store)
 }
 
 // W3. What else lies in a segment that is mostly old goes up again, and the segment can go.
