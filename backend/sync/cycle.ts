@@ -71,6 +71,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   })
   const isSetBack = likeness.kind === 'set back'
   if (isSetBack || lookedAt(store) <= now() - DAY_MS) {
+    // Nothing should have got past the notes.
     if (!isFirst) await stampUnrecorded(local)
     await lookAfterLog(exchange)
     await removeDeadKeys(exchange)

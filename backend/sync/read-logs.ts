@@ -96,7 +96,7 @@ async function readSegment(
     return line.value.length < LONG_BYTES || 'pause'
   })
   local.news.tell(exchange.emit)
-  exchange.onSegment('in', 0)
+  exchange.onReceived()
   return isWhole
 }
 

@@ -42,20 +42,23 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
   })
 
   const written: WrittenSegment[] = []
-  let writing = Promise.resolve()
   const marked = markedSegments(localOf(exchange), last, segment => used.add(segment))
-  for await (const { content, records } of marked) {
-    const name = randomId(16)
-    const path = `${logFolder(node)}/${name}`
-    const file = await sealLongFile(fleetOf(store), 'segment', path, content)
-    const hash = await hashOf(file)
-    written.push({ name, length: file.length, hash, contentLength: content.length, records })
-    // While it travels, the next one is put together.
+  let writing = Promise.resolve()
+  try {
+    for await (const { content, records } of marked) {
+      const name = randomId(16)
+      const path = `${logFolder(node)}/${name}`
+      const file = await sealLongFile(fleetOf(store), 'segment', path, content)
+      const hash = await hashOf(file)
+      written.push({ name, length: file.length, hash, contentLength: content.length, records })
+      // While it travels, the next one is put together.
+      await writing
+      writing = storage.write(path, file).then(() => exchange.onSent(records.length))
+      writing.catch(() => {})
+    }
+  } finally {
     await writing
-    writing = storage.write(path, file).then(() => exchange.onSegment('out', records.length))
-    writing.catch(() => {})
   }
-  await writing
 
   if (written.length === 0 && !evenIfNothing) return
   const head = nextHead(exchange, stamp, [

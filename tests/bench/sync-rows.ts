@@ -149,7 +149,8 @@ function exchangeOf(store: Store, folder: string): Exchange {
     protection: unprotected,
     now: Date.now,
     emit: () => {},
-    onSegment: () => {},
+    onReceived: () => {},
+    onSent: () => {},
     settleIn: () => {},
     log: {
       error(_area, error) {

@@ -441,7 +441,8 @@ export class Device {
       ...{ store, storage, randomId, protection },
       now: () => this.clock(),
       emit: () => {},
-      onSegment: () => {},
+      onReceived: () => {},
+      onSent: () => {},
       settleIn: () => {},
       log: {
         error(area, error) {

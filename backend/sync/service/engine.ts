@@ -34,6 +34,8 @@ export interface Listener {
   onFault(error: unknown): void
 }
 
+export type EngineBasis = Omit<Exchange, 'storage' | 'onReceived' | 'onSent'>
+
 interface Positions {
   sent: number
   received: number
@@ -66,7 +68,7 @@ export class Engine {
   private change: { row: number; since: number; last: number } | null = null
 
   constructor(
-    basis: Omit<Exchange, 'storage' | 'onSegment'>,
+    basis: EngineBasis,
     storage: SyncStorage,
     private readonly blobs: Context['blobs'],
     private readonly listener: Listener,
@@ -74,8 +76,11 @@ export class Engine {
     this.exchange = {
       ...basis,
       storage: stoppable(storage, this.stopping.signal),
-      onSegment: (way, records) => {
-        if (way === 'in') this.noteReceived()
+      onReceived: () => {
+        this.noteReceived()
+        this.listener.onNews()
+      },
+      onSent: records => {
         this.sentAhead += records
         this.listener.onNews()
       },
