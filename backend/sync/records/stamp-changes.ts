@@ -7,7 +7,16 @@ import { nextStamp, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
 import { type KindName, kindNamed, kindNames, kindOf, ownId, type TableValues } from './kinds'
 import { isSetting, readSetting, settingIds } from './settings'
-import { isInTable, markLostTexts, markRecord, putState, readTable, rowOf, stateOf } from './state'
+import {
+  isInTable,
+  lookAtFilesOf,
+  markLostTexts,
+  markRecord,
+  putState,
+  readTable,
+  rowOf,
+  stateOf,
+} from './state'
 
 // The store's tables note which fields of which records changed. Before anything is merged or
 // uploaded each of them gets its stamp: so what was changed here has seen exactly what was merged
@@ -155,6 +164,8 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   }
   markRecord(store, id)
   if (changed.has('locked')) markLostTexts(store, id)
+  // Somebody wrote on in a page that was deleted elsewhere.
+  if (before && !before.live && kindOf(id) === 'item') lookAtFilesOf(store, id)
 }
 
 // R5. Of what was there before sync.
