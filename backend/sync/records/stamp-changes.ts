@@ -8,6 +8,7 @@ import { formerAddresses } from './addresses'
 import { type KindName, kindNamed, kindNames, kindOf, ownId, type TableValues } from './kinds'
 import { isSetting, readSetting, settingIds } from './settings'
 import {
+  lookAtFilesOf,
   markLostTexts,
   markRecord,
   putChanged,
@@ -160,6 +161,8 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   const state = { live: { fields, text }, tombstone: before?.tombstone ?? null }
   putChanged(store, id, state, { isPlaced, isWritten, known: table })
   if (changed.has('locked')) markLostTexts(store, id)
+  // Somebody wrote on in a page that was deleted elsewhere.
+  if (before && !before.live && kindOf(id) === 'item') lookAtFilesOf(store, id)
 }
 
 // R5. Of what was there before sync.

@@ -155,6 +155,15 @@ export function markLostTexts(store: Store, from: string): void {
   for (const id of lostTextsOf(store, from)) markRecord(store, id)
 }
 
+// Deleted with their item, they come back with it.
+export function lookAtFilesOf(store: Store, item: string): void {
+  store.run(
+    `UPDATE sync_records SET is_unsettled = 2
+     WHERE id GLOB 'file/*' AND json_extract(state, '$.live.values.place.item_id') = ?`,
+    ownId(item),
+  )
+}
+
 // It has to go up. Where it lies at home here, its old state still does.
 export function markRecord(store: Store, id: string): void {
   store.run('UPDATE sync_self SET last_mark = last_mark + 1')
