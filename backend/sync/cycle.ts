@@ -1,4 +1,5 @@
 import type { Store } from '../store/store'
+import { settleConflicts } from './conflicts'
 import type { Exchange } from './fleet'
 import { gatherHeads } from './gather'
 import type { HeadName, ReadHead } from './head'
@@ -37,6 +38,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   // Also when the storage can't be reached: an edit counts from when it was made.
   const isChanged = await stampChanges(local)
   await settlePlaces(local, isChanged)
+  if (isChanged) settleConflicts(local)
   shareLockKey(local, exchange.protection)
   const stop = await manifestStop(storage, fleetIdOf(store))
   if (stop) return stop
@@ -60,7 +62,10 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   for (const member of members) {
     if (member === ownNode(store)) continue
     const found = heads.get(member) ?? { kind: 'missing' }
-    if (await readLog(exchange, member, found)) await settlePlaces(local, true)
+    if (await readLog(exchange, member, found)) {
+      await settlePlaces(local, true)
+      settleConflicts(local)
+    }
     local.news.tell(exchange.emit)
   }
   if (isFirst) exchange.settleIn()
