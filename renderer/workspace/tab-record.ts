@@ -1,5 +1,6 @@
 import type { CodePageLanguage } from '../../shared/code/languages'
 import { type Item, isTextPage } from '../../shared/records'
+import { mergeTexts } from '../../shared/text/merge-texts'
 import type { EditorPlaceholder } from '../shell'
 import { codeItemLanguage, noteEditorLanguage } from './code-language'
 
@@ -137,7 +138,10 @@ export function withSave(
   const { body: savedBody = tab.savedBody, title: savedTitle = tab.savedTitle } = stored
   const isSettled = (field: keyof TabText) =>
     stored[field] !== undefined && (!sent || tab[field] === sent[field])
-  const body = isSettled('body') ? savedBody : tab.body
+  // The backend can have put in what came from another device.
+  const isJoined = sent?.body !== undefined && savedBody !== sent.body && !isSettled('body')
+  const joined = isJoined ? joinTexts(tab, sent.body ?? '', savedBody) : null
+  const body = isSettled('body') ? savedBody : (joined ?? tab.body)
   const title = isSettled('title') ? savedTitle : tab.title
   const dirty = body !== savedBody || title !== savedTitle
   // The save goes on until nothing is left.
@@ -145,10 +149,34 @@ export function withSave(
   return { ...tab, body, title, savedBody, savedTitle, dirty, saving, saveFailed: false }
 }
 
-// A fresh stored copy of an open item. Never touches what isn't stored yet.
-export function withRemoteItem(tab: WorkspaceTab, item: Item): WorkspaceTab {
+// What somebody else wrote, together with what the tab holds beyond `base`. Null: both changed the
+// same words.
+function joinTexts({ body, viewMode }: WorkspaceTab, base: string, other: string): string | null {
+  if (viewMode === 'diagram') return null
+  return mergeTexts(base, body, other, viewMode === 'code' ? 'text' : 'html')
+}
+
+// The text of another page or device beside one that is being written: it can be taken in once the
+// tab holds all that its editor does.
+export function isForeignText(tab: WorkspaceTab, item: Item): boolean {
+  const stored = loadedBody(item)
+  const isSameKind = isTextPage(item) === (tab.viewMode === 'code') && tab.viewMode !== 'diagram'
+  return tab.dirty && !tab.loading && isSameKind && stored !== undefined && stored !== tab.savedBody
+}
+
+function withForeignText(tab: WorkspaceTab, item: Item): WorkspaceTab {
+  const stored = loadedBody(item)
+  if (stored === undefined || !isForeignText(tab, item)) return tab
+  const body = joinTexts(tab, tab.savedBody, stored)
+  // Saving it will keep both.
+  return body === null ? tab : { ...tab, body, savedBody: stored }
+}
+
+// A fresh stored copy of an open item. What isn't stored yet stays.
+export function withRemoteItem(open: WorkspaceTab, item: Item): WorkspaceTab {
   const { title, project_id: projectId } = item
-  if (tab.loading && loadedBody(item) !== undefined) return loadedTab(tab, item)
+  if (open.loading && loadedBody(item) !== undefined) return loadedTab(open, item)
+  const tab = withForeignText(open, item)
   if (tab.dirty) {
     if (tab.title !== tab.savedTitle) return withFields(tab, { projectId })
     const renamed = withFields(tab, { projectId, title, savedTitle: title })

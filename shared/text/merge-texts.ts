@@ -1,5 +1,4 @@
-import { commonEnds } from './common-ends'
-import { type Step, stepsBetween } from './common-order'
+import { changedParts, heirOf, isWhole, wordsOf } from './changed-parts'
 import { endOfTag, nameOfTag, VOID_TAGS } from './html-tags'
 
 // Two texts that were written at once, both from a third one: what each of them changed there goes
@@ -29,7 +28,6 @@ type Parts = readonly string[]
 type Split = (text: string) => string[]
 
 const MAX_CELLS = 4_000_000
-const MAX_PAIRS = 2500
 
 function merged(base: string, one: string, other: string, split: Split): string {
   if (one === other || other === base) return one
@@ -57,43 +55,17 @@ interface Change {
 }
 
 function changesBetween(old: Parts, now: Parts): Change[] {
-  const steps = stepsBetween(old, now, MAX_CELLS)
-  if (!steps) throw new Unmergeable()
-  const changes: Change[] = []
-  let [i, j] = [0, 0]
-  let before: Step = 'equal'
-  for (const step of steps) {
-    if (step !== 'equal' && before === 'equal') changes.push({ from: i, to: i, parts: [] })
-    const change = changes.at(-1) as Change
-    if (step === 'insert') change.parts.push(now[j] as string)
-    if (step !== 'insert') i += 1
-    if (step !== 'delete') j += 1
-    if (step === 'delete') change.to = i
-    before = step
+  const changes = changedParts(old, now, MAX_CELLS)
+  if (!changes) throw new Unmergeable()
+  const found: Change[] = []
+  for (const { from, to, start, end } of changes) {
+    const parts = now.slice(start, end)
+    const last = found.at(-1)
+    // Whoever wrote on in a paragraph, and one more behind it, wants them together.
+    if (from === to && last?.to === from) last.parts.push(...parts)
+    else found.push({ from, to, parts })
   }
-  return changes.flatMap(change => apart(old, change))
-}
-
-// Neighbours that were all changed. What was made of each of them is a change of its own.
-function apart(old: Parts, { from, to, parts }: Change): Change[] {
-  const isLong = (to - from) * parts.length > MAX_PAIRS
-  if (to - from < 2 || isLong || !parts.some(isWhole)) return [{ from, to, parts }]
-  const changes: Change[] = []
-  let [at, next] = [from, 0]
-  const untilHere = (i: number, j: number) => {
-    if (i > at || j > next) changes.push({ from: at, to: i, parts: parts.slice(next, j) })
-  }
-  for (let i = from; i < to; i++) {
-    const heir = heirOf(old[i] as string, parts.slice(next))
-    if (!heir) continue
-    const j = next + heir.at
-    untilHere(i, j)
-    changes.push({ from: i, to: i + 1, parts: parts.slice(j, j + 1) })
-    at = i + 1
-    next = j + 1
-  }
-  untilHere(to, parts.length)
-  return changes
+  return found
 }
 
 interface Place {
@@ -130,21 +102,25 @@ function applied(old: Parts, changes: readonly Change[], from: number, to: numbe
   return [...parts, ...old.slice(at, to)]
 }
 
-// Where both changed something.
+// Where both changed something. What both wrote alike stands there once.
 function settled(old: Parts, one: Parts, other: Parts, split: Split): string {
-  let [start, end] = [0, 0]
-  const shorter = Math.min(one.length, other.length)
-  const isSame = (at: number) => one.at(at) === other.at(at) && isWhole(one.at(at) ?? '')
-  while (start < shorter && isSame(start)) start += 1
-  while (end < shorter - start && isSame(-1 - end)) end += 1
-  const [before, after] = [one.slice(0, start), one.slice(one.length - end)]
-  const [mine, theirs] = [one, other].map(parts => parts.slice(start, parts.length - end))
-  return [...before, different(old, mine as Parts, theirs as Parts, split), ...after].join('')
+  const start = lengthAlike(one, other)
+  const [mine, theirs] = [one.slice(start), other.slice(start)]
+  const end = lengthAlike(mine.toReversed(), theirs.toReversed())
+  return [
+    ...one.slice(0, start),
+    different(old, mine.slice(0, mine.length - end), theirs.slice(0, theirs.length - end), split),
+    ...mine.slice(mine.length - end),
+  ].join('')
 }
 
-// Two words with the same blank before them are two words.
-function isWhole(part: string): boolean {
-  return part.startsWith('<') || part.endsWith('\n')
+// Two lists that go on with "and" are two lists.
+function lengthAlike(one: Parts, other: Parts): number {
+  let length = 0
+  while (length < one.length && one[length] === other[length]) length += 1
+  const alike = one.slice(0, length)
+  const words = alike.filter(part => /^[\p{L}\p{N}]/u.test(part))
+  return alike.some(isWhole) || words.length > 1 ? length : 0
 }
 
 function different(old: Parts, one: Parts, other: Parts, split: Split): string {
@@ -157,7 +133,7 @@ function different(old: Parts, one: Parts, other: Parts, split: Split): string {
     return old.map((each, at) => inside(each, one[at] ?? '', other[at] ?? '', split)).join('')
   }
   // Parts were added before and after it.
-  const [mine, theirs] = [heirOf(part, one)?.at ?? 0, heirOf(part, other)?.at ?? 0]
+  const [mine, theirs] = [heirOf(part, one) ?? 0, heirOf(part, other) ?? 0]
   return [
     both(one.slice(0, mine).join(''), other.slice(0, theirs).join('')),
     inside(part, one[mine] ?? '', other[theirs] ?? '', split),
@@ -166,25 +142,12 @@ function different(old: Parts, one: Parts, other: Parts, split: Split): string {
 }
 
 function both(one: string, other: string): string {
-  if (one === other) return one
+  // The same, written on.
+  if (one.startsWith(other)) return one
+  if (other.startsWith(one)) return other
   const [first, last] = one < other ? [one, other] : [other, one]
   const isGlued = /[\p{L}\p{N}]$/u.test(first) && /^[\p{L}\p{N}]/u.test(last)
   return isGlued ? `${first} ${last}` : first + last
-}
-
-// The one that was made of it.
-function heirOf(part: string, parts: Parts): { at: number } | null {
-  const likenesses = parts.map(each => likeness(part, each))
-  const greatest = Math.max(...likenesses)
-  return greatest > 1 / 3 ? { at: likenesses.indexOf(greatest) } : null
-}
-
-function likeness(one: string, other: string): number {
-  const [old, now] = [one, other].map(part => part.replace(/<[^<>]*>/g, '')) as [string, string]
-  const { start, end } = commonEnds(old, now)
-  const words = new Set(wordsOf(now))
-  const known = wordsOf(old).filter(word => words.has(word) && /\S/.test(word)).join('')
-  return Math.max(start + end, known.length) / Math.max(old.length, 1)
 }
 
 function inside(base: string, one: string, other: string, split: Split): string {
@@ -229,10 +192,6 @@ function opened(part: string): { open: string; content: string; close: string } 
 
 function linesOf(text: string): string[] {
   return text.match(/[^\n]*\n|[^\n]+/g) ?? []
-}
-
-function wordsOf(text: string): string[] {
-  return text.match(/&#?\w+;|[\p{L}\p{N}]+|\s+|./gu) ?? []
 }
 
 // What stands at the top of a piece of HTML.

@@ -32,7 +32,7 @@ async function startWindow() {
   return { here, elsewhere, page, project, exchange }
 }
 
-it('T5: an open page shows the text from elsewhere, unless somebody types in it', async () => {
+it('T5: an open page shows the text from elsewhere, beside what somebody types in it', async () => {
   const { elsewhere, exchange, here, page } = await startWindow()
   const text = () => editor().tabs.find(tab => tab.itemId === page)?.body
   elsewhere.write(page, 'text', 'second')
@@ -40,11 +40,19 @@ it('T5: an open page shows the text from elsewhere, unless somebody types in it'
   expect(text()).toBe('<p>second</p>')
 
   editor().updateTabBody(page, '<p>second, and typed on</p>')
+  elsewhere.write(page, 'text', 'the second')
+  await exchange()
+  expect(text()).toBe('<p>the second, and typed on</p>')
+  expect(await saveTab(page)).toBe(true)
+  expect(here.invoke('sync:conflicts-list')).toEqual([])
+
+  await exchange()
+  editor().updateTabBody(page, '<p>the fourth</p>')
   elsewhere.write(page, 'text', 'third')
   await exchange()
-  expect(text()).toBe('<p>second, and typed on</p>')
+  expect(text()).toBe('<p>the fourth</p>')
   expect(await saveTab(page)).toBe(true)
-  expect(here.invoke('items:get', { id: page })?.body).toBe('<p>second, and typed on</p>')
+  expect(here.invoke('items:get', { id: page })?.body).toBe('<p>the fourth</p>')
   const [conflict, ...others] = here.invoke('sync:conflicts-list')
   expect(others).toEqual([])
   const { body } = here.invoke('versions:get', { id: conflict!.versionId })

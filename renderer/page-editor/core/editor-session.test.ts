@@ -502,6 +502,21 @@ describe('the owner and its text', () => {
     )
   })
 
+  it('leaves the caret and the own steps between two changes of its own', () => {
+    open('<p>начало</p><ul><li><p>моё дело</p></li></ul><p>конец</p>')
+    caretAt('моё')
+    type('!')
+    session!.showValue(
+      '<p>новое начало</p><ul><li><p>важное моё! и общее дело</p></li><li><p>ещё</p></li></ul><p>в конец</p>',
+    )
+    type('!')
+    const written = '<p>новое начало</p><ul><li><p>важное моё!! и общее дело</p></li><li><p>ещё</p></li></ul><p>в конец</p>'
+    expect(session!.getValue()).toBe(written)
+    session!.undo()
+    session!.undo()
+    expect(session!.getValue()).toBe(written.replace('!!', ''))
+  })
+
   it('ends the history where it wrote in the same place', () => {
     open('<p>а</p><p>б</p>')
     caretAt('а')
