@@ -29,6 +29,8 @@ export interface WorkspaceTab {
   // A new number gives the diagram a new canvas.
   diagramBodyEpoch: number
   pinned?: boolean
+  // In the trash, or gone for good: somebody else deleted it while it was open.
+  isDeleted?: boolean
   // Just created and still blank: closing discards it.
   freshDraft?: boolean
 }
