@@ -19,7 +19,7 @@ import { holdsText } from './holds-text'
 import type { Text } from './merge'
 import { earlierTexts } from './records/earlier-texts'
 import type { Local } from './records/news'
-import { recordState } from './records/state'
+import { lostTextsOf, recordState } from './records/state'
 import { ownNode } from './self'
 import { nodeOf, type Stamps } from './stamps'
 
@@ -127,7 +127,9 @@ export function withUnseenText(
   if (writer === null) return change
   const { body, body_format = item.body_format } = change
   const isSameFormat = base?.body_format === body_format && item.body_format === body_format
-  const both = isSameFormat && mergeTexts(base.body, body ?? '', stored, body_format)
+  // What this page said before stands there no more: it must not go from under the user's hands.
+  const isLost = base && lostTextsOf(store, `item/${item.id}`).some(id => id.includes(base.stamp))
+  const both = isSameFormat && !isLost && mergeTexts(base.body, body ?? '', stored, body_format)
   if (typeof both === 'string') return { ...change, body: both }
   noteConflict(context, item.id, closeVersion(context, item), writer, false)
   emit('sync:conflicts', { conflicts: [] })

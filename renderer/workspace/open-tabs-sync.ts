@@ -3,11 +3,7 @@ import { isOutdatedItem, itemById, useItemsStore } from '../items'
 import { invoke, pageBridge } from '../ui'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore, withoutMaskedBody } from './item-lock-store'
-import { flushFailureClaim, flushPanes } from './save/pane-registry'
-import { noteStoredText } from './save/tab-save'
 import { watchWrites } from './save/write-queue'
-import { tabOf } from './state'
-import { isForeignText } from './tab-record'
 
 let newestRun = 0
 
@@ -37,12 +33,6 @@ export async function syncOpenTabsFromRefetch(): Promise<void> {
     // The backend hides the text again: the lock was put back elsewhere.
     if (item.locked && item.body === null && unlockedIds.has(item.id)) forget(item.id)
     const known = useItemLockStore.getState().unlockedIds
-    const tab = tabOf(useEditorStore.getState(), item.id)
-    if (tab && isForeignText(tab, item)) {
-      // Two texts become one only when all that was typed is known.
-      if (flushFailureClaim(item.id, flushPanes())) continue
-      noteStoredText(item.id, item.body ?? '')
-    }
     useEditorStore.getState().syncItemFromRemote(withoutMaskedBody(item, known))
   }
   adoptOpenTabRows(current)

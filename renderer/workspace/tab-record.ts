@@ -158,27 +158,11 @@ function joinTexts({ body, viewMode }: WorkspaceTab, base: string, other: string
   return mergeTexts(base, body, other, viewMode === 'code' ? 'text' : 'html')
 }
 
-// The text of another page or device beside one that is being written: it can be taken in once the
-// tab holds all that its editor does.
-export function isForeignText(tab: WorkspaceTab, item: Item): boolean {
-  const stored = loadedBody(item)
-  const isSameKind = isTextPage(item) === (tab.viewMode === 'code') && tab.viewMode !== 'diagram'
-  return tab.dirty && !tab.loading && isSameKind && stored !== undefined && stored !== tab.savedBody
-}
-
-function withForeignText(tab: WorkspaceTab, item: Item): WorkspaceTab {
-  const stored = loadedBody(item)
-  if (stored === undefined || !isForeignText(tab, item)) return tab
-  const body = joinTexts(tab, tab.savedBody, stored)
-  // Saving it will keep both.
-  return body === null ? tab : { ...tab, body, savedBody: stored }
-}
-
-// A fresh stored copy of an open item. What isn't stored yet stays.
-export function withRemoteItem(open: WorkspaceTab, item: Item): WorkspaceTab {
+// A fresh stored copy of an open item. Never touches what isn't stored yet: saving it puts both
+// together.
+export function withRemoteItem(tab: WorkspaceTab, item: Item): WorkspaceTab {
   const { title, project_id: projectId } = item
-  if (open.loading && loadedBody(item) !== undefined) return loadedTab(open, item)
-  const tab = withForeignText(open, item)
+  if (tab.loading && loadedBody(item) !== undefined) return loadedTab(tab, item)
   if (tab.dirty) {
     if (tab.title !== tab.savedTitle) return withFields(tab, { projectId })
     const renamed = withFields(tab, { projectId, title, savedTitle: title })

@@ -1,3 +1,4 @@
+import { commonEnds } from './common-ends'
 import { changedParts, heirOf, isWhole, wordsOf } from './changed-parts'
 import { endOfTag, nameOfTag, VOID_TAGS } from './html-tags'
 
@@ -155,17 +156,28 @@ function inside(base: string, one: string, other: string, split: Split): string 
   if (one === other || other === base) return one
   if (one === base) return other
   const [old, mine, theirs] = [opened(base), opened(one), opened(other)]
-  if (!old || !mine || !theirs) return longerWord(one, other)
+  if (!old || !mine || !theirs) return mergedWord(base, one, other)
   const outside = [old, mine, theirs].map(({ open, close }) => [open, close] as const)
   const [open, close] = tagOf(...(outside as [Tag, Tag, Tag]))
   return open + merged(old.content, mine.content, theirs.content, split) + close
 }
 
-// Half typed on one side.
-function longerWord(one: string, other: string): string {
+function mergedWord(base: string, one: string, other: string): string {
+  // The same, half typed on one side.
   if (one.startsWith(other)) return one
   if (other.startsWith(one)) return other
-  throw new Unmergeable()
+  const [first, last] = [one, other]
+    .map(word => {
+      const { start, end } = commonEnds(base, word)
+      return { start, to: base.length - end, letters: word.slice(start, word.length - end) }
+    })
+    .sort((mine, theirs) => mine.start - theirs.start || mine.to - theirs.to)
+  if (!first || !last || last.start < first.to || last.start === first.start) throw new Unmergeable()
+  return [
+    base.slice(0, first.start) + first.letters,
+    base.slice(first.to, last.start) + last.letters,
+    base.slice(last.to),
+  ].join('')
 }
 
 type Tag = readonly [open: string, close: string]

@@ -43,8 +43,9 @@ it('T5: an open page shows the text from elsewhere, beside what somebody types i
   editor().updateTabBody(page, '<p>second, and typed on</p>')
   elsewhere.write(page, 'text', 'the second')
   await exchange()
-  expect(text()).toBe('<p>the second, and typed on</p>')
+  expect(text()).toBe('<p>second, and typed on</p>')
   expect(await saveTab(page)).toBe(true)
+  expect(text()).toBe('<p>the second, and typed on</p>')
   expect(here.invoke('sync:conflicts-list')).toEqual([])
 
   await exchange()

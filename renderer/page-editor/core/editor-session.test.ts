@@ -517,6 +517,20 @@ describe('the owner and its text', () => {
     expect(session!.getValue()).toBe(written.replace('!!', ''))
   })
 
+  it('takes neither the blank nor the empty line in which somebody goes on', () => {
+    open('<p>начало</p><p>моё</p>')
+    caretAt('моё')
+    type(' ')
+    session!.showValue('<p>новое начало</p><p>моё</p><p>ещё</p>')
+    type('дело')
+    expect(session!.getValue()).toBe('<p>новое начало</p><p>моё дело</p><p>ещё</p>')
+    caretAt('ещё')
+    press('Enter')
+    session!.showValue('<p>начало</p><p>моё дело</p><p>ещё</p><p>чужое</p>')
+    type('конец')
+    expect(session!.getValue()).toBe('<p>начало</p><p>моё дело</p><p>ещё</p><p>чужое</p><p>конец</p>')
+  })
+
   it('ends the history where it wrote in the same place', () => {
     open('<p>а</p><p>б</p>')
     caretAt('а')

@@ -1,10 +1,12 @@
 import type { Node } from 'prosemirror-model'
+import { canonicalizeNoteDocForPersist, keptCount } from '../../../shared/editor/canonical'
 import { writeBlock } from '../../../shared/editor/write-html'
 import { changedParts } from '../../../shared/text/changed-parts'
 import { docReplaceRange, type ReplaceRange } from './replace-range'
 
 // From one version of a page to another, a change at a time, the last one first. So a caret between
-// two changes keeps its place, and the steps that were made there can still be undone.
+// two changes keeps its place, and the steps that were made there can still be undone. What is
+// never stored stays as it is: the blank that was typed last, the empty line in which somebody is.
 export function stagesBetween(before: Node, wanted: Node): Stage[] {
   const atOnce = [{ doc: wanted, range: docReplaceRange(before, wanted) }]
   const changes = changesIn({ node: before, at: 0 }, { node: wanted, at: 0 })
@@ -23,7 +25,8 @@ export function stagesBetween(before: Node, wanted: Node): Stage[] {
     // One of them can't stand without the others.
     return atOnce
   }
-  return last.eq(wanted) ? stages : atOnce
+  const isThere = canonicalizeNoteDocForPersist(last) === canonicalizeNoteDocForPersist(wanted)
+  return isThere ? stages : atOnce
 }
 
 export interface Stage {
@@ -64,22 +67,26 @@ function changesIn(old: Place, now: Place): Change[] {
     if (gone.length === come.length && gone.every(isSameBlock)) {
       return gone.flatMap((unit, at) => changesIn(inside(unit), inside(come[at] as Unit)))
     }
-    const placeIn = (units: Unit[], place: Place, at: number) =>
-      units[at]?.at ?? place.at + place.node.content.size
     return {
-      from: placeIn(mine, old, from),
-      to: placeIn(mine, old, to),
-      start: placeIn(theirs, now, start),
-      end: placeIn(theirs, now, end),
+      from: placeOf(mine, from, old),
+      to: placeOf(mine, to, old),
+      start: placeOf(theirs, start, now),
+      end: placeOf(theirs, end, now),
       isInText: old.node.inlineContent,
     }
   })
+}
+
+function placeOf(units: readonly Unit[], index: number, { at }: Place): number {
+  const last = units.at(-1)
+  return units[index]?.at ?? (last ? last.at + last.size : at)
 }
 
 // A block, or a word of a paragraph.
 interface Unit {
   text: string
   at: number
+  size: number
   node: Node | null
 }
 
@@ -89,17 +96,21 @@ function inside({ at, node }: Unit): Place {
 
 function unitsOf({ node, at }: Place): Unit[] {
   const units: Unit[] = []
-  node.forEach((child, offset) => {
+  const end = node.type.name === 'doc' ? keptCount(node) : node.childCount
+  node.forEach((child, offset, index) => {
+    if (index >= end) return
+    const place = { at: at + offset, size: child.nodeSize, node: null }
     if (!child.isInline) {
-      units.push({ text: writeBlock(child), at: at + offset, node: child })
+      units.push({ ...place, text: writeBlock(child), node: child })
     } else if (!child.text) {
-      units.push({ text: JSON.stringify(child), at: at + offset, node: null })
+      units.push({ ...place, text: JSON.stringify(child) })
     } else {
       const marks = child.marks.length > 0 ? JSON.stringify(child.marks) : ''
       for (const { 0: word, index } of child.text.matchAll(/\s+|\S+/g)) {
-        units.push({ text: word + marks, at: at + offset + index, node: null })
+        units.push({ text: word + marks, at: place.at + index, size: word.length, node: null })
       }
     }
   })
+  while (node.inlineContent && units.at(-1)?.text.trim() === '') units.pop()
   return units
 }

@@ -100,9 +100,6 @@ async function saveTabUntilClean(
 
       editor().setTabSaving(itemId, true)
       noteWrite(itemId)
-      if (text.body !== undefined) {
-        unanswered.set(itemId, [...(unanswered.get(itemId) ?? []), text.body])
-      }
       let stored: Item
       // A backend that hangs saves nothing either. Its answer takes the mark away again.
       const overdue = setTimeout(() => editor().setTabSaveFailed(itemId, true), OVERDUE_MS)
@@ -114,7 +111,6 @@ async function saveTabUntilClean(
       } finally {
         clearTimeout(overdue)
       }
-      unanswered.delete(itemId)
       // First what was typed while the request was on its way: marked saved without it,
       // the tab would look clean.
       failures = flushPanes()
@@ -185,16 +181,8 @@ export function saveUnlockedTexts(): void {
   }
 }
 
-// A save can arrive without its answer. What is stored then is no text of somebody else.
-export function noteStoredText(itemId: string, body: string): void {
-  if (!unanswered.get(itemId)?.includes(body)) return
-  unanswered.delete(itemId)
-  editor().markTabTextSaved(itemId, { body }, { body })
-}
-
 // For a tab that was closed.
 export function forgetTabSave(itemId: string): void {
-  unanswered.delete(itemId)
   forgetRetries(itemId)
   heldBack.delete(itemId)
 }
@@ -204,7 +192,6 @@ const OVERDUE_MS = 10_000
 
 const waitingSaves = new Map<string, Promise<TabWriteOutcome>>()
 const heldBack = new Set<string>()
-const unanswered = new Map<string, string[]>()
 const retries = new Map<string, { used: number; timer: ReturnType<typeof setTimeout> | null }>()
 
 const editor = useEditorStore.getState
