@@ -5,6 +5,7 @@ it.each([
   ['the beginning', '<p>купить хлеб</p><p>и сыр</p>', '<p>купить</p>', true],
   ['an empty paragraph', '<p>купить</p>', '<p>купить</p><p><br></p>', true],
   ['a word that was half typed, with more behind it', '<p>приветствие всем</p>', '<p>прив всем</p>', true],
+  ['a number', '<p>цена 500</p>', '<p>цена 50</p>', false],
   ['two half words', '<p>приветствие всем</p>', '<p>прив все</p>', false],
   ['a word that is gone', '<p>купить сыр</p>', '<p>купить хлеб</p>', false],
   ['another order', '<p>хлеб и сыр</p>', '<p>сыр и хлеб</p>', false],

@@ -143,9 +143,8 @@ function different(old: Parts, one: Parts, other: Parts, split: Split): string {
 }
 
 function both(one: string, other: string): string {
-  // The same, written on.
-  if (one.startsWith(other)) return one
-  if (other.startsWith(one)) return other
+  if (goesOn(other, one)) return one
+  if (goesOn(one, other)) return other
   const [first, last] = one < other ? [one, other] : [other, one]
   const isGlued = /[\p{L}\p{N}]$/u.test(first) && /^[\p{L}\p{N}]/u.test(last)
   return isGlued ? `${first} ${last}` : first + last
@@ -162,8 +161,14 @@ function inside(base: string, one: string, other: string, split: Split): string 
   return open + merged(old.content, mine.content, theirs.content, split) + close
 }
 
+// The same, written on. Another digit makes another number.
+function goesOn(text: string, longer: string): boolean {
+  return longer.startsWith(text) && (text === longer || !/\d$/.test(text))
+}
+
 function mergedWord(base: string, one: string, other: string): string {
-  // The same, half typed on one side.
+  if (![base, one, other].every(word => /^\p{L}+$/u.test(word))) throw new Unmergeable()
+  // Half typed on one side.
   if (one.startsWith(other)) return one
   if (other.startsWith(one)) return other
   const [first, last] = [one, other]

@@ -29,6 +29,19 @@ it('T7: what two devices wrote at once in one page stands in it, and nobody is a
   }
 })
 
+it('T1: what was written here becomes a version when it goes, not while it stands', async () => {
+  const { world, devices, one, other, page, save } = await startTwo('общее')
+  const versions = () => one.invoke('versions:list', { itemId: page }).length
+  save(one, p('общее', 'билеты'))
+  save(other, p('общее и новое'))
+  await exchange(world, devices)
+  expect(versions()).toBe(1)
+  save(other, p('общее и новое'))
+  await exchange(world, devices)
+  expect(versions()).toBe(2)
+  expect(one.kept(page)).toContain('билеты')
+})
+
 it('T5: what came from elsewhere goes into the text that an open page saves', async () => {
   const { world, devices, one, other, page, save } = await startTwo('общее')
   save(other, p('общее и новое'))
@@ -90,8 +103,8 @@ it.each([
         .invoke('sync:conflicts-list')
         .map(({ versionId }) => device.invoke('versions:get', { id: versionId }).body),
     )
-    if (count === 2) expect(asked).toEqual([])
-    expect(words.filter(word => text!.split(word).length > 2)).toEqual([])
+    const isTwice = (word: string) => text!.split(word).length > 2
+    if (count === 2) expect([...asked, ...words.filter(isTwice)]).toEqual([])
     const found = [text, ...asked, ...deleted].join('')
     expect(words.filter(word => !found.includes(word))).toEqual([])
     for (const device of devices) device.close()

@@ -1,6 +1,7 @@
 import type { ItemRow } from '../../items/rows'
 import { purgeItem, trashItem } from '../../items/trash'
 import { closeVersion } from '../../versions/keep'
+import { holdsText } from '../holds-text'
 import {
   covers,
   greatestStamp,
@@ -13,7 +14,7 @@ import {
 } from '../merge'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { joined, knows } from '../stamps'
-import { mergeWritings } from './earlier-texts'
+import { bodyOf, mergeWritings } from './earlier-texts'
 import { kindNamed, kindOf, ownId } from './kinds'
 import { noteLockKey, openedHere } from './locked-pages'
 import { keepLostText, writeDownLost } from './lost-texts'
@@ -45,7 +46,7 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     const isNew = !before || before !== mine || !covers(before, after)
     if (isNew) {
       if (after.live) {
-        if (before?.live && row?.is_written_here && replacesWriting(before.live, after.live)) {
+        if (before?.live && row?.is_written_here && replacesWriting(id, before.live, after.live)) {
           keepWriting(local, id)
         }
         putShown(local, id, { ...after, live: after.live })
@@ -92,11 +93,20 @@ function isDeleted(state: RecordState | null): boolean {
 }
 
 // Looks at the values alone, so that no error in stamps can lose a text (T1).
-function replacesWriting(before: LiveState, after: LiveState): boolean {
+function replacesWriting(id: string, before: LiveState, after: LiveState): boolean {
   return (
-    !isSameValue(before.text?.value, after.text?.value) ||
+    !holdsWriting(id, before.text?.value ?? null, after.text?.value ?? null) ||
     WRITTEN_FIELDS.some(name => !isSameValue(before.fields[name]?.value, after.fields[name]?.value))
   )
+}
+
+// It then still counts as written here, for the next time.
+function holdsWriting(id: string, before: Value, after: Value): boolean {
+  if (isSameValue(before, after)) return true
+  if (!/^item\/[^d]_/.test(id)) return false
+  const [old, now] = [bodyOf(before), bodyOf(after)]
+  const isSameFormat = old && now && old.body_format === now.body_format
+  return isSameFormat ? holdsText(now.body, old.body, old.body_format) : false
 }
 
 // D7. Whoever put it into the trash didn't know what the other had written in it.
