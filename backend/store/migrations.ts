@@ -776,6 +776,7 @@ export const migrations: readonly string[] = [
     stamp TEXT NOT NULL,
     seen TEXT NOT NULL,              -- JSON: the stamps of the edits that went into it
     body_format TEXT NOT NULL,
+    kept_at INTEGER NOT NULL DEFAULT (CAST(unixepoch('now', 'subsec') * 1000 AS INTEGER)),
     body TEXT NOT NULL,
     PRIMARY KEY (item_id, stamp)
   );

@@ -9,6 +9,7 @@ import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
 import { noteNotices } from './notices'
 import { readLog } from './read-logs'
+import { forgetOldTexts } from './records/earlier-texts'
 import { shareLockKey } from './records/locked-pages'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
@@ -77,6 +78,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   if (isSetBack || lookedAt(store) <= now() - DAY_MS) {
     await lookAfterLog(exchange)
     await removeDeadKeys(exchange)
+    forgetOldTexts(store, now())
   }
   await writeLog(exchange, isSetBack || hasNews(store, own) || hasToTell(exchange))
   return null

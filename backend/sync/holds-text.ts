@@ -51,7 +51,9 @@ function isSame(one: Unit, other: Unit): boolean {
 }
 
 function isBegun(half: Unit, whole: Unit): boolean {
-  return /^\p{L}+$/u.test(half.word) && whole.word.startsWith(half.word) && half.around === whole.around
+  return (
+    /^\p{L}+$/u.test(half.word) && whole.word.startsWith(half.word) && half.around === whole.around
+  )
 }
 
 function wordsOf(text: string, around: string): Unit[] {

@@ -9,7 +9,7 @@ export function changedParts(
   maxCells: number,
 ): Difference[] | null {
   const differences = differencesBetween(old, now, maxCells)
-  return differences && differences.flatMap(difference => apart(old, now, difference))
+  return differences?.flatMap(difference => apart(old, now, difference)) ?? null
 }
 
 const MAX_PAIRS = 2500

@@ -68,7 +68,12 @@ export function differencesBetween(
     if (step === 'equal') open = null
     else if (open) Object.assign(open, { to: i, end: j })
     else {
-      open = { from: step === 'delete' ? i - 1 : i, to: i, start: step === 'insert' ? j - 1 : j, end: j }
+      open = {
+        from: step === 'delete' ? i - 1 : i,
+        to: i,
+        start: step === 'insert' ? j - 1 : j,
+        end: j,
+      }
       differences.push(open)
     }
   }

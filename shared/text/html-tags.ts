@@ -7,9 +7,7 @@ export const INLINE_TAGS: ReadonlySet<string> = new Set(
 )
 
 // Tags without an end tag.
-export const VOID_TAGS: ReadonlySet<string> = new Set(
-  'br col hr img input source wbr'.split(' '),
-)
+export const VOID_TAGS: ReadonlySet<string> = new Set('br col hr img input source wbr'.split(' '))
 
 // Behind the tag that begins at `open`; a ">" inside quotes doesn't end it. -1: it has no end.
 export function endOfTag(html: string, open: number): number {

@@ -53,11 +53,23 @@ it.each([
     p('один', 'два и три'),
     p('один', 'два и три'),
   ],
-  ['one deletes, the other writes elsewhere', p('один', 'два', 'три'), p('один', 'три'), p('один', 'два', 'три!'), p('один', 'три!')],
+  [
+    'one deletes, the other writes elsewhere',
+    p('один', 'два', 'три'),
+    p('один', 'три'),
+    p('один', 'два', 'три!'),
+    p('один', 'три!'),
+  ],
   ['both ends of a word', p('ход'), p('выход'), p('ходы'), p('выходы')],
   ['both ends of a number', p('100'), p('2100'), p('1005'), null],
   ['the same words become others', p('в среду'), p('в четверг'), p('во вторник'), null],
-  ['a table that one has made of it', p('один'), '<table><tr><td>один</td></tr></table>', p('один два'), null],
+  [
+    'a table that one has made of it',
+    p('один'),
+    '<table><tr><td>один</td></tr></table>',
+    p('один два'),
+    null,
+  ],
   ['a tag without an end', p('один', 'два'), '<p>раз</p><p>два', p('один', 'три'), null],
 ])('merges %s', (_name, base, one, other, expected) => {
   expect(mergeTexts(base, one, other, 'html')).toBe(expected)

@@ -1,5 +1,5 @@
-import { commonEnds } from './common-ends'
 import { changedParts, heirOf, isWhole, wordsOf } from './changed-parts'
+import { commonEnds } from './common-ends'
 import { endOfTag, nameOfTag, VOID_TAGS } from './html-tags'
 
 // Two texts that were written at once, both from a third one: what each of them changed there goes
@@ -177,7 +177,8 @@ function mergedWord(base: string, one: string, other: string): string {
       return { start, to: base.length - end, letters: word.slice(start, word.length - end) }
     })
     .sort((mine, theirs) => mine.start - theirs.start || mine.to - theirs.to)
-  if (!first || !last || last.start < first.to || last.start === first.start) throw new Unmergeable()
+  if (!first || !last || last.start < first.to || last.start === first.start)
+    throw new Unmergeable()
   return [
     base.slice(0, first.start) + first.letters,
     base.slice(first.to, last.start) + last.letters,

@@ -54,7 +54,7 @@ it('T5: what came from elsewhere goes into the text that an open page saves', as
 })
 
 it('T4: a conflict settles by itself once the page holds what was lost', async () => {
-  const { world, devices, one, other, page, save } = await startTwo('встреча в среду')
+  const { world, devices, one, other, save } = await startTwo('встреча в среду')
   save(other, p('встреча в четверг'))
   save(one, p('встреча во вторник'))
   await exchange(world, devices)

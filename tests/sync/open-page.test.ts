@@ -117,14 +117,17 @@ it.each(['text', 'title'])(
   },
 )
 
-it.each([false, true])('D6: the window brings back what was deleted elsewhere, for good: %s', async isPurged => {
-  const { here, elsewhere, page, exchange } = await startWindow()
-  elsewhere.invoke('items:delete', { id: page })
-  if (isPurged) elsewhere.invoke('items:trash-purge', { id: page })
-  await exchange()
-  expect(await bringBackPage(page)).toBe(true)
-  await exchange()
-  for (const device of [here, elsewhere]) {
-    expect(device.invoke('items:get', { id: page })?.body).toBe('<p>first</p>')
-  }
-})
+it.each([false, true])(
+  'D6: the window brings back what was deleted elsewhere, for good: %s',
+  async isPurged => {
+    const { here, elsewhere, page, exchange } = await startWindow()
+    elsewhere.invoke('items:delete', { id: page })
+    if (isPurged) elsewhere.invoke('items:trash-purge', { id: page })
+    await exchange()
+    expect(await bringBackPage(page)).toBe(true)
+    await exchange()
+    for (const device of [here, elsewhere]) {
+      expect(device.invoke('items:get', { id: page })?.body).toBe('<p>first</p>')
+    }
+  },
+)

@@ -18,7 +18,10 @@ interface EarlierText {
 // both changed the same words.
 export function mergeWritings(store: Store, itemId: string, one: Text, other: Text): Value {
   const [mine, theirs] = [bodyOf(one.value), bodyOf(other.value)]
-  const isText = store.get("SELECT 1 FROM items WHERE id = ? AND type <> 'diagram' AND NOT locked", itemId)
+  const isText = store.get(
+    "SELECT 1 FROM items WHERE id = ? AND type <> 'diagram' AND NOT locked",
+    itemId,
+  )
   if (!isText || !mine || !theirs || mine.body_format !== theirs.body_format) return null
   const { body_format } = mine
   const earlier = earlierTexts(store, itemId).filter(text => text.body_format === body_format)
@@ -74,6 +77,13 @@ function commonText(
 }
 
 const MAX_DEPTH = 6
+
+// A device that was away for longer is asked about its conflicts.
+const KEPT_MS = 30 * 24 * 60 * 60 * 1000
+
+export function forgetOldTexts(store: Store, nowMs: number): void {
+  store.run('DELETE FROM sync_texts WHERE kept_at < ?', nowMs - KEPT_MS)
+}
 
 export function bodyOf(value: Value): (Pick<ItemRow, 'body_format'> & { body: string }) | null {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return null

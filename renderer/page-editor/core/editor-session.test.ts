@@ -510,7 +510,8 @@ describe('the owner and its text', () => {
       '<p>новое начало</p><ul><li><p>важное моё! и общее дело</p></li><li><p>ещё</p></li></ul><p>в конец</p>',
     )
     type('!')
-    const written = '<p>новое начало</p><ul><li><p>важное моё!! и общее дело</p></li><li><p>ещё</p></li></ul><p>в конец</p>'
+    const written =
+      '<p>новое начало</p><ul><li><p>важное моё!! и общее дело</p></li><li><p>ещё</p></li></ul><p>в конец</p>'
     expect(session!.getValue()).toBe(written)
     session!.undo()
     session!.undo()
@@ -528,7 +529,9 @@ describe('the owner and its text', () => {
     press('Enter')
     session!.showValue('<p>начало</p><p>моё дело</p><p>ещё</p><p>чужое</p>')
     type('конец')
-    expect(session!.getValue()).toBe('<p>начало</p><p>моё дело</p><p>ещё</p><p>чужое</p><p>конец</p>')
+    expect(session!.getValue()).toBe(
+      '<p>начало</p><p>моё дело</p><p>ещё</p><p>чужое</p><p>конец</p>',
+    )
   })
 
   it('ends the history where it wrote in the same place', () => {
