@@ -10,7 +10,7 @@ import { Backups } from './backup/backups'
 import { Masking } from './chat/masking'
 import type { Context, Log, Sender } from './context'
 import { MenuTokens } from './editor/menu-tokens'
-import { rejectionText, UserError } from './errors'
+import { rejectionText } from './errors'
 import { type EventListener, EventQueue } from './events'
 import { Extractions } from './extract/extractions'
 import { ReportSender } from './feedback/report-sender'
@@ -37,9 +37,8 @@ import { TreeLists } from './sidebar/tree-lists'
 import { Spelling } from './spellcheck/spelling'
 import { Keyring } from './storage/keyring'
 import { OpenDialogs } from './storage/open-dialogs'
-import { refusal } from './storage/refusal'
 import { StoreLock } from './storage/store-lock'
-import { STORE_LOCKED, type Store } from './store/store'
+import type { Store } from './store/store'
 import { Sync } from './sync/service/sync'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
@@ -113,8 +112,6 @@ export function createBackend(options: BackendOptions): Backend {
   function rejection(channel: string, error: unknown): Error {
     const text = rejectionText(error, context.settings.onDevice().uiLocale)
     if (text === '') log.error(channel, error)
-    // The store itself knows no languages.
-    if (text === STORE_LOCKED) return refusal(context, 'storage.locked')
     return new Error(text)
   }
 
@@ -124,7 +121,7 @@ export function createBackend(options: BackendOptions): Backend {
       if (!privileged) exitFlush.heard(sender)
       if (!Object.hasOwn(channels, name)) throw new Error(`No handler registered for '${name}'`)
       if (bridgeOnly.has(name) && !privileged) {
-        throw new UserError(`Канал ${name} недоступен из рендерера`)
+        throw new Error(`Channel ${name} is not for pages`)
       }
       const channel = name as ChannelName
       const { held } = storeLock
@@ -222,7 +219,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),
-    updates: new Updates(emit),
+    updates: new Updates(basis),
     reportSender: new ReportSender(host.reports?.service),
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),

@@ -9,12 +9,11 @@ import {
   type BackupStatus,
   type BackupUsage,
 } from '../../shared/channels/backup'
-import { type MessageKey, t } from '../../shared/translate'
+import type { MessageKey } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { replaceFile } from '../settings/replace-file'
-import { STORE_LOCKED } from '../store/store'
 import { endArchiveWork } from './archive-work'
 import { BackupError, writeImage } from './image'
 import { protectImage } from './protect-image'
@@ -116,7 +115,7 @@ export class Backups {
 
   async run(): Promise<string> {
     return this.alone(async () => {
-      const { exitFlush, home, log, now, settings, store } = this.context
+      const { exitFlush, home, log, now, store } = this.context
       try {
         if (store.isLocked) throw new BackupError('vault-locked', null)
         await this.requireSealed()
@@ -132,9 +131,7 @@ export class Backups {
           error instanceof BackupError ? error : new BackupError('unknown', error)
         const at = now().toISOString()
         this.remember({ lastFailure: { at, reason, ...(count > 0 && { count }) } })
-        throw new UserError(t(settings.onDevice().uiLocale, REASON_TEXTS[reason], { count }), {
-          cause: error,
-        })
+        throw new UserError(REASON_TEXTS[reason], { count }, { cause: error })
       }
     })
   }
@@ -150,7 +147,7 @@ export class Backups {
   // Waits for what is under way, and holds up what comes after it.
   alone<T>(work: () => Promise<T>): Promise<T> {
     return this.inTurn(async () => {
-      if (this.isBreakingOff) throw new UserError(STORE_LOCKED)
+      if (this.isBreakingOff) throw new UserError('storage.locked')
       return work()
     })
   }
@@ -214,7 +211,7 @@ export class Backups {
         .sort()
         .reverse()) {
         try {
-          if (this.isClosed || store.isLocked) throw new UserError(STORE_LOCKED)
+          if (this.isClosed || store.isLocked) throw new UserError('storage.locked')
           await this.alone(() => protectImage(this.context, join(folder, name), this.workshop))
         } catch (error) {
           this.areImagesProtected = false

@@ -4,8 +4,6 @@ import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 
-const CHOOSE_AGAIN = 'Выберите место экспорта ещё раз'
-
 export interface ExportPlace {
   kind: 'file' | 'folder' | 'site'
   path: string
@@ -32,7 +30,7 @@ export function addToPlace(
   { files = [], diagrams = [] }: Partial<Pick<ExportPlace, 'files' | 'diagrams'>>,
 ): void {
   const place = exportPlaces.get(token)
-  if (!place) throw new UserError(CHOOSE_AGAIN)
+  if (!place) throw new UserError('refusal.chooseExportAgain')
   for (const file of files) place.files.push(file)
   for (const diagram of diagrams) place.diagrams.push(diagram)
 }
@@ -44,7 +42,7 @@ export function takePlace(
 ): ExportPlace {
   const place = exportPlaces.get(token)
   exportPlaces.delete(token)
-  if (!place || !kinds.includes(place.kind)) throw new UserError(CHOOSE_AGAIN)
+  if (!place || !kinds.includes(place.kind)) throw new UserError('refusal.chooseExportAgain')
   return place
 }
 

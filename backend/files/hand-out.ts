@@ -8,7 +8,6 @@ import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { openOnDesktop } from '../shell/open-path'
-import { refusal } from '../storage/refusal'
 import { exportFileName } from './export-file-name'
 import { type FileRow, requireFile } from './records'
 import { writeWhole } from './write-whole'
@@ -19,7 +18,7 @@ export async function openFile(context: Context, fileId: string): Promise<{ link
   const file = requireFile(context, fileId)
   const path = file.kind === 'link' ? await livePath(file) : await workingCopy(context, file)
   if (!(await openOnDesktop(context, path))) {
-    throw new UserError(`Не удалось открыть: ${file.name}`)
+    throw new UserError('refusal.notOpened', { name: file.name })
   }
   if (file.kind === 'copy' || file.mime === FOLDER_MIME) return {}
   const now = await stat(path)
@@ -41,7 +40,7 @@ export async function exportFile(
 
 export function requireCopy(context: Context, fileId: string): FileRow {
   const file = requireFile(context, fileId)
-  if (file.kind !== 'copy') throw new UserError('Это ссылка: файл лежит на диске')
+  if (file.kind !== 'copy') throw new UserError('refusal.isLink')
   return file
 }
 
@@ -55,12 +54,12 @@ export async function openCopy(context: Context, { hash, name }: FileRow): Promi
   const { blobs, sync } = context
   const blob = hash && (await blobs.open(hash))
   if (blob) return blob
-  if (hash && sync.ask(hash)) throw refusal(context, 'syncTrouble.fileOnItsWay', { name })
-  throw new UserError(`Файл не найден: ${name}`)
+  if (hash && sync.ask(hash)) throw new UserError('syncTrouble.fileOnItsWay', { name })
+  throw new UserError('refusal.noFile', { name })
 }
 
 async function livePath({ name, path }: FileRow): Promise<string> {
-  if (!path || !existsSync(path)) throw new UserError(`Файл не найден: ${name}`)
+  if (!path || !existsSync(path)) throw new UserError('refusal.noFile', { name })
   return path
 }
 

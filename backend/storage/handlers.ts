@@ -1,7 +1,7 @@
 import type { StorageStatus, storageChannels } from '../../shared/channels/storage'
 import type { Context, HandlersOf } from '../context'
+import { UserError } from '../errors'
 import { protectStore, requireLongEnough, unprotectStore } from './encrypting'
-import { refusal } from './refusal'
 
 export const storageHandlers: HandlersOf<typeof storageChannels> = {
   'storage:status': (_payload, context) => {
@@ -19,14 +19,14 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
   'storage:unprotect': ({ password }, context) => unprotectStore(context, password),
 
   'storage:change-password': async ({ current, next }, context) => {
-    requireLongEnough(context, next)
+    requireLongEnough(next)
     const isChanged = await context.keyring.changePassword(current, next)
-    if (!isChanged) throw refusal(context, 'storage.wrongPassword')
+    if (!isChanged) throw new UserError('storage.wrongPassword')
   },
 
   'storage:setup-recovery': async (_payload, context) => {
     const { keyring, settings } = context
-    if (!keyring.isProtected()) throw refusal(context, 'storage.notProtected')
+    if (!keyring.isProtected()) throw new UserError('storage.notProtected')
     return { phrase: await keyring.changePhrase(settings.onDevice().uiLocale) }
   },
 
@@ -42,7 +42,7 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
     ),
 
   'storage:unlock-recovery': async ({ phrase, newPassword }, context) => {
-    requireLongEnough(context, newPassword)
+    requireLongEnough(newPassword)
     await context.storeLock.unlock(
       context,
       () => context.keyring.openByPhrase(phrase, newPassword),

@@ -1,10 +1,10 @@
 import type { MessageKey } from '../../shared/translate'
 import { takeOver } from '../backup/take-over'
 import type { Context } from '../context'
+import { UserError } from '../errors'
 import { removeLent } from '../files/drag-out'
 import { storeError, unlockStore } from '../store/open'
 import { OpenWork } from './open-work'
-import { refusal } from './refusal'
 
 // Opens and closes the store while the program runs. One at a time, in the order of the wishes.
 export class StoreLock {
@@ -17,7 +17,7 @@ export class StoreLock {
     return this.inTurn(async () => {
       const { backups, keyring, store } = context
       if (!keyring.isProtected()) {
-        throw refusal(context, 'palette.nothingToLock')
+        throw new UserError('palette.nothingToLock')
       }
       if (!store.isLocked) await backups.breakOff(() => this.close(context))
     })
@@ -27,7 +27,7 @@ export class StoreLock {
   unlock(context: Context, open: () => Promise<boolean>, wrong: MessageKey): Promise<void> {
     return this.inTurn(async () => {
       const { emit, home, keyring, settings, store } = context
-      if (!(await open())) throw refusal(context, wrong)
+      if (!(await open())) throw new UserError(wrong)
       if (!store.isLocked) return
       try {
         unlockStore(store, home.database, keyring.key('database'))

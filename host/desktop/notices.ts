@@ -3,12 +3,13 @@ import { spawn } from 'node:child_process'
 interface Notice {
   title: string
   text: string
+  open: string
 }
 
 // A notice of the system, where it has a program for them. Texts are handed over as they
 // are: nothing in a title is taken for an option or for code.
 export function showNotice(
-  { title, text }: Notice,
+  { title, text, open }: Notice,
   onClick: () => void,
   platform: string = process.platform,
 ): void {
@@ -18,8 +19,8 @@ export function showNotice(
     run('osascript', ['-e', script, title, text], () => {})
   } else if (platform === 'linux') {
     const look = ['--app-name=Zelkora', '--hint=boolean:suppress-sound:true']
-    const open = ['--action=default=Открыть', '--wait']
-    run('notify-send', [...look, ...open, '--', title, text], answer => {
+    const button = [`--action=default=${open}`, '--wait']
+    run('notify-send', [...look, ...button, '--', title, text], answer => {
       if (answer.trim() === 'default') onClick()
     })
   }

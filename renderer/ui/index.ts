@@ -101,7 +101,7 @@ export {
   useLocale,
   useLocaleTag,
 } from './texts/locale'
-export { localizeIpcError } from './texts/localize-error'
+export { localizeIpcError, userError } from './texts/localize-error'
 export {
   applyBootTheme,
   applyCodeFont,

@@ -4,8 +4,6 @@ import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
 import type { Context } from '../../context'
 import { UserError } from '../../errors'
 import { randomId } from '../../ids'
-import { refusal } from '../../storage/refusal'
-import { STORE_LOCKED } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { openStorage } from '../open-storage'
 import { localOf } from '../records/news'
@@ -74,7 +72,7 @@ export class Sync {
   // Before it is closed.
   async close(): Promise<void> {
     this.isOpen = false
-    this.closing.abort(new UserError(STORE_LOCKED))
+    this.closing.abort(new UserError('storage.locked'))
     await this.last.catch(() => {})
     await this.end()
   }
@@ -105,8 +103,8 @@ export class Sync {
   }
 
   async run(): Promise<SyncStatus> {
-    if (!this.isOpen) throw new UserError(STORE_LOCKED)
-    if (!this.engine) throw refusal(this.context, 'syncTrouble.off')
+    if (!this.isOpen) throw new UserError('storage.locked')
+    if (!this.engine) throw new UserError('syncTrouble.off')
     await this.engine.run()
     return this.status()
   }
@@ -130,7 +128,7 @@ export class Sync {
     const run = this.last
       .catch(() => {})
       .then(async () => {
-        if (!this.isOpen) throw new UserError(STORE_LOCKED)
+        if (!this.isOpen) throw new UserError('storage.locked')
         await this.end()
         try {
           return await work()
