@@ -20,6 +20,8 @@ let events: string[]
 let canSave: boolean
 // What the user picks in the dialogs.
 let picked: string
+// How often the window was freed of them.
+let closedDialogs: number
 
 // Of a page that is drawn for a file.
 let finishDrawing: (picture: Uint8Array) => void
@@ -36,9 +38,11 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   events = []
   canSave = true
+  closedDialogs = 0
   app = startTestBackend({
     onDisk: true,
     keyStore,
+    window: { closeDialogs: async () => void closedDialogs++ },
     dialogs: { openFile: async () => picked, saveFile: async name => join(app.home.root, name) },
     paper: { draw: () => new Promise(resolve => (finishDrawing = resolve)) },
   })
@@ -310,8 +314,10 @@ it('locks itself when nobody is there, once everything is saved', async () => {
   await pass(4)
   expect(await isHidden()).toBe(false)
   canSave = false
+  expect(closedDialogs).toBe(0)
   await pass(3)
   expect(await isHidden()).toBe(true)
+  expect(closedDialogs).toBe(1)
   expect(app.store.isLocked).toBe(false)
   canSave = true
   await pass(1)
