@@ -332,8 +332,16 @@ it('locks itself when nobody is there, once everything is saved', async () => {
 
 it('hides itself while somebody waits for something, and locks when that is done', async () => {
   const { id: itemId } = write('Весна')
+  const bytes = Buffer.from(SECRET)
+  const picture = await app.invoke('attachments:save', { itemId, mime: 'image/png', bytes })
+  const isShown = async (isAlone: boolean) => {
+    const opened = await app.backend.openAttachment(`${picture.id}.png`, isAlone)
+    opened?.content.destroy()
+    return opened !== null
+  }
   await protect()
   app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
+  expect(await isShown(true)).toBe(true)
   const draw = () =>
     app.invoke('export:page', { itemId, format: 'pdf', suggestedName: 'Весна.pdf' })
   const drawing = draw()
@@ -345,6 +353,7 @@ it('hides itself while somebody waits for something, and locks when that is done
   expect(() => ask('items:list')).toThrow(LOCKED)
   expect(() => app.invoke('storage:setup-recovery')).toThrow(LOCKED)
   expect(ask('settings:get')).not.toHaveProperty('defaultSpaceName')
+  expect([await isShown(true), await isShown(false)]).toEqual([false, true])
   await expect(app.invoke('storage:unlock', { password: OTHER })).rejects.toThrow(WRONG)
   await app.invoke('storage:unlock', { password: PASSWORD })
   await pass(1)
