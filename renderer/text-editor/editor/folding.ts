@@ -24,6 +24,13 @@ export function serializeCodeFolds(state: EditorState): string {
   return folds.length > 0 ? JSON.stringify(folds) : ''
 }
 
+// The new list when edits have moved or removed folded text. It is to be stored together with the
+// text, or other lines would be hidden when the block is opened again.
+export function movedFolds(before: EditorState, after: EditorState): string | undefined {
+  const folds = serializeCodeFolds(after)
+  return folds === serializeCodeFolds(before) ? undefined : folds
+}
+
 const FoldListSchema = z.array(z.object({ from: z.unknown(), to: z.unknown() }))
 
 function foldEffectsFromSerialized(
