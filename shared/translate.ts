@@ -1,4 +1,4 @@
-import { MESSAGES, type MessageKey } from './messages'
+import { type MessageKey, messageOf } from './messages'
 import type { Locale } from './settings/record'
 
 export type { MessageKey } from './messages'
@@ -10,7 +10,7 @@ export type Translate = (key: MessageKey, params?: MessageParams) => string
 // A gap in the catalogue is shown, never thrown: first the Russian text, then
 // the key itself. A placeholder without a parameter stays as it is.
 export function t(locale: Locale, key: MessageKey, params?: MessageParams): string {
-  const template = MESSAGES[locale].get(key) ?? MESSAGES.ru.get(key) ?? key
+  const template = messageOf(locale, key) ?? messageOf('ru', key) ?? key
   if (!params || !template.includes('{')) return template
   return template.replace(/([«“"]?)\{(\w+)\}/g, (placeholder, quote: string, name: string) =>
     Object.hasOwn(params, name) ? quote + inQuotes(String(params[name]), quote) : placeholder,

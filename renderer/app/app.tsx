@@ -1,6 +1,12 @@
-import { type ComponentType, type ReactNode, Suspense } from 'react'
+import { type ComponentType, type ReactNode, Suspense, useState, useSyncExternalStore } from 'react'
 import { MacTitleBand, Topbar, useMacTitleRow, ViewRail } from '../chrome'
-import { allAreas, areaOf, useAppStore } from '../shell'
+import {
+  allAreas,
+  areaOf,
+  isSessionRestorePending,
+  subscribeSessionRestore,
+  useAppStore,
+} from '../shell'
 import { cn, EditorContextMenuHost, ToastHost, TooltipProvider, useToastAreaRef } from '../ui'
 import { isSplit, useEditorStore } from '../workspace'
 import { useSpaceInStep } from './active-space'
@@ -57,6 +63,7 @@ function WorkingArea() {
   const editor = areaOf('workspace')
   const isEditorInFront = editor !== undefined && !isMinimized
   const hasStrip = !(isEditorInFront && isSplitView)
+  const isViewNeeded = useIsViewNeeded(isEditorInFront)
 
   return (
     <div className="flex h-screen overflow-hidden bg-chrome text-fg">
@@ -78,11 +85,13 @@ function WorkingArea() {
             )}
             <div className="relative min-h-0 flex-1">
               <Layer isShown={!isEditorInFront}>
-                <Place
-                  key={currentView}
-                  zone={`errorZone.${currentView}`}
-                  of={areaOf(currentView)?.view}
-                />
+                {isViewNeeded && (
+                  <Place
+                    key={currentView}
+                    zone={`errorZone.${currentView}`}
+                    of={areaOf(currentView)?.view}
+                  />
+                )}
               </Layer>
               {isItemPanelOpen && !isEditorInFront && <Place of={areaOf('item-panel')?.view} />}
               {editor && (
@@ -98,6 +107,16 @@ function WorkingArea() {
       </div>
     </div>
   )
+}
+
+// From the first time that it stands in front. Most starts bring back open pages, which would
+// otherwise wait for a board that nobody sees.
+function useIsViewNeeded(isEditorInFront: boolean): boolean {
+  const isStoreOpen = useAppStore(state => state.storageOpen)
+  const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
+  const [isNeeded, setNeeded] = useState(false)
+  if (!isNeeded && isStoreOpen && !isRestoring && !isEditorInFront) setNeeded(true)
+  return isNeeded
 }
 
 // Covers the work area. A hidden one stays mounted, so that it is found as it was left.

@@ -10,7 +10,6 @@ import {
 } from '@codemirror/language'
 import type { EditorState, Extension, StateEffect } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
-import { z } from 'zod'
 import { setDomTip } from '../../ui'
 
 // Folded ranges are stored as `[{"from":10,"to":42}]`, in letters from the start of the text;
@@ -24,14 +23,14 @@ export function serializeCodeFolds(state: EditorState): string {
   return folds.length > 0 ? JSON.stringify(folds) : ''
 }
 
-const FoldListSchema = z.array(z.object({ from: z.unknown(), to: z.unknown() }))
-
 function foldEffectsFromSerialized(
   docLength: number,
   raw: string | null | undefined,
 ): StateEffect<{ from: number; to: number }>[] {
   if (!raw?.trim()) return []
-  const folds = FoldListSchema.safeParse(parseJson(raw)).data ?? []
+  const folds = parseJson(raw)
+  // One that isn't a range at all: somebody else wrote the list.
+  if (!Array.isArray(folds) || folds.some(fold => Object(fold) !== fold)) return []
   return folds.flatMap(({ from, to }) => {
     const isInText =
       typeof from === 'number' &&
