@@ -16,7 +16,7 @@ const ThemeIdSchema = z.enum(['system', 'dark', 'light'])
 export type ThemeId = z.infer<typeof ThemeIdSchema>
 
 const LOCALES = ['ru', 'en'] as const
-export const LocaleSchema = z.enum(LOCALES)
+const LocaleSchema = z.enum(LOCALES)
 export type Locale = (typeof LOCALES)[number]
 export const DEFAULT_LOCALE: Locale = 'ru'
 
