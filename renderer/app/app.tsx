@@ -1,4 +1,12 @@
-import { type ComponentType, type ReactNode, Suspense, useState, useSyncExternalStore } from 'react'
+import {
+  type ComponentType,
+  type ReactNode,
+  Suspense,
+  useDeferredValue,
+  useEffect,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { MacTitleBand, Topbar, useMacTitleRow, ViewRail } from '../chrome'
 import {
   allAreas,
@@ -10,6 +18,7 @@ import {
 import { cn, EditorContextMenuHost, ToastHost, TooltipProvider, useToastAreaRef } from '../ui'
 import { isSplit, useEditorStore } from '../workspace'
 import { useSpaceInStep } from './active-space'
+import { atRest } from './at-rest'
 import { ErrorBoundary } from './error-boundary'
 import type { ErrorZone } from './error-report'
 import { ConvertBusyOverlay, GlobalConfirmDialog } from './global-dialogs'
@@ -63,7 +72,10 @@ function WorkingArea() {
   const editor = areaOf('workspace')
   const isEditorInFront = editor !== undefined && !isMinimized
   const hasStrip = !(isEditorInFront && isSplitView)
-  const isViewNeeded = useIsViewNeeded(isEditorInFront)
+  // React holds back by 300 ms what has once shown as loading. Deferred values wait without
+  // showing that.
+  const isViewNeeded = useDeferredValue(useIsViewNeeded(isEditorInFront))
+  const shownView = useDeferredValue(currentView)
 
   return (
     <div className="flex h-screen overflow-hidden bg-chrome text-fg">
@@ -87,9 +99,9 @@ function WorkingArea() {
               <Layer isShown={!isEditorInFront}>
                 {isViewNeeded && (
                   <Place
-                    key={currentView}
-                    zone={`errorZone.${currentView}`}
-                    of={areaOf(currentView)?.view}
+                    key={shownView}
+                    zone={`errorZone.${shownView}`}
+                    of={areaOf(shownView)?.view}
                   />
                 )}
               </Layer>
@@ -109,13 +121,18 @@ function WorkingArea() {
   )
 }
 
-// From the first time that it stands in front. Most starts bring back open pages, which would
-// otherwise wait for a board that nobody sees.
+// Most starts bring back open pages, which don't wait for a board that nobody sees: it comes when
+// it is to stand in front, or the window is at rest.
 function useIsViewNeeded(isEditorInFront: boolean): boolean {
   const isStoreOpen = useAppStore(state => state.storageOpen)
   const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
+  const isStarted = isStoreOpen && !isRestoring
   const [isNeeded, setNeeded] = useState(false)
-  if (!isNeeded && isStoreOpen && !isRestoring && !isEditorInFront) setNeeded(true)
+  if (!isNeeded && isStarted && !isEditorInFront) setNeeded(true)
+  useEffect(() => {
+    if (!isStarted) return
+    return atRest([() => setNeeded(true), ...allAreas().map(area => () => area.loadAhead?.())])
+  }, [isStarted])
   return isNeeded
 }
 
