@@ -24,7 +24,8 @@ const MINUTE_MS = 60 * 1000
 const DAY_MS = 24 * 60 * MINUTE_MS
 
 // Why nothing is exchanged until the user does something (P4).
-export type Stop = 'no storage' | 'another fleet' | 'newer program' | 'emptied' | 'revoked'
+export type Stop =
+  'no folder' | 'no storage' | 'another fleet' | 'newer program' | 'emptied' | 'revoked'
 
 // Reads what the others wrote, then writes what is marked here. null: done.
 export async function runCycle(exchange: Exchange): Promise<Stop | null> {
@@ -101,6 +102,7 @@ export function beginAgain(store: Store): void {
 export async function manifestStop(storage: SyncStorage, fleetId: string): Promise<Stop | null> {
   const manifest = await readManifest(storage)
   if (manifest.kind === 'newer') return 'newer program'
+  if (manifest.kind === 'missing' && (await storage.isThere?.()) === false) return 'no folder'
   if (manifest.kind !== 'whole') return 'no storage'
   return manifest.fleet === fleetId ? null : 'another fleet'
 }
