@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig, type Plugin } from 'vite'
+import { defineConfig, normalizePath, type Plugin } from 'vite'
 import { unusedSchemas } from './tools/unused-schemas.ts'
 import { whiteboard } from './tools/whiteboard.ts'
 
@@ -32,7 +32,7 @@ const startFiles = [
         inCapture.add(each)
         modules.getModuleInfo(each)?.importedIds.forEach(add)
       }
-      add(join(renderer, 'capture/main.tsx'))
+      add(normalizePath(join(renderer, 'capture/main.tsx')))
       return inCapture.has(id) && !entries.test(id) ? 'both-windows' : null
     },
     debugName: 'both-windows',

@@ -4,18 +4,21 @@ import { askEarly } from './early-answers'
 
 // Counts the settings up, so that a new answer is told from an old one.
 let count = 0
-let tell: (event: string) => void
+let tell: (event: string, payload?: unknown) => void
+let asked: unknown[]
 
 function connectPage(): Connection {
-  const listeners = new Map<string, () => void>()
-  tell = event => listeners.get(event)?.()
+  const listeners = new Map<string, (payload: never) => void>()
+  tell = (event, payload) => listeners.get(event)?.(payload as never)
+  asked = []
   return askEarly({
-    async request(channel) {
+    async request(channel, payload) {
+      if (payload) asked.push(payload)
       if (channel === 'sidebar:today' && count === 0) throw new Error('locked')
       return channel === 'settings:save' ? count++ : `${channel} ${count}`
     },
     listen(event, callback) {
-      listeners.set(event, callback as () => void)
+      listeners.set(event, callback)
       return () => {}
     },
     deliver() {},
@@ -51,4 +54,12 @@ it('asks anew what was refused', async () => {
   await vi.advanceTimersByTimeAsync(0)
   count = 1
   expect(await request('sidebar:today')).toBe('sidebar:today 1')
+})
+
+it('says for a page that is still loading that nothing is left to save', async () => {
+  const { request } = connectPage()
+  tell('app:flush-saves', { id: 'early' })
+  await request('sync:status')
+  tell('app:flush-saves', { id: 'late' })
+  expect(asked).toEqual([{ id: 'early', ok: true }])
 })

@@ -34,9 +34,16 @@ export function askEarly(connection: Connection): Connection {
   for (const event of CHANGES) connection.listen(event, forget)
   setTimeout(forget, START_MS)
 
+  // By these questions the backend knows of a page that can't hear it yet, and has nothing to save.
+  let isLoaded = false
+  connection.listen('app:flush-saves', ({ id }: { id: string }) => {
+    if (!isLoaded) connection.request('app:flush-complete', { id, ok: true }).catch(() => {})
+  })
+
   return {
     ...connection,
     request(channel, payload) {
+      isLoaded = true
       const answer = payload === undefined ? answers.get(channel) : undefined
       if (answer) return answer
       if (!HARMLESS.has(channel)) forget()
