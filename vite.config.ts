@@ -23,7 +23,7 @@ const paintAfterTheme: Plugin = {
 
 // What a start loads, in two files instead of some forty: what both windows need, and the rest.
 const inCapture = new Set<string>()
-const entries = /\.html|\/main\.tsx$|\/renderer\/(capture|paper|kit)\//
+const entries = /\.html|\/main\.tsx$|\/renderer\/(paper|kit)\//
 const startFiles = [
   {
     name(id: string, modules: { getModuleInfo(id: string): { importedIds: string[] } | null }) {

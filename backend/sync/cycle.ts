@@ -11,7 +11,7 @@ import { readLog } from './read-logs'
 import { shareLockKey } from './records/locked-pages'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
-import { noteUnrecorded, stampChanges } from './records/stamp-changes'
+import { stampChanges, stampUnrecorded } from './records/stamp-changes'
 import { markRecords } from './records/state'
 import { fleetIdOf, knowledgeOf } from './roster/knowledge'
 import { devicesOf } from './roster/members'
@@ -34,10 +34,10 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   await finishNewIdentity(store)
   // R5. What is older than sync itself.
   const isFirst = lookedAt(store) === 0
-  if (isFirst) await noteUnrecorded(store)
+  const isOlder = isFirst && (await stampUnrecorded(local))
   // Also when the storage can't be reached: an edit counts from when it was made.
   const isChanged = await stampChanges(local)
-  await settlePlaces(local, isChanged)
+  await settlePlaces(local, isChanged || isOlder)
   shareLockKey(local, exchange.protection)
   const stop = await manifestStop(storage, fleetIdOf(store))
   if (stop) return stop
@@ -71,6 +71,8 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   })
   const isSetBack = likeness.kind === 'set back'
   if (isSetBack || lookedAt(store) <= now() - DAY_MS) {
+    // Nothing should have got past the notes.
+    if (!isFirst) await stampUnrecorded(local)
     await lookAfterLog(exchange)
     await removeDeadKeys(exchange)
   }

@@ -238,9 +238,12 @@ export class Device {
     return this.tabs.has(id)
   }
 
-  // Open pages that another device has deleted meanwhile.
+  // Open pages that another device has deleted meanwhile. What is typed behind a lock stays in the
+  // window until its password is given.
   openAndDeleted(): string[] {
-    const here = new Set(this.idsOf('items WHERE deleted_at IS NULL OR deletion_id IS NOT NULL'))
+    const here = new Set(
+      this.idsOf('items WHERE deleted_at IS NULL OR deletion_id IS NOT NULL OR locked'),
+    )
     return [...this.tabs.keys()].filter(id => !here.has(id))
   }
 
@@ -441,6 +444,8 @@ export class Device {
       ...{ store, storage, randomId, protection },
       now: () => this.clock(),
       emit: () => {},
+      onReceived: () => {},
+      onSent: () => {},
       settleIn: () => {},
       log: {
         error(area, error) {

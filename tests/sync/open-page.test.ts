@@ -67,9 +67,11 @@ it('D6: whoever writes on in a page that was deleted elsewhere brings it back', 
 })
 
 it.each(['text', 'title'])(
-  'D6: a page that was deleted for good comes back with the %s that is typed',
+  'D6: a page that was deleted for good comes back with its files and the %s that is typed',
   async what => {
     const { elsewhere, exchange, here, page, project } = await startWindow()
+    here.addFile(page, 'file')
+    await exchange()
     elsewhere.invoke('projects:delete', { id: project })
     elsewhere.invoke('items:trash-purge', { id: page })
     await exchange()
@@ -82,6 +84,7 @@ it.each(['text', 'title'])(
     await exchange()
     for (const device of [here, elsewhere]) {
       expect(device.invoke('items:get', { id: page })).toMatchObject({ title, body })
+      expect(device.idsOf(`files WHERE item_id = '${page}'`)).toHaveLength(1)
     }
     // Whoever deletes it here means it.
     here.invoke('items:delete', { id: page })

@@ -33,10 +33,10 @@ export function readStatus(
 ): SyncStatus {
   const { store } = basis
   const { sync, uiLocale } = settings.onDevice()
-  const chosen = chosenStorage(store)
+  const chosen = chosenStorage({ settings, store })
   const self = store.get<{ node: string }>('SELECT node FROM sync_self')
   if (!chosen || !self) return { ...neverSetUp, node: self?.node ?? '' }
-  const { choice, conditionalWrites, pulledAt, pushedAt } = chosen
+  const { access, choice, conditionalWrites, pulledAt, pushedAt } = chosen
   return {
     enabled: sync.enabled,
     configured: true,
@@ -45,7 +45,14 @@ export function readStatus(
     node: self.node,
     lastError: engine && troubleOf(basis, engine, uiLocale),
     ...remedyOf(engine),
-    outboxCount: countOutbox(store),
+    // The desktop may open its keyring later, but nobody tells.
+    ...(sync.enabled &&
+      access === 'shut' &&
+      settings.keySeal.hasLooked && {
+        lastError: t(uiLocale, 'syncTrouble.sealed'),
+        remedy: 'sign in',
+      }),
+    outboxCount: leftToSend(countOutbox(store), engine?.sentAhead ?? 0),
     lastPushAt: pushedAt,
     lastPullAt: pulledAt,
     lastCycleAt: engine?.cycleAt?.toISOString() ?? null,
@@ -65,6 +72,11 @@ function troubleOf(
   if (hasTooManyRequests) return t(locale, 'syncTrouble.tooManyRequests')
   const notice = firstNotice(store, now())
   return notice && t(locale, notice.key, notice.params)
+}
+
+// Nobody sees the last of them before the head is there.
+function leftToSend(count: number, sentAhead: number): number {
+  return Math.min(count, Math.max(1, count - sentAhead))
 }
 
 function remedyOf(engine: Engine | null): Pick<SyncStatus, 'remedy'> {
