@@ -1,4 +1,5 @@
 import type { Store } from '../store/store'
+import { settleConflicts } from './conflicts'
 import type { Exchange } from './fleet'
 import { gatherHeads } from './gather'
 import type { HeadName, ReadHead } from './head'
@@ -8,6 +9,7 @@ import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
 import { noteNotices } from './notices'
 import { readLog } from './read-logs'
+import { forgetOldTexts } from './records/earlier-texts'
 import { shareLockKey } from './records/locked-pages'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
@@ -38,6 +40,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   // Also when the storage can't be reached: an edit counts from when it was made.
   const isChanged = await stampChanges(local)
   await settlePlaces(local, isChanged || isOlder)
+  if (isChanged) settleConflicts(local)
   shareLockKey(local, exchange.protection)
   const stop = await manifestStop(storage, fleetIdOf(store))
   if (stop) return stop
@@ -61,7 +64,10 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   for (const member of members) {
     if (member === ownNode(store)) continue
     const found = heads.get(member) ?? { kind: 'missing' }
-    if (await readLog(exchange, member, found)) await settlePlaces(local, true)
+    if (await readLog(exchange, member, found)) {
+      await settlePlaces(local, true)
+      settleConflicts(local)
+    }
     local.news.tell(exchange.emit)
   }
   if (isFirst) exchange.settleIn()
@@ -75,6 +81,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     if (!isFirst) await stampUnrecorded(local)
     await lookAfterLog(exchange)
     await removeDeadKeys(exchange)
+    forgetOldTexts(store, now())
   }
   await writeLog(exchange, isSetBack || hasNews(store, own) || hasToTell(exchange))
   return null

@@ -15,7 +15,14 @@ const PackedSchema = z.object({
     .object({
       values: z.record(z.string(), ValueSchema),
       stamps: GroupedSchema,
-      text: z.object({ stamp: StampSchema, value: ValueSchema, seen: SeenSchema }).nullable(),
+      text: z
+        .object({
+          stamp: StampSchema,
+          value: ValueSchema,
+          seen: SeenSchema,
+          merges: z.number().optional(),
+        })
+        .nullable(),
     })
     .nullable(),
   tombstone: z.object({ stamps: GroupedSchema, seen: SeenSchema }).nullable(),
@@ -26,7 +33,7 @@ type Text = NonNullable<SentLive['text']>
 
 // As it is kept: what stands elsewhere in the store is left out.
 interface PackedLive extends Omit<SentLive, 'text'> {
-  text: (Omit<Text, 'value'> & { value?: Value }) | null
+  text: (Omit<Text, 'value'> & { value?: Value | undefined }) | null
 }
 interface Packed extends Omit<Sent, 'live'> {
   live: PackedLive | null
@@ -104,7 +111,7 @@ function packLive({ fields, text }: LiveState, known?: KnownValues | null): Pack
   return {
     values,
     stamps,
-    text: isKnown ? { stamp: text.stamp, seen: text.seen } : text,
+    text: isKnown ? { ...text, value: undefined } : text,
   }
 }
 
