@@ -69,7 +69,8 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     for (const { node, isRevoked } of devices) if (isRevoked) leaveBehind(store, node)
   })
   const isSetBack = likeness.kind === 'set back'
-  if (isSetBack || lookedAt(store) <= now() - DAY_MS) {
+  // Also after a clock was set back.
+  if (isSetBack || Math.abs(now() - lookedAt(store)) >= DAY_MS) {
     await lookAfterLog(exchange)
     await removeDeadKeys(exchange)
   }

@@ -153,7 +153,8 @@ function noteSince(
 ): void {
   store.run(
     `INSERT INTO sync_read_heads (node, ${column}) VALUES (?, ?)
-     ON CONFLICT (node) DO UPDATE SET ${column} = coalesce(${column}, excluded.${column})`,
+     ON CONFLICT (node) DO UPDATE SET
+       ${column} = min(coalesce(${column}, excluded.${column}), excluded.${column})`,
     node,
     now(),
   )

@@ -8,6 +8,8 @@ import { startS3Server, startWebdavServer } from './storage-servers'
 
 // Whole programs that share a storage, used as their pages use them.
 
+const DAY_MS = 24 * 60 * 60 * 1000
+
 const ends: (() => unknown)[] = []
 let folder: string
 
@@ -96,6 +98,8 @@ describe.each(storages)('over %s', (_name, open) => {
     const [home, byCode, byWords, byKey] = [start(), start(), start(), start()] as const
     const page = newPage(home, '<p>дома</p>')
     await found(home, storage)
+    // Whoever sees the list of devices expects another one.
+    home.invoke('sync:roster-devices')
 
     await byCode.invoke('sync:configure', { ...storage, enabled: false })
     await byCode.invoke('sync:enroll-start')
@@ -245,7 +249,7 @@ describe('devices that share a folder', () => {
     const blobs = join(folder, 'blobs')
     const names = () => (existsSync(blobs) ? readdirSync(blobs) : [])
     const pass = async (days: number) => {
-      for (const { clock } of [home, other]) clock.pass(days * 24 * 60 * 60 * 1000)
+      for (const { clock } of [home, other]) clock.pass(days * DAY_MS)
       await exchange(home, other)
     }
     await vi.waitFor(async () => {
@@ -261,7 +265,14 @@ describe('devices that share a folder', () => {
     home.invoke('items:trash-purge', { id: page })
     await pass(2)
     expect(names()).toEqual([name])
+    // One clock that is wrong takes nothing away.
+    home.clock.pass(400 * DAY_MS)
+    await home.invoke('sync:run')
+    home.clock.pass(-400 * DAY_MS)
+    await pass(2)
+    expect(names()).toEqual([name])
     await pass(91)
+    await pass(2)
     expect(names()).toEqual([])
   }, 40_000)
 

@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { agreedTime, latestTime } from '../agreed-time'
 import type { Exchange } from '../fleet'
 import { devicesOf } from '../roster/members'
 import { allNamedBlobs } from './named'
@@ -9,7 +10,7 @@ const UNNAMED_DAYS = 90
 const HASHES_AT_ONCE = 500
 
 // W4: learns which attachments lie in the storage. What got lost there goes up again, and what no
-// record has named for 90 days goes.
+// record has named for 90 days goes, by more clocks than this one (D5).
 export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
   const { store, storage, now } = exchange
   const files = await storage.list(BLOBS)
@@ -36,10 +37,10 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
     )
     for (const name of unnamed) {
       const sql = 'INSERT OR IGNORE INTO sync_unnamed_blobs (name, since) VALUES (?, ?)'
-      store.run(sql, name, now())
+      store.run(sql, name, latestTime(store, new Date(now())))
     }
     store.run('UPDATE sync_storage SET blobs_looked_at = ?', now())
-    const oldest = now() - UNNAMED_DAYS * DAY_MS
+    const oldest = agreedTime(store, new Date(now())) - UNNAMED_DAYS * DAY_MS
     return store.all<{ name: string }>(
       'SELECT name FROM sync_unnamed_blobs WHERE since <= ?',
       oldest,
