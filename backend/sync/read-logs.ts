@@ -108,14 +108,16 @@ function merges(
   store.run('SAVEPOINT merged_record')
   try {
     mergeRecord(local, id, state, node)
-    return true
   } catch (error) {
+    // A full disk has ended the whole transaction.
+    if (!store.isWriting) throw error
     store.run('ROLLBACK TO merged_record')
+    store.run('RELEASE merged_record')
     log.error('sync', error)
     return false
-  } finally {
-    store.run('RELEASE merged_record')
   }
+  store.run('RELEASE merged_record')
+  return true
 }
 
 interface SentRecord {

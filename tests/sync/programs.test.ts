@@ -337,6 +337,12 @@ describe('devices that share a folder', () => {
     await exchange(other, home)
     expect(textOf(home, page)).toBe('<p>цело и здесь</p>')
 
+    writeFileSync(join(folder, 'zelkora.json'), '{"vers')
+    expect((await home.invoke('sync:run')).lastError).not.toBeNull()
+    await home.invoke('sync:configure', { ...overFolder(), enabled: false })
+    await found(home, overFolder(), true)
+    await exchange(other, home)
+
     writeFileSync(join(folder, 'zelkora.json'), '{"version":1,"fleet":"another"}')
     expect((await home.invoke('sync:run')).lastError).toContain('данные другой синхронизации')
     expect(textOf(home, page)).toBe('<p>цело и здесь</p>')
