@@ -15,15 +15,17 @@ import {
 } from '../../backend/sync/joining/doorkeeper'
 import { foundFleet } from '../../backend/sync/joining/enter'
 import { applyApproval, askToJoin, codeToCompare } from '../../backend/sync/joining/newcomer'
-import { foundStorage } from '../../backend/sync/manifest'
+import { foundStorageAgain } from '../../backend/sync/manifest'
 import { isSealedPage, openSealedPage } from '../../backend/sync/records/locked-pages'
 import { fleetIdOf } from '../../backend/sync/roster/knowledge'
 import { devicesOf, revokeDevice } from '../../backend/sync/roster/members'
 import { isShutOut } from '../../backend/sync/roster/shut-out'
+import { chooseStorage } from '../../backend/sync/service/chosen-storage'
 import type { SyncStorage } from '../../backend/sync/storage'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { readText } from '../../backend/versions/texts'
 import { textMark } from '../../shared/text/text-mark'
+import { type Attachments, exchangeAttachments, hashOf, makeAttachment } from './attachments'
 import { Killed, StorageFull } from './shared-files'
 import type { World } from './world'
 
@@ -39,6 +41,7 @@ export interface Image {
   store: Buffer
   memory: Memory
   protection: Protection
+  attachments: Attachments
 }
 
 type Place = 'text' | 'title' | 'checklist'
@@ -47,9 +50,11 @@ type Place = 'text' | 'title' | 'checklist'
 export class Device {
   stepsToLive = Number.POSITIVE_INFINITY
   clockErrorMs = 0
-  // Somebody goes on writing while files travel.
-  meanwhile = () => {}
+  // What happens while files travel.
+  meanwhile = async () => {}
   protection: Protection
+  attachments: Attachments
+  private isDiskFull = false
   // The words in the open editors.
   private readonly tabs = new Map<string, string>()
   private database: Database.Database
@@ -59,10 +64,11 @@ export class Device {
 
   private constructor(
     private readonly world: World,
-    { store, memory, protection }: Image,
+    { store, memory, protection, attachments }: Image,
   ) {
     this.memory = structuredClone(memory)
     this.protection = protection
+    this.attachments = new Map(attachments)
     this.database = new Database(store)
     this.program = this.start()
     this.storage = this.watched(world.shared.seenBy(this))
@@ -74,6 +80,7 @@ export class Device {
       store: emptyStore(),
       memory: emptyMemory(),
       protection: unprotected,
+      attachments: new Map(),
     })
   }
 
@@ -104,12 +111,15 @@ export class Device {
 
   image(): Image {
     const { protection } = this
-    return { store: this.database.serialize(), memory: structuredClone(this.memory), protection }
+    const attachments = new Map(this.attachments)
+    const memory = structuredClone(this.memory)
+    return { store: this.database.serialize(), memory, protection, attachments }
   }
 
-  restore({ store, memory, protection }: Image): void {
+  restore({ store, memory, protection, attachments }: Image): void {
     this.close()
     this.protection = protection
+    this.attachments = new Map(attachments)
     this.tabs.clear()
     this.memory = structuredClone(memory)
     this.database = new Database(store)
@@ -247,12 +257,30 @@ export class Device {
     return [...this.tabs.keys()].filter(id => !here.has(id))
   }
 
-  addFile(itemId: string, name: string): void {
-    const hash = name.padEnd(64, '0')
+  // `kind`: 0 holds nothing, 1 is a large one.
+  addFile(itemId: string, name: string, kind = 2): void {
+    const content = makeAttachment(name, kind)
+    const hash = hashOf(content)
+    this.attachments.set(hash, content)
+    this.store.run('INSERT OR REPLACE INTO blobs (hash) VALUES (?)', hash)
     insertFile(this.store, itemId, {
-      ...{ id: `a_${this.world.randomId(16)}`, kind: 'copy', name, mime: 'text/plain', size: 1 },
-      hash,
+      ...{ id: `a_${this.world.randomId(16)}`, kind: 'copy', name, mime: 'text/plain' },
+      ...{ size: content.length, hash },
     })
+  }
+
+  // The hashes of those that pages name and that lie elsewhere.
+  missingAttachments(devices: Device[]): string[] {
+    const sql = 'SELECT DISTINCT hash FROM files WHERE item_id IS NOT NULL AND hash IS NOT NULL'
+    const named = this.store.all<{ hash: string }>(sql).map(({ hash }) => hash)
+    return named.filter(
+      hash => !this.hasAttachment(hash) && devices.some(device => device.hasAttachment(hash)),
+    )
+  }
+
+  // The program removes what nothing has named for a week.
+  private hasAttachment(hash: string): boolean {
+    return this.store.get('SELECT 1 FROM blobs WHERE hash = ?', hash) !== undefined
   }
 
   delete(id: string): void {
@@ -281,19 +309,40 @@ export class Device {
   async cycle(stepsToLive = Number.POSITIVE_INFINITY): Promise<Stop | null> {
     this.stepsToLive = stepsToLive
     const node = this.node()
-    const stop = await unlessCutOff(runCycle(this.exchange()))
+    const stop = await unlessCutOff(
+      runCycle(this.exchange()).then(async stop => {
+        const rounds = this.world.shared.isCalm ? 20 : 2
+        if (!stop) await exchangeAttachments(this.exchange(), this.attachments, rounds)
+        return stop
+      }),
+    )
     this.stepsToLive = Number.POSITIVE_INFINITY
     if (this.node() !== node) this.world.sharedNodes.add(node)
     return stop
   }
 
+  async cycleWithFullDisk(): Promise<void> {
+    this.meanwhile = async () => {}
+    this.database.pragma(`max_page_count = ${this.database.pragma('page_count', { simple: true })}`)
+    this.isDiskFull = true
+    await this.cycle()
+    this.isDiskFull = false
+    this.database.pragma('max_page_count = 1000000')
+  }
+
   async found(): Promise<void> {
     expect(await foundFleet(this.exchange())).toBe(true)
+    this.chooseStorage()
   }
 
   async setUpAgain(): Promise<void> {
-    await foundStorage(this.storage, fleetIdOf(this.store))
+    await foundStorageAgain(this.storage, fleetIdOf(this.store))
     beginAgain(this.store)
+    this.chooseStorage()
+  }
+
+  private chooseStorage(): void {
+    chooseStorage(this.store, { backendType: 'folder', folderPath: '/' }, false)
   }
 
   isMember(): boolean {
@@ -312,7 +361,7 @@ export class Device {
       await revokeDevice(this.exchange(), node)
       return true
     } catch (error) {
-      if (this.isMember()) throw error
+      if (this.isMember() && !isCutOff(error)) throw error
       return false
     }
   }
@@ -333,6 +382,7 @@ export class Device {
         return false
       })(),
     )
+    if (isDone) this.chooseStorage()
     return isDone ?? false
   }
 
@@ -446,7 +496,8 @@ export class Device {
       emit: () => {},
       settleIn: () => {},
       log: {
-        error(area, error) {
+        error: (area, error) => {
+          if (this.isDiskFull) return
           throw new Error(`${area} failed`, { cause: error })
         },
       },
@@ -465,7 +516,7 @@ export class Device {
             for (const word of words) setOf(this.memory.known, id).add(word)
           }
         }
-        this.meanwhile()
+        await this.meanwhile()
         return file
       },
       write: async (path, content) => {
@@ -476,7 +527,7 @@ export class Device {
         const { length } = content
         if (path.startsWith('logs/')) this.world.written.set(path, { length, known })
         await storage.write(path, content)
-        this.meanwhile()
+        await this.meanwhile()
       },
     }
   }
@@ -486,9 +537,14 @@ async function unlessCutOff<Done>(work: Promise<Done>): Promise<Done | null> {
   try {
     return await work
   } catch (error) {
-    if (error instanceof Killed || error instanceof StorageFull) return null
+    if (isCutOff(error)) return null
     throw error
   }
+}
+
+function isCutOff(error: unknown): boolean {
+  const isDiskFull = error instanceof Database.SqliteError && error.code === 'SQLITE_FULL'
+  return error instanceof Killed || error instanceof StorageFull || isDiskFull
 }
 
 let empty: Buffer | undefined

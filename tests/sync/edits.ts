@@ -37,7 +37,7 @@ export function editByChance(
     if (random.oneIn(2)) device.delete(item)
     const gone = someOf(device.items(true))
     if (gone) device.deleteForGood(gone)
-  } else if (chance < 820) device.addFile(item, newWord('file'))
+  } else if (chance < 820) device.addFile(item, newWord('file'), random.below(20))
   else if (chance < 830) {
     const file = someOf(
       device.idsOf(

@@ -9,6 +9,7 @@ import { createWorld } from './world'
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const DAY_MS = 24 * HOUR_MS
+const CLOCK_ERRORS_MS = [0, 0, -HOUR_MS, -DAY_MS, 3 * DAY_MS, 365 * DAY_MS]
 const STEPS = 250
 
 // 2 to 5 devices write, move, delete and exchange by chance, while everything around them fails.
@@ -21,6 +22,11 @@ export async function runHistory(seed: number): Promise<string[]> {
   let devices = Array.from({ length: 2 + random.below(4) }, () => Device.create(world))
   const images: { device: Device; image: Image }[] = []
   let snapshot = new Map<string, Uint8Array>()
+  // The shared folder, as long as it has another name.
+  let renamed: Map<string, Uint8Array> | null = null
+  // In the middle of an exchange.
+  const busy = new Set<Device>()
+  let asleep: Device | null = null
   let words = 0
   const newWord = (kind: string) => `${kind}${++words}.`
 
@@ -37,7 +43,8 @@ export async function runHistory(seed: number): Promise<string[]> {
   shared.isCalm = false
   for (let step = 0; step < STEPS; step++) {
     world.time += random.below(random.oneIn(50) ? DAY_MS : 5 * MINUTE_MS)
-    await act(random.pick(devices), random.below(1000))
+    const device = random.pick(devices)
+    if (device !== asleep || random.oneIn(50)) await act(device, random.below(1000))
   }
 
   shared.isCalm = true
@@ -48,7 +55,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   }
   await settle()
   const newest = Device.create(world)
-  await newest.join(devices[0]!)
+  if (!(await newest.join(devices[0]!))) return ['nobody can join any more']
   devices.push(newest)
   await settle()
   for (const [number, device] of devices.entries()) {
@@ -72,6 +79,8 @@ export async function runHistory(seed: number): Promise<string[]> {
   const unseen = first!.unseenInTrash()
   if (unseen.length > 0) problems.push(`D7: ${unseen.join(' ')} went into the trash unseen`)
   for (const device of devices) {
+    const missing = device.missingAttachments(devices)
+    if (missing.length > 0) problems.push(`B3: ${device.node()} lacks ${missing.join(' ')}`)
     for (const other of devices) {
       const untold = device.untoldWords(other)
       if (untold.length === 0) continue
@@ -84,14 +93,25 @@ export async function runHistory(seed: number): Promise<string[]> {
   async function act(device: Device, chance: number): Promise<void> {
     if (chance < 20) deleteOpenPage(device)
     else if (chance < 500) edit(device)
-    else if (chance < 920) await exchange(device, random.oneIn(4) ? random.below(30) : undefined)
-    else if (chance < 930) device.clockErrorMs = random.pick([0, 0, -HOUR_MS, 3 * DAY_MS])
+    else if (chance < 900) await exchange(device, random.oneIn(4) ? random.below(30) : undefined)
+    else if (chance < 905) await within(device, () => device.cycleWithFullDisk())
+    else if (chance < 910) device.restore(device.image())
+    else if (chance < 915) {
+      asleep = device
+      world.time += random.below(200) * DAY_MS
+    } else if (chance < 920) {
+      const files = shared.files
+      shared.files = renamed ?? new Map()
+      renamed = renamed ? null : files
+    } else if (chance < 930) device.clockErrorMs = random.pick(CLOCK_ERRORS_MS)
     else if (chance < 940) {
       if (devices.length < 7) devices.push(Device.copyOf(world, device.image()))
     } else if (chance < 950) images.push({ device, image: device.image() })
     else if (chance < 960) {
       const old = images.length > 0 && random.pick(images)
-      if (old && devices.includes(old.device)) old.device.restore(old.image)
+      if (old && devices.includes(old.device) && !busy.has(old.device)) {
+        old.device.restore(old.image)
+      }
     } else if (chance < 975) harmOneFile()
     else if (chance < 980) snapshot = new Map(shared.files)
     else if (chance < 985) {
@@ -130,10 +150,24 @@ export async function runHistory(seed: number): Promise<string[]> {
     device.noteTime()
   }
 
-  async function exchange(device: Device, stepsToLive?: number): Promise<void> {
-    device.meanwhile = () => {
-      if (!shared.isCalm && random.oneIn(20)) edit(device)
+  async function within(device: Device, work: () => Promise<void>): Promise<void> {
+    busy.add(device)
+    await work()
+    busy.delete(device)
+  }
+
+  function exchange(device: Device, stepsToLive?: number): Promise<void> {
+    device.meanwhile = async () => {
+      if (shared.isCalm) return
+      if (random.oneIn(20)) edit(device)
+      // The others don't wait until it is done.
+      const other = random.pick(devices)
+      if (random.oneIn(40) && !busy.has(other)) await act(other, random.below(1000))
     }
+    return within(device, () => exchangeOnce(device, stepsToLive))
+  }
+
+  async function exchangeOnce(device: Device, stepsToLive?: number): Promise<void> {
     const stop = await device.cycle(stepsToLive)
     if (stop === null) return
     if (stop === 'revoked') {
@@ -141,13 +175,14 @@ export async function runHistory(seed: number): Promise<string[]> {
       if (members.length > 0) await device.join(random.pick(members))
       return
     }
-    // The user looks what is wrong with the storage, and sets sync up again.
+    // The user looks what is wrong with the storage, and sets sync up again; or he doesn't notice.
+    if (!shared.isCalm && random.oneIn(2)) return
     if (stop === 'another fleet') shared.files.clear()
     await device.setUpAgain().catch(() => {})
   }
 
   function harmOneFile(): void {
-    const paths = [...shared.files.keys()].filter(path => path.startsWith('logs/'))
+    const paths = [...shared.files.keys()].filter(path => !path.startsWith('joins/'))
     if (paths.length === 0) return
     const path = random.pick(paths)
     const file = shared.files.get(path)!
@@ -161,6 +196,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   async function revoke(device: Device): Promise<void> {
     const node = device.node()
     const others = devices.filter(other => other.node() !== node)
+    if (devices.some(other => !others.includes(other) && busy.has(other))) return
     const members = others.filter(other => other.isMember() && other.others().includes(node))
     if (others.length < 2 || members.length === 0) return
     if (!(await random.pick(members).revoke(node)) || random.oneIn(2)) return
