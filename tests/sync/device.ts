@@ -15,6 +15,7 @@ import {
 } from '../../backend/sync/joining/doorkeeper'
 import { foundFleet } from '../../backend/sync/joining/enter'
 import { applyApproval, askToJoin, codeToCompare } from '../../backend/sync/joining/newcomer'
+import { leaveFleet } from '../../backend/sync/leave-fleet'
 import { foundStorageAgain } from '../../backend/sync/manifest'
 import { isSealedPage, openSealedPage } from '../../backend/sync/records/locked-pages'
 import { fleetIdOf } from '../../backend/sync/roster/knowledge'
@@ -339,6 +340,10 @@ export class Device {
     await foundStorageAgain(this.storage, fleetIdOf(this.store))
     beginAgain(this.store)
     this.chooseStorage()
+  }
+
+  leaveFleet(): void {
+    this.store.write(() => leaveFleet(this.store))
   }
 
   private chooseStorage(): void {

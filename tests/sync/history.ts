@@ -92,7 +92,9 @@ export async function runHistory(seed: number): Promise<string[]> {
 
   async function act(device: Device, chance: number): Promise<void> {
     if (chance < 20) deleteOpenPage(device)
-    else if (chance < 500) edit(device)
+    else if (chance < 495) edit(device)
+    else if (chance < 499) await startFromArchive(device)
+    else if (chance < 500) await writeMuch(device)
     else if (chance < 900) await exchange(device, random.oneIn(4) ? random.below(30) : undefined)
     else if (chance < 905) await within(device, () => device.cycleWithFullDisk())
     else if (chance < 910) device.restore(device.image())
@@ -145,6 +147,26 @@ export async function runHistory(seed: number): Promise<string[]> {
     device.deleteForGood(page)
   }
 
+  // D4. Its archive took the place of the store, and sync is set up again.
+  async function startFromArchive(device: Device): Promise<void> {
+    const members = devices.filter(other => other !== device && other.isMember())
+    if (members.length === 0) return
+    await within(device, async () => {
+      device.leaveFleet()
+      if (await device.join(random.pick(members))) return
+      devices = devices.filter(other => other !== device)
+      device.close()
+    })
+  }
+
+  // More heads than a device remembers.
+  async function writeMuch(device: Device): Promise<void> {
+    for (let time = 0; time < 110; time++) {
+      edit(device)
+      await exchange(device)
+    }
+  }
+
   function edit(device: Device): void {
     editByChance(device, random, newWord)
     device.noteTime()
@@ -186,8 +208,11 @@ export async function runHistory(seed: number): Promise<string[]> {
     if (paths.length === 0) return
     const path = random.pick(paths)
     const file = shared.files.get(path)!
-    const harm = random.below(3)
+    const harm = random.below(4)
+    // Cloud programs that find two versions of a file can keep the old one under its name.
+    const older = snapshot.get(path)
     if (harm === 0) shared.files.delete(path)
+    else if (harm === 3 && older) shared.files.set(path, older)
     else if (harm === 1) shared.files.set(path, file.subarray(0, random.below(file.length)))
     else shared.files.set(`${path} (1)`, file)
   }
