@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -260,6 +269,14 @@ describe('devices that share a folder', () => {
     rmSync(join(blobs, name))
     await pass(2)
     await vi.waitFor(() => expect(names()).toEqual([name]), 10_000)
+
+    // Also when only somebody is left who got it from there.
+    const length = () => statSync(join(blobs, name)).size
+    const whole = length()
+    truncateSync(join(blobs, name), 9)
+    for (const { clock } of [home, other]) clock.pass(2 * DAY_MS)
+    await exchange(other)
+    await vi.waitFor(() => expect(length()).toBe(whole), 10_000)
 
     home.invoke('items:delete', { id: page })
     home.invoke('items:trash-purge', { id: page })

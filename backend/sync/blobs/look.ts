@@ -62,13 +62,17 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
     if (!blob) return
     const isThere = isWhole(name, blob.size)
     if (isThere && blob.state !== 'stored') {
-      store.run("REPLACE INTO sync_blobs (hash, state) VALUES (?, 'stored')", hash)
+      store.run(
+        `INSERT INTO sync_blobs (hash, state) VALUES (?, 'stored')
+         ON CONFLICT (hash) DO UPDATE SET state = 'stored'`,
+        hash,
+      )
     } else if (!isThere && blob.state !== 'wanted') {
       store.run('REPLACE INTO sync_blobs (hash) VALUES (?)', hash)
     }
   }
 
-  // Of what others wrote the length isn't known: they look after it.
+  // Of what was never exchanged with this device the length isn't known.
   function isWhole(name: string, size: number | null): boolean {
     if (size === null) return lengths.has(name)
     const parts = Array.from({ length: partCount(size) }, (_, part) => part)
