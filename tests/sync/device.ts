@@ -32,7 +32,8 @@ import type { World } from './world'
 
 // What the judge remembers beside the store; it travels with copies and images of it.
 interface Memory {
-  // For each item, every text, title and checklist that somebody knew who wrote what is here.
+  // For each item, every text, title and checklist that somebody knew who wrote what is here. For each
+  // project, every goal.
   known: Map<string, Set<string>>
   // Saved here, and not written over by hand since.
   owed: Map<string, Set<string>>
@@ -209,7 +210,14 @@ export class Device {
     const whole = { title: 'Страница', project_id: this.idsOf('projects')[0]! }
     this.invoke('items:update', { id, ...(isGone && whole), ...change[place] })
     setOf(this.memory.owed, id).delete(shown)
+    this.world.followed.add(shown)
     this.remember(id, place, word)
+  }
+
+  writeGoal(projectId: string, word: string): void {
+    this.invoke('projects:update', { id: projectId, goal: word })
+    setOf(this.memory.owed, projectId).clear()
+    this.remember(projectId, 'text', word)
   }
 
   // Behind a lock whose password was given.
@@ -296,6 +304,7 @@ export class Device {
 
   deleteForGood(id: string): void {
     this.noteDeletion(id)
+    this.noteGoals('id = ?', id)
     this.tabs.delete(id)
     this.invoke('items:trash-purge', { id })
   }
@@ -342,7 +351,10 @@ export class Device {
     this.chooseStorage()
   }
 
+  // What lost a conflict and hasn't gone up yet is a version here alone from now on.
   leaveFleet(): void {
+    this.world.sharedNodes.add(this.node())
+    this.tabs.clear()
     this.store.write(() => leaveFleet(this.store))
   }
 
@@ -351,7 +363,7 @@ export class Device {
   }
 
   isMember(): boolean {
-    return !isShutOut(this.store)
+    return this.node() !== '' && !isShutOut(this.store)
   }
 
   // The other members, as far as it knows.
@@ -394,6 +406,7 @@ export class Device {
   // Words that were saved here, and are neither shown nor kept nor deleted by somebody who knew.
   lostWords(): string[] {
     return [...this.memory.owed].flatMap(([id, words]) => {
+      if (this.isProject(id)) return this.lostGoals(id, words)
       const kept = this.kept(id)
       // A title has no list of those who saw it: whoever deletes a later one deletes it too.
       const isDeleted = (word: string) =>
@@ -405,13 +418,41 @@ export class Device {
   // Texts that were saved on `other`, that nobody went on from, and that never came here.
   untoldWords(other: Device): string[] {
     return [...other.memory.owed].flatMap(([id, words]) => {
-      if (this.hadTombstone(id)) return []
+      if (this.hadTombstone(id) || other.isProject(id)) return []
       const kept = this.kept(id)
       const { followed, writers, sharedNodes } = this.world
       const hasToBeHere = (word: string) =>
         word.startsWith('text') && !followed.has(word) && !sharedNodes.has(writers.get(word)!)
       return [...words].filter(word => hasToBeHere(word) && !kept.includes(word))
     })
+  }
+
+  private isProject(id: string): boolean {
+    return [...setOf(this.memory.known, id)].some(word => word.startsWith('goal'))
+  }
+
+  // T6. Projects have no versions: what lost a conflict is a page.
+  private lostGoals(projectId: string, words: Set<string>): string[] {
+    const { deletedGoals, followed, sharedNodes, writers } = this.world
+    const project = this.store.get<{ goal: string }>(
+      'SELECT goal FROM projects WHERE id = ?',
+      projectId,
+    )
+    return [...words].filter(word => {
+      const isGone = deletedGoals.has(word) || sharedNodes.has(writers.get(word)!)
+      if (!project || project.goal === word || followed.has(word) || isGone) return false
+      return !this.store.get('SELECT 1 FROM item_bodies WHERE instr(body, ?) > 0', word)
+    })
+  }
+
+  private noteGoals(condition: string, ...values: unknown[]): void {
+    const texts = this.store.all<{ body: string }>(
+      `SELECT body FROM item_bodies JOIN items ON id = item_id WHERE ${condition}`,
+      ...values,
+    )
+    for (const { body } of texts) {
+      for (const [word] of body.matchAll(/goal\d+\./g)) this.world.deletedGoals.add(word)
+    }
   }
 
   // All texts, titles and checklists of an item that somebody can find here.
@@ -526,7 +567,8 @@ export class Device {
       },
       write: async (path, content) => {
         const marked = this.store.all<{ id: string }>(
-          `SELECT substr(id, 6) AS id FROM sync_records WHERE mark IS NOT NULL AND id GLOB 'item/*'`,
+          `SELECT substr(id, instr(id, '/') + 1) AS id FROM sync_records
+           WHERE mark IS NOT NULL AND (id GLOB 'item/*' OR id GLOB 'project/*')`,
         )
         const known = marked.map(({ id }) => [id, new Set(setOf(this.memory.known, id))] as const)
         const { length } = content

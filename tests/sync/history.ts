@@ -27,6 +27,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   // In the middle of an exchange.
   const busy = new Set<Device>()
   let asleep: Device | null = null
+  let wasRestored = false
   let words = 0
   const newWord = (kind: string) => `${kind}${++words}.`
 
@@ -49,6 +50,13 @@ export async function runHistory(seed: number): Promise<string[]> {
 
   shared.isCalm = true
   await settle()
+  // Whoever was revoked by devices that all came back as others can't learn of it: nobody there can
+  // prove to him who he is. The user misses them in the list.
+  for (const device of wasRestored ? devices.slice(1) : []) {
+    if (devices[0]!.others().includes(device.node())) continue
+    world.time += HOUR_MS
+    await device.join(devices[0]!)
+  }
   // The user revokes what isn't there any more, and sets up one more device.
   for (const node of devices[0]!.others()) {
     if (!devices.some(device => device.node() === node)) await devices[0]!.revoke(node)
@@ -62,9 +70,9 @@ export async function runHistory(seed: number): Promise<string[]> {
     if (!device.protection.isProtected()) protect(device, 10 + number)
   }
   await openSealedPages()
-  const isQuiet = await settle()
+  const written = await settle()
 
-  const problems = isQuiet ? [] : ['they never come to rest']
+  const problems = written.map(path => `they never come to rest: ${path}`)
   const [first, ...others] = devices
   for (const other of others) {
     problems.push(...differences(first!, other))
@@ -151,6 +159,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   async function startFromArchive(device: Device): Promise<void> {
     const members = devices.filter(other => other !== device && other.isMember())
     if (members.length === 0) return
+    wasRestored = true
     await within(device, async () => {
       device.leaveFleet()
       if (await device.join(random.pick(members))) return
@@ -229,16 +238,21 @@ export async function runHistory(seed: number): Promise<string[]> {
     devices = others
   }
 
-  // Until nobody writes any more. False: they go on for ever.
-  async function settle(): Promise<boolean> {
+  // Until nobody writes any more. Answers the files that are written for ever.
+  async function settle(): Promise<string[]> {
     let quietRounds = 0
+    let written: string[] = []
     for (let round = 0; round < 30 && quietRounds < 3; round++) {
+      const before = new Map(shared.files)
       const { writes } = shared
       world.time += DAY_MS + HOUR_MS
       for (const device of devices) await exchange(device)
       quietRounds = shared.writes === writes ? quietRounds + 1 : 0
+      written = [...shared.files].flatMap(([path, file]) =>
+        before.get(path) === file ? [] : [path],
+      )
     }
-    return quietRounds === 3
+    return quietRounds === 3 ? [] : written
   }
 }
 
