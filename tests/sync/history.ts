@@ -135,7 +135,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     else if (devices.length < 7 && device.isMember()) {
       const newcomer = Device.create(world)
       newcomer.newItem(newcomer.idsOf('projects')[0]!, newWord('text'))
-      if (await newcomer.join(device)) devices.push(newcomer)
+      if (await joinAt(newcomer, device)) devices.push(newcomer)
     }
   }
 
@@ -162,7 +162,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     wasRestored = true
     await within(device, async () => {
       device.leaveFleet()
-      if (await device.join(random.pick(members))) return
+      if (await joinAt(device, random.pick(members))) return
       devices = devices.filter(other => other !== device)
       device.close()
     })
@@ -181,11 +181,15 @@ export async function runHistory(seed: number): Promise<string[]> {
     device.noteTime()
   }
 
-  async function within(device: Device, work: () => Promise<void>): Promise<void> {
+  async function within<Done>(device: Device, work: () => Promise<Done>): Promise<Done> {
+    if (busy.has(device)) return work()
     busy.add(device)
-    await work()
+    const done = await work()
     busy.delete(device)
+    return done
   }
+
+  const joinAt = (device: Device, member: Device) => within(member, () => device.join(member))
 
   function exchange(device: Device, stepsToLive?: number): Promise<void> {
     device.meanwhile = async () => {
@@ -203,7 +207,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     if (stop === null) return
     if (stop === 'revoked') {
       const members = devices.filter(other => other !== device && other.isMember())
-      if (members.length > 0) await device.join(random.pick(members))
+      if (members.length > 0) await joinAt(device, random.pick(members))
       return
     }
     // The user looks what is wrong with the storage, and sets sync up again; or he doesn't notice.

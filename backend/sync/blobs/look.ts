@@ -52,6 +52,8 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
     while (lengths.has(partFile(name, parts))) parts++
     // The first part says that the others are there: it goes last.
     while (parts-- > 0) await storage.remove(`${BLOBS}/${partFile(name, parts)}`)
+    // Whoever still needs it brings it up again, for another 90 days.
+    store.run('DELETE FROM sync_unnamed_blobs WHERE name = ?', name)
   }
 
   function compare(hash: string, name: string): void {
