@@ -189,7 +189,9 @@ export async function runHistory(seed: number): Promise<string[]> {
     return done
   }
 
-  const joinAt = (device: Device, member: Device) => within(member, () => device.join(member))
+  function joinAt(device: Device, member: Device): Promise<boolean> {
+    return within(member, () => device.join(member))
+  }
 
   function exchange(device: Device, stepsToLive?: number): Promise<void> {
     device.meanwhile = async () => {
