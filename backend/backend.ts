@@ -167,7 +167,10 @@ export function createBackend(options: BackendOptions): Backend {
       context.assistant.forget()
       if (context.imports.isRunning) await context.imports.close()
       events.close()
-      if (!store.isLocked) await storeLock.work.end(context)
+      if (!store.isLocked) {
+        await context.sync.sendLast()
+        await storeLock.work.end(context)
+      }
       // The last connection tidies the file.
       if (search.isReading) await search.close()
       store.close()

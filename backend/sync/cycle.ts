@@ -24,7 +24,8 @@ const MINUTE_MS = 60 * 1000
 const DAY_MS = 24 * 60 * MINUTE_MS
 
 // Why nothing is exchanged until the user does something (P4).
-export type Stop = 'no storage' | 'another fleet' | 'newer program' | 'emptied' | 'revoked'
+export type Stop =
+  'no folder' | 'no storage' | 'another fleet' | 'newer program' | 'emptied' | 'revoked'
 
 // Reads what the others wrote, then writes what is marked here. null: done.
 export async function runCycle(exchange: Exchange): Promise<Stop | null> {
@@ -95,6 +96,8 @@ export function beginAgain(store: Store): void {
     )
     store.run('DELETE FROM sync_read_segments')
     store.run('UPDATE sync_records SET home = NULL, segment = NULL')
+    // Attachments are missing there too.
+    store.run('UPDATE sync_storage SET blobs_looked_at = 0')
     markRecords(store, 'TRUE')
   })
 }
@@ -102,6 +105,7 @@ export function beginAgain(store: Store): void {
 export async function manifestStop(storage: SyncStorage, fleetId: string): Promise<Stop | null> {
   const manifest = await readManifest(storage)
   if (manifest.kind === 'newer') return 'newer program'
+  if (manifest.kind === 'missing' && (await storage.isThere?.()) === false) return 'no folder'
   if (manifest.kind !== 'whole') return 'no storage'
   return manifest.fleet === fleetId ? null : 'another fleet'
 }

@@ -2,8 +2,9 @@ import type { StorageChoice, SyncStatus, syncChannels } from '../../shared/chann
 import { type MessageKey, t } from '../../shared/translate'
 import type { Context, HandlersOf } from '../context'
 import { refusal } from '../storage/refusal'
-import { beginAgain } from './cycle'
+import { beginAgain, manifestStop } from './cycle'
 import type { Exchange } from './fleet'
+import { isHome, isMember } from './home-storage'
 import { foundFleet } from './joining/enter'
 import { joinByOpenKey, joinByPhrase, storeOpenKey } from './joining/invitations'
 import {
@@ -17,16 +18,17 @@ import { foundStorageAgain, readManifest } from './manifest'
 import { openNetwork } from './open-storage'
 import { refusesToReplace } from './probe-storage'
 import { fleetIdOf } from './roster/knowledge'
+import { hasInvitation } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage, isSamePlace } from './service/chosen-storage'
 import { refusalKeys } from './service/words'
-import type { SyncStorage } from './storage'
 
 // How this device comes into a fleet, as its first member or as a new one.
 export const fleetHandlers: Pick<
   HandlersOf<typeof syncChannels>,
   | 'sync:configure'
   | 'sync:founder'
+  | 'sync:upload-again'
   | 'sync:join-open'
   | 'sync:join-phrase'
   | 'sync:enroll-start'
@@ -82,6 +84,24 @@ export const fleetHandlers: Pick<
       if (cloudKey) await storeOpenKey(exchange)
       return null
     }),
+
+  'sync:upload-again': async (_payload, context) => {
+    const { store, sync } = context
+    const present = chosenStorage(store)?.choice
+    if (!present) throw refusal(context, 'syncTrouble.notSetUp')
+    if (isShutOut(store)) throw refusal(context, 'syncTrouble.revoked')
+    await sync.change(async () => {
+      const exchange = sync.reach(present)
+      const fleetId = fleetIdOf(store)
+      await foundStorageAgain(exchange.storage, fleetId)
+      const stop = await manifestStop(exchange.storage, fleetId)
+      if (stop) throw refusal(context, refusalKeys[stop])
+      beginAgain(store)
+      // The storage was a backup, and is one again.
+      if (hasInvitation(store, 'open')) await storeOpenKey(exchange)
+    })
+    return sync.success
+  },
 
   'sync:join-open': (choice, context) =>
     enter(context, choice, async exchange => {
@@ -139,17 +159,6 @@ async function enter(
   if (reason === null) return sync.success
   const lastError = reason === 'no text' ? null : t(settings.onDevice().uiLocale, reason)
   return { ...sync.status(), enabled: false, lastError }
-}
-
-// The storage holds the fleet that this device belongs to.
-async function isHome(context: Context, storage: SyncStorage): Promise<boolean> {
-  if (!isMember(context)) return false
-  const manifest = await readManifest(storage)
-  return manifest.kind === 'whole' && manifest.fleet === fleetIdOf(context.store)
-}
-
-function isMember({ store }: Context): boolean {
-  return store.get('SELECT 1 FROM sync_fleet') !== undefined && !isShutOut(store)
 }
 
 // P4. What this device had written there is gone: it goes up again.

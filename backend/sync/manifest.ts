@@ -3,7 +3,7 @@ import type { SyncStorage } from './storage'
 
 // Which fleet a storage belongs to, and by which program it can be read.
 
-const MANIFEST = 'zelkora.json'
+export const MANIFEST = 'zelkora.json'
 const FORM = 1
 const VersionSchema = z.object({ version: z.number() })
 const ManifestSchema = VersionSchema.extend({ fleet: z.string() })

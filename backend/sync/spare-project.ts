@@ -21,8 +21,11 @@ export function removeSpareProject(context: Context): void {
       ({ id, status }) => status === 'active' && isFromElsewhere(store, id),
     )
     if (!spare || !home) return false
-    for (const { id } of itemsOf(context, spare.id))
+    for (const { id, updated_at } of itemsOf(context, spare.id)) {
       changeItem(context, id, { project_id: home.id })
+      // Nobody has written in it, and the window still knows it by that.
+      store.run('UPDATE items SET updated_at = ? WHERE id = ?', updated_at, id)
+    }
     store.run('DELETE FROM projects WHERE id = ?', spare.id)
     rememberUsedId(store, spare.id)
     return true

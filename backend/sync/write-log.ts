@@ -12,6 +12,7 @@ import { fleetOf, knowledgeOf } from './roster/knowledge'
 import { hashOf, sealLongFile } from './sealed-files'
 import { lastMark, lastStamp, ownNode, ownSelf } from './self'
 import type { Stamp } from './stamps'
+import { countUnwritten, isUnwritten } from './unwritten'
 
 // Brings up what is marked (docs/sync.md: Writing).
 
@@ -91,7 +92,8 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
 }
 
 function hasMarks(store: Store): boolean {
-  return store.get('SELECT 1 FROM sync_records WHERE mark IS NOT NULL LIMIT 1') !== undefined
+  const sql = 'SELECT count(*) AS count FROM sync_records WHERE mark IS NOT NULL'
+  return (store.get<{ count: number }>(sql)?.count ?? 0) > countUnwritten(store)
 }
 
 // W3. What else lies in a segment that is mostly old goes up again, and the segment can go.
@@ -172,8 +174,8 @@ async function nextSegment(
   return { content: Buffer.concat(lines), records }
 }
 
-// null: it goes up another time. It changed a moment ago and has a newer mark now, or has to wait
-// for an attachment that it names.
+// null: it goes up another time. It changed a moment ago and has a newer mark now, has to wait for
+// an attachment that it names, or is a page that nobody has written in.
 function lineOf(local: Local, id: string): Buffer | null {
   const { store } = local
   if (store.get('SELECT 1 FROM sync_changes WHERE record = ?', id)) {
@@ -182,6 +184,8 @@ function lineOf(local: Local, id: string): Buffer | null {
   }
   const state = recordState(store, id)
   if (state && waitsForBlobs(store, state)) return null
+  const title = state?.live?.fields.title?.value as { title?: unknown } | undefined
+  if (isUnwritten(store, id, title?.title)) return null
   return state && Buffer.from(recordLine(id, sealedForOthers(store, local.protection, id, state)))
 }
 

@@ -13,6 +13,9 @@ export interface SyncStatus {
   // This device.
   node: string
   lastError: string | null
+  // What the user can do about it: sign in again, where the server no longer takes the password or
+  // key that is stored here, or upload everything to a storage that was emptied.
+  remedy?: 'sign in' | 'upload again'
   // Local changes that are still to be uploaded.
   outboxCount: number
   lastPushAt: string | null
@@ -84,6 +87,13 @@ export interface DetectedCloud {
   zelkoraPath: string
   confidence: 'high' | 'low'
   warning?: string
+}
+
+// With what this device signs in to a storage behind a server. What proves it is never given out.
+export interface SyncAccess {
+  type: SyncBackendDescriptor['type']
+  // A user's name, or the id of a key.
+  login: string
 }
 
 interface StorageContents {
@@ -159,6 +169,14 @@ export const syncChannels = {
   'sync:test-connection': request(
     z.object({ descriptor: SyncBackendDescriptorSchema }),
   ).answers<NetworkProbe>(),
+  // Null: the storage is a folder, or there is none.
+  'sync:access': request().answers<SyncAccess | null>(),
+  // The same storage, with another way to sign in.
+  'sync:renew-access': request(
+    z.object({ login: z.string(), secret: z.string() }),
+  ).answers<SyncStatus>(),
+
+  'sync:upload-again': request().answers<SyncStatus>(),
 
   // The first device, and those that join it.
   'sync:founder': request(

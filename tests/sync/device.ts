@@ -348,7 +348,6 @@ export class Device {
   async setUpAgain(): Promise<void> {
     await foundStorageAgain(this.storage, fleetIdOf(this.store))
     beginAgain(this.store)
-    this.chooseStorage()
   }
 
   // What lost a conflict and hasn't gone up yet is a version here alone from now on.

@@ -53,6 +53,11 @@ export function chooseStorage(
   })
 }
 
+// Who asks there, and how he proves it. The place and what is known of it stay.
+export function changeAccess(store: Store, choice: StorageChoice): void {
+  store.run('UPDATE sync_storage SET choice = ?', JSON.stringify(choice))
+}
+
 // The same place, whoever asks there.
 export function isSamePlace(one: StorageChoice, other: StorageChoice): boolean {
   return isDeepStrictEqual(placeOf(one), placeOf(other))

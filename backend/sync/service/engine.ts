@@ -8,6 +8,7 @@ import { runCycle, type Stop } from '../cycle'
 import type { Exchange } from '../fleet'
 import { isSomebodyWaiting, lookForRequests } from '../joining/doorkeeper'
 import type { FolderWatch, SyncStorage } from '../storage'
+import { StorageFailure } from '../storage-failure'
 import { writeLog } from '../write-log'
 import { stoppable } from './stoppable'
 
@@ -86,6 +87,11 @@ export class Engine {
 
   get isWatchDegraded(): boolean {
     return this.watch?.isDegraded() ?? false
+  }
+
+  // Only another name, password or key may help.
+  get isAccessRefused(): boolean {
+    return this.failure instanceof StorageFailure && this.failure.isAboutAccess
   }
 
   // J2. Somebody may try to get in.
@@ -169,12 +175,15 @@ export class Engine {
       if (this.stop === null) await this.lookAfterStorage(this.positions().sent !== before.sent)
       this.settle(before)
       this.failures = 0
-      this.runWithin(MINUTE_MS)
+      // Its disk may be plugged in at any moment, and to look for it costs nothing.
+      this.runWithin(this.stop === 'no folder' ? 5 * SECOND_MS : MINUTE_MS)
     } catch (error) {
       if (this.stopping.signal.aborted) return
       this.failure = error
       if (rejectionText(error) === '') this.listener.onFault(error)
-      const pauseMs = Math.min(MINUTE_MS * 2 ** this.failures, LONGEST_PAUSE_MS)
+      // Servers shut out whoever tries a wrong password again and again.
+      const longestMs = this.isAccessRefused ? 60 * MINUTE_MS : LONGEST_PAUSE_MS
+      const pauseMs = Math.min(MINUTE_MS * 2 ** this.failures, longestMs)
       this.nextCycleAt = performance.now() + pauseMs
       this.failures++
     }

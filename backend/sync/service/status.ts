@@ -5,6 +5,7 @@ import { rejectionText } from '../../errors'
 import type { Store } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { firstNotice, silentDevices } from '../notices'
+import { countUnwritten } from '../unwritten'
 import { chosenStorage } from './chosen-storage'
 import type { Engine } from './engine'
 import { refusalKeys } from './words'
@@ -43,6 +44,7 @@ export function readStatus(
     folderPath: choice.folderPath,
     node: self.node,
     lastError: engine && troubleOf(basis, engine, uiLocale),
+    ...remedyOf(engine),
     outboxCount: countOutbox(store),
     lastPushAt: pushedAt,
     lastPullAt: pulledAt,
@@ -65,11 +67,19 @@ function troubleOf(
   return notice && t(locale, notice.key, notice.params)
 }
 
+function remedyOf(engine: Engine | null): Pick<SyncStatus, 'remedy'> {
+  if (engine?.stop) {
+    const isEmptied = engine.stop === 'no storage' || engine.stop === 'emptied'
+    return isEmptied ? { remedy: 'upload again' } : {}
+  }
+  return engine?.isAccessRefused ? { remedy: 'sign in' } : {}
+}
+
 function countOutbox(store: Store): number {
   const row = store.get<{ count: number }>(
     `SELECT (SELECT count(*) FROM sync_records WHERE mark IS NOT NULL) +
        (SELECT count(DISTINCT record) FROM sync_changes WHERE NOT EXISTS
          (SELECT 1 FROM sync_records WHERE id = record AND mark IS NOT NULL)) AS count`,
   )
-  return row?.count ?? 0
+  return (row?.count ?? 0) - countUnwritten(store)
 }

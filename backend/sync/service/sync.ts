@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
 import type { Context } from '../../context'
@@ -15,6 +16,9 @@ import { chooseStorage, chosenStorage } from './chosen-storage'
 import { Engine } from './engine'
 import { neverSetUp, readStatus } from './status'
 import { stoppable } from './stoppable'
+
+const LAST_MS = 5000
+const LAST_PAUSE_MS = 100
 
 type Basis = Pick<Context, 'blobs' | 'emit' | 'log' | 'now' | 'protection' | 'settings' | 'store'>
 
@@ -51,6 +55,20 @@ export class Sync {
     this.last = stampChanges(localOf(this.basis)).catch(error =>
       this.context.log.error('sync', error),
     )
+  }
+
+  // The program ends. What was written last is wanted on the next computer, and its windows are
+  // gone: nobody waits.
+  async sendLast(): Promise<void> {
+    const { engine } = this
+    const end = AbortSignal.timeout(LAST_MS)
+    const isOver = new Promise(resolve => end.addEventListener('abort', resolve))
+    while (engine && !end.aborted && !engine.stop && !engine.failure) {
+      if (this.status().outboxCount === 0) return
+      await Promise.race([engine.runAnew(), isOver])
+      // Attachments go up beside the cycles, and pages wait for them.
+      await sleep(LAST_PAUSE_MS)
+    }
   }
 
   // Before it is closed.
