@@ -236,6 +236,15 @@ it('D5: where the others are silent the trash expires too, but not by a clock th
   expect(one.items(true)).toEqual([])
 })
 
+it('D5: what was deleted by a clock that was behind stays in the trash', async () => {
+  const { one, page } = await startPair()
+  one.clockErrorMs = -400 * DAY_MS
+  one.delete(page)
+  one.clockErrorMs = 0
+  one.restore(one.image())
+  expect(one.items(true)).toEqual([page])
+})
+
 it('D7: a page that another device wrote in meanwhile does not go into the trash', async () => {
   const { world, one, other, project, page } = await startPair()
   const renamed = one.newItem(project, 'second')
