@@ -18,6 +18,11 @@ describe('t', () => {
       t('ru', 'spaces.deleteTitle', { name: 'Сайт «Лукошка»' }),
       'Удалить спейс «Сайт „Лукошка“»?',
     ],
+    [
+      'puts words into the form that fits their number',
+      [1, 22, 11].map(count => t('ru', 'import.countPages', { count })).join(),
+      '1 страница,22 страницы,11 страниц',
+    ],
     ['shows an unknown key', t('en', 'no.such' as MessageKey), 'no.such'],
   ])('%s', (_name, text, expected) => expect(text).toBe(expected))
 })

@@ -17,7 +17,7 @@ import { moveToFolder, moveToTree, setBoard, undoMoveToTree } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
 import { purgeAtOnce } from './purge-at-once'
 import { resolveItemRef } from './refs'
-import { findItem, isGated, PAGE_LOCKED, requireItem, toItem } from './rows'
+import { findItem, isGated, requireItem, toItem } from './rows'
 import { deleteItem, listTrash, restoreDeletion, restoreFromTrash } from './trash'
 
 export const itemHandlers: HandlersOf<typeof itemChannels> = {
@@ -34,10 +34,10 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
     if (began_from !== undefined) bringBack(context, id, change)
     const item = requireItem(context.store, id)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
-      throw new UserError(PAGE_LOCKED)
+      throw new UserError('refusal.pageLocked')
     }
     if (change.body_format !== undefined && change.body === undefined) {
-      throw new UserError('Формат страницы меняется только вместе с её текстом')
+      throw new UserError('refusal.formatWithoutText')
     }
     if (change.body === undefined) return changeOne(context, id, change)
     const { lastWriters, store } = context

@@ -1,7 +1,7 @@
 import type { StorageChoice, SyncStatus, syncChannels } from '../../shared/channels/sync'
 import { type MessageKey, t } from '../../shared/translate'
 import type { Context, HandlersOf } from '../context'
-import { refusal } from '../storage/refusal'
+import { UserError } from '../errors'
 import { beginAgain, manifestStop } from './cycle'
 import type { Exchange } from './fleet'
 import { isHome, isMember } from './home-storage'
@@ -37,8 +37,8 @@ export const fleetHandlers: Pick<
   | 'sync:enroll-cancel'
 > = {
   'sync:configure': async ({ enabled, ...choice }, context) => {
-    const { store, sync } = context
-    const present = chosenStorage(store)?.choice
+    const { sync } = context
+    const present = chosenStorage(context)?.choice
     // Without a descriptor a network storage is the one set up before.
     const isMeant = (present: StorageChoice) =>
       isSamePlace(present, choice) ||
@@ -52,13 +52,13 @@ export const fleetHandlers: Pick<
       if (isPresent) await sync.change(async () => sync.switch(false))
       return sync.success
     }
-    if (!present) throw refusal(context, 'syncTrouble.notSetUp')
+    if (!present) throw new UserError('syncTrouble.notSetUp')
     await sync.change(async () => {
       const isKnown = !choice.descriptor || JSON.stringify(choice) === JSON.stringify(present)
       if (isPresent && isKnown) return sync.switch(true)
       // The same data under another path, or another way in.
       if (!(await isHome(context, sync.reach(choice).storage)))
-        throw refusal(context, 'syncTrouble.otherData')
+        throw new UserError('syncTrouble.otherData')
       sync.choose(choice, await isDurable(choice), true)
     })
     return sync.success
@@ -68,7 +68,7 @@ export const fleetHandlers: Pick<
     enter(context, choice, async exchange => {
       const { storage, store } = exchange
       const manifest = await readManifest(storage)
-      const present = chosenStorage(store)?.choice
+      const present = chosenStorage(context)?.choice
       // Its storage was emptied or damaged, or the last try was cut off: the fleet lives on.
       const isEmptied =
         (manifest.kind === 'missing' || manifest.kind === 'broken') &&
@@ -87,15 +87,15 @@ export const fleetHandlers: Pick<
 
   'sync:upload-again': async (_payload, context) => {
     const { store, sync } = context
-    const present = chosenStorage(store)?.choice
-    if (!present) throw refusal(context, 'syncTrouble.notSetUp')
-    if (isShutOut(store)) throw refusal(context, 'syncTrouble.revoked')
+    const present = chosenStorage(context)?.choice
+    if (!present) throw new UserError('syncTrouble.notSetUp')
+    if (isShutOut(store)) throw new UserError('syncTrouble.revoked')
     await sync.change(async () => {
       const exchange = sync.reach(present)
       const fleetId = fleetIdOf(store)
       await foundStorageAgain(exchange.storage, fleetId)
       const stop = await manifestStop(exchange.storage, fleetId)
-      if (stop) throw refusal(context, refusalKeys[stop])
+      if (stop) throw new UserError(refusalKeys[stop])
       beginAgain(store)
       // The storage was a backup, and is one again.
       if (hasInvitation(store, 'open')) await storeOpenKey(exchange)
@@ -119,9 +119,9 @@ export const fleetHandlers: Pick<
 
   'sync:enroll-start': async (_payload, context) => {
     const { sync } = context
-    if (!sync.candidate) throw refusal(context, 'syncTrouble.notSetUp')
+    if (!sync.candidate) throw new UserError('syncTrouble.notSetUp')
     const reason = await askToJoin(sync.reach(sync.candidate))
-    if (reason) throw refusal(context, refusalKeys[reason])
+    if (reason) throw new UserError(refusalKeys[reason])
   },
 
   'sync:enroll-sas': async (_payload, { sync }) =>

@@ -9,7 +9,7 @@ import type {
 } from '../../shared/channels/sync'
 import { t } from '../../shared/translate'
 import type { Context, HandlersOf } from '../context'
-import { refusal } from '../storage/refusal'
+import { UserError } from '../errors'
 import { manifestStop } from './cycle'
 import { detectClouds, OWN_FOLDER } from './detect-clouds'
 import { isHome } from './home-storage'
@@ -46,7 +46,7 @@ export const storageHandlers: Pick<
   'sync:probe-folder': ({ folderPath }, context) => {
     const inside = relative(context.home.root, folderPath)
     if (!inside.startsWith('..') && !isAbsolute(inside)) {
-      throw refusal(context, 'syncStorage.ownFolder')
+      throw new UserError('syncStorage.ownFolder')
     }
     return forMembers(context, openFolder(folderPath), probeFolder(folderPath))
   },
@@ -56,8 +56,8 @@ export const storageHandlers: Pick<
     return forMembers(context, openNetwork(descriptor), probe)
   },
 
-  'sync:access': (_payload, { store }) => {
-    const descriptor = chosenStorage(store)?.choice.descriptor
+  'sync:access': (_payload, context) => {
+    const descriptor = chosenStorage(context)?.choice.descriptor
     if (!descriptor) return null
     const login = descriptor.type === 's3' ? descriptor.accessKeyId : descriptor.username
     return { type: descriptor.type, login: login ?? '' }
@@ -65,13 +65,13 @@ export const storageHandlers: Pick<
 
   'sync:renew-access': async (access, context) => {
     const { store, sync } = context
-    const present = chosenStorage(store)?.choice
-    if (!present?.descriptor) throw refusal(context, 'syncTrouble.notSetUp')
+    const present = chosenStorage(context)?.choice
+    if (!present?.descriptor) throw new UserError('syncTrouble.notSetUp')
     const choice = { ...present, descriptor: withAccess(present.descriptor, access) }
     // Another login can lead to another place.
     const stop = await manifestStop(sync.reach(choice).storage, fleetIdOf(store))
-    if (stop) throw refusal(context, refusalKeys[stop])
-    await sync.change(async () => changeAccess(store, choice))
+    if (stop) throw new UserError(refusalKeys[stop])
+    await sync.change(async () => changeAccess(context, choice))
     return sync.success
   },
 }

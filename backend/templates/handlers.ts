@@ -16,7 +16,7 @@ export const templateHandlers: HandlersOf<typeof templateChannels> = {
   // Always a new one: replacing a template of the same name would destroy it silently.
   'templates:save': ({ name, body }, { store, now }) => {
     const trimmed = name.trim()
-    if (trimmed === '') throw new UserError('Введите имя шаблона')
+    if (trimmed === '') throw new UserError('refusal.templateNameMissing')
     store.write(() =>
       store.run(
         'INSERT INTO templates (id, name, body, created_at) VALUES (?, ?, ?, ?)',

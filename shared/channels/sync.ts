@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { MessageKey } from '../messages'
 import type { ItemType } from '../records'
 import { SYNC_BACKEND_TYPES } from '../settings/record'
 import { request } from './channel'
@@ -116,7 +117,10 @@ export interface NetworkProbe extends StorageContents {
   conditionalWrites: boolean
 }
 
-const httpAddress = z.url({ protocol: /^https?$/, error: 'Адрес должен начинаться с https://' })
+const httpAddress = z.url({
+  protocol: /^https?$/,
+  error: 'refusal.addressWithoutHttps' satisfies MessageKey,
+})
 
 const SyncBackendDescriptorSchema = z.discriminatedUnion('type', [
   z.object({

@@ -358,7 +358,7 @@ export class Device {
   }
 
   private chooseStorage(): void {
-    chooseStorage(this.store, { backendType: 'folder', folderPath: '/' }, false)
+    chooseStorage(this.context(), { backendType: 'folder', folderPath: '/' }, false)
   }
 
   isMember(): boolean {

@@ -36,6 +36,10 @@ export class BlobArrivals {
     return this.lanes.failure
   }
 
+  get isBusy(): boolean {
+    return this.lanes.isBusy
+  }
+
   start(): void {
     this.lanes.start()
   }

@@ -89,6 +89,11 @@ export class Engine {
     return this.watch?.isDegraded() ?? false
   }
 
+  // Something goes up or comes in.
+  get isBusy(): boolean {
+    return this.running !== null || this.uploads.isBusy || this.arrivals.isBusy
+  }
+
   // Only another name, password or key may help.
   get isAccessRefused(): boolean {
     return this.failure instanceof StorageFailure && this.failure.isAboutAccess

@@ -33,10 +33,10 @@ export function readStatus(
 ): SyncStatus {
   const { store } = basis
   const { sync, uiLocale } = settings.onDevice()
-  const chosen = chosenStorage(store)
+  const chosen = chosenStorage({ settings, store })
   const self = store.get<{ node: string }>('SELECT node FROM sync_self')
   if (!chosen || !self) return { ...neverSetUp, node: self?.node ?? '' }
-  const { choice, conditionalWrites, pulledAt, pushedAt } = chosen
+  const { access, choice, conditionalWrites, pulledAt, pushedAt } = chosen
   return {
     enabled: sync.enabled,
     configured: true,
@@ -45,6 +45,13 @@ export function readStatus(
     node: self.node,
     lastError: engine && troubleOf(basis, engine, uiLocale),
     ...remedyOf(engine),
+    // The desktop may open its keyring later, but nobody tells.
+    ...(sync.enabled &&
+      access === 'shut' &&
+      settings.keySeal.hasLooked && {
+        lastError: t(uiLocale, 'syncTrouble.sealed'),
+        remedy: 'sign in',
+      }),
     outboxCount: countOutbox(store),
     lastPushAt: pushedAt,
     lastPullAt: pulledAt,

@@ -4,8 +4,6 @@ import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
 import type { Context } from '../../context'
 import { UserError } from '../../errors'
 import { randomId } from '../../ids'
-import { refusal } from '../../storage/refusal'
-import { STORE_LOCKED } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { openStorage } from '../open-storage'
 import { localOf } from '../records/news'
@@ -43,6 +41,10 @@ export class Sync {
     return this.context.settings.onDevice().sync.enabled && (this.known?.configured ?? true)
   }
 
+  get isExchanging(): boolean {
+    return this.engine?.isBusy ?? false
+  }
+
   // The store has been opened.
   open(context: Context): void {
     this.isOpen = true
@@ -74,7 +76,7 @@ export class Sync {
   // Before it is closed.
   async close(): Promise<void> {
     this.isOpen = false
-    this.closing.abort(new UserError(STORE_LOCKED))
+    this.closing.abort(new UserError('storage.locked'))
     await this.last.catch(() => {})
     await this.end()
   }
@@ -105,8 +107,8 @@ export class Sync {
   }
 
   async run(): Promise<SyncStatus> {
-    if (!this.isOpen) throw new UserError(STORE_LOCKED)
-    if (!this.engine) throw refusal(this.context, 'syncTrouble.off')
+    if (!this.isOpen) throw new UserError('storage.locked')
+    if (!this.engine) throw new UserError('syncTrouble.off')
     await this.engine.run()
     return this.status()
   }
@@ -134,7 +136,7 @@ export class Sync {
     const run = this.last
       .catch(() => {})
       .then(async () => {
-        if (!this.isOpen) throw new UserError(STORE_LOCKED)
+        if (!this.isOpen) throw new UserError('storage.locked')
         await this.end()
         try {
           return await work()
@@ -149,9 +151,9 @@ export class Sync {
 
   // Inside `change`.
   choose(choice: StorageChoice, conditionalWrites: boolean, enabled: boolean): void {
-    const { settings, store } = this.context
+    const { settings } = this.context
     const { backendType, folderPath } = choice
-    chooseStorage(store, choice, conditionalWrites)
+    chooseStorage(this.context, choice, conditionalWrites)
     settings.save({ sync: { backendType, folderPath, enabled } })
     this.candidate = null
   }
@@ -176,10 +178,14 @@ export class Sync {
   }
 
   private start(): void {
-    const { blobs, emit, log, settings, store } = this.context
+    const { blobs, emit, log, settings } = this.context
     if (!this.isOpen || this.engine || !settings.onDevice().sync.enabled) return
-    const chosen = chosenStorage(store)
+    const chosen = chosenStorage(this.context)
     if (!chosen) return
+    if (chosen.access === 'shut') {
+      this.unseal().catch(error => log.error('sync', error))
+      return
+    }
     try {
       this.engine = new Engine(this.basis, openStorage(chosen.choice), blobs, {
         onNews: () => this.tell(),
@@ -191,6 +197,14 @@ export class Sync {
       log.error('sync', error)
       this.switch(false)
     }
+  }
+
+  // What the desktop doesn't give out now is told by the status.
+  private async unseal(): Promise<void> {
+    await this.context.settings.keySeal.find(true)
+    if (!this.isOpen) return
+    if (chosenStorage(this.context)?.access !== 'shut') this.start()
+    this.tell()
   }
 
   private async end(): Promise<void> {

@@ -22,7 +22,7 @@ import {
   pasteGuard,
   refreshNoteCodeSearchCount,
 } from '../../../text-editor'
-import { registerCodeSurface } from '../../../ui'
+import { registerCodeSurface, translateCached } from '../../../ui'
 import { textReplaceRange } from '../../core/replace-range'
 import { undoInPage } from '../../history/undo-in-page'
 import { createCollapsedBar } from './collapsed-bar'
@@ -283,7 +283,7 @@ export class CodePane {
     if (before) dom.classList.remove(noteCodeLangClass(before))
     dom.classList.add(noteCodeLangClass(language))
     dom.dataset.lang = language
-    dom.dataset.langLabel = noteCodeLangLabel(language) ?? language
+    dom.dataset.langLabel = noteCodeLangLabel(language, translateCached) ?? language
     this.toolbar.showLanguage(language)
   }
 
