@@ -227,6 +227,8 @@ export class Device {
       id,
     )!
     changeItem(this.context(), id, { body: `<p>${word}</p>` })
+    // The lock has closed its editor, and the password has opened it anew.
+    this.tabs.delete(id)
     setOf(this.memory.owed, id).delete(body.replace(/<.*?>/g, ''))
     this.remember(id, 'text', word)
   }
