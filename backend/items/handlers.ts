@@ -3,7 +3,7 @@ import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { boardsOf } from '../kanban/boards'
 import { bringBack } from '../sync/bring-back'
-import { keepUnseenText } from '../sync/conflicts'
+import { withUnseenText } from '../sync/conflicts'
 import { closeVersion } from '../versions/keep'
 import { changeMany, changeOne } from './changes'
 import { createItem } from './create'
@@ -42,12 +42,13 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
     if (change.body === undefined) return changeOne(context, id, change)
     const { lastWriters, store } = context
     return store.write(() => {
-      if (began_from !== undefined) keepUnseenText(context, item, began_from)
+      const text =
+        began_from === undefined ? change : withUnseenText(context, item, change, began_from)
       // Two pages can show one item, each with words that the other one doesn't know.
       const writer = lastWriters.get(id)
       if (writer !== undefined && writer !== sender.id) closeVersion(context, item)
       lastWriters.set(id, sender.id)
-      return changeOne(context, id, change)
+      return changeOne(context, id, text)
     })
   },
 

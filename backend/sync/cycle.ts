@@ -1,4 +1,5 @@
 import type { Store } from '../store/store'
+import { settleConflicts } from './conflicts'
 import type { Exchange } from './fleet'
 import { gatherHeads } from './gather'
 import type { HeadName, ReadHead } from './head'
@@ -8,10 +9,11 @@ import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
 import { noteNotices } from './notices'
 import { readLog } from './read-logs'
+import { forgetOldTexts } from './records/earlier-texts'
 import { shareLockKey } from './records/locked-pages'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
-import { noteUnrecorded, stampChanges } from './records/stamp-changes'
+import { stampChanges, stampUnrecorded } from './records/stamp-changes'
 import { markRecords } from './records/state'
 import { fleetIdOf, knowledgeOf } from './roster/knowledge'
 import { devicesOf } from './roster/members'
@@ -34,10 +36,11 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   await finishNewIdentity(store)
   // R5. What is older than sync itself.
   const isFirst = lookedAt(store) === 0
-  if (isFirst) await noteUnrecorded(store)
+  const isOlder = isFirst && (await stampUnrecorded(local))
   // Also when the storage can't be reached: an edit counts from when it was made.
   const isChanged = await stampChanges(local)
-  await settlePlaces(local, isChanged)
+  await settlePlaces(local, isChanged || isOlder)
+  if (isChanged) settleConflicts(local)
   shareLockKey(local, exchange.protection)
   const stop = await manifestStop(storage, fleetIdOf(store))
   if (stop) return stop
@@ -61,7 +64,10 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   for (const member of members) {
     if (member === ownNode(store)) continue
     const found = heads.get(member) ?? { kind: 'missing' }
-    if (await readLog(exchange, member, found)) await settlePlaces(local, true)
+    if (await readLog(exchange, member, found)) {
+      await settlePlaces(local, true)
+      settleConflicts(local)
+    }
     local.news.tell(exchange.emit)
   }
   if (isFirst) exchange.settleIn()
@@ -72,8 +78,11 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   const isSetBack = likeness.kind === 'set back'
   // Also after a clock was set back.
   if (isSetBack || Math.abs(now() - lookedAt(store)) >= DAY_MS) {
+    // Nothing should have got past the notes.
+    if (!isFirst) await stampUnrecorded(local)
     await lookAfterLog(exchange)
     await removeDeadKeys(exchange)
+    forgetOldTexts(store, now())
   }
   await writeLog(exchange, isSetBack || hasNews(store, own) || hasToTell(exchange))
   return null

@@ -1,16 +1,15 @@
-// A message that begins like "заметка:" or "note:" is stored as a page, without a model.
+// A message that begins like "заметка:" is stored as a page, without a model.
 
 export interface Capture {
   titleBase: string
   body: string
 }
 
-// English sentences begin with these words, so there the colon counts.
-const PREFIX_RE = /^(протокол\s+встречи|протокол|заметка|(?:meeting\s+notes|note)(?=\s*:))\s*:?\s*/i
+const PREFIX_RE = /^(протокол\s+встречи|протокол|заметка)\s*:?\s*/i
 const MIN_BODY_LENGTH = 15
 // Such a message asks about pages. The letters of a word decide: "какао" is no "как".
 const QUESTION_START_RE =
-  /^(как|что|где|когда|почему|зачем|кто|какие|какой|какая|какое|есть\s+ли|покажи|найди|расскажи|напомни|how|what|where|when|why|who|which|is\s+there|are\s+there|show|find|tell|remind)(?=[\s,]|$)/i
+  /^(как|что|где|когда|почему|зачем|кто|какие|какой|какая|какое|есть\s+ли|покажи|найди|расскажи|напомни)(?=[\s,]|$)/i
 
 export function detectCapture(message: string): Capture | null {
   const text = message.trim()
@@ -37,8 +36,6 @@ export function capturePreview(body: string): string {
 
 function titleForPrefix(prefix: string): string {
   const word = prefix.toLowerCase()
-  if (word === 'note') return 'Note'
-  if (word.startsWith('meeting')) return 'Meeting notes'
   if (word.includes('встреч')) return 'Протокол встречи'
   return word === 'заметка' ? 'Заметка' : 'Протокол'
 }

@@ -35,7 +35,7 @@ test('who updated reads the news, looks around in the help and reports a problem
   await app.restart()
   const { page } = app
 
-  await expect(page.getByRole('dialog', { name: /Zelkora обновлена до/ })).toBeVisible()
+  await expect(page.getByRole('dialog', { name: /Zelkora обновлён до/ })).toBeVisible()
   await page.getByRole('button', { name: 'Журнал изменений' }).click()
   await expect(page.getByRole('button', { name: /^v0\.1\.0/ })).toBeVisible()
   await page.getByRole('button', { name: 'Скопировать сведения' }).click()

@@ -541,6 +541,8 @@ export class Device {
       ...{ store, storage, randomId, protection },
       now: () => this.clock(),
       emit: () => {},
+      onReceived: () => {},
+      onSent: () => {},
       settleIn: () => {},
       log: {
         error: (area, error) => {

@@ -57,15 +57,15 @@ it('N1, N2: two programs with one home become two devices, and neither overwrite
   await exchange(world, devices)
 
   const copy = Device.copyOf(world, home.image())
-  home.write(page, 'text', 'written at home')
+  home.write(page, 'text', 'home')
   world.time += 1000
-  copy.write(page, 'text', 'written in the copy')
+  copy.write(page, 'text', 'copy')
   await exchange(world, [home, copy, other], 5)
 
   expect(home.node()).not.toBe(copy.node())
   for (const device of [home, copy, other]) {
     expect(textOf(device, page)).toBe(textOf(other, page))
-    for (const text of ['written in the copy', 'written at home']) {
+    for (const text of ['copy', 'home']) {
       expect(device.kept(page)).toContain(text)
     }
   }

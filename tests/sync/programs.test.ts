@@ -12,7 +12,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
-import type { StorageChoice } from '../../shared/channels/sync'
+import type { StorageChoice, SyncStatus } from '../../shared/channels/sync'
 import { startS3Server, startWebdavServer } from './storage-servers'
 
 // Whole programs that share a storage, used as their pages use them.
@@ -254,6 +254,18 @@ describe('devices that share a folder', () => {
     expect(names).toHaveLength(3)
     expect(names.some(name => filename.includes(name))).toBe(false)
   }, 40_000)
+
+  it('a long exchange says how much is left', async () => {
+    const [home] = (await startFleet(1)) as [TestBackend]
+    for (const letter of ['а', 'б', 'в']) newPage(home, `<p>${letter.repeat(1_200_000)}</p>`)
+    const left: number[] = []
+    home.backend.onEvent((name, payload) => {
+      if (name === 'sync:status') left.push((payload as SyncStatus).outboxCount)
+    })
+    await exchange(home)
+    expect(left).toEqual(expect.arrayContaining([2, 1]))
+    expect(left.at(-1)).toBe(0)
+  })
 
   it('what can not go up holds back only what names it', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]

@@ -58,8 +58,9 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
 
   function compare(hash: string, name: string): void {
     const blob = store.get<{ state: string | null; size: number | null }>(
-      'SELECT state, size FROM blobs LEFT JOIN sync_blobs USING (hash) WHERE hash = ?',
-      hash,
+      `SELECT state, coalesce(size, (SELECT size FROM files WHERE hash = :hash LIMIT 1)) AS size
+       FROM blobs LEFT JOIN sync_blobs USING (hash) WHERE hash = :hash`,
+      { hash },
     )
     if (!blob) return
     const isThere = isWhole(name, blob.size)

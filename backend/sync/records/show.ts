@@ -1,4 +1,4 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
+import { inTurns } from '../in-turns'
 import type { LiveState, RecordState } from '../merge'
 import { columnsOf, kindNamed, kindOf, ownId } from './kinds'
 import { keepLostTextsOf } from './lost-texts'
@@ -7,7 +7,7 @@ import { isSealed, withHidden } from './sealed-values'
 import { isSetting, showSetting } from './settings'
 import { showItem } from './show-item'
 import { putRow, type Shown, showPlace } from './show-place'
-import { forgetChanges, stampRecord, TRANSACTION_MS } from './stamp-changes'
+import { forgetChanges, stampRecord } from './stamp-changes'
 import { isInTable, lookAtFilesOf, putState, recordState } from './state'
 
 // Brings what records ask for into the store's tables. Where one can't stand as it asks, only what
@@ -64,15 +64,11 @@ export async function settlePlaces(local: Local, isChanged: boolean): Promise<vo
   let ids = unsettled(isChanged ? 1 : 2)
   for (let round = 0; ids.length > 0 && round < MAX_ROUNDS; round++) {
     let hasMoved = false
-    for (let next = 0; next < ids.length; ) {
-      store.writeBehind(() => {
-        const end = performance.now() + TRANSACTION_MS
-        while (next < ids.length && performance.now() < end) {
-          hasMoved = showAgain(local, ids[next++]!) || hasMoved
-        }
-      })
-      await nextTurn()
-    }
+    let next = 0
+    await inTurns(store, () => {
+      hasMoved = showAgain(local, ids[next++]!) || hasMoved
+      return next < ids.length
+    })
     // Whatever found its place can have left another to somebody else.
     ids = unsettled(hasMoved ? 1 : 2)
   }

@@ -37,6 +37,8 @@ export interface Listener {
   onFault(error: unknown): void
 }
 
+export type EngineBasis = Omit<Exchange, 'storage' | 'onReceived' | 'onSent'>
+
 interface Positions {
   sent: number
   received: number
@@ -51,6 +53,8 @@ export class Engine {
   failure: unknown = null
   // When the last cycle came to its end.
   cycleAt: Date | null = null
+  // Records that went up since the last head: they keep their marks until the next one.
+  sentAhead = 0
   private readonly exchange: Exchange
   private readonly uploads: BlobUploads
   private readonly arrivals: BlobArrivals
@@ -68,12 +72,23 @@ export class Engine {
   private change: { row: number; since: number; last: number } | null = null
 
   constructor(
-    basis: Omit<Exchange, 'storage'>,
+    basis: EngineBasis,
     storage: SyncStorage,
     private readonly blobs: Context['blobs'],
     private readonly listener: Listener,
   ) {
-    this.exchange = { ...basis, storage: stoppable(storage, this.stopping.signal) }
+    this.exchange = {
+      ...basis,
+      storage: stoppable(storage, this.stopping.signal),
+      onReceived: () => {
+        this.noteReceived()
+        this.listener.onNews()
+      },
+      onSent: records => {
+        this.sentAhead += records
+        this.listener.onNews()
+      },
+    }
     const { emit, store } = basis
     this.uploads = new BlobUploads(this.exchange, blobs, () => this.runWithin(5 * SECOND_MS))
     this.arrivals = new BlobArrivals(this.exchange, { blobs: this.blobs, emit, store })
@@ -108,6 +123,7 @@ export class Engine {
   run(): Promise<void> {
     this.running ??= this.cycle().finally(() => {
       this.running = null
+      this.sentAhead = 0
       this.listener.onNews()
     })
     return this.running
@@ -209,11 +225,16 @@ export class Engine {
     const hasSent = after.sent !== before.sent
     const hasReceived = after.received !== before.received
     if (hasSent) store.run('UPDATE sync_storage SET pushed_at = ?', time)
-    if (hasReceived) store.run('UPDATE sync_storage SET pulled_at = ?', time)
+    if (hasReceived) this.noteReceived()
     this.uploads.start()
     if (hasSent || hasReceived) this.arrivals.lookAgain()
     else this.arrivals.start()
     this.failure = this.uploads.failure ?? this.arrivals.failure
+  }
+
+  private noteReceived(): void {
+    const { now, store } = this.exchange
+    store.run('UPDATE sync_storage SET pulled_at = ?', new Date(now()).toISOString())
   }
 
   private async lookAfterStorage(hasSent: boolean): Promise<void> {

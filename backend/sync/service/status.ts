@@ -52,7 +52,7 @@ export function readStatus(
         lastError: t(uiLocale, 'syncTrouble.sealed'),
         remedy: 'sign in',
       }),
-    outboxCount: countOutbox(store),
+    outboxCount: leftToSend(countOutbox(store), engine?.sentAhead ?? 0),
     lastPushAt: pushedAt,
     lastPullAt: pulledAt,
     lastCycleAt: engine?.cycleAt?.toISOString() ?? null,
@@ -72,6 +72,11 @@ function troubleOf(
   if (hasTooManyRequests) return t(locale, 'syncTrouble.tooManyRequests')
   const notice = firstNotice(store, now())
   return notice && t(locale, notice.key, notice.params)
+}
+
+// Nobody sees the last of them before the head is there.
+function leftToSend(count: number, sentAhead: number): number {
+  return Math.min(count, Math.max(1, count - sentAhead))
 }
 
 function remedyOf(engine: Engine | null): Pick<SyncStatus, 'remedy'> {

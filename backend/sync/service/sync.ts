@@ -11,7 +11,7 @@ import { stampChanges } from '../records/stamp-changes'
 import { removeSpareProject } from '../spare-project'
 import type { SyncStorage } from '../storage'
 import { chooseStorage, chosenStorage } from './chosen-storage'
-import { Engine } from './engine'
+import { Engine, type EngineBasis } from './engine'
 import { neverSetUp, readStatus } from './status'
 import { stoppable } from './stoppable'
 
@@ -168,10 +168,11 @@ export class Sync {
     const key = JSON.stringify(choice)
     // Pages ask for the same one every few seconds: its connections are kept.
     if (this.reached?.key !== key) this.reached = { key, storage: openStorage(choice) }
-    return { ...this.basis, storage: stoppable(this.reached.storage, this.closing.signal) }
+    const storage = stoppable(this.reached.storage, this.closing.signal)
+    return { ...this.basis, storage, onReceived: () => {}, onSent: () => {} }
   }
 
-  private get basis(): Omit<Exchange, 'storage'> {
+  private get basis(): EngineBasis {
     const { emit, log, now, protection, store } = this.context
     const { settleIn } = this
     return { emit, log, protection, randomId, settleIn, store, now: () => now().getTime() }

@@ -41,10 +41,10 @@ const stamps = () =>
 
 it('tells what is new until the user has seen it, and leads to all notes', async () => {
   await show(<WhatsNewModal />)
-  expect(dialog()).toContain('Zelkora обновлена до 0.1.0')
+  expect(dialog()).toContain('Zelkora обновлён до 0.1.0')
   page.failing.add('settings:save')
   await click('Понятно')
-  expect(dialog()).toContain('Zelkora обновлена')
+  expect(dialog()).toContain('Zelkora обновлён')
   expect(useToastStore.getState().toasts).toHaveLength(1)
   page.failing.clear()
   await click('Журнал изменений')
