@@ -14,7 +14,7 @@ import { rejectionText, UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
 import { Extractions } from './extract/extractions'
 import { ReportSender } from './feedback/report-sender'
-import { removeLent } from './files/drag-out'
+import { removeLent } from './files/lent'
 import { ReadGrants } from './files/read-grants'
 import { handlers } from './handlers'
 import type { Home } from './home'
@@ -37,9 +37,8 @@ import { TreeLists } from './sidebar/tree-lists'
 import { Spelling } from './spellcheck/spelling'
 import { Keyring } from './storage/keyring'
 import { OpenDialogs } from './storage/open-dialogs'
-import { refusal } from './storage/refusal'
 import { StoreLock } from './storage/store-lock'
-import { STORE_LOCKED, type Store } from './store/store'
+import type { Store } from './store/store'
 import { Sync } from './sync/service/sync'
 import { Telemetry } from './telemetry/telemetry'
 import { setZoom, showZoom } from './ui/zoom'
@@ -113,8 +112,6 @@ export function createBackend(options: BackendOptions): Backend {
   function rejection(channel: string, error: unknown): Error {
     const text = rejectionText(error, context.settings.onDevice().uiLocale)
     if (text === '') log.error(channel, error)
-    // The store itself knows no languages.
-    if (text === STORE_LOCKED) return refusal(context, 'storage.locked')
     return new Error(text)
   }
 
@@ -124,10 +121,12 @@ export function createBackend(options: BackendOptions): Backend {
       if (!privileged) exitFlush.heard(sender)
       if (!Object.hasOwn(channels, name)) throw new Error(`No handler registered for '${name}'`)
       if (bridgeOnly.has(name) && !privileged) {
-        throw new UserError(`Канал ${name} недоступен из рендерера`)
+        throw new Error(`Channel ${name} is not for pages`)
       }
       const channel = name as ChannelName
-      const { held } = storeLock
+      const { curtain, held, locks } = storeLock
+      if (!privileged && curtain.refuses(name, sender))
+        throw rejection(name, new UserError('storage.locked'))
       if (held && !answersWhileHeld(name)) {
         return held.then(() => this.request(name, payload, sender, privileged))
       }
@@ -136,8 +135,13 @@ export function createBackend(options: BackendOptions): Backend {
         // Channel and handler belong together by their common name.
         const handler = handlers[channel] as (...parts: unknown[]) => unknown
         const answer = handler(parsed, context, sender)
+        // The bridge itself and the locked screen go on asking.
+        const isWork = !answersWhileHeld(name)
+        if (isWork) curtain.heard()
         if (!(answer instanceof Promise)) return answer
-        return answer.catch(error => {
+        return (isWork ? curtain.follow(answer) : answer).catch(error => {
+          if (isWork && storeLock.locks !== locks)
+            throw rejection(name, new UserError('storage.cutOff'))
           throw rejection(name, error)
         })
       } catch (error) {
@@ -167,7 +171,10 @@ export function createBackend(options: BackendOptions): Backend {
       context.assistant.forget()
       if (context.imports.isRunning) await context.imports.close()
       events.close()
-      if (!store.isLocked) await storeLock.work.end(context)
+      if (!store.isLocked) {
+        await context.sync.sendLast()
+        await storeLock.work.end(context)
+      }
       // The last connection tidies the file.
       if (search.isReading) await search.close()
       store.close()
@@ -197,7 +204,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
   const blobs = new BlobFiles(home.attachments, keyring)
   return {
     ...basis,
-    storeLock: new StoreLock(),
+    storeLock: new StoreLock(now),
     openDialogs,
     unlockedItems,
     summaries,
@@ -219,7 +226,7 @@ function createContext(options: BackendOptions, events: EventQueue): Context {
     navigation,
     sessionTabs: new SessionTabs(home, log),
     telemetry: new Telemetry(basis),
-    updates: new Updates(emit),
+    updates: new Updates(basis),
     reportSender: new ReportSender(host.reports?.service),
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),

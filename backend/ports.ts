@@ -106,7 +106,10 @@ export interface PaperPage {
 export interface NoticePort {
   // Whether the user can see the main window: it is neither minimised nor closed.
   isWindowVisible(): Promise<boolean>
-  show(notice: { title: string; text: string }, onClick: () => void): void
+  // `open` is the word on its button.
+  show(notice: { title: string; text: string; open: string }, onClick: () => void): void
+  // Those that are still in the system's list.
+  removeAll(): void
 }
 
 // Programs of the desktop. Each takes one argument that is handed over as it

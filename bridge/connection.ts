@@ -1,3 +1,4 @@
+import messages from '../shared/messages/bridge.json'
 import { Answers, type AskedFor } from '../shared/wire/answers'
 import { decodeFrame, encodeFrame } from '../shared/wire/frames'
 import { REFUSAL } from '../shared/wire/refusal'
@@ -43,7 +44,9 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
       texts = new SentTexts()
       const dropped = [...pending.values()]
       pending.clear()
-      for (const { reject } of dropped) reject(new Error(isOpen ? droppedText : unreachableText))
+      for (const { reject } of dropped) {
+        reject(lost(isOpen ? 'bridge.dropped' : 'bridge.unreachable'))
+      }
       setTimeout(open, isOpen ? 0 : retryDelayMs)
     })
   }
@@ -131,5 +134,8 @@ interface Listener {
   callback(payload: never): void
 }
 
-const droppedText = 'Связь с Zelkora прервалась. Повторите действие.'
-const unreachableText = 'Zelkora не отвечает. Проверьте, что программа запущена.'
+// The page says in which language it is. Here is no room for all of its texts.
+function lost(key: keyof typeof messages): Error {
+  const isEnglish = globalThis.document?.documentElement.lang === 'en'
+  return Object.assign(new Error(messages[key][isEnglish ? 'en' : 'ru']), { name: REFUSAL })
+}

@@ -8,7 +8,7 @@ import { endAsSecond } from './hand-over'
 import { type Opened, open } from './open'
 import { type AppBrowser, startAppBrowser } from './window/app-browser'
 import { findBrowser } from './window/find-browser'
-import { CAPTURE_SIZE, WINDOW_SIZE } from './window/sizes'
+import { WINDOW_SIZE } from './window/sizes'
 
 // Tests look into the window: "headless" where there is no display, else "visible".
 const testWindow = process.env.ZELKORA_TEST_WINDOW
@@ -52,12 +52,12 @@ function startWindows(
   wanted: Arguments,
   browser: string,
 ): Promise<AppBrowser> {
-  const { captureAddress, cookie, port, windowAddress } = place
+  const { cookie, port, windowAddress } = place
   const starting = startAppBrowser({
     ...windowLook,
-    ...(isForCapture(wanted)
-      ? { address: captureAddress, size: CAPTURE_SIZE }
-      : { address: windowAddress, size: WINDOW_SIZE }),
+    address: windowAddress,
+    size: WINDOW_SIZE,
+    startsUnseen: isForCapture(wanted),
     browser,
     profile: home.profile,
     port,

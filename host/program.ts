@@ -7,7 +7,7 @@ import { type Arguments, isForCapture } from './arguments'
 import { readBuild, readReportAddress } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
 import { keyStore } from './desktop/key-store'
-import { showNotice } from './desktop/notices'
+import { removeNotices, showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
 import { askQuestion } from './desktop/question'
 import { programCommand, systemEntries } from './desktop/system-entries'
@@ -59,6 +59,7 @@ export async function run(
       notices: {
         isWindowVisible: async () => window !== null && !(await window.isMinimized()),
         show: showNotice,
+        removeAll: removeNotices,
       },
       dialogs: testFiles ? dialogsFor(testFiles) : dialogsOf(() => window),
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },

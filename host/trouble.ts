@@ -1,7 +1,8 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { StoreError, type StoreTrouble, storeError } from '../backend/store/open'
+import { StoreError, storeError } from '../backend/store/open'
+import { t } from '../shared/translate'
 import type { PageBackend } from './server/page-socket'
 import { startServer } from './server/server'
 import { startAppBrowser } from './window/app-browser'
@@ -18,23 +19,14 @@ export interface Trouble {
 export function describeTrouble(error: unknown, home: string): Trouble {
   const known = storeError(error, home)
   if (known instanceof StoreError) {
-    return { ru: known.message, en: `${storeTroubles[known.kind]} (${home})` }
+    const { key, params } = known
+    return { ru: t('ru', key, params), en: t('en', key, params) }
   }
   const cause = error instanceof Error ? error.message : String(error)
   return {
     ru: `Zelkora не может работать с папкой ${home}. Ваши данные не тронуты. ${cause}`,
     en: `Zelkora cannot use the folder ${home}. Your data was left as it is. ${cause}`,
   }
-}
-
-const storeTroubles: Record<StoreTrouble, string> = {
-  damaged:
-    'The store is damaged; Zelkora left the file as it is. Restore it from a backup, or keep a copy of it and start with a new folder',
-  newer:
-    'A newer version of Zelkora wrote this store. Update the program; the file was left as it is',
-  full: 'The disk is full and the store cannot be opened. Free some space and start Zelkora again',
-  'read-only': 'The store cannot be written to. Check the permissions of the folder and the disk',
-  busy: 'Another program is using the store. Close it and start Zelkora again',
 }
 
 // Shows the text in a window of its own until the user closes it. Nothing of the home

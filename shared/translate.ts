@@ -1,4 +1,4 @@
-import { MESSAGES, type MessageKey } from './messages'
+import { type MessageKey, messageOf } from './messages'
 import type { Locale } from './settings/record'
 
 export type { MessageKey } from './messages'
@@ -8,14 +8,19 @@ export type MessageParams = Readonly<Record<string, string | number>>
 export type Translate = (key: MessageKey, params?: MessageParams) => string
 
 // A gap in the catalogue is shown, never thrown: first the Russian text, then
-// the key itself. A placeholder without a parameter stays as it is.
+// the key itself. A placeholder without a parameter stays as it is. One with forms, as in
+// "{count} {count|день|дня|дней}", becomes the one that fits the number.
 export function t(locale: Locale, key: MessageKey, params?: MessageParams): string {
-  const template = MESSAGES[locale].get(key) ?? MESSAGES.ru.get(key) ?? key
+  const template = messageOf(locale, key) ?? messageOf('ru', key) ?? key
   if (!params || !template.includes('{')) return template
-  return template.replace(/([«“"]?)\{(\w+)\}/g, (placeholder, quote: string, name: string) =>
-    Object.hasOwn(params, name) ? quote + inQuotes(String(params[name]), quote) : placeholder,
-  )
+  return template.replace(PLACEHOLDER_RE, (whole, quote: string, name: string, forms?: string) => {
+    if (!Object.hasOwn(params, name)) return whole
+    if (forms !== undefined) return quote + formFor(locale, Number(params[name]), forms)
+    return quote + inQuotes(String(params[name]), quote)
+  })
 }
+
+const PLACEHOLDER_RE = /([«“"]?)\{(\w+)(?:\|([^}]*))?\}/g
 
 // A name that has quotes of its own takes the other kind inside of a text's quotes.
 const INNER_QUOTES: Record<string, Record<string, string>> = {
@@ -36,9 +41,12 @@ export function localeTag(locale: Locale): string {
 
 // `forms` are the forms of one noun, separated by "|": "день|дня|дней", "day|days".
 export function countNoun(locale: Locale, n: number, forms: string): string {
+  return `${n} ${formFor(locale, n, forms)}`
+}
+
+function formFor(locale: Locale, n: number, forms: string): string {
   const all = forms.split('|')
-  const form = all[Math.min(pluralIndex(locale, n), all.length - 1)]
-  return `${n} ${form}`
+  return all[Math.min(pluralIndex(locale, n), all.length - 1)] ?? ''
 }
 
 function pluralIndex(locale: Locale, n: number): 0 | 1 | 2 {

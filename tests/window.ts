@@ -16,6 +16,7 @@ export class ProgramWindow {
     readonly home: string,
     // Stands in for the dialogs that ask for a file or folder.
     readonly files = join(home, 'chosen'),
+    private readonly display = process.env.DISPLAY,
   ) {
     mkdirSync(this.files, { recursive: true })
   }
@@ -32,7 +33,8 @@ export class ProgramWindow {
       stdio: ['ignore', 'inherit', 'inherit'],
       env: {
         ...process.env,
-        ZELKORA_TEST_WINDOW: process.env.DISPLAY ? 'visible' : 'headless',
+        DISPLAY: this.display,
+        ZELKORA_TEST_WINDOW: this.display ? 'visible' : 'headless',
         ZELKORA_TEST_FILES: this.files,
       },
     })

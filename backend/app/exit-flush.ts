@@ -21,6 +21,11 @@ export class ExitFlush {
     private readonly context: Pick<Context, 'emit' | 'host' | 'now' | 'log' | 'settings'>,
   ) {}
 
+  // By their ids.
+  get openPages(): ReadonlySet<string> {
+    return this.pages
+  }
+
   // Every request of a page passes here: as long as it sends some, it is still
   // saving.
   heard(sender: Sender): void {

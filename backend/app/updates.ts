@@ -1,12 +1,13 @@
 import type { UpdateStatus } from '../../shared/channels/app'
-import type { Emit } from '../context'
+import { t } from '../../shared/translate'
+import type { Context } from '../context'
 
 // The state of the program's own updates. No build has an update source yet:
 // whatever is asked for, the answer is how to update by hand.
 export class Updates {
   private status: UpdateStatus | null = null
 
-  constructor(private readonly emit: Emit) {}
+  constructor(private readonly context: Pick<Context, 'emit' | 'settings'>) {}
 
   // The last status that was pushed.
   current(): UpdateStatus | null {
@@ -21,13 +22,12 @@ export class Updates {
   refuse(): void {
     this.push({
       phase: 'error',
-      message:
-        'Эта сборка обновляется вручную: скачайте новую версию с сайта или обновите через менеджер пакетов.',
+      message: t(this.context.settings.onDevice().uiLocale, 'help.autoUpdateManualBuild'),
     })
   }
 
   private push(status: UpdateStatus): void {
     this.status = status
-    this.emit('app:update-status', status)
+    this.context.emit('app:update-status', status)
   }
 }

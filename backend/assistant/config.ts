@@ -41,7 +41,7 @@ export function savePart(
   const stored = readFile(home, log)
   const present = stored?.[part]
   if (!stored || (present !== undefined && !schemas[part].safeParse(present).success)) {
-    throw new UserError('Сохранённые настройки ассистента не читаются — они оставлены как есть')
+    throw new UserError('refusal.assistantUnreadable')
   }
   if (JSON.stringify(present) === JSON.stringify(value)) return
   replaceFile(pathOf(home), `${JSON.stringify({ ...stored, [part]: value }, null, 2)}\n`)

@@ -5,7 +5,6 @@ import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { Protection } from '../protection'
 import { leaveSpace } from '../store/disk-space'
-import { STORE_LOCKED } from '../store/store'
 import { type BlobContent, keyIdAt, openContent } from './blob-content'
 import { DamagedContent, keyIdOf } from './sealed.js'
 import { type Content, rewriteContent, writeContent } from './write-content'
@@ -240,7 +239,7 @@ export class BlobFiles {
   private sealingKey(): Uint8Array | null {
     if (this.isUnsealing || !this.protection.isProtected()) return null
     const key = this.protection.key('attachments')
-    if (!key) throw new UserError(STORE_LOCKED)
+    if (!key) throw new UserError('storage.locked')
     return key
   }
 

@@ -21,6 +21,10 @@ export class AttachmentEncryption {
     >,
   ) {}
 
+  get isRunning(): boolean {
+    return this.running !== null
+  }
+
   get outcome(): AttachmentsEncryptionOutcome | undefined {
     return this.running ? { status: 'busy', failed: 0 } : this.last
   }

@@ -90,6 +90,7 @@ async function soundOnly(work: Promise<string[] | null>): Promise<string[]> {
 // Whoever waits for it gets an error.
 export function endArchiveWork(): void {
   for (const worker of running) void worker.terminate()
+  running.clear()
 }
 
 const running = new Set<Worker>()

@@ -9,12 +9,11 @@ import {
   type BackupStatus,
   type BackupUsage,
 } from '../../shared/channels/backup'
-import { type MessageKey, t } from '../../shared/translate'
+import type { MessageKey } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { replaceFile } from '../settings/replace-file'
-import { STORE_LOCKED } from '../store/store'
 import { endArchiveWork } from './archive-work'
 import { BackupError, writeImage } from './image'
 import { protectImage } from './protect-image'
@@ -96,6 +95,9 @@ export class Backups {
     } catch (error) {
       context.log.error('backup', error)
     }
+    for (const folder of new Set([home.backups, home.exports, this.folder])) {
+      this.removeHalves(folder).catch(error => context.log.error('backup', error))
+    }
     // Asked each minute: a machine that slept and a changed setting need nothing more.
     this.timer = setInterval(() => this.runWhenDue(), MINUTE_MS).unref()
   }
@@ -116,7 +118,7 @@ export class Backups {
 
   async run(): Promise<string> {
     return this.alone(async () => {
-      const { exitFlush, home, log, now, settings, store } = this.context
+      const { exitFlush, home, log, now, store } = this.context
       try {
         if (store.isLocked) throw new BackupError('vault-locked', null)
         await this.requireSealed()
@@ -127,14 +129,14 @@ export class Backups {
         await this.thinOut('backup', path)
         return path
       } catch (error) {
+        // By the user, and made up for as soon as the store is open.
+        if (this.isBreakingOff) throw new UserError('storage.locked')
         log.error('backup', error)
         const { reason, count } =
           error instanceof BackupError ? error : new BackupError('unknown', error)
         const at = now().toISOString()
         this.remember({ lastFailure: { at, reason, ...(count > 0 && { count }) } })
-        throw new UserError(t(settings.onDevice().uiLocale, REASON_TEXTS[reason], { count }), {
-          cause: error,
-        })
+        throw new UserError(REASON_TEXTS[reason], { count }, { cause: error })
       }
     })
   }
@@ -150,7 +152,7 @@ export class Backups {
   // Waits for what is under way, and holds up what comes after it.
   alone<T>(work: () => Promise<T>): Promise<T> {
     return this.inTurn(async () => {
-      if (this.isBreakingOff) throw new UserError(STORE_LOCKED)
+      if (this.isBreakingOff) throw new UserError('storage.locked')
       return work()
     })
   }
@@ -166,6 +168,12 @@ export class Backups {
       })
     this.last = run
     return run
+  }
+
+  // Where an archive is written until it is whole.
+  partOf(target: string): string {
+    this.rememberMark()
+    return `${target}.${this.state.mark}.part`
   }
 
   // For the database that a restore is about to replace.
@@ -214,7 +222,7 @@ export class Backups {
         .sort()
         .reverse()) {
         try {
-          if (this.isClosed || store.isLocked) throw new UserError(STORE_LOCKED)
+          if (this.isClosed || store.isLocked) throw new UserError('storage.locked')
           await this.alone(() => protectImage(this.context, join(folder, name), this.workshop))
         } catch (error) {
           this.areImagesProtected = false
@@ -278,18 +286,13 @@ export class Backups {
   }
 
   private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
-    const { blobs, home, host, keyring, now, store } = this.context
+    const { blobs, host, keyring, now, store } = this.context
     const { folder } = this
-    // The next run has to know the mark.
-    if (!existsSync(home.backupState)) this.remember({})
+    this.rememberMark()
     await mkdir(folder, { recursive: true, mode: 0o700 }).catch(error => {
       throw new BackupError('dest-unwritable', error)
     })
-    for (const name of await readdir(folder)) {
-      if (name.endsWith('.part') && this.isOwn(name.slice(0, -'.part'.length))) {
-        await rm(join(folder, name), { force: true })
-      }
-    }
+    await this.removeHalves(folder)
     if (!store.key) this.areImagesProtected = false
     const { mark } = this.state
     const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}.zip`))
@@ -359,6 +362,21 @@ export class Backups {
       const file = statSync(path, { bigint: true })
       if (isHalf || (file.dev === dev && file.ino === ino)) rmSync(path)
     }
+  }
+
+  // Archives that a killed run was writing. Anybody could read the one that is made before a store
+  // gets its password.
+  private async removeHalves(folder: string): Promise<void> {
+    const names = await readdir(folder).catch(() => [])
+    for (const name of names) {
+      if (!name.endsWith('.part') || !name.includes(this.state.mark)) continue
+      await rm(join(folder, name), { force: true })
+    }
+  }
+
+  // The next run has to know it.
+  private rememberMark(): void {
+    if (!existsSync(this.context.home.backupState)) this.remember({})
   }
 
   private isOwn(name: string): boolean {

@@ -32,7 +32,7 @@ export async function writePortable(context: Context, folder: string): Promise<s
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const name = `zelkora-${format(now(), 'yyyy-MM-dd-HHmmss')}.zip`
   const target = join(folder, name)
-  const part = `${target}.part`
+  const part = backups.partOf(target)
   const work = join(backups.workshop, randomId(12))
   let copy: Store | undefined
   try {

@@ -5,7 +5,7 @@ import type { Context, HandlersOf } from '../context'
 import { randomId } from '../ids'
 import { openOnDesktop } from '../shell/open-path'
 import { type Manifest, type OpenBackup, openBackup } from './manifest'
-import { inWords, Refusal } from './refusal'
+import { Refusal } from './refusal'
 import { restoreImage } from './restore-image'
 import { restorePortable } from './restore-portable'
 
@@ -46,15 +46,14 @@ export const backupHandlers: HandlersOf<typeof backupChannels> = {
     return { zipPath }
   },
 
-  'backup:inspect': ({ zipPath }, context) =>
-    inWords(context, async () => {
-      const backup = await openPicked(context, zipPath)
-      backup?.archive.close()
-      if (!backup) return { kind: 'unknown' }
-      if (backup.manifest.format === 'zelkora-portable') return { kind: 'portable' }
-      const { keys } = backup.manifest
-      return { kind: 'image', encrypted: Boolean(keys), hasRecovery: Boolean(keys?.phrase) }
-    }),
+  'backup:inspect': async ({ zipPath }, context) => {
+    const backup = await openPicked(context, zipPath)
+    backup?.archive.close()
+    if (!backup) return { kind: 'unknown' }
+    if (backup.manifest.format === 'zelkora-portable') return { kind: 'portable' }
+    const { keys } = backup.manifest
+    return { kind: 'image', encrypted: Boolean(keys), hasRecovery: Boolean(keys?.phrase) }
+  },
 
   'backup:restore': ({ zipPath, mode }, context) =>
     restoring(context, zipPath, 'zelkora-portable', backup =>
@@ -77,19 +76,15 @@ async function restoring<T>(
   format: Manifest['format'],
   restore: (backup: OpenBackup) => Promise<T>,
 ): Promise<T> {
-  const answer = await context.backups.alone(() =>
-    inWords(context, async () => {
-      const backup = await openPicked(context, path)
-      try {
-        if (backup?.manifest.format !== format) {
-          throw new Refusal('captureBackup.notAZelkoraBackup')
-        }
-        return await restore(backup)
-      } finally {
-        backup?.archive.close()
-      }
-    }),
-  )
+  const answer = await context.backups.alone(async () => {
+    const backup = await openPicked(context, path)
+    try {
+      if (backup?.manifest.format !== format) throw new Refusal('captureBackup.notAZelkoraBackup')
+      return await restore(backup)
+    } finally {
+      backup?.archive.close()
+    }
+  })
   context.backups.keepFormerStores()
   return answer
 }

@@ -1,28 +1,11 @@
-import { type MessageKey, type MessageParams, t } from '../../shared/translate'
+import type { MessageKey, MessageParams } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 
-// Why an archive can't be used, as long as nobody knows the user's language.
-export class Refusal extends Error {
-  constructor(
-    readonly key: MessageKey,
-    readonly params: MessageParams = {},
-    cause?: unknown,
-  ) {
-    super(key, { cause })
-  }
-}
-
-// Runs `work`, whose refusals the user then reads.
-export async function inWords<T>(
-  { settings }: Pick<Context, 'settings'>,
-  work: () => Promise<T>,
-): Promise<T> {
-  try {
-    return await work()
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error
-    throw new UserError(t(settings.onDevice().uiLocale, error.key, error.params), { cause: error })
+// Why an archive can't be used.
+export class Refusal extends UserError {
+  constructor(key: MessageKey, params: MessageParams = {}, cause?: unknown) {
+    super(key, params, { cause })
   }
 }
 

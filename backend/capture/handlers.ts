@@ -1,13 +1,11 @@
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { captureChannels } from '../../shared/channels/capture'
-import type { MessageKey } from '../../shared/messages'
 import {
   filterProjectsBySpace,
   listWorkspaceSpaces,
   normalizeActiveSpaceId,
 } from '../../shared/projects/spaces'
 import type { Project } from '../../shared/records'
-import { t } from '../../shared/translate'
 import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { listFolders } from '../folders/store'
@@ -54,16 +52,12 @@ export const captureHandlers: HandlersOf<typeof captureChannels> = {
 function targetOf(context: Context, projectId: string | undefined): Project {
   if (projectId === undefined) {
     const project = proposedProject(context, projectsOfSpace(context))
-    if (!project) throw refusal(context, 'capture.noProjects')
+    if (!project) throw new UserError('capture.noProjects')
     return project
   }
   const project = listProjects(context.store).find(({ id }) => id === projectId)
-  if (project?.status !== 'active') throw refusal(context, 'capture.projectGone')
+  if (project?.status !== 'active') throw new UserError('capture.projectGone')
   return project
-}
-
-function refusal({ settings }: Context, key: MessageKey): UserError {
-  return new UserError(t(settings.onDevice().uiLocale, key))
 }
 
 // In the order of the sidebar.

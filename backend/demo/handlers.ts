@@ -1,4 +1,5 @@
 import type { demoChannels } from '../../shared/channels/demo'
+import type { MessageKey } from '../../shared/translate'
 import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { projectHandlers } from '../projects/handlers'
@@ -7,7 +8,7 @@ import { seedDemo } from './seed'
 
 export const demoHandlers: HandlersOf<typeof demoChannels> = {
   'demo:seed': (_payload, context) =>
-    withWords(context, 'Не удалось добавить демо-проекты', () => {
+    withWords(context, 'refusal.demoNotAdded', () => {
       const page = context.store.write(() => {
         seedDemo(context)
         return pageToOpen(context)
@@ -26,7 +27,7 @@ export const demoHandlers: HandlersOf<typeof demoChannels> = {
   },
 
   'demo:remove': (_payload, context, sender) =>
-    withWords(context, 'Не удалось убрать демо-проекты', () => {
+    withWords(context, 'refusal.demoNotRemoved', () => {
       const removed: DemoRow[] = []
       const failed: { name: string }[] = []
       for (const project of projectsOf(context.store, 'demo')) {
@@ -71,11 +72,11 @@ function pageToOpen({ store }: Context): { openProjectId: string; openItemId: st
     )
     if (page) return { openProjectId: id, openItemId: page.id }
   }
-  throw new UserError('Демо-проекты уже есть, но страниц в них не осталось')
+  throw new UserError('refusal.demoEmpty')
 }
 
 // The pages have no words of their own for these failures.
-function withWords<Answer>({ log }: Context, words: string, work: () => Answer): Answer {
+function withWords<Answer>({ log }: Context, words: MessageKey, work: () => Answer): Answer {
   try {
     return work()
   } catch (error) {

@@ -16,7 +16,7 @@ export const diagramHandlers: HandlersOf<typeof diagramChannels> = {
     if (!path) return null
     const { size } = await stat(path)
     // With its pictures a drawing that was written out from here can be as large.
-    if (size > ITEM_BODY_MAX_CHARS) throw new UserError('Схема в файле больше 64 МБ')
+    if (size > ITEM_BODY_MAX_CHARS) throw new UserError('refusal.diagramTooLarge')
     return { json: await readFile(path, 'utf8') }
   },
 }

@@ -1,9 +1,10 @@
 import type { ExportAttachment } from '../../shared/channels/export'
+import { t } from '../../shared/translate'
 import { openAttachment } from '../attachments/open'
 import type { Context } from '../context'
 
-export function missingAttachment(filename: string): string {
-  return `Вложение не найдено: ${filename}`
+export function missingAttachment({ settings }: Context, name: string): string {
+  return t(settings.onDevice().uiLocale, 'refusal.noAttachmentNamed', { name })
 }
 
 export async function hasAttachment(

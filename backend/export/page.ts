@@ -1,6 +1,5 @@
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { exportChannels, PageExportFormat } from '../../shared/channels/export'
-import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { exportFileName } from '../files/export-file-name'
@@ -30,9 +29,8 @@ export async function exportPage(
 
 function requireExportable(context: Context, itemId: string): ItemRow {
   const item = requireItem(context.store, itemId)
-  const { uiLocale } = context.settings.get()
-  if (item.type === 'diagram') throw new UserError(t(uiLocale, 'mdExport.onlyPages'))
-  if (isGated(context, item)) throw new UserError(t(uiLocale, 'markdownExport.pageLocked'))
+  if (item.type === 'diagram') throw new UserError('mdExport.onlyPages')
+  if (isGated(context, item)) throw new UserError('markdownExport.pageLocked')
   return item
 }
 

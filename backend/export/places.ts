@@ -4,11 +4,10 @@ import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 
-const CHOOSE_AGAIN = 'Выберите место экспорта ещё раз'
-
 export interface ExportPlace {
   kind: 'file' | 'folder' | 'site'
   path: string
+  usedAt: number
   // What has come for the write already.
   files: ExportFile[]
   diagrams: ExportDiagram[]
@@ -16,23 +15,24 @@ export interface ExportPlace {
 
 // A page may build its export for minutes, so the token has no end but its use.
 export function grantPlace(
-  { exportPlaces }: Context,
+  { exportPlaces, now }: Context,
   kind: ExportPlace['kind'],
   path: string | null,
 ): ExportDestination | null {
   if (!path) return null
   const token = randomId(24)
-  exportPlaces.set(token, { kind, path, files: [], diagrams: [] })
+  exportPlaces.set(token, { kind, path, usedAt: now().getTime(), files: [], diagrams: [] })
   return { token, destPath: path }
 }
 
 export function addToPlace(
-  { exportPlaces }: Context,
+  { exportPlaces, now }: Context,
   token: string,
   { files = [], diagrams = [] }: Partial<Pick<ExportPlace, 'files' | 'diagrams'>>,
 ): void {
   const place = exportPlaces.get(token)
-  if (!place) throw new UserError(CHOOSE_AGAIN)
+  if (!place) throw new UserError('refusal.chooseExportAgain')
+  place.usedAt = now().getTime()
   for (const file of files) place.files.push(file)
   for (const diagram of diagrams) place.diagrams.push(diagram)
 }
@@ -44,7 +44,7 @@ export function takePlace(
 ): ExportPlace {
   const place = exportPlaces.get(token)
   exportPlaces.delete(token)
-  if (!place || !kinds.includes(place.kind)) throw new UserError(CHOOSE_AGAIN)
+  if (!place || !kinds.includes(place.kind)) throw new UserError('refusal.chooseExportAgain')
   return place
 }
 

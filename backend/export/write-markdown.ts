@@ -28,11 +28,11 @@ export async function writeMarkdown(
     const name = basename(onlyFile)
     const assets = `${basename(name, extname(name))}.assets/`
     const isOther = ({ relPath }: TreeFile) => relPath !== name && !relPath.startsWith(assets)
-    if (all.some(isOther)) throw new UserError('Недопустимый путь в экспорте')
+    if (all.some(isOther)) throw new UserError('refusal.exportPath')
   }
   const missing = await writeTree(root, all)
   const warnings = attachments
     .filter(({ destRelPath }) => missing.has(destRelPath))
-    .map(({ filename }) => missingAttachment(filename))
+    .map(({ filename }) => missingAttachment(context, filename))
   return { written: all.length - missing.size, warnings }
 }

@@ -47,10 +47,10 @@ export async function writeSite(
     if (await hasAttachment(context, attachment)) {
       add(destRelPath, async () => {
         const found = await openAttachment(context, filename)
-        if (!found) throw new UserError(missingAttachment(filename))
+        if (!found) throw new UserError('refusal.noAttachmentNamed', { name: filename })
         return found.content
       })
-    } else warnings.push(missingAttachment(filename))
+    } else warnings.push(missingAttachment(context, filename))
   }
   zip.end()
   await writeWhole(path, archive)

@@ -33,8 +33,8 @@ export async function writeTree(root: string, files: readonly TreeFile[]): Promi
   } catch (error) {
     if (error instanceof UserError) throw error
     throw isDiskFull(error)
-      ? new UserError('На диске нет места — экспорт не записан')
-      : new UserError(`Не удалось записать экспорт: ${root}`, { cause: error })
+      ? new UserError('refusal.exportDiskFull')
+      : new UserError('refusal.exportFailed', { folder: root }, { cause: error })
   } finally {
     await rm(workshop, { recursive: true, force: true }).catch(() => {})
   }
@@ -43,11 +43,11 @@ export async function writeTree(root: string, files: readonly TreeFile[]): Promi
 // A link could lead anywhere, so none is followed. Collects the folders on the way.
 async function checkPlace(root: string, relPath: string, folders: Set<string>): Promise<void> {
   const target = await lstat(join(root, relPath)).catch(() => null)
-  if (target?.isDirectory()) throw new UserError(`На месте файла стоит папка: ${relPath}`)
+  if (target?.isDirectory()) throw new UserError('refusal.folderInPlace', { path: relPath })
   for (let folder = dirname(relPath); folder !== '.'; folder = dirname(folder)) {
     if (folders.has(folder)) return
     folders.add(folder)
     const there = await lstat(join(root, folder)).catch(() => null)
-    if (there && !there.isDirectory()) throw new UserError(`На месте папки стоит файл: ${folder}`)
+    if (there && !there.isDirectory()) throw new UserError('refusal.fileInPlace', { path: folder })
   }
 }

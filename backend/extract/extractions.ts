@@ -9,7 +9,6 @@ import { type MessageKey, type MessageParams, t } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
-import { PAGE_LOCKED } from '../items/rows'
 import { compareWithScan, createFindingsPage } from './findings-page'
 import { type Encoding, type Findings, ScanFailure, type ScanJob, scanFile } from './scan-file'
 import { itemsWithFile, openSource } from './source'
@@ -114,7 +113,7 @@ export class Extractions {
       if (!isGone) throw error
       if (this.find(pageId, sessionId)) this.end(pageId)
       return error instanceof UserError
-        ? { failed: 'unreadable', message: error.message }
+        ? failure(context, 'unreadable', error.key, error.params)
         : failure(context, 'unreadable', 'extract.unreadable', { name: fileName })
     }
   }
@@ -144,7 +143,7 @@ export class Extractions {
     const owner = owners.find(item => !item.locked)
     if (owners.length > 0 && !owner) {
       this.end(pageId)
-      return { failed: 'locked', message: `${PAGE_LOCKED} и повторите.` }
+      return failure(context, 'locked', 'refusal.pageLockedRetry')
     }
     if (!owner || state === 'changed')
       return failure(context, 'source-changed', 'extract.sourceChanged')

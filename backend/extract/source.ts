@@ -14,10 +14,10 @@ export async function openSource(
 ): Promise<{ file: FileRow; content: BlobContent }> {
   const file = requireFile(context, fileId)
   if (!TEXT_FILE_EXTENSIONS.has(fileExtensionOf(file.name))) {
-    throw new UserError(`«${file.name}» — не текстовый файл, искать в нём нельзя`)
+    throw new UserError('refusal.notText', { name: file.name })
   }
   const content = file.kind === 'copy' ? await openCopy(context, file) : await openLink(file)
-  if (!content) throw new UserError(`Файл не найден: ${file.name}`)
+  if (!content) throw new UserError('refusal.noFile', { name: file.name })
   return { file, content }
 }
 

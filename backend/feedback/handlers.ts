@@ -12,9 +12,9 @@ export const feedbackHandlers: HandlersOf<typeof feedbackChannels> = {
 
   'feedback:mail': async ({ report }, { host }) => {
     const link = host.reports && buildFeedbackMailto(report, host.reports.email)
-    if (!link) throw new UserError('Этот отчёт нельзя отправить письмом: скопируйте его')
+    if (!link) throw new UserError('refusal.reportNotMailable')
     if (!(await host.desktop.openUrl(link))) {
-      throw new UserError('Не удалось открыть почтовую программу')
+      throw new UserError('refusal.noMailProgram')
     }
   },
 

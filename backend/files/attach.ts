@@ -67,7 +67,7 @@ export async function attachLink(
 
 export function takeGrant({ readGrants }: Context, token: string): string {
   const path = readGrants.take(token)
-  if (!path) throw new UserError('Доступ к файлу истёк — выберите или перетащите его заново')
+  if (!path) throw new UserError('refusal.grantOver')
   return path
 }
 
@@ -117,7 +117,7 @@ export async function importContainer(
 export async function importCopy(context: Context, fileId: string): Promise<void> {
   const { name, kind, mime, path } = requireFile(context, fileId)
   if (kind === 'copy') return
-  if (mime === FOLDER_MIME) throw new UserError(folderRefusal(name))
+  if (mime === FOLDER_MIME) throw new UserError('refusal.folderOnlyLinked', { name })
   if (!path) throw notFound(name)
   const { store } = context
   await storeCopy(context, await contentOf(path, name), (hash, size) => {
@@ -135,7 +135,7 @@ export async function relink(
   choose: (isFolder: boolean) => Promise<string | null>,
 ): Promise<AttachedFile | null> {
   const file = requireFile(context, fileId)
-  if (file.kind !== 'link') throw new UserError('Привязать заново можно только ссылку')
+  if (file.kind !== 'link') throw new UserError('refusal.onlyLinkRelinked')
   const isFolder = file.mime === FOLDER_MIME
   const path = await choose(isFolder)
   if (!path) return null
@@ -202,7 +202,7 @@ async function storeCopy<T>(
 
 async function contentOf(path: string, name: string): Promise<Content> {
   const file = await statOf(path, name)
-  if (file.isDirectory()) throw new UserError(folderRefusal(name))
+  if (file.isDirectory()) throw new UserError('refusal.folderOnlyLinked', { name })
   if (!file.isFile()) throw unreadable(name)
   if (file.size > LARGE_FILE_COPY_CEILING_BYTES) throw tooLarge(name)
   return read(path, name)
@@ -239,8 +239,7 @@ export async function statOf(path: string, name: string): Promise<Stats> {
 }
 
 const notFound = (name: string, cause?: unknown) =>
-  new UserError(`Файл не найден: ${name}`, { cause })
+  new UserError('refusal.noFile', { name }, { cause })
 const unreadable = (name: string, cause?: unknown) =>
-  new UserError(`Не удалось прочитать «${name}»`, { cause })
-const tooLarge = (name: string) => new UserError(`«${name}» больше 1 ГБ — прикрепите ссылкой`)
-const folderRefusal = (name: string) => `«${name}» — это папка, её можно прикрепить только ссылкой`
+  new UserError('refusal.fileUnreadable', { name }, { cause })
+const tooLarge = (name: string) => new UserError('refusal.over1Gb', { name })

@@ -1,5 +1,4 @@
-import { rmSync } from 'node:fs'
-import { mkdir, rename, writeFile } from 'node:fs/promises'
+import { rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
@@ -13,19 +12,16 @@ import {
 } from '../../shared/code/languages'
 import { EXCALIDRAW_FILE_EXTENSION, parseDiagramItemBody } from '../../shared/pages/diagram-body'
 import { sanitizeFileName } from '../../shared/text/file-names'
-import { t } from '../../shared/translate'
+import { type MessageKey, t } from '../../shared/translate'
 import type { Context } from '../context'
-import type { Home } from '../home'
 import { randomId } from '../ids'
-import { type ItemRow, isGated, PAGE_LOCKED, readBody, requireItem } from '../items/rows'
+import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
 import { exportFileName } from './export-file-name'
 import { contentOfCopy, requireCopy } from './hand-out'
+import { makeLentFolder } from './lent'
 import { standalonePage } from './standalone-page'
 
 type DragOut = (typeof fileChannels)['files:drag-out']
-
-const refusal = (message: string) => ({ ok: false, reason: 'error', message }) as const
-const UNABLE = refusal('Здесь файл нельзя вынести мышью — сохраните копию')
 
 // The mouse gets the name of a file at once, and the file its content when the drag has
 // begun: most such presses are clicks.
@@ -33,19 +29,23 @@ export async function dragOut(
   request: ParsedPayloadOf<DragOut>,
   context: Context,
 ): Promise<AnswerOf<DragOut>> {
-  const { home, host } = context
+  const { home, host, settings } = context
+  const refusal = (key: MessageKey) => {
+    const message = t(settings.onDevice().uiLocale, key)
+    return { ok: false, reason: 'error', message } as const
+  }
   const dragged =
     request.kind === 'file'
       ? fileToDrag(context, request.fileId)
       : itemToDrag(context, request.itemId)
-  if (!dragged) return refusal(PAGE_LOCKED)
+  if (!dragged) return refusal('refusal.pageLocked')
   const folder = join(home.dragged, randomId(16))
   const path = join(folder, dragged.name)
 
   const outcome = await host.window.dragOut(path)
-  if (outcome === 'unable') return UNABLE
+  if (outcome === 'unable') return refusal('refusal.noDragOut')
   if (outcome === 'released') return { ok: false, reason: 'hidden' }
-  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await makeLentFolder(home, folder)
   // Whoever takes the file too early finds none, instead of half of it.
   const part = join(folder, 'part')
   await writeFile(part, await dragged.content())
@@ -70,17 +70,6 @@ function itemToDrag(context: Context, itemId: string): Dragged | null {
   const item = requireItem(context.store, itemId)
   if (isGated(context, item)) return null
   return { name: fileNameOf(context, item), content: () => contentOf(context, item) }
-}
-
-// Other programs may have kept the paths of these copies: they stay until the program ends.
-export function removeLent({ dragged, opened }: Home): void {
-  for (const folder of [dragged, opened]) {
-    try {
-      rmSync(folder, { recursive: true, force: true })
-    } catch {
-      // Another program holds a file there: the next start tries again.
-    }
-  }
 }
 
 function fileNameOf({ settings, store }: Context, item: ItemRow): string {

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { chmod, mkdir, rename, stat, writeFile } from 'node:fs/promises'
+import { chmod, rename, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { FOLDER_MIME } from '../../shared/channels/files'
@@ -8,8 +8,8 @@ import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { openOnDesktop } from '../shell/open-path'
-import { refusal } from '../storage/refusal'
 import { exportFileName } from './export-file-name'
+import { makeLentFolder } from './lent'
 import { type FileRow, requireFile } from './records'
 import { writeWhole } from './write-whole'
 
@@ -19,7 +19,7 @@ export async function openFile(context: Context, fileId: string): Promise<{ link
   const file = requireFile(context, fileId)
   const path = file.kind === 'link' ? await livePath(file) : await workingCopy(context, file)
   if (!(await openOnDesktop(context, path))) {
-    throw new UserError(`Не удалось открыть: ${file.name}`)
+    throw new UserError('refusal.notOpened', { name: file.name })
   }
   if (file.kind === 'copy' || file.mime === FOLDER_MIME) return {}
   const now = await stat(path)
@@ -41,7 +41,7 @@ export async function exportFile(
 
 export function requireCopy(context: Context, fileId: string): FileRow {
   const file = requireFile(context, fileId)
-  if (file.kind !== 'copy') throw new UserError('Это ссылка: файл лежит на диске')
+  if (file.kind !== 'copy') throw new UserError('refusal.isLink')
   return file
 }
 
@@ -55,12 +55,12 @@ export async function openCopy(context: Context, { hash, name }: FileRow): Promi
   const { blobs, sync } = context
   const blob = hash && (await blobs.open(hash))
   if (blob) return blob
-  if (hash && sync.ask(hash)) throw refusal(context, 'syncTrouble.fileOnItsWay', { name })
-  throw new UserError(`Файл не найден: ${name}`)
+  if (hash && sync.ask(hash)) throw new UserError('syncTrouble.fileOnItsWay', { name })
+  throw new UserError('refusal.noFile', { name })
 }
 
 async function livePath({ name, path }: FileRow): Promise<string> {
-  if (!path || !existsSync(path)) throw new UserError(`Файл не найден: ${name}`)
+  if (!path || !existsSync(path)) throw new UserError('refusal.noFile', { name })
   return path
 }
 
@@ -68,7 +68,7 @@ async function workingCopy(context: Context, file: FileRow): Promise<string> {
   const folder = join(context.home.opened, file.id)
   const path = join(folder, exportFileName(file.name))
   if (existsSync(path)) return path
-  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await makeLentFolder(context.home, folder)
   const part = join(folder, randomId(8))
   await writeFile(part, await contentOfCopy(context, file))
   await chmod(part, 0o400)

@@ -25,9 +25,7 @@ export async function readImportText(
   const name = basename(path)
   const text = decodeTextFileStrict(await readWhole(path, name))
   if (!text.ok) {
-    throw new UserError(
-      `«${name}» не в UTF-8 — поддерживается только UTF-8; прикрепите файл вложением`,
-    )
+    throw new UserError('refusal.notUtf8', { name })
   }
   return {
     name,
@@ -37,12 +35,12 @@ export async function readImportText(
 }
 
 async function readWhole(path: string, name: string): Promise<Uint8Array> {
-  if (!(await statOf(path, name)).isFile()) throw new UserError(`Не удалось прочитать «${name}»`)
+  if (!(await statOf(path, name)).isFile()) throw new UserError('refusal.fileUnreadable', { name })
   const file = await open(path)
   try {
     // Whatever it said of its size before.
     const { size } = await file.stat()
-    if (size > DIAGRAM_DROP_MAX_BYTES) throw new UserError(`«${name}» больше 10 МБ`)
+    if (size > DIAGRAM_DROP_MAX_BYTES) throw new UserError('refusal.over10Mb', { name })
     return await file.readFile()
   } finally {
     await file.close()

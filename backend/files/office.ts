@@ -5,6 +5,7 @@ import { RASTER_MIME, rasterDimensions, sniffRasterFormat } from '../../shared/a
 import type { SheetPreview } from '../../shared/channels/files'
 import { fileExtensionOf, isSpreadsheetFile } from '../../shared/code/languages'
 import { escapeAttribute } from '../../shared/editor/html-text'
+import type { MessageKey } from '../../shared/translate'
 import { inParts } from '../attachments/blob-files'
 import { enterBlob } from '../attachments/collect'
 import type { Context } from '../context'
@@ -41,7 +42,7 @@ export async function readSpreadsheet(
   mode?: 'convert',
 ): Promise<{ sheets: SheetPreview[] }> {
   const file = requireCopy(context, fileId)
-  const failure = 'Не удалось прочитать таблицу'
+  const failure = 'refusal.sheetUnreadable'
   if (!isSpreadsheetFile(file.name)) throw new UserError(failure)
   const isRussian = context.settings.get().uiLocale !== 'en'
   const sheets = await read<Sheet[]>(context, file, 'sheets', failure, {
@@ -76,7 +77,7 @@ function cutToPage(sheets: Sheet[]): SheetPreview[] {
 
 export async function convertDocx(context: Context, fileId: string): Promise<{ html: string }> {
   const file = requireCopy(context, fileId)
-  const failure = 'Не удалось прочитать документ'
+  const failure = 'refusal.documentUnreadable'
   if (fileExtensionOf(file.name) !== 'docx') throw new UserError(failure)
   const pictureMark = `${randomId(24)}-`
   const document = await read<{ html: string; pictures: Uint8Array[] }>(
@@ -136,7 +137,7 @@ export function readTextOf(
   maxChars: number,
 ): Promise<string> {
   const isRussian = context.settings.get().uiLocale !== 'en'
-  return read(context, file, 'text', 'Не удалось прочитать документ', {
+  return read(context, file, 'text', 'refusal.documentUnreadable', {
     ...{ kind, maxChars, isRussian },
     ...{ maxRows: SEARCHED_ROWS, maxColumns: SEARCHED_COLUMNS },
   })
@@ -146,10 +147,10 @@ async function read<T>(
   context: Context,
   file: FileRow,
   job: 'sheets' | 'document' | 'text',
-  failure: string,
+  failure: MessageKey,
   options: object,
 ): Promise<T> {
-  const tooLarge = new UserError(`«${file.name}» слишком большой — откройте его в приложении`)
+  const tooLarge = new UserError('refusal.tooLargeToShow', { name: file.name })
   if (file.size > LIMITS.maxFileBytes) throw tooLarge
   const bytes = await buffer(await contentOfCopy(context, file))
   return new Promise((resolve, reject) => {
@@ -172,7 +173,7 @@ async function read<T>(
     worker.once('message', resolve)
     worker.once('error', error => {
       const isLarge = error.message === 'Too large when unpacked' || isOutOfMemory(error)
-      reject(isLarge ? tooLarge : new UserError(failure, { cause: error }))
+      reject(isLarge ? tooLarge : new UserError(failure, {}, { cause: error }))
     })
     worker.once('exit', () => {
       clearTimeout(timer)

@@ -14,7 +14,7 @@ export class ReadGrants {
 
   grant(path: string): string {
     const exists = isAbsolute(path) && statSync(path, { throwIfNoEntry: false }) !== undefined
-    if (!exists) throw new UserError('Файл не найден')
+    if (!exists) throw new UserError('refusal.noSuchFile')
     const time = this.now().getTime()
     // Pages don't give back what they never used.
     for (const [token, { endsAt }] of this.grants) if (endsAt < time) this.grants.delete(token)

@@ -45,7 +45,7 @@ export function listFiles(context: Context, itemId: string): Promise<AttachedFil
 // For a request about one file. A locked page keeps its files to itself.
 export function requireFile(context: Context, id: string): FileRow {
   const file = context.store.get<FileRow>(`SELECT ${columns} WHERE files.id = ?`, id)
-  if (!file) throw new UserError('Вложение не найдено')
+  if (!file) throw new UserError('refusal.noAttachment')
   if (!isShownByOpenItem(context, file)) requireOpenItem(context, file.item_id ?? '')
   return file
 }
@@ -116,7 +116,7 @@ export function bindLink(store: Store, id: string, { path, size, changedAt }: Li
 
 function requireRow(store: Store, id: string): FileRow {
   const row = store.get<FileRow>(`SELECT ${columns} WHERE files.id = ?`, id)
-  if (!row) throw new UserError('Вложение не найдено')
+  if (!row) throw new UserError('refusal.noAttachment')
   return row
 }
 

@@ -3,13 +3,15 @@ import { readdir, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { FolderScan } from '../../shared/channels/files'
 import { FOLDER_DROP_MAX_FILES } from '../../shared/limits'
+import { collator } from '../../shared/text/collator'
+import { type MessageKey, t } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { takeGrant } from './attach'
 
 interface Found {
   files: { name: string; size: number; path: string; relDir: string }[]
-  skipped: FolderScan['skipped']
+  skipped: { name: string; reason: MessageKey }[]
 }
 
 // Lists the files below a dropped folder, and lets the page ask for each of them.
@@ -17,7 +19,7 @@ export async function scanFolder(context: Context, token: string): Promise<Folde
   const path = takeGrant(context, token)
   const name = basename(path)
   const folder = await stat(path).catch(() => null)
-  if (!folder?.isDirectory()) throw new UserError(`Не удалось прочитать папку «${name}»`)
+  if (!folder?.isDirectory()) throw new UserError('refusal.folderUnreadable', { name })
   const found: Found = { files: [], skipped: [] }
   const isWhole = await collect(path, name, found)
   if (!isWhole) return { name, truncated: true, entries: [], skipped: [] }
@@ -25,17 +27,19 @@ export async function scanFolder(context: Context, token: string): Promise<Folde
     ...file,
     token: context.readGrants.grant(path),
   }))
-  return { name, truncated: false, entries, skipped: found.skipped }
+  const { uiLocale } = context.settings.onDevice()
+  const skipped = found.skipped.map(({ name, reason }) => ({ name, reason: t(uiLocale, reason) }))
+  return { name, truncated: false, entries, skipped }
 }
 
 // False: there are more than a drop takes.
 async function collect(folder: string, relDir: string, found: Found): Promise<boolean> {
-  const skip = (name: string, reason: string) => found.skipped.push({ name, reason })
+  const skip = (name: string, reason: MessageKey) => found.skipped.push({ name, reason })
   let entries: Dirent[]
   try {
     entries = await readdir(folder, { withFileTypes: true })
   } catch {
-    skip(basename(folder), 'папка не читается')
+    skip(basename(folder), 'refusal.skippedUnreadableFolder')
     return true
   }
   entries.sort((a, b) => byName.compare(a.name, b.name))
@@ -45,15 +49,15 @@ async function collect(folder: string, relDir: string, found: Found): Promise<bo
     const path = join(folder, name)
     if (SYSTEM_FILES.has(name.toLowerCase())) continue
     // A link can lead anywhere, and back into this folder.
-    if (entry.isSymbolicLink()) skip(name, 'ссылка')
+    if (entry.isSymbolicLink()) skip(name, 'refusal.skippedLink')
     else if (entry.isDirectory()) {
-      if (name.startsWith('.')) skip(name, 'скрытая папка')
+      if (name.startsWith('.')) skip(name, 'refusal.skippedHidden')
       else folders.push(name)
     } else if (entry.isFile()) {
       const file = await stat(path).catch(() => null)
       if (file) found.files.push({ name, size: file.size, path, relDir })
-      else skip(name, 'файл не читается')
-    } else skip(name, 'не обычный файл')
+      else skip(name, 'refusal.skippedUnreadable')
+    } else skip(name, 'refusal.skippedSpecial')
     if (found.files.length > FOLDER_DROP_MAX_FILES) return false
   }
   for (const name of folders) {
@@ -62,5 +66,5 @@ async function collect(folder: string, relDir: string, found: Found): Promise<bo
   return true
 }
 
-const byName = new Intl.Collator('ru', { numeric: true })
+const byName = collator('ru', { numeric: true })
 const SYSTEM_FILES: ReadonlySet<string> = new Set(['.ds_store', 'thumbs.db', 'desktop.ini'])

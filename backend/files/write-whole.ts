@@ -15,7 +15,7 @@ export async function writeWhole(
   } catch (error) {
     await rm(part, { force: true }).catch(() => {})
     throw isDiskFull(error)
-      ? new UserError('На диске нет места — файл не записан')
-      : new UserError(`Не удалось записать файл: ${path}`, { cause: error })
+      ? new UserError('refusal.fileDiskFull')
+      : new UserError('refusal.fileFailed', { path }, { cause: error })
   }
 }

@@ -17,7 +17,7 @@ export function requireFolder(store: Store, id: string): ProjectFolder {
     'SELECT id, name, sort_order, parent_id FROM folders WHERE id = ?',
     id,
   )
-  if (!folder) throw new UserError('Папка не найдена')
+  if (!folder) throw new UserError('refusal.noFolder')
   return folder
 }
 

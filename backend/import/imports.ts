@@ -7,7 +7,6 @@ import {
   normalizeActiveSpaceId,
 } from '../../shared/projects/spaces'
 import type { Locale } from '../../shared/settings/record'
-import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { listFolders } from '../folders/store'
@@ -61,9 +60,8 @@ export class Imports {
 
   async run(context: Context, runToken: string, projectName: string): Promise<ImportReport> {
     const scanned = this.scans.get(runToken)
-    const locale = localeOf(context)
-    if (!scanned) throw new UserError(t(locale, 'import.sourceGone'))
-    if (this.running) throw new UserError(t(locale, 'import.busy'))
+    if (!scanned) throw new UserError('import.sourceGone')
+    if (this.running) throw new UserError('import.busy')
     const { contents, source } = scanned
     const { store } = context
     const known = store.writeBehind(
@@ -74,7 +72,7 @@ export class Imports {
     )
     const run = new ImportRun(context, source, known.projectId, contents, known)
     this.running = run
-    const report = forUser(context, () => run.run())
+    const report = forUser(() => run.run())
     this.ended = report.then(
       () => {},
       () => {},
@@ -116,13 +114,13 @@ export class Imports {
   async runMail(context: Context, runToken: string, projectId: string) {
     const offer = this.mails.get(runToken)
     if (!offer || offer.endsAt < context.now().getTime()) {
-      throw new UserError(t(localeOf(context), 'import.sourceGone'))
+      throw new UserError('import.sourceGone')
     }
     const { name: projectName } = requireProject(context.store, projectId)
     const { source } = offer
     const { contents } = await answerOf(context, { source })
     if (!contents) throw new Error('The e-mail was not read')
-    await forUser(context, () => new ImportRun(context, source, projectId, contents, null).run())
+    await forUser(() => new ImportRun(context, source, projectId, contents, null).run())
     this.mails.delete(runToken)
     return { projectName }
   }
@@ -132,7 +130,7 @@ function sourceOf(context: Context, token: string): ChosenSource {
   const path = context.readGrants.take(token)
   const locale = localeOf(context)
   const found = path && statSync(path, { throwIfNoEntry: false })
-  if (!found) throw new UserError(t(locale, 'import.sourceGone'))
+  if (!found) throw new UserError('import.sourceGone')
   const kind = found.isDirectory() ? 'folder' : kinds[extname(path).toLowerCase()]
   return { kind: kind ?? 'enex', path, locale }
 }
@@ -150,18 +148,18 @@ async function answerOf(
   const { incoming } = context.blobs
   const work = { source: { ...source, incoming }, isPreview }
   await context.blobs.makeFolder()
-  return forUser(context, async () => {
+  return forUser(async () => {
     for await (const answer of readSource(context, work)) return answer
     throw new Error('The source gave no answer')
   })
 }
 
-async function forUser<T>(context: Context, read: () => Promise<T>): Promise<T> {
+async function forUser<T>(read: () => Promise<T>): Promise<T> {
   try {
     return await read()
   } catch (error) {
     if (!(error instanceof ImportRefusal)) throw error
-    throw new UserError(t(localeOf(context), error.key, error.params))
+    throw new UserError(error.key, error.params)
   }
 }
 

@@ -8,7 +8,7 @@ import { INGRESS_EXTENSION_IDS_MAX } from '../../shared/limits'
 import type { ApiSettings } from '../../shared/settings/record'
 import { t } from '../../shared/translate'
 import type { Context, Log } from '../context'
-import { UserError } from '../errors'
+import { CodedRefusal } from '../errors'
 import { AccessLog } from '../local-server/access-log'
 import { LoopbackServer } from '../local-server/loopback-server'
 import { answerCapture } from './answer'
@@ -117,6 +117,6 @@ export class CaptureChannel {
   }
 }
 
-export function refusal(code: IngressControlCode): UserError {
-  return new UserError(`${INGRESS_CONTROL_ERROR_PREFIX}${code}`)
+export function refusal(code: IngressControlCode): CodedRefusal {
+  return new CodedRefusal(`${INGRESS_CONTROL_ERROR_PREFIX}${code}`)
 }

@@ -48,7 +48,7 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
       const branch = branchOf(listItemFolders(store, from), payload.id)
       if (payload.parent_id !== null) {
         if (branch.includes(payload.parent_id)) {
-          throw new UserError('Папку нельзя переместить в саму себя')
+          throw new UserError('refusal.folderIntoItself')
         }
         requireItemFolder(store, to, payload.parent_id)
       }

@@ -29,7 +29,7 @@ function findItemFolder(
 
 export function requireItemFolder(store: Store, projectId: string, id: string): ProjectItemFolder {
   const folder = findItemFolder(store, projectId, id)
-  if (!folder) throw new UserError('Папка не найдена')
+  if (!folder) throw new UserError('refusal.noFolder')
   return folder
 }
 

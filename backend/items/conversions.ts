@@ -10,7 +10,7 @@ import { changeOne } from './changes'
 import { type DocumentText, documentToText } from './document-to-text'
 import type { DocumentWork } from './document-work'
 import { isBlankPageBody } from './drafts'
-import { type ItemRow, isGated, PAGE_LOCKED, readBody, readItem, requireItem } from './rows'
+import { type ItemRow, isGated, readBody, readItem, requireItem } from './rows'
 import type { TextBody } from './text-to-document'
 import { changeItem } from './write'
 
@@ -30,7 +30,7 @@ export const itemConversionHandlers: HandlersOf<Conversions> = {
     // That took its time: the page may have gone on meanwhile.
     const now = requirePage(context, id)
     if (now.body_format !== before.body_format || readBody(context.store, id) !== body) {
-      throw new UserError('Страница изменилась — повторите.')
+      throw new UserError('refusal.pageChanged')
     }
     return convert(context, id, change, isLossy)
   },
@@ -120,7 +120,7 @@ function inWorker<Result>(workerData: DocumentWork): Promise<Result> {
 
 function requirePage(context: Context, id: string): ItemRow {
   const item = requireItem(context.store, id)
-  if (item.type === 'diagram') throw new UserError('Формат есть только у страниц')
-  if (isGated(context, item)) throw new UserError(PAGE_LOCKED)
+  if (item.type === 'diagram') throw new UserError('refusal.formatOnlyPages')
+  if (isGated(context, item)) throw new UserError('refusal.pageLocked')
   return item
 }

@@ -14,7 +14,7 @@ export function createItem(context: Context, payload: Creation): Item {
   if (source_item_id !== undefined) {
     const source = findItem(context.store, source_item_id)
     if (source?.locked) {
-      throw new UserError('Страница заблокирована — снимите замок, чтобы переносить её содержимое')
+      throw new UserError('refusal.lockedMove')
     }
   }
   const { type, project_id } = given

@@ -19,10 +19,9 @@ export function discardDraft(
 }
 
 export function isUntouched({ store }: Pick<Context, 'store'>, row: ItemRow): boolean {
-  const titles = [DEFAULT_ITEM_TITLES[row.type], englishTitles[row.type]]
   const schedule = [row.due_date, row.due_end_date, row.scheduled_at, row.scheduled_end_at]
   return (
-    titles.includes(row.title.trim()) &&
+    isDefaultTitle(row.type, row.title) &&
     isBlankBody(row, readBody(store, row.id)) &&
     row.on_board === 0 &&
     row.locked === 0 &&
@@ -34,6 +33,12 @@ export function isUntouched({ store }: Pick<Context, 'store'>, row: ItemRow): bo
     !store.get('SELECT 1 FROM files WHERE item_id = ?', row.id) &&
     !store.get(`SELECT 1 FROM item_versions WHERE item_id = ? AND kind = 'named'`, row.id)
   )
+}
+
+// The name that an item has until its user gives it one.
+export function isDefaultTitle(type: ItemRow['type'], title: unknown): boolean {
+  if (typeof title !== 'string') return false
+  return [DEFAULT_ITEM_TITLES[type], englishTitles[type]].includes(title.trim())
 }
 
 function isBlankBody(row: ItemRow, body: string): boolean {

@@ -17,7 +17,7 @@ export function copyTitle({ settings }: Context, title: string): string {
 export function duplicateItem(context: Context, id: string, schedule?: ScheduleSetPayload): Item {
   const original = requireItem(context.store, id)
   if (original.locked) {
-    throw new UserError('Страница заблокирована — снимите замок, чтобы создать копию')
+    throw new UserError('refusal.lockedCopy')
   }
   return context.store.write(() => {
     const copy = insertItem(context, {

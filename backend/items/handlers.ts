@@ -3,7 +3,7 @@ import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { boardsOf } from '../kanban/boards'
 import { bringBack } from '../sync/bring-back'
-import { keepUnseenText } from '../sync/conflicts'
+import { withUnseenText } from '../sync/conflicts'
 import { closeVersion } from '../versions/keep'
 import { changeMany, changeOne } from './changes'
 import { createItem } from './create'
@@ -17,7 +17,7 @@ import { moveToFolder, moveToTree, setBoard, undoMoveToTree } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
 import { purgeAtOnce } from './purge-at-once'
 import { resolveItemRef } from './refs'
-import { findItem, isGated, PAGE_LOCKED, requireItem, toItem } from './rows'
+import { findItem, isGated, requireItem, toItem } from './rows'
 import { deleteItem, listTrash, restoreDeletion, restoreFromTrash } from './trash'
 
 export const itemHandlers: HandlersOf<typeof itemChannels> = {
@@ -34,20 +34,21 @@ export const itemHandlers: HandlersOf<typeof itemChannels> = {
     if (began_from !== undefined) bringBack(context, id, change)
     const item = requireItem(context.store, id)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
-      throw new UserError(PAGE_LOCKED)
+      throw new UserError('refusal.pageLocked')
     }
     if (change.body_format !== undefined && change.body === undefined) {
-      throw new UserError('Формат страницы меняется только вместе с её текстом')
+      throw new UserError('refusal.formatWithoutText')
     }
     if (change.body === undefined) return changeOne(context, id, change)
     const { lastWriters, store } = context
     return store.write(() => {
-      if (began_from !== undefined) keepUnseenText(context, item, began_from)
+      const text =
+        began_from === undefined ? change : withUnseenText(context, item, change, began_from)
       // Two pages can show one item, each with words that the other one doesn't know.
       const writer = lastWriters.get(id)
       if (writer !== undefined && writer !== sender.id) closeVersion(context, item)
       lastWriters.set(id, sender.id)
-      return changeOne(context, id, change)
+      return changeOne(context, id, text)
     })
   },
 

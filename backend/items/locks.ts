@@ -1,16 +1,16 @@
 import type { Item } from '../../shared/records'
 import type { Context } from '../context'
-import { refusal } from '../storage/refusal'
+import { UserError } from '../errors'
 import { isSealedPage, openSealedPage } from '../sync/records/locked-pages'
 import { readItem, requireItem } from './rows'
 import { changeItem } from './write'
 
 export function lockItem(context: Context, id: string): void {
   const item = requireItem(context.store, id)
-  if (item.type === 'diagram') throw refusal(context, 'storage.diagramLock')
+  if (item.type === 'diagram') throw new UserError('storage.diagramLock')
   // Without the store's password nothing could ever open the page again.
   if (!context.protection.isProtected()) {
-    throw refusal(context, 'storage.pageNeedsPassword')
+    throw new UserError('storage.pageNeedsPassword')
   }
   context.store.write(() => {
     changeItem(context, id, { locked: true })
@@ -30,9 +30,9 @@ export async function unlockItem(
   const opened = await openSealedPage(context, id, password)
   const isAllowed = isFromElsewhere || (await context.protection.checkPassword(password))
   const opening = isAllowed ? opened : 'wrong password'
-  if (opening === 'wrong password') throw refusal(context, 'storage.wrongPassword')
-  if (opening === 'unprotected') throw refusal(context, 'storage.pageNeedsPassword')
-  if (opening === 'no key') throw refusal(context, 'storage.lockKeyMissing')
+  if (opening === 'wrong password') throw new UserError('storage.wrongPassword')
+  if (opening === 'unprotected') throw new UserError('storage.pageNeedsPassword')
+  if (opening === 'no key') throw new UserError('storage.lockKeyMissing')
   const item = requireItem(context.store, id)
   if (permanent) {
     changeItem(context, id, { locked: false })

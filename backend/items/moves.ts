@@ -85,7 +85,7 @@ export function moveToTree(
 ) {
   const item = requireItem(context.store, payload.id)
   if (payload.require_no_recurrence && item.recurrence) {
-    throw new UserError('Повторяющееся событие не переносится — сначала снимите повторение')
+    throw new UserError('refusal.recurringMove')
   }
   requirePlace(context, payload.project_id, payload.folder_id)
   const undoToken = rememberPlace(context, item)
@@ -113,7 +113,7 @@ export function moveToTree(
 
 export function undoMoveToTree(context: Context, token: string) {
   const former = context.formerPlaces.get(token)
-  if (!former || former.endsAt < context.now().getTime()) throw new UserError('Срок отмены истёк')
+  if (!former || former.endsAt < context.now().getTime()) throw new UserError('refusal.undoOver')
   if (former.undone) return { item: readItem(context, former.itemId), ...former.undone }
 
   const projectId = former.change.project_id ?? ''

@@ -26,11 +26,9 @@ export function findItem(store: Store, id: string): ItemRow | undefined {
 
 export function requireItem(store: Store, id: string): ItemRow {
   const row = findItem(store, id)
-  if (!row) throw new UserError('Элемент не найден')
+  if (!row) throw new UserError('refusal.noItem')
   return row
 }
-
-export const PAGE_LOCKED = 'Страница заблокирована — разблокируйте её'
 
 // For whatever reads or changes what the item holds.
 export function requireOpenItem(
@@ -38,7 +36,7 @@ export function requireOpenItem(
   id: string,
 ): ItemRow {
   const item = requireItem(context.store, id)
-  if (isGated(context, item)) throw new UserError(`${PAGE_LOCKED} и повторите.`)
+  if (isGated(context, item)) throw new UserError('refusal.pageLockedRetry')
   return item
 }
 

@@ -5,7 +5,7 @@ import type { ItemChange, Label } from '../../shared/records'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { createItem } from '../items/create'
-import { findItem, type ItemRow, PAGE_LOCKED, readBody, requireItem } from '../items/rows'
+import { findItem, type ItemRow, readBody, requireItem } from '../items/rows'
 import { changeItem } from '../items/write'
 import { createProject } from '../projects/handlers'
 import { hasProject } from '../projects/store'
@@ -14,9 +14,6 @@ import { labelsNamed } from './labels'
 import { datesOf, hashOfBody, markApplied, requireProposal, type StoredProposal } from './proposals'
 import { proposedSchedule } from './schedule'
 import { keepUndo, type Step } from './undo'
-
-const GONE = 'Элемент или проект больше не существует'
-const CHANGED = 'Страница изменилась после ответа ассистента — попросите его ещё раз'
 
 export async function applyAction(context: Context, id: string): Promise<void> {
   const proposal = requireProposal(context.store, id)
@@ -43,7 +40,7 @@ export async function applyActions(
   const readAll = () => ids.flatMap(id => requireProposal(store, id) ?? [])
   const proposals = readAll()
   if (new Set(proposals.map(({ batchId }) => batchId)).size > 1 || !proposals.every(isBatchable)) {
-    throw new UserError('Эти предложения нельзя применить вместе — примените их по одному')
+    throw new UserError('llmTrouble.notTogether')
   }
   const bodies = new Map<string, string | undefined>()
   for (const each of proposals) bodies.set(each.actionId, await bodyOf(context, each))
@@ -81,20 +78,20 @@ function check(context: Context, proposal: StoredProposal): void {
   if (action.action === 'create_project') return
   const item = action.action === 'update_item' ? findItem(store, action.id) : undefined
   const target = item?.project_id ?? projectId
-  if (action.action === 'update_item' && !item) throw new UserError(GONE)
-  if (!target || !hasProject(store, target)) throw new UserError(GONE)
+  if (action.action === 'update_item' && !item) throw new UserError('llmTrouble.gone')
+  if (!target || !hasProject(store, target)) throw new UserError('llmTrouble.gone')
   if (!allowedProjectIds.includes(target)) {
-    throw new UserError('Элемент теперь в другом проекте — попросите ассистента ещё раз')
+    throw new UserError('llmTrouble.otherProject')
   }
   if (action.action !== 'update_item' || !item) return
-  if (item.locked === 1) throw new UserError(PAGE_LOCKED)
+  if (item.locked === 1) throw new UserError('refusal.pageLocked')
   const isChanged = Object.entries(before).some(
     ([name, value]) => item[name as keyof ItemRow] !== value,
   )
   const isOtherBody =
     action.fields.body !== undefined &&
     assistant.readBodies.get(actionId) !== hashOfBody(readBody(store, item.id))
-  if (isChanged || isOtherBody) throw new UserError(CHANGED)
+  if (isChanged || isOtherBody) throw new UserError('llmTrouble.changed')
 }
 
 // As it will be stored.

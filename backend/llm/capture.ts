@@ -1,5 +1,6 @@
 import { type Capture, capturePreview } from '../../shared/assistant/capture'
 import type { ChatResponse } from '../../shared/assistant/schemas'
+import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import { createItem } from '../items/create'
 
@@ -9,8 +10,9 @@ export async function capture(
   { body, titleBase }: Capture,
   projectId: string | undefined,
 ): Promise<ChatResponse> {
+  const { uiLocale } = context.settings.onDevice()
   if (!projectId) {
-    return { content: 'Выберите проект, чтобы сохранить заметку.', actions: [], sources: [] }
+    return { content: t(uiLocale, 'llmTrouble.noteNeedsProject'), actions: [], sources: [] }
   }
   const { textToDocument } = await import('../items/text-to-document')
   const { id, title } = createItem(context, {
@@ -19,5 +21,5 @@ export async function capture(
     project_id: projectId,
     body: textToDocument({ text: body, language: 'plain', isPinned: false }),
   })
-  return { content: `Записано: «${title}» #${id}`, actions: [], sources: [id] }
+  return { content: t(uiLocale, 'llmTrouble.noted', { title, id }), actions: [], sources: [id] }
 }

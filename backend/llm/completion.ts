@@ -196,7 +196,10 @@ async function readAnswer(
     const failure = errorIn(value)
     if (failure !== undefined) {
       const reason = shownReason(failure, service.key)
-      throw new LlmFailure(`${address.host} прервал ответ${reason && `: ${reason}`}`)
+      throw new LlmFailure('llmTrouble.brokenOff', {
+        host: address.host,
+        reason: reason && `: ${reason}`,
+      })
     }
     const parsed = MessageSchema.safeParse(value)
     if (!parsed.success) throw new StreamFault('')
@@ -258,26 +261,22 @@ async function readAnswer(
       if (isEndless()) return cut()
     }
     // Closed in the middle.
-    if (!isFinished) throw new LlmFailure(chars > 0 ? BROKEN : strange(address))
+    if (!isFinished) throw chars > 0 ? new LlmFailure('llmTrouble.broken') : strange(address)
     return completion
   } catch (error) {
     if (ownFault) throw ownFault
     if (isFinished && !signal.aborted) return completion
     if (signal.aborted || error instanceof LlmFailure) throw error
-    if (chars > 0) throw new LlmFailure(BROKEN)
-    throw error instanceof StreamFault
-      ? new LlmFailure(strange(address))
-      : connectionFailure(error, address)
+    if (chars > 0) throw new LlmFailure('llmTrouble.broken')
+    throw error instanceof StreamFault ? strange(address) : connectionFailure(error, address)
   }
 }
 
 type CallPiece = NonNullable<z.infer<typeof PieceSchema>['tool_calls']>[number]
 
-const BROKEN = 'Связь с моделью прервалась посреди ответа — спросите ещё раз'
-
-function strange({ host, pathname }: URL): string {
+function strange({ host, pathname }: URL): LlmFailure {
   const folder = pathname.replace(/\/chat\/completions$/, '')
-  return `На ${host}${folder} отвечает не языковая модель — проверьте адрес в настройках`
+  return new LlmFailure('llmTrouble.noLanguageModel', { address: host + folder })
 }
 
 // Errors come as a text, or as an object with one.

@@ -1,4 +1,3 @@
-import { t } from '../../shared/translate'
 import { UserError } from '../errors'
 import { connectionTrouble } from '../net/connection-trouble'
 
@@ -9,7 +8,7 @@ export class LlmFailure extends UserError {}
 // A failure of the connection itself.
 export function connectionFailure(error: unknown, address: URL): LlmFailure {
   if (error instanceof LlmFailure) return error
-  return new LlmFailure(t('ru', connectionTrouble(error), { host: address.host }))
+  return new LlmFailure(connectionTrouble(error), { host: address.host })
 }
 
 export interface Refusal {
@@ -26,38 +25,29 @@ export function refusalFailure(
   const { host } = address
   // It has nothing to do with the key.
   if (/\b(country|territory)\b/i.test(text)) {
-    return new LlmFailure(`${host} не работает в вашей стране — выберите другой сервис или прокси`)
+    return new LlmFailure('llmTrouble.country', { host })
   }
   if (status === 401 || status === 403) {
-    return new LlmFailure(
-      key
-        ? `${host} не принял ключ — проверьте его в настройках на вкладке «Подключение»`
-        : `${host} требует ключ — укажите его в настройках на вкладке «Подключение»`,
-    )
+    return new LlmFailure(key ? 'llmTrouble.keyRefused' : 'llmTrouble.keyWanted', { host })
   }
   if (status === 402 || /insufficient_quota|billing/i.test(text)) {
-    return new LlmFailure(`На счёте у ${host} закончились средства`)
+    return new LlmFailure('llmTrouble.noMoney', { host })
   }
   if (status === 429) {
-    return new LlmFailure(`${host}: исчерпан лимит запросов — повторите позже`)
+    return new LlmFailure('llmTrouble.limit', { host })
   }
   if (status === 413 || /context.{0,20}(length|window|size)|too many tokens/i.test(text)) {
-    return new LlmFailure(
-      `Вопрос вместе с контекстом не помещается в модель «${model}» — открепите страницы или очистите разговор`,
-    )
+    return new LlmFailure('llmTrouble.tooLong', { model })
   }
   if (status === 404 || /model.{0,80}(not (found|exist)|does not exist|unknown)/i.test(text)) {
-    return new LlmFailure(
-      `На ${host} нет модели «${model}» — проверьте модель и адрес в настройках на вкладке «Подключение»`,
-    )
+    return new LlmFailure('llmTrouble.noModel', { host, model })
   }
   if (status >= 300 && status < 400) {
-    return new LlmFailure(`${host} направляет на другой адрес — укажите в настройках его`)
+    return new LlmFailure('llmTrouble.redirect', { host })
   }
-  if (status >= 500)
-    return new LlmFailure(`${host} сейчас не работает (${status}) — повторите позже`)
+  if (status >= 500) return new LlmFailure('llmTrouble.down', { host, status })
   const reason = shownReason(text, key)
-  return new LlmFailure(`${host} отклонил запрос (${status})${reason && `: ${reason}`}`)
+  return new LlmFailure('llmTrouble.refused', { host, status, reason: reason && `: ${reason}` })
 }
 
 const REASON_MAX_CHARS = 200

@@ -164,7 +164,7 @@ function storeProposal(store: Store, proposal: StoredProposal): void {
 // Null: it was carried out before.
 export function requireProposal(store: Store, id: string): StoredProposal | null {
   const row = store.get<{ record: string | null }>('SELECT record FROM proposals WHERE id = ?', id)
-  if (!row) throw new UserError('Предложение не найдено — попросите ассистента ещё раз')
+  if (!row) throw new UserError('llmTrouble.noProposal')
   return row.record === null ? null : (JSON.parse(row.record) as StoredProposal)
 }
 

@@ -57,8 +57,9 @@ const CONNECT_MS = 15_000
 
 export function silence({ host }: URL, patienceMs: number): LlmFailure {
   const seconds = Math.round(patienceMs / 1000)
-  const time = seconds < 120 ? `${seconds} с` : `${Math.round(seconds / 60)} мин`
-  return new LlmFailure(`${host} молчит уже ${time} — повторите или выберите другую модель`)
+  return seconds < 120
+    ? new LlmFailure('llmTrouble.silentSeconds', { host, count: seconds })
+    : new LlmFailure('llmTrouble.silentMinutes', { host, count: Math.round(seconds / 60) })
 }
 
 const TEXT_MAX_CHARS = 4_000_000

@@ -21,7 +21,7 @@ export interface Service {
 export function serviceOf(llm: LlmSettings, patienceMs: number): Service {
   const target = llmTarget(llm)
   if (!target) {
-    throw new LlmFailure('Укажите адрес сервера в настройках на вкладке «Подключение»')
+    throw new LlmFailure('llmTrouble.noAddress')
   }
   return {
     target,
@@ -47,7 +47,7 @@ export async function headersOf(
   const { key, target } = service
   if (!key) return headers
   if (!/^[\x21-\x7e]+$/.test(key)) {
-    throw new LlmFailure('В ключе есть знаки, которых там не бывает, — скопируйте его ещё раз')
+    throw new LlmFailure('llmTrouble.keySigns')
   }
   if (isAt(target, 'gigachat')) {
     return { ...headers, Authorization: `Bearer ${await gigachatToken(service, key, signal)}` }
@@ -89,7 +89,7 @@ async function gigachatToken(service: Service, key: string, signal: AbortSignal)
     throw refusalFailure(refusal, { ...service, address })
   }
   const token = readToken(text)
-  if (!token) throw new LlmFailure(`${address.host} ответил непонятно — повторите позже`)
+  if (!token) throw new LlmFailure('llmTrouble.unclear', { host: address.host })
   tokens.clear()
   tokens.set(key, token)
   return token.token

@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { LlmTestReply, settingsChannels } from '../../shared/channels/settings'
+import { t } from '../../shared/translate'
 import type { Context } from '../context'
+import { rejectionText } from '../errors'
 import { complete } from './completion'
 import { changedConnection, isKeyOfOther } from './connection'
 import { LlmFailure, refusalFailure } from './failure'
@@ -40,10 +42,11 @@ export async function testConnection(
     })
     return { ok: true, endpoint: service.target, modelUsed: service.model }
   } catch (error) {
-    if (error instanceof LlmFailure) return { ok: false, error: error.message }
-    if (signal?.aborted) return { ok: false, error: 'Сервер отвечает слишком долго' }
+    const { uiLocale } = settings.onDevice()
+    if (error instanceof LlmFailure) return { ok: false, error: rejectionText(error, uiLocale) }
+    if (signal?.aborted) return { ok: false, error: t(uiLocale, 'llmTrouble.slow') }
     log.error('settings:test-llm', error)
-    return { ok: false, error: 'Не удалось проверить подключение' }
+    return { ok: false, error: t(uiLocale, 'llmTrouble.notTested') }
   }
 }
 
@@ -59,7 +62,7 @@ async function listModels(service: Service, signal: AbortSignal): Promise<string
   }
   const models = ModelsSchema.safeParse(parse(text))
   if (!models.success) {
-    throw new LlmFailure(`${address.host} не дал список моделей — впишите модель сами`)
+    throw new LlmFailure('llmTrouble.noModels', { host: address.host })
   }
   return models.data.data.map(({ id }) => id)
 }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Context } from '../context'
 import { type ItemRow, readBody } from '../items/rows'
 import { Reach } from '../mcp/reach'
-import { tools as reading, type Tool } from '../mcp/tools'
+import { tools as reading, summaryOf, type Tool } from '../mcp/tools'
 import { bodyText } from '../search/body-text'
 import type { ToolCall, ToolDescription } from './completion'
 import { hashOfBody } from './proposals'
@@ -70,9 +70,9 @@ export class Lookup {
 
   async run({ input, name }: ToolCall): Promise<Looked> {
     const tool = name === READ_ITEM.name ? READ_ITEM : reading.get(name)
-    if (!tool) return failed(`Инструмента ${name.slice(0, 50)} нет`)
+    if (!tool) return failed(summaryOf(this.context, 'lookup.noTool', name.slice(0, 50)))
     const given = tool.input.safeParse(parse(input))
-    if (!given.success) return failed(`${name}: непонятный запрос`)
+    if (!given.success) return failed(summaryOf(this.context, 'lookup.unclear', name))
     if (tool === READ_ITEM) return this.read(ReadItemSchema.parse(given.data))
     const { found, summary } = await (tool as Tool).run(given.data, this.context, this.reach)
     const items = listIn(found)
@@ -85,10 +85,11 @@ export class Lookup {
 
   private async read({ id, offset }: z.output<typeof ReadItemSchema>): Promise<Looked> {
     const row = this.reach.item(id.replace(/^#/, ''))
-    if (!row) return failed(`Чтение «${id.slice(0, 50)}»: не найдено`)
+    const missing = (title: string) => failed(summaryOf(this.context, 'lookup.readMissing', title))
+    if (!row) return missing(id.slice(0, 50))
     const text = await wholeText(this.context, row, this.readBodies, offset === 0 ? PART_CHARS : 0)
     // That took its time, and the page may have got a lock.
-    if (!this.reach.item(row.id)) return failed(`Чтение «${row.title}»: не найдено`)
+    if (!this.reach.item(row.id)) return missing(row.title)
     const end = offset + PART_CHARS
     const { status, title, type } = row
     const found = {
@@ -97,7 +98,7 @@ export class Lookup {
     }
     return {
       answer: quoted(JSON.stringify(found)),
-      summary: `Чтение «${title}»`,
+      summary: summaryOf(this.context, 'lookup.read', title),
       sources: [row.id],
     }
   }

@@ -2,6 +2,7 @@ import { isLlmConfigured } from '../../shared/assistant/providers'
 import type { ChatResponse } from '../../shared/assistant/schemas'
 import type { Events } from '../../shared/channels/index'
 import type { LlmEvents } from '../../shared/channels/llm'
+import { t } from '../../shared/translate'
 import { lastMessages } from '../chat/history'
 import type { Context, Sender } from '../context'
 import { rejectionText } from '../errors'
@@ -21,9 +22,6 @@ import { Lookup, toolDescriptions } from './tools'
 
 type Request = Parameters<typeof scopeOf>[1] & { requestId?: string | undefined }
 
-const NOT_CONFIGURED =
-  'Ассистент ещё не подключён. Выберите провайдера и укажите ключ в настройках на вкладке «Подключение».'
-
 const DEFAULT_HISTORY = 16
 const STEPS = 3
 
@@ -36,8 +34,10 @@ export async function answerQuestion(
   signal: AbortSignal,
 ): Promise<ChatResponse> {
   const { settings, store } = context
-  const { llm } = settings.onDevice()
-  if (!isLlmConfigured(llm)) return { content: NOT_CONFIGURED, actions: [], sources: [] }
+  const { llm, uiLocale } = settings.onDevice()
+  if (!isLlmConfigured(llm)) {
+    return { content: t(uiLocale, 'llmTrouble.notConfigured'), actions: [], sources: [] }
+  }
   const service = serviceOf(llm, context.llmPatienceMs)
   const scope = scopeOf(context, request)
   const limit = llm.chatHistoryLimit ?? DEFAULT_HISTORY
@@ -103,8 +103,8 @@ export async function answerQuestion(
       if (toolCalls.length === 0 || tools.length === 0) {
         blocks.end(false)
         const isEmpty = blocks.text === '' && proposer.actions.length === 0
-        if (isEmpty) throw new LlmFailure('Модель ничего не ответила — спросите ещё раз')
-        return answer(isCut ? CUT : undefined)
+        if (isEmpty) throw new LlmFailure('llmTrouble.empty')
+        return answer(isCut ? `⚠ ${t(uiLocale, 'llmTrouble.cut')}` : undefined)
       }
       if (text !== '') blocks.add('\n\n')
       messages.push({ role: 'assistant', content: text, toolCalls })
@@ -120,7 +120,7 @@ export async function answerQuestion(
         messages.push({ role: 'tool', content: looked.answer, callId: call.id })
       }
     }
-    throw new LlmFailure('Модель всё ищет и не отвечает — спросите точнее')
+    throw new LlmFailure('llmTrouble.endless')
   } catch (error) {
     blocks.end(true)
     const hasSomething = blocks.text !== '' || proposer.actions.length > 0
@@ -128,9 +128,9 @@ export async function answerQuestion(
     if (signal.aborted) throw endOf(signal)
     if (!hasSomething) throw error
     // What came already is not thrown away because of what didn't.
-    const reason = rejectionText(error)
+    const reason = rejectionText(error, uiLocale)
     if (!reason) context.log.error('llm:chat', error)
-    return answer(`⚠ ${reason || 'Ответ не удалось закончить — спросите ещё раз'}`)
+    return answer(`⚠ ${reason || t(uiLocale, 'llmTrouble.unfinished')}`)
   } finally {
     words.flush()
   }
@@ -167,22 +167,19 @@ function ended(signal: AbortSignal): Promise<never> {
 }
 
 function endOf({ reason }: AbortSignal): LlmFailure {
-  return new LlmFailure(
-    reason === STOPPED ? 'Ответ остановлен' : 'Ответ прерван: хранилище закрыто или заменено',
-  )
+  return new LlmFailure(reason === STOPPED ? 'llmTrouble.stopped' : 'llmTrouble.storeGone')
 }
 
 // The question stands at the end of what is stored, more than once after new tries.
 const QUESTION_COPIES = 4
 const ENOUGH = 'Искать больше нельзя. Ответь по тому, что уже известно.'
-const CUT = '⚠ Модель остановилась на своём пределе длины — ответ неполный'
 
 // A page can get its lock while the answer is made, and each step sends all that was read before.
 function requireUnlocked({ store }: Context, ids: ReadonlySet<string>): void {
   for (const id of ids) {
     const item = findItem(store, id)
     if (item?.locked) {
-      throw new LlmFailure(`Страница «${item.title}» получила замок — спросите ещё раз без неё`)
+      throw new LlmFailure('llmTrouble.gotLock', { title: item.title })
     }
   }
 }

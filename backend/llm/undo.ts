@@ -31,7 +31,7 @@ export function undoActions(context: Context, token: string): void {
   const { assistant, emit, now, store } = context
   const undo = assistant.undos.get(token)
   // By these words the page knows that trying again is useless.
-  if (!undo || now().getTime() - undo.madeAt > TTL_MS) throw new UserError('Срок отмены истёк')
+  if (!undo || now().getTime() - undo.madeAt > TTL_MS) throw new UserError('refusal.undoOver')
   if (undo.isDone) return
   store.write(() => {
     for (const step of [...undo.steps].reverse()) {

@@ -7,7 +7,7 @@ import { AccessLog } from '../local-server/access-log'
 import { FORBIDDEN, LoopbackServer } from '../local-server/loopback-server'
 import { sendJson } from '../local-server/messages'
 import { bringsToken, hashOf, newToken } from '../local-server/tokens'
-import { STORE_LOCKED, type Store } from '../store/store'
+import type { Store } from '../store/store'
 import type { Sessions } from './sessions'
 
 // By which assistants outside read what the user allows.
@@ -39,7 +39,7 @@ export class McpServer {
 
   requireOpen(): void {
     if (!this.context) {
-      throw new UserError(STORE_LOCKED)
+      throw new UserError('storage.locked')
     }
   }
 

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { LinkTarget } from '../../shared/editor'
 import { uriOfItem } from '../../shared/items/uri'
+import { type MessageKey, t } from '../../shared/translate'
 import type { Context } from '../context'
 import { listItemFolders } from '../item-folders/store'
 import { linkingIds } from '../items/links'
@@ -24,6 +25,10 @@ export interface Tool<Input extends z.ZodObject = z.ZodObject> {
   description: string
   input: Input
   run(input: z.output<Input>, context: Context, reach: Reach): ToolAnswer | Promise<ToolAnswer>
+}
+
+export function summaryOf({ settings }: Context, key: MessageKey, name: string, count = 0): string {
+  return t(settings.onDevice().uiLocale, key, { name, count })
 }
 
 const ref = z.string().min(1).max(2000).describe('The id of an item, or its zelkora:// address')
@@ -75,7 +80,7 @@ const searchItems = tool({
     })
     return {
       found: items.length > 0 ? { items } : null,
-      summary: `Поиск «${query}»: найдено ${items.length}`,
+      summary: summaryOf(context, 'lookup.found', query, items.length),
     }
   },
 })
@@ -86,7 +91,7 @@ const readItem = tool({
   input: z.object({ id: ref, offset: z.int().min(0).default(0) }),
   async run({ id, offset }, context, reach) {
     const row = reach.item(id)
-    if (!row) return { found: null, summary: `Чтение «${id}»: не найдено` }
+    if (!row) return { found: null, summary: summaryOf(context, 'lookup.readMissing', id) }
     const text = await textOf(context, reach, row)
     const end = offset + PART_CHARS
     return {
@@ -101,7 +106,7 @@ const readItem = tool({
         text: text.slice(offset, end),
         ...(text.length > end && { next_offset: end }),
       },
-      summary: `Чтение «${row.title}»`,
+      summary: summaryOf(context, 'lookup.read', row.title),
     }
   },
 })
@@ -110,7 +115,8 @@ const projectOutline = tool({
   description:
     'Without `project_id` lists the projects. With it lists the folders and items of one project, the newest changes first.',
   input: z.object({ project_id: z.string().max(128).optional() }),
-  run({ project_id }, { store }, reach) {
+  run({ project_id }, context, reach) {
+    const { store } = context
     if (project_id === undefined) {
       const projects = reach.projects.map(({ goal, id, name, status }) => ({
         ...{ id, name, status },
@@ -118,11 +124,12 @@ const projectOutline = tool({
       }))
       return {
         found: projects.length > 0 ? { projects } : null,
-        summary: `Список проектов: ${projects.length}`,
+        summary: summaryOf(context, 'lookup.projects', '', projects.length),
       }
     }
     const project = reach.project(project_id)
-    if (!project) return { found: null, summary: `Карта проекта «${project_id}»: не найдено` }
+    if (!project)
+      return { found: null, summary: summaryOf(context, 'lookup.outlineMissing', project_id) }
     const rows = store.all<ItemRow>(
       `SELECT * FROM items WHERE project_id = ? AND deleted_at IS NULL AND locked = 0
        ORDER BY updated_at DESC, id LIMIT ?`,
@@ -142,7 +149,7 @@ const projectOutline = tool({
         })),
         ...(rows.length > OUTLINE_MAX && { has_more: true }),
       },
-      summary: `Карта проекта «${project.name}»`,
+      summary: summaryOf(context, 'lookup.outline', project.name),
     }
   },
 })
@@ -150,14 +157,18 @@ const projectOutline = tool({
 const getBacklinks = tool({
   description: 'Lists the pages, tasks and diagrams that link to an item.',
   input: z.object({ id: ref }),
-  run({ id }, { store }, reach) {
+  run({ id }, context, reach) {
+    const { store } = context
     const row = reach.item(id)
-    if (!row) return { found: null, summary: `Ссылки на «${id}»: не найдено` }
+    if (!row) return { found: null, summary: summaryOf(context, 'lookup.linksMissing', id) }
     const items = linkingIds(store, row.id).flatMap(source => {
       const linking = reach.item(source)
       return linking ? [shortForm(linking, reach)] : []
     })
-    return { found: { items }, summary: `Ссылки на «${row.title}»: ${items.length}` }
+    return {
+      found: { items },
+      summary: summaryOf(context, 'lookup.links', row.title, items.length),
+    }
   },
 })
 

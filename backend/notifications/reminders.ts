@@ -2,6 +2,7 @@ import { addDays, addMinutes, formatISO, max, setHours, startOfDay } from 'date-
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import type { ClaimedReminders, SnoozePreset } from '../../shared/channels/notifications'
 import type { AppSettings } from '../../shared/settings/record'
+import { t } from '../../shared/translate'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import type { ItemRow } from '../items/rows'
@@ -118,6 +119,7 @@ export class Reminders {
     this.isClosed = true
     this.tickets.clear()
     clearTimeout(this.timer)
+    this.context.host.notices?.removeAll()
     try {
       if (this.examined) this.storeExamined(this.examined)
     } catch (error) {
@@ -159,10 +161,10 @@ export class Reminders {
       emit('notifications:due', undefined)
       return
     }
+    const open = t(this.context.settings.get().uiLocale, 'notifications.open')
     for (const reminder of due) {
-      notices.show({ title: reminder.title, text: reminder.project_name }, () =>
-        this.open(reminder),
-      )
+      const { project_name: text, title } = reminder
+      notices.show({ title, text, open }, () => this.open(reminder))
     }
   }
 

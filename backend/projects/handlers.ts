@@ -2,6 +2,8 @@ import type { projectChannels } from '../../shared/channels/projects'
 import { normalizeProjectColor, pickAutoProjectColor } from '../../shared/projects/colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label, Project } from '../../shared/records'
+import type { Locale } from '../../shared/settings/record'
+import { t } from '../../shared/translate'
 import type { Context, HandlersOf } from '../context'
 import { requireFolder } from '../folders/store'
 import { trashItem } from '../items/trash'
@@ -178,9 +180,8 @@ export function createProject(context: Context, project: NewProject): Project {
   return requireProject(store, id)
 }
 
-export const FIRST_PROJECT = {
-  name: 'Новый проект',
-  goal: 'Переименуйте под свою задачу или заведите свой',
+export function firstProject(locale: Locale): { name: string; goal: string } {
+  return { name: t(locale, 'picker.addProject'), goal: t(locale, 'projectModal.firstGoal') }
 }
 
 // An empty store begins with one project, so that the first page has a place.
@@ -190,7 +191,7 @@ export function ensureFirstProject(context: Context): void {
     if (store.get(`SELECT 1 FROM meta WHERE key = 'first-project'`)) return
     store.run(`INSERT INTO meta (key, value) VALUES ('first-project', 'made')`)
     if (store.get('SELECT 1 FROM projects')) return
-    createProject(context, FIRST_PROJECT)
+    createProject(context, firstProject(context.settings.onDevice().uiLocale))
   })
 }
 

@@ -25,7 +25,7 @@ export function listProjects(store: Store): Project[] {
 
 export function requireProject(store: Store, id: string): Project {
   const row = store.get<ProjectRow>(`SELECT ${columns} WHERE projects.id = ?`, id)
-  if (!row) throw new UserError('Проект не найден')
+  if (!row) throw new UserError('refusal.noProject')
   return toProject(row)
 }
 
@@ -86,6 +86,6 @@ export function touchProject({ store, now }: Pick<Context, 'store' | 'now'>, id:
 
 export function requireName(name: string): string {
   const trimmed = name.trim()
-  if (trimmed === '') throw new UserError('Введите название')
+  if (trimmed === '') throw new UserError('refusal.nameMissing')
   return trimmed
 }

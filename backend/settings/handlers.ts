@@ -9,11 +9,13 @@ import { testConnection } from '../llm/test-connection'
 import { showZoom } from '../ui/zoom'
 import { mergeColumns } from './columns'
 import { llmPromptPath, readLlmPrompt, saveLlmPrompt } from './llm-prompt'
+import { withPrivate } from './private-settings'
 
 export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
   // The settings dialog stays invisible after a rejection, so what the store
   // can't give is left out.
-  'settings:get': (_, { settings, log }) => {
+  'settings:get': (_, { log, settings, storeLock }, sender) => {
+    if (storeLock.curtain.hidesFrom(sender)) return forPages(withPrivate(settings.onDevice(), {}))
     try {
       return forPages(settings.get())
     } catch (error) {

@@ -7,11 +7,14 @@ type ModelKeys = Pick<LlmSettings, 'apiKey' | 'keys'>
 
 const NAME = 'settings'
 
-// Seals the keys to language models in the settings' file, where the system has a place for the
-// secret that opens them. What it doesn't give out now stays sealed for a later run.
+// Seals what gives access to other places and would lie in a plain file, where the system has a place
+// for the secret that opens it: the keys to language models in the settings' file, and the password
+// of the storage for sync. What it doesn't give out now stays sealed for a later run.
 export class KeySeal {
   private secret: Buffer | null = null
   private search: Promise<boolean> | null = null
+  // The desktop has answered.
+  hasLooked = false
 
   constructor(
     private readonly keyStore: KeyStorePort | undefined,
@@ -23,36 +26,47 @@ export class KeySeal {
     return this.search !== null
   }
 
-  // Whether there is such a place. The desktop may take seconds to say so.
-  find(): Promise<boolean> {
-    this.search ??= this.findSecret().then(secret => {
+  // Whether there is such a place. The desktop may take seconds to say so. `isInUse`: something else
+  // than the settings is sealed already.
+  find(isInUse = false): Promise<boolean> {
+    this.search ??= this.findSecret(isInUse).then(secret => {
       this.secret = secret
+      this.hasLooked = true
       return secret !== null
     })
     return this.search
   }
 
+  // Null: nothing can be sealed here, or not yet.
+  seal(text: string): WrappedKey | null {
+    return this.secret && wrapKey(Buffer.from(text), this.secret)
+  }
+
+  // Null: it was sealed elsewhere, or the system doesn't give out now what opens it.
+  unseal(sealed: WrappedKey): string | null {
+    return (this.secret && unwrapKey(sealed, this.secret)?.toString()) ?? null
+  }
+
   // Once.
   open(): ModelKeys {
-    if (!this.secret || !this.unopened) return {}
-    const text = unwrapKey(this.unopened, this.secret)
+    const text = this.unopened && this.unseal(this.unopened)
     if (text) this.unopened = null
     // Nothing but `close` writes it.
-    return text ? (JSON.parse(text.toString()) as ModelKeys) : {}
+    return text ? (JSON.parse(text) as ModelKeys) : {}
   }
 
   // Null: nothing is sealed, these keys least of all.
   close({ apiKey, keys }: ModelKeys): WrappedKey | null {
     if (!apiKey && !keys) return this.unopened
     this.unopened = null
-    return this.secret && wrapKey(Buffer.from(JSON.stringify({ apiKey, keys })), this.secret)
+    return this.seal(JSON.stringify({ apiKey, keys }))
   }
 
-  private async findSecret(): Promise<Buffer | null> {
+  private async findSecret(isInUse: boolean): Promise<Buffer | null> {
     const known = await this.keyStore?.read(NAME)
     if (known) return Buffer.from(known, 'base64')
     // There is one, which is not given out now: another one must not take its place.
-    if (this.unopened) return null
+    if (this.unopened || isInUse) return null
     const secret = randomBytes(32)
     return (await this.keyStore?.write(NAME, secret.toString('base64'))) ? secret : null
   }

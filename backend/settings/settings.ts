@@ -21,7 +21,7 @@ import { UserError } from '../errors'
 import type { Home } from '../home'
 import type { KeyStorePort } from '../ports'
 import { type WrappedKey, WrappedKeySchema } from '../storage/wrapped-key'
-import { STORE_LOCKED, type Store } from '../store/store'
+import type { Store } from '../store/store'
 import { KeySeal } from './key-seal'
 import { parseLeniently } from './lenient'
 import { privateOf, readPrivate, storePrivate, withPrivate } from './private-settings'
@@ -188,7 +188,7 @@ export class Settings {
     const { store } = this
     const own = privateOf(next)
     if (store.isLocked) {
-      if (!isEqual(own, privateOf(this.device))) throw new UserError(STORE_LOCKED)
+      if (!isEqual(own, privateOf(this.device))) throw new UserError('storage.locked')
       this.writeFile(next)
     } else if (store.key) {
       storePrivate(store, own)

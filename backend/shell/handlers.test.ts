@@ -35,6 +35,7 @@ beforeEach(() => {
     return true
   }
   context = {
+    settings: { onDevice: () => ({ uiLocale: 'ru' }) },
     host: {
       desktop: {
         openUrl: record('browse'),

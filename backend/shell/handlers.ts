@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import type { shellChannels } from '../../shared/channels/shell'
 import { MAX_URL_CHARS } from '../../shared/limits'
+import { type MessageKey, t } from '../../shared/translate'
 import type { HandlersOf } from '../context'
 import { pathsOfFileLink } from './file-link'
 import { openOnDesktop } from './open-path'
@@ -22,12 +23,16 @@ export const shellHandlers: HandlersOf<typeof shellChannels> = {
   },
 
   'shell:open-path': async ({ href }, context) => {
+    const refusal = (key: MessageKey, name = '') => {
+      const { uiLocale } = context.settings.onDevice()
+      return { ok: false, error: t(uiLocale, key, { name }) } as const
+    }
     const paths = pathsOfFileLink(href, process.platform)
-    if (paths.length === 0) return { ok: false, error: 'Это не ссылка на файл' }
+    if (paths.length === 0) return refusal('refusal.noFileLink')
     const path = await firstExisting(paths)
-    if (!path) return { ok: false, error: `Файл не найден: ${paths[0]}` }
+    if (!path) return refusal('refusal.noFile', paths[0])
     const opened = await openOnDesktop(context, path)
-    return opened ? { ok: true } : { ok: false, error: `Не удалось открыть: ${path}` }
+    return opened ? { ok: true } : refusal('refusal.notOpened', path)
   },
 }
 

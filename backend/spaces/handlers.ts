@@ -8,11 +8,11 @@ import { writeWithRemap } from '../kanban/remap'
 export const spaceHandlers: HandlersOf<typeof spaceChannels> = {
   'spaces:delete': ({ spaceId, transferToSpaceId }, context) => {
     const { store } = context
-    if (spaceId === DEFAULT_SPACE_ID) throw new UserError('Основной спейс нельзя удалить')
+    if (spaceId === DEFAULT_SPACE_ID) throw new UserError('refusal.mainSpaceStays')
     writeWithRemap(context, 'space', () => {
       const target = transferToSpaceId === DEFAULT_SPACE_ID ? null : transferToSpaceId
       const isKnown = isSpace(store, spaceId) && (target === null || isSpace(store, target))
-      if (!isKnown || target === spaceId) throw new UserError('Спейс не найден')
+      if (!isKnown || target === spaceId) throw new UserError('refusal.noSpace')
       dissolveSpace(context, spaceId, target)
     })
     context.emit('items:changed', {})

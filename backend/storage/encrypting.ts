@@ -4,15 +4,15 @@ import { MIN_STORAGE_PASSWORD_LENGTH } from '../../shared/limits'
 import { recodeDatabase } from '../backup/archive-work'
 import { writePortable } from '../backup/export-portable'
 import { DATABASE } from '../backup/manifest'
-import { inWords } from '../backup/refusal'
 import { changesOf } from '../backup/restore-portable'
 import type { Context } from '../context'
+import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { DatabaseKey } from '../store/connect'
 import { replaceDatabase } from '../store/open'
+import { protectChoice } from '../sync/service/chosen-storage'
 import { removeFormerForms } from './former-forms'
 import { keyFor } from './keyring'
-import { refusal } from './refusal'
 
 // How a store gets its password, or loses it, so that a program that is killed at any moment
 // leaves a store that opens:
@@ -33,8 +33,8 @@ export function protectStore(
 ): Promise<{ backupPath: string; recoveryPhrase: string }> {
   const { backups, keyring, settings } = context
   return changeForm(context, async () => {
-    if (keyring.isProtected()) throw refusal(context, 'storage.alreadyProtected')
-    requireLongEnough(context, password)
+    if (keyring.isProtected()) throw new UserError('storage.alreadyProtected')
+    requireLongEnough(password)
     const backupPath = await writePortable(context, backups.folder)
     const locale = settings.onDevice().uiLocale
     const { key, phrase, wrapped } = await keyring.makeKeys(password, trustDevice, locale)
@@ -42,6 +42,7 @@ export function protectStore(
       before: () => keyring.announce(wrapped),
       after: () => {
         keyring.enter(wrapped, key)
+        protectChoice(context)
         // So far it could quote what stands in pages.
         context.telemetry.forget()
       },
@@ -54,7 +55,7 @@ export function protectStore(
 export function unprotectStore(context: Context, password: string): Promise<void> {
   const { keyring } = context
   return changeForm(context, async () => {
-    if (!(await keyring.checkPassword(password))) throw refusal(context, 'storage.wrongPassword')
+    if (!(await keyring.checkPassword(password))) throw new UserError('storage.wrongPassword')
     refuseWithLockedPages(context)
     await context.attachmentEncryption.decryptAll(() =>
       recodeStore(context, null, {
@@ -66,21 +67,19 @@ export function unprotectStore(context: Context, password: string): Promise<void
   })
 }
 
-export function requireLongEnough(context: Context, password: string): void {
+export function requireLongEnough(password: string): void {
   const min = MIN_STORAGE_PASSWORD_LENGTH
-  if (password.length < min) throw refusal(context, 'storage.shortPassword', { min })
+  if (password.length < min) throw new UserError('storage.shortPassword', { min })
 }
 
 async function changeForm<T>(context: Context, change: () => Promise<T>): Promise<T> {
   const { backups, imports } = context
-  return backups.alone(() =>
-    inWords(context, async () => {
-      if (imports.isRunning) throw refusal(context, 'storage.busy')
-      // Databases that wait to become images would keep their form.
-      await backups.packFormerStores()
-      return change()
-    }),
-  )
+  return backups.alone(async () => {
+    if (imports.isRunning) throw new UserError('storage.busy')
+    // Databases that wait to become images would keep their form.
+    await backups.packFormerStores()
+    return change()
+  })
 }
 
 async function recodeStore(
@@ -116,7 +115,7 @@ async function recodeStore(
       await exitFlush.saveOpenPages()
       if (await storeLock.hold(context, tryOnce)) return
     }
-    throw refusal(context, 'storage.busy')
+    throw new UserError('storage.busy')
   } finally {
     await rm(work, { recursive: true, force: true })
     removeFormerForms(home)
@@ -130,7 +129,7 @@ function refuseWithLockedPages(context: Context): void {
     'SELECT COUNT(*) AS count, COUNT(deleted_at) AS trashed FROM items WHERE locked',
   )
   if (!pages?.count) return
-  throw refusal(context, pages.trashed ? 'storage.lockedInTrash' : 'storage.lockedPages', {
+  throw new UserError(pages.trashed ? 'storage.lockedInTrash' : 'storage.lockedPages', {
     ...pages,
   })
 }

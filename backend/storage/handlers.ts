@@ -1,14 +1,15 @@
 import type { StorageStatus, storageChannels } from '../../shared/channels/storage'
 import type { Context, HandlersOf } from '../context'
+import { UserError } from '../errors'
+import { protectChoice } from '../sync/service/chosen-storage'
 import { protectStore, requireLongEnough, unprotectStore } from './encrypting'
-import { refusal } from './refusal'
 
 export const storageHandlers: HandlersOf<typeof storageChannels> = {
   'storage:status': (_payload, context) => {
     const { keyring, log, settings } = context
     if (keyring.isProtected()) return readStatus(context, true)
     const isFirst = !settings.keySeal.hasBegun
-    const canSeal = sealModelKeys(context).catch(error => {
+    const canSeal = sealKeys(context).catch(error => {
       log.error('key store', error)
       return false
     })
@@ -19,14 +20,14 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
   'storage:unprotect': ({ password }, context) => unprotectStore(context, password),
 
   'storage:change-password': async ({ current, next }, context) => {
-    requireLongEnough(context, next)
+    requireLongEnough(next)
     const isChanged = await context.keyring.changePassword(current, next)
-    if (!isChanged) throw refusal(context, 'storage.wrongPassword')
+    if (!isChanged) throw new UserError('storage.wrongPassword')
   },
 
   'storage:setup-recovery': async (_payload, context) => {
     const { keyring, settings } = context
-    if (!keyring.isProtected()) throw refusal(context, 'storage.notProtected')
+    if (!keyring.isProtected()) throw new UserError('storage.notProtected')
     return { phrase: await keyring.changePhrase(settings.onDevice().uiLocale) }
   },
 
@@ -42,7 +43,7 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
     ),
 
   'storage:unlock-recovery': async ({ phrase, newPassword }, context) => {
-    requireLongEnough(context, newPassword)
+    requireLongEnough(newPassword)
     await context.storeLock.unlock(
       context,
       () => context.keyring.openByPhrase(phrase, newPassword),
@@ -51,23 +52,25 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
   },
 }
 
-async function sealModelKeys({ emit, settings }: Context): Promise<boolean> {
+async function sealKeys(context: Context): Promise<boolean> {
+  const { emit, settings } = context
   const { llm } = settings.onDevice()
   const canSeal = await settings.sealKeys()
+  protectChoice(context)
   if (settings.onDevice().llm !== llm) emit('settings:llm-changed', undefined)
   return canSeal
 }
 
 // `keepsSecrets`: in the encrypted store, or by the system.
 function readStatus(
-  { attachmentEncryption, keyring, store }: Context,
+  { attachmentEncryption, keyring, store, storeLock }: Context,
   keepsSecrets: boolean,
 ): StorageStatus {
   const attachments = attachmentEncryption.outcome
   return {
     // The program ends when it can't read its store, so whoever asks finds out.
     protection: keyring.isProtected() ? 'protected' : 'unprotected',
-    locked: store.isLocked,
+    locked: store.isLocked || storeLock.curtain.isDown,
     hasRecovery: keyring.hasPhrase,
     safeStorageAvailable: keepsSecrets,
     ...(attachments && { attachments }),

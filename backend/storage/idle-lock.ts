@@ -1,26 +1,35 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Context } from '../context'
 
 const MINUTE_MS = 60_000
 const LOOK_MS = 10_000
+// Whoever opens a machine that slept must not see the windows for longer.
+const WAKE_MS = 2_000
 // Nobody looked for so long: the machine slept.
 const SLEEP_MS = MINUTE_MS
+// The screen is hidden by then, whatever is still to be saved.
+const SAVING_MS = 2_000
 
-// Locks the store when nobody was at the windows for as long as the settings say.
+// Hides the windows when nobody was at them for as long as the settings say, and locks the store
+// once nothing is under way in it.
 export class IdleLock {
   private lastInputAt: number
+  private lastWakeAt: number
   private lastLookAt: number
-  private minutes = 0
+  private minutes: number
   private isLocking = false
-  // Since then the store was not locked.
+  // Since then nothing was hidden.
   private hasSlept = false
   private readonly timer: NodeJS.Timeout
 
   constructor(private readonly context: Context) {
     this.lastInputAt = this.time
+    this.minutes = context.settings.onDevice().storage.autoLockMinutes
+    this.lastWakeAt = this.time
     this.lastLookAt = this.time
     this.timer = setInterval(() => {
       this.look().catch(error => context.log.error('idle lock', error))
-    }, LOOK_MS).unref()
+    }, WAKE_MS).unref()
   }
 
   heardInput(): void {
@@ -36,31 +45,41 @@ export class IdleLock {
   }
 
   private async look(): Promise<void> {
-    const { backups, exitFlush, keyring, settings, storeLock } = this.context
+    const { blobs, keyring, settings, storeLock } = this.context
     const { time } = this
-    this.hasSlept ||= time - this.lastLookAt > SLEEP_MS
-    this.lastLookAt = time
     const { autoLockMinutes } = settings.onDevice().storage
-    if (autoLockMinutes !== this.minutes || this.isAtWork()) this.lastInputAt = time
+    // A password that is on its way out can't be asked for later.
+    const mayHide = autoLockMinutes > 0 && !blobs.isUnsealing
+    this.hasSlept = mayHide && (this.hasSlept || time - this.lastWakeAt > SLEEP_MS)
+    this.lastWakeAt = time
+    if (!this.hasSlept && time - this.lastLookAt < LOOK_MS) return
+    this.lastLookAt = time
+    if (!mayHide || autoLockMinutes !== this.minutes) this.lastInputAt = time
     this.minutes = autoLockMinutes
-    if (autoLockMinutes === 0 || !keyring.isProtected() || this.isLocking) return
-    const isIdle = () => this.time - this.lastInputAt >= autoLockMinutes * MINUTE_MS
-    // A backup that was begun is worth the moment that it still takes.
-    if (!this.hasSlept && (!isIdle() || backups.isAtWork)) return
+    if (!keyring.isProtected() || blobs.isUnsealing || this.isLocking) return
     this.isLocking = true
     try {
-      // What can't be saved puts it off until the next look.
-      if ((await exitFlush.flush()) && (this.hasSlept || isIdle())) {
-        await storeLock.lock(this.context)
-      }
+      if (mayHide && !storeLock.curtain.isDown) await this.hideWhenIdle()
+      if (storeLock.curtain.isDown) await this.lockWhenDone()
     } finally {
       this.isLocking = false
     }
   }
 
-  // Somebody waits for what the program is doing.
-  private isAtWork(): boolean {
-    const { assistant, imports, openDialogs, printing } = this.context
-    return assistant.isAnswering || imports.isRunning || openDialogs.count > 0 || printing.isBusy
+  private async hideWhenIdle(): Promise<void> {
+    const { exitFlush, storeLock } = this.context
+    const isDue = () => this.hasSlept || this.time - this.lastInputAt >= this.minutes * MINUTE_MS
+    if (!isDue()) return
+    await Promise.race([exitFlush.saveOpenPages(), sleep(SAVING_MS, undefined, { ref: false })])
+    if (!isDue()) return
+    this.hasSlept = false
+    await storeLock.hide(this.context)
+  }
+
+  // What can't be saved, or isn't done, puts it off until the next look.
+  private async lockWhenDone(): Promise<void> {
+    const { exitFlush, storeLock } = this.context
+    if (storeLock.curtain.isWorkBehind(this.context) || !(await exitFlush.flush())) return
+    await storeLock.lockHidden(this.context)
   }
 }

@@ -7,7 +7,6 @@ import { makePhrase, phraseText } from '../phrases/phrase'
 import type { KeyStorePort } from '../ports'
 import type { KeyUse, Protection } from '../protection'
 import { databaseId } from '../store/connect'
-import { STORE_LOCKED } from '../store/store'
 import { readKeys, type WrappedKeys, writeKeys } from './key-file'
 import { addressOf, type Letter, openLetter, sealLetter } from './sealed-letter'
 import { Tries } from './tries'
@@ -98,7 +97,7 @@ export class Keyring implements Protection {
 
   // The former phrase opens nothing any more.
   async changePhrase(locale: Locale): Promise<string> {
-    if (!this.storeKey) throw new UserError(STORE_LOCKED)
+    if (!this.storeKey) throw new UserError('storage.locked')
     const phrase = makePhrase(PHRASE_WORDS, locale)
     this.rewrap({ phrase: await this.wrap(this.storeKey, phraseText(phrase)) })
     return phrase
@@ -106,7 +105,7 @@ export class Keyring implements Protection {
 
   sealLetter(text: string): Letter {
     const { address } = this.wrapped ?? {}
-    if (!address) throw new UserError(STORE_LOCKED)
+    if (!address) throw new UserError('storage.locked')
     return sealLetter(text, address)
   }
 

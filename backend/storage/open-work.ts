@@ -3,6 +3,7 @@ import type { Context } from '../context'
 import { purgeExpired } from '../items/trash'
 import { ensureFirstProject } from '../projects/handlers'
 import { FileTexts } from '../search/file-texts'
+import type { Curtain } from './curtain'
 import { IdleLock } from './idle-lock'
 
 const MINUTE_MS = 60 * 1000
@@ -15,19 +16,19 @@ export class OpenWork {
   private firstCleanUp: NodeJS.Timeout | undefined
   private purge: NodeJS.Timeout | undefined
 
+  constructor(private readonly curtain: Curtain) {}
+
   begin(context: Context): void {
     ensureFirstProject(context)
     openSealedDrafts(context)
     context.masking.remember()
     purgeExpired(context)
-    context.reminders.begin()
     context.cleaner.open()
     context.attachmentEncryption.wake()
     this.fileTexts = new FileTexts(context)
     this.idleLock = new IdleLock(context)
-    for (const server of serversOf(context)) void server.open(context)
     context.sync.open(context)
-    context.navigation.storeOpened().catch(error => context.log.error('navigate', error))
+    if (!this.curtain.isDown) this.openDoors(context)
     const cleanUp = () => {
       // What the last run left, and what came to an open page with moved text.
       this.fileTexts?.wake()
@@ -39,6 +40,19 @@ export class OpenWork {
       purgeExpired(context)
       cleanUp()
     }, HOUR_MS).unref()
+  }
+
+  // To all who show or give out what is written, beside the pages.
+  openDoors(context: Context): void {
+    const { log, navigation, reminders } = context
+    reminders.begin()
+    for (const server of serversOf(context)) void server.open(context)
+    navigation.storeOpened().catch(error => log.error('navigate', error))
+  }
+
+  async closeDoors(context: Context): Promise<void> {
+    context.reminders.close()
+    await Promise.all(serversOf(context).map(server => server.close()))
   }
 
   filesCame(): void {
@@ -55,13 +69,12 @@ export class OpenWork {
     clearInterval(this.purge)
     this.idleLock?.close()
     context.cleaner.close()
-    context.reminders.close()
     this.fileTexts?.close()
     this.fileTexts = null
     await Promise.all([
       context.sync.close(),
       context.attachmentEncryption.stop(),
-      ...serversOf(context).map(server => server.close()),
+      this.closeDoors(context),
     ])
   }
 }

@@ -21,6 +21,9 @@ let canSave: boolean
 // What the user picks in the dialogs.
 let picked: string
 
+// Of a page that is drawn for a file.
+let finishDrawing: (picture: Uint8Array) => void
+
 const secrets = new Map<string, string>()
 const keyStore: KeyStorePort = {
   read: async name => secrets.get(name) ?? null,
@@ -33,7 +36,12 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   events = []
   canSave = true
-  app = startTestBackend({ onDisk: true, keyStore, dialogs: { openFile: async () => picked } })
+  app = startTestBackend({
+    onDisk: true,
+    keyStore,
+    dialogs: { openFile: async () => picked, saveFile: async name => join(app.home.root, name) },
+    paper: { draw: () => new Promise(resolve => (finishDrawing = resolve)) },
+  })
   app.backend.onEvent((name, payload) => {
     events.push(name)
     if (name === 'app:flush-saves') {
@@ -279,32 +287,77 @@ it('turns backups from before into ones that only the password opens', async () 
   expect(statSync(backupPath).size).toBeGreaterThan(0)
 })
 
+const isHidden = async () => (await app.invoke('storage:status')).locked
+
+async function pass(minutes: number): Promise<void> {
+  for (let at = 0; at < minutes * 60_000; at += 10_000) {
+    app.clock.pass(10_000)
+    await vi.advanceTimersByTimeAsync(10_000)
+    // The page answers, and the disk.
+    await new Promise(resolve => setTimeout(resolve, 5))
+  }
+}
+
 it('locks itself when nobody is there, once everything is saved', async () => {
   await protect()
-  app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
-  const isLocked = async () => (await app.invoke('storage:status')).locked
-  const pass = async (minutes: number) => {
-    for (let at = 0; at < minutes * 60_000; at += 10_000) {
-      app.clock.pass(10_000)
-      await vi.advanceTimersByTimeAsync(10_000)
-      // The page answers, and the disk.
-      await new Promise(resolve => setTimeout(resolve, 5))
-    }
-  }
+  app.invoke('settings:save', { backup: { enabled: false } })
+  // It slept while it was not to lock itself.
+  app.clock.pass(8 * 60 * 60_000)
+  await pass(1)
+  app.invoke('settings:save', { storage: { autoLockMinutes: 5 } })
   await pass(4)
   app.invoke('storage:input')
   await pass(4)
-  expect(await isLocked()).toBe(false)
+  expect(await isHidden()).toBe(false)
   canSave = false
   await pass(3)
-  expect(await isLocked()).toBe(false)
+  expect(await isHidden()).toBe(true)
+  expect(app.store.isLocked).toBe(false)
   canSave = true
   await pass(1)
-  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 20_000)
+  await vi.waitFor(() => expect(app.store.isLocked).toBe(true), 20_000)
 
   await app.invoke('storage:unlock', { password: PASSWORD })
   // The machine slept.
   app.clock.pass(8 * 60 * 60_000)
-  await vi.advanceTimersByTimeAsync(10_000)
-  await vi.waitFor(async () => expect(await isLocked()).toBe(true), 20_000)
+  await pass(1)
+  await vi.waitFor(() => expect(app.store.isLocked).toBe(true), 20_000)
+})
+
+it('hides itself while somebody waits for something, and locks when that is done', async () => {
+  const { id: itemId } = write('Весна')
+  await protect()
+  app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
+  const draw = () =>
+    app.invoke('export:page', { itemId, format: 'pdf', suggestedName: 'Весна.pdf' })
+  const drawing = draw()
+  await pass(6)
+  expect([await isHidden(), app.store.isLocked]).toEqual([true, false])
+  // A window that is loaded now is none of those that work.
+  const ask = (channel: string) =>
+    app.backend.request(channel, undefined, { id: 'later', page: 'main' })
+  expect(() => ask('items:list')).toThrow(LOCKED)
+  expect(() => app.invoke('storage:setup-recovery')).toThrow(LOCKED)
+  expect(ask('settings:get')).not.toHaveProperty('defaultSpaceName')
+  await expect(app.invoke('storage:unlock', { password: OTHER })).rejects.toThrow(WRONG)
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  await pass(1)
+  expect(await isHidden()).toBe(false)
+  expect(() => ask('items:list')).not.toThrow()
+  app.backend.pageGone('later')
+
+  await pass(5)
+  finishDrawing(Buffer.from('%PDF'))
+  expect((await drawing)?.destPath).toContain('Весна.pdf')
+  await pass(1)
+  await vi.waitFor(() => expect(app.store.isLocked).toBe(true), 20_000)
+
+  // The user locks it himself: that doesn't wait, and he is told.
+  vi.useRealTimers()
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  const archive = app.invoke('export:all', {})
+  const isTold = expect(archive).rejects.toThrow('Остановлено: хранилище заблокировали')
+  await app.invoke('storage:lock')
+  await isTold
+  expect(readdirSync(app.home.exports)).toEqual([])
 })

@@ -1,25 +1,53 @@
 import type { MessageKey } from '../../shared/translate'
 import { takeOver } from '../backup/take-over'
 import type { Context } from '../context'
-import { removeLent } from '../files/drag-out'
+import { UserError } from '../errors'
+import { removeLent } from '../files/lent'
 import { storeError, unlockStore } from '../store/open'
+import { Curtain } from './curtain'
 import { OpenWork } from './open-work'
-import { refusal } from './refusal'
 
 // Opens and closes the store while the program runs. One at a time, in the order of the wishes.
 export class StoreLock {
-  readonly work = new OpenWork()
+  readonly work: OpenWork
+  readonly curtain: Curtain
+  // How often it was locked in this run: what was asked for before is cut off.
+  locks = 0
   private last: Promise<unknown> = Promise.resolve()
   private pause: Promise<void> | null = null
+
+  constructor(now: () => Date) {
+    this.curtain = new Curtain(now)
+    this.work = new OpenWork(this.curtain)
+  }
 
   // Resolves when the pages have been told.
   lock(context: Context): Promise<void> {
     return this.inTurn(async () => {
       const { backups, keyring, store } = context
       if (!keyring.isProtected()) {
-        throw refusal(context, 'palette.nothingToLock')
+        throw new UserError('palette.nothingToLock')
       }
       if (!store.isLocked) await backups.breakOff(() => this.close(context))
+    })
+  }
+
+  // The windows show a locked store from now on. It is open until what is under way has ended.
+  hide(context: Context): Promise<void> {
+    return this.inTurn(async () => {
+      if (context.store.isLocked || this.curtain.isDown) return
+      this.curtain.fall(context.exitFlush.openPages)
+      await this.work.closeDoors(context)
+      context.emit('storage:locked', { goesOn: true })
+    })
+  }
+
+  // Unless somebody has come back meanwhile, or begun something.
+  lockHidden(context: Context): Promise<void> {
+    return this.inTurn(async () => {
+      const { curtain } = this
+      if (!curtain.isDown || curtain.isWorkBehind(context)) return
+      await context.backups.breakOff(() => this.close(context))
     })
   }
 
@@ -27,8 +55,11 @@ export class StoreLock {
   unlock(context: Context, open: () => Promise<boolean>, wrong: MessageKey): Promise<void> {
     return this.inTurn(async () => {
       const { emit, home, keyring, settings, store } = context
-      if (!(await open())) throw refusal(context, wrong)
-      if (!store.isLocked) return
+      if (!(await open())) throw new UserError(wrong)
+      if (!store.isLocked) {
+        if (this.curtain.isDown) this.show(context)
+        return
+      }
       try {
         unlockStore(store, home.database, keyring.key('database'))
         if (keyring.isRestored) {
@@ -49,9 +80,21 @@ export class StoreLock {
     })
   }
 
+  private show(context: Context): void {
+    this.curtain.rise()
+    this.work.heardInput()
+    // As after a lock, pages with one of their own are closed.
+    context.unlockedItems.clear()
+    context.summaries.forget()
+    context.treePages.forget()
+    context.treeDiagrams.forget()
+    this.work.openDoors(context)
+  }
+
   // `change` may exchange the closed file. When that fails, the store is open as before.
   async close(context: Context, change = () => {}): Promise<void> {
     const { assistant, emit, extractions, home, imports, keyring, log, search, store } = context
+    this.locks += 1
     assistant.forget()
     extractions.endAll()
     const endings = await Promise.allSettled([
@@ -71,10 +114,12 @@ export class StoreLock {
     } catch (error) {
       unlockStore(store, home.database, key)
       this.work.begin(context)
+      this.locks -= 1
       throw error
     }
     key?.fill(0)
     keyring.forget()
+    this.curtain.rise()
     removeLent(home)
     forgetContent(context)
     emit('storage:locked', undefined)

@@ -769,4 +769,35 @@ export const migrations: readonly string[] = [
   ALTER TABLE sync_self ADD COLUMN former_node TEXT;
   ALTER TABLE sync_self ADD COLUMN former_since TEXT;
   `,
+  `
+  -- What pages said when they were last exchanged: what was written in them at once is merged by it.
+  CREATE TABLE sync_texts (
+    item_id TEXT NOT NULL REFERENCES items (id) ON DELETE CASCADE,
+    stamp TEXT NOT NULL,
+    seen TEXT NOT NULL,              -- JSON: the stamps of the edits that went into it
+    body_format TEXT NOT NULL,
+    kept_at INTEGER NOT NULL DEFAULT (CAST(unixepoch('now', 'subsec') * 1000 AS INTEGER)),
+    body TEXT NOT NULL,
+    PRIMARY KEY (item_id, stamp)
+  );
+  -- Before the change is noted: until then the record's state is that of the old text.
+  CREATE TRIGGER sync_earlier_text BEFORE UPDATE ON item_bodies
+  WHEN EXISTS (SELECT 1 FROM sync_self) AND octet_length(OLD.body) < 1000000
+    AND NEW.body IS NOT OLD.body AND NOT EXISTS (
+      SELECT 1 FROM sync_changes WHERE record = 'item/' || OLD.item_id
+        AND (fields = '*' OR ' ' || fields || ' ' LIKE '% text %'))
+  BEGIN
+    INSERT INTO sync_texts (item_id, stamp, seen, body_format, body)
+      SELECT OLD.item_id, state ->> '$.live.text.stamp', state -> '$.live.text.seen', body_format, OLD.body
+      FROM sync_records JOIN items ON items.id = OLD.item_id
+      WHERE sync_records.id = 'item/' || OLD.item_id AND state ->> '$.live.text.stamp' IS NOT NULL
+        AND type <> 'diagram' AND NOT locked
+      ON CONFLICT (item_id, stamp) DO UPDATE SET seen = excluded.seen;
+    DELETE FROM sync_texts WHERE item_id = OLD.item_id AND stamp NOT IN (
+      SELECT stamp FROM sync_texts WHERE item_id = OLD.item_id ORDER BY stamp DESC LIMIT 20);
+  END;
+  CREATE TRIGGER sync_locked_text AFTER UPDATE OF locked ON items WHEN NEW.locked BEGIN
+    DELETE FROM sync_texts WHERE item_id = NEW.id;
+  END;
+  `,
 ]

@@ -1,6 +1,7 @@
 import { copyFileSync, existsSync, linkSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type Database from 'better-sqlite3-multiple-ciphers'
+import type { MessageKey } from '../../shared/translate'
 import { isDiskFull, UserError } from '../errors'
 import { syncFolder } from '../settings/replace-file'
 import { connect, type DatabaseFile, type DatabaseKey } from './connect'
@@ -15,7 +16,7 @@ export class StoreError extends UserError {
     readonly kind: StoreTrouble,
     path: string,
   ) {
-    super(`${troubleTexts[kind]} (${path})`)
+    super(troubleKeys[kind], { path })
   }
 }
 
@@ -166,12 +167,10 @@ function storeTrouble(error: unknown): StoreTrouble | null {
   return null
 }
 
-const troubleTexts: Record<StoreTrouble, string> = {
-  damaged:
-    'Файл хранилища повреждён, Zelkora его не изменила. Верните его из резервной копии или сохраните его копию и начните с новой папки',
-  newer:
-    'Хранилище записано более новой версией Zelkora. Обновите программу, файл остался нетронутым',
-  full: 'На диске нет места: хранилище нельзя открыть. Освободите место и запустите Zelkora снова',
-  'read-only': 'Нет доступа на запись к хранилищу. Проверьте права на папку и диск',
-  busy: 'Хранилище занято другой программой. Закройте её и запустите Zelkora снова',
-}
+const troubleKeys = {
+  damaged: 'storeTrouble.damaged',
+  newer: 'storeTrouble.newer',
+  full: 'storeTrouble.full',
+  'read-only': 'storeTrouble.readOnly',
+  busy: 'storeTrouble.busy',
+} as const satisfies Record<StoreTrouble, MessageKey>

@@ -40,7 +40,7 @@ export class Store {
   }
 
   private get db(): Database.Database {
-    if (!this.database) throw new UserError(STORE_LOCKED)
+    if (!this.database) throw new UserError('storage.locked')
     return this.database
   }
 
@@ -135,5 +135,3 @@ export class Store {
     this.database?.close()
   }
 }
-
-export const STORE_LOCKED = 'Хранилище заблокировано — разблокируйте его и повторите.'

@@ -4,16 +4,24 @@ import type {
   SyncConflictHistoryEntry,
   syncChannels,
 } from '../../shared/channels/sync'
+import type { ItemChange } from '../../shared/records'
+import { mergeTexts } from '../../shared/text/merge-texts'
 import { textMark } from '../../shared/text/text-mark'
 import type { Context } from '../context'
 import { type ItemRow, readBody, requireItem } from '../items/rows'
 import { changeItem } from '../items/write'
+import type { Store } from '../store/store'
 import { restoreAsCopy } from '../versions/checkout'
 import { closeVersion } from '../versions/keep'
 import { requireVersion } from '../versions/read'
-import { recordState } from './records/state'
+import { readText } from '../versions/texts'
+import { holdsText } from './holds-text'
+import type { Text } from './merge'
+import { earlierTexts } from './records/earlier-texts'
+import type { Local } from './records/news'
+import { lostTextsOf, recordState } from './records/state'
 import { ownNode } from './self'
-import { nodeOf } from './stamps'
+import { nodeOf, type Stamps } from './stamps'
 
 // Pages that were written on two devices at once (docs/sync.md: T4, T5).
 
@@ -101,26 +109,77 @@ function takeIncoming(context: Context, versionId: string): void {
   context.emit('items:changed', { projectId: item.project_id })
 }
 
-// T5. Inside the write that saves a page whose editor began from the text with this mark: what
-// came from elsewhere since then, and the user never saw, is kept.
-export function keepUnseenText(context: Context, item: ItemRow, beganFrom: string): void {
+// T5. Inside the write that saves a page whose editor began from the text with this mark: what came
+// from elsewhere since then, and the user never saw, goes into his text, or is kept beside it.
+export function withUnseenText(
+  context: Context,
+  item: ItemRow,
+  change: ItemChange,
+  beganFrom: string,
+): ItemChange {
   const { emit, store } = context
-  const writer = otherWriter(context, item.id)
-  if (writer === null || textMark(readBody(store, item.id)) === beganFrom) return
+  const text = exchangedText(store, item.id)
+  const stored = text ? readBody(store, item.id) : ''
+  if (!text || textMark(stored) === beganFrom) return change
+  const base = earlierTexts(store, item.id).find(({ body }) => textMark(body) === beganFrom)
+  const isOwn = nodeOf(text.stamp) === ownNode(store) && !text.merges
+  const writer = base || !isOwn ? writerSince(store, text.seen, base?.seen ?? {}) : null
+  if (writer === null) return change
+  const { body, body_format = item.body_format } = change
+  const isSameFormat = base?.body_format === body_format && item.body_format === body_format
+  // What this page said before stands there no more: it must not go from under the user's hands.
+  const isLost = base && lostTextsOf(store, `item/${item.id}`).some(id => id.includes(base.stamp))
+  const both = isSameFormat && !isLost && mergeTexts(base.body, body ?? '', stored, body_format)
+  if (typeof both === 'string') return { ...change, body: both }
   noteConflict(context, item.id, closeVersion(context, item), writer, false)
   emit('sync:conflicts', { conflicts: [] })
+  return change
 }
 
-// null: this device itself.
-function otherWriter({ store }: Context, itemId: string): string | null {
+// null: it was changed here since then, or never.
+function exchangedText(store: Store, itemId: string): Text | null {
   if (!store.get('SELECT 1 FROM sync_self')) return null
   const id = `item/${itemId}`
   const isChanged = store.get(
     `SELECT 1 FROM sync_changes WHERE record = ? AND (fields = '*' OR ' ' || fields || ' ' LIKE '% text %')`,
     id,
   )
-  const stamp = isChanged ? undefined : recordState(store, id)?.live?.text?.stamp
-  return stamp && nodeOf(stamp) !== ownNode(store) ? nodeOf(stamp) : null
+  return isChanged ? null : (recordState(store, id)?.live?.text ?? null)
+}
+
+// The device whose edit is the last that the one text has and the other hasn't. null: none but this.
+function writerSince(store: Store, seen: Stamps, known: Stamps): string | null {
+  const own = ownNode(store)
+  const unseen = Object.entries(seen).filter(
+    ([node, stamp]) => node !== own && stamp > (known[node] ?? ''),
+  )
+  const last = unseen.toSorted(([, one], [, other]) => (one < other ? 1 : -1))[0]
+  return last ? last[0] : null
+}
+
+// What the page holds by now needs nobody's decision.
+export function settleConflicts({ news, now, store }: Local): void {
+  const open = store.all<HoldingItem & { version_id: string }>(
+    `SELECT version_id, items.id, type, body_format FROM sync_conflicts
+     JOIN items ON items.id = sync_conflicts.item_id
+     JOIN item_versions ON item_versions.id = version_id
+     WHERE resolved_at IS NULL AND deleted_at IS NULL AND NOT locked`,
+  )
+  for (const { version_id, ...item } of open) {
+    const lost = readText(store, version_id)
+    // The user went back to that version.
+    if (lost !== null && !isHeld(store, item, lost)) continue
+    const time = now().toISOString()
+    store.run('UPDATE sync_conflicts SET resolved_at = ? WHERE version_id = ?', time, version_id)
+    news.conflict(null)
+  }
+}
+
+type HoldingItem = Pick<ItemRow, 'id' | 'type' | 'body_format'>
+
+export function isHeld(store: Store, item: HoldingItem, text: string): boolean {
+  const body = readBody(store, item.id)
+  return item.type === 'diagram' ? body === text : holdsText(body, text, item.body_format)
 }
 
 // `isSettled`: the other device decides, this one only lost.

@@ -1,4 +1,5 @@
 import type { Store } from '../store/store'
+import { settleConflicts } from './conflicts'
 import type { Exchange } from './fleet'
 import { gatherHeads } from './gather'
 import type { HeadName, ReadHead } from './head'
@@ -8,10 +9,11 @@ import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
 import { noteNotices } from './notices'
 import { readLog } from './read-logs'
+import { forgetOldTexts } from './records/earlier-texts'
 import { shareLockKey } from './records/locked-pages'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
-import { noteUnrecorded, stampChanges } from './records/stamp-changes'
+import { stampChanges, stampUnrecorded } from './records/stamp-changes'
 import { markRecords } from './records/state'
 import { fleetIdOf, knowledgeOf } from './roster/knowledge'
 import { devicesOf } from './roster/members'
@@ -24,7 +26,8 @@ const MINUTE_MS = 60 * 1000
 const DAY_MS = 24 * 60 * MINUTE_MS
 
 // Why nothing is exchanged until the user does something (P4).
-export type Stop = 'no storage' | 'another fleet' | 'newer program' | 'emptied' | 'revoked'
+export type Stop =
+  'no folder' | 'no storage' | 'another fleet' | 'newer program' | 'emptied' | 'revoked'
 
 // Reads what the others wrote, then writes what is marked here. null: done.
 export async function runCycle(exchange: Exchange): Promise<Stop | null> {
@@ -33,10 +36,11 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   await finishNewIdentity(store)
   // R5. What is older than sync itself.
   const isFirst = lookedAt(store) === 0
-  if (isFirst) await noteUnrecorded(store)
+  const isOlder = isFirst && (await stampUnrecorded(local))
   // Also when the storage can't be reached: an edit counts from when it was made.
   const isChanged = await stampChanges(local)
-  await settlePlaces(local, isChanged)
+  await settlePlaces(local, isChanged || isOlder)
+  if (isChanged) settleConflicts(local)
   shareLockKey(local, exchange.protection)
   const stop = await manifestStop(storage, fleetIdOf(store))
   if (stop) return stop
@@ -60,7 +64,10 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   for (const member of members) {
     if (member === ownNode(store)) continue
     const found = heads.get(member) ?? { kind: 'missing' }
-    if (await readLog(exchange, member, found)) await settlePlaces(local, true)
+    if (await readLog(exchange, member, found)) {
+      await settlePlaces(local, true)
+      settleConflicts(local)
+    }
     local.news.tell(exchange.emit)
   }
   if (isFirst) exchange.settleIn()
@@ -69,9 +76,13 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     for (const { node, isRevoked } of devices) if (isRevoked) leaveBehind(store, node)
   })
   const isSetBack = likeness.kind === 'set back'
-  if (isSetBack || lookedAt(store) <= now() - DAY_MS) {
+  // Also after a clock was set back.
+  if (isSetBack || Math.abs(now() - lookedAt(store)) >= DAY_MS) {
+    // Nothing should have got past the notes.
+    if (!isFirst) await stampUnrecorded(local)
     await lookAfterLog(exchange)
     await removeDeadKeys(exchange)
+    forgetOldTexts(store, now())
   }
   await writeLog(exchange, isSetBack || hasNews(store, own) || hasToTell(exchange))
   return null
@@ -94,6 +105,8 @@ export function beginAgain(store: Store): void {
     )
     store.run('DELETE FROM sync_read_segments')
     store.run('UPDATE sync_records SET home = NULL, segment = NULL')
+    // Attachments are missing there too.
+    store.run('UPDATE sync_storage SET blobs_looked_at = 0')
     markRecords(store, 'TRUE')
   })
 }
@@ -101,6 +114,7 @@ export function beginAgain(store: Store): void {
 export async function manifestStop(storage: SyncStorage, fleetId: string): Promise<Stop | null> {
   const manifest = await readManifest(storage)
   if (manifest.kind === 'newer') return 'newer program'
+  if (manifest.kind === 'missing' && (await storage.isThere?.()) === false) return 'no folder'
   if (manifest.kind !== 'whole') return 'no storage'
   return manifest.fleet === fleetId ? null : 'another fleet'
 }

@@ -4,6 +4,9 @@ import type { DetectedCloud } from '../../shared/channels/sync'
 
 // Where the programs of clouds keep their folder on this machine.
 
+// Inside the cloud's.
+export const OWN_FOLDER = 'Zelkora'
+
 export interface Machine {
   platform: NodeJS.Platform
   home: string
@@ -102,7 +105,7 @@ async function foldersOf(
     if (!real || known.some(folder => `${folder}${sep}`.startsWith(`${real}${sep}`))) continue
     known.push(real)
     found.push({
-      ...{ vendor, label, rootPath, zelkoraPath: join(rootPath, 'Zelkora') },
+      ...{ vendor, label, rootPath, zelkoraPath: join(rootPath, OWN_FOLDER) },
       confidence: named.includes(rootPath) ? 'high' : 'low',
     })
   }

@@ -1,6 +1,6 @@
 import type { SyncBackupState, syncChannels } from '../../shared/channels/sync'
 import type { Context, HandlersOf } from '../context'
-import { refusal } from '../storage/refusal'
+import { UserError } from '../errors'
 import type { Exchange } from './fleet'
 import { approveRequest, openRequests, rejectRequest } from './joining/doorkeeper'
 import { makeKeyPhrase, removeKey, storeOpenKey } from './joining/invitations'
@@ -33,7 +33,7 @@ export const deviceHandlers: Pick<
 
   'sync:enroll-approve': async ({ id }, context) => {
     if (!(await approveRequest(memberOver(context), id))) {
-      throw refusal(context, 'syncTrouble.requestGone')
+      throw new UserError('syncTrouble.requestGone')
     }
     context.sync.runSoon()
     return context.sync.success
@@ -41,17 +41,18 @@ export const deviceHandlers: Pick<
 
   'sync:enroll-reject': ({ id }, context) => rejectRequest(memberOver(context), id),
 
-  'sync:roster-devices': (_payload, { store, sync }) =>
-    sync.status().configured
-      ? devicesOf({ store }).map(({ node, isRevoked }) => ({ node, revoked: isRevoked }))
-      : [],
+  // Pages ask again after each cycle, as long as the list is shown.
+  'sync:roster-devices': (_payload, { store, sync }) => {
+    if (!sync.status().configured) return []
+    sync.expectRequests()
+    return devicesOf({ store }).map(({ node, isRevoked }) => ({ node, revoked: isRevoked }))
+  },
 
   'sync:revoke-device': async ({ node }, context) => {
     const exchange = memberOver(context)
     const [own, ...others] = devicesOf(exchange)
-    if (own?.node === node) throw refusal(context, 'syncTrouble.ownDevice')
-    if (others.every(other => other.node !== node))
-      throw refusal(context, 'syncTrouble.unknownDevice')
+    if (own?.node === node) throw new UserError('syncTrouble.ownDevice')
+    if (others.every(other => other.node !== node)) throw new UserError('syncTrouble.unknownDevice')
     await revokeDevice(exchange, node)
     context.sync.runSoon()
     return context.sync.success
@@ -60,7 +61,7 @@ export const deviceHandlers: Pick<
   'sync:unrevoke-device': async ({ node }, context) => {
     const exchange = memberOver(context)
     if (devicesOf(exchange).every(other => other.node !== node)) {
-      throw refusal(context, 'syncTrouble.unknownDevice')
+      throw new UserError('syncTrouble.unknownDevice')
     }
     await returnDevice(exchange, node)
     context.sync.runSoon()
@@ -68,7 +69,7 @@ export const deviceHandlers: Pick<
   },
 
   'sync:backup-state': async (_payload, context) => {
-    if (!chosenStorage(context.store)) return unsupported
+    if (!chosenStorage(context)) return unsupported
     try {
       return await backupState(context)
     } catch (error) {
@@ -106,15 +107,15 @@ async function backupState(context: Context): Promise<SyncBackupState> {
 }
 
 function exchangeOf(context: Context): Exchange {
-  const { store, sync } = context
-  const chosen = chosenStorage(store)
-  if (!chosen) throw refusal(context, 'syncTrouble.notSetUp')
+  const { sync } = context
+  const chosen = chosenStorage(context)
+  if (!chosen) throw new UserError('syncTrouble.notSetUp')
   return sync.reach(chosen.choice)
 }
 
 // For whoever speaks for the fleet.
 function memberOver(context: Context): Exchange {
   const exchange = exchangeOf(context)
-  if (isShutOut(context.store)) throw refusal(context, 'syncTrouble.revoked')
+  if (isShutOut(context.store)) throw new UserError('syncTrouble.revoked')
   return exchange
 }

@@ -1,9 +1,10 @@
 import type { StorageChoice, SyncStatus, syncChannels } from '../../shared/channels/sync'
 import { type MessageKey, t } from '../../shared/translate'
 import type { Context, HandlersOf } from '../context'
-import { refusal } from '../storage/refusal'
-import { beginAgain } from './cycle'
+import { UserError } from '../errors'
+import { beginAgain, manifestStop } from './cycle'
 import type { Exchange } from './fleet'
+import { isHome, isMember } from './home-storage'
 import { foundFleet } from './joining/enter'
 import { joinByOpenKey, joinByPhrase, storeOpenKey } from './joining/invitations'
 import {
@@ -13,20 +14,21 @@ import {
   hasJoined,
   withdrawRequest,
 } from './joining/newcomer'
-import { foundStorage, readManifest } from './manifest'
+import { foundStorageAgain, readManifest } from './manifest'
 import { openNetwork } from './open-storage'
 import { refusesToReplace } from './probe-storage'
 import { fleetIdOf } from './roster/knowledge'
+import { hasInvitation } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage, isSamePlace } from './service/chosen-storage'
 import { refusalKeys } from './service/words'
-import type { SyncStorage } from './storage'
 
 // How this device comes into a fleet, as its first member or as a new one.
 export const fleetHandlers: Pick<
   HandlersOf<typeof syncChannels>,
   | 'sync:configure'
   | 'sync:founder'
+  | 'sync:upload-again'
   | 'sync:join-open'
   | 'sync:join-phrase'
   | 'sync:enroll-start'
@@ -35,8 +37,8 @@ export const fleetHandlers: Pick<
   | 'sync:enroll-cancel'
 > = {
   'sync:configure': async ({ enabled, ...choice }, context) => {
-    const { store, sync } = context
-    const present = chosenStorage(store)?.choice
+    const { sync } = context
+    const present = chosenStorage(context)?.choice
     // Without a descriptor a network storage is the one set up before.
     const isMeant = (present: StorageChoice) =>
       isSamePlace(present, choice) ||
@@ -50,13 +52,13 @@ export const fleetHandlers: Pick<
       if (isPresent) await sync.change(async () => sync.switch(false))
       return sync.success
     }
-    if (!present) throw refusal(context, 'syncTrouble.notSetUp')
+    if (!present) throw new UserError('syncTrouble.notSetUp')
     await sync.change(async () => {
       const isKnown = !choice.descriptor || JSON.stringify(choice) === JSON.stringify(present)
       if (isPresent && isKnown) return sync.switch(true)
       // The same data under another path, or another way in.
       if (!(await isHome(context, sync.reach(choice).storage)))
-        throw refusal(context, 'syncTrouble.otherData')
+        throw new UserError('syncTrouble.otherData')
       sync.choose(choice, await isDurable(choice), true)
     })
     return sync.success
@@ -66,13 +68,15 @@ export const fleetHandlers: Pick<
     enter(context, choice, async exchange => {
       const { storage, store } = exchange
       const manifest = await readManifest(storage)
-      const present = chosenStorage(store)?.choice
-      // Its storage was emptied, or the last try was cut off: the fleet lives on.
+      const present = chosenStorage(context)?.choice
+      // Its storage was emptied or damaged, or the last try was cut off: the fleet lives on.
       const isEmptied =
-        manifest.kind === 'missing' && present !== undefined && isSamePlace(present, choice)
+        (manifest.kind === 'missing' || manifest.kind === 'broken') &&
+        present !== undefined &&
+        isSamePlace(present, choice)
       const isAgain = (isEmptied && isMember(context)) || (await isHome(context, storage))
       if (isAgain) {
-        await foundStorage(storage, fleetIdOf(store))
+        await foundStorageAgain(storage, fleetIdOf(store))
         beginAgain(store)
       } else if (!(await foundFleet(exchange))) {
         return 'syncTrouble.occupied'
@@ -80,6 +84,24 @@ export const fleetHandlers: Pick<
       if (cloudKey) await storeOpenKey(exchange)
       return null
     }),
+
+  'sync:upload-again': async (_payload, context) => {
+    const { store, sync } = context
+    const present = chosenStorage(context)?.choice
+    if (!present) throw new UserError('syncTrouble.notSetUp')
+    if (isShutOut(store)) throw new UserError('syncTrouble.revoked')
+    await sync.change(async () => {
+      const exchange = sync.reach(present)
+      const fleetId = fleetIdOf(store)
+      await foundStorageAgain(exchange.storage, fleetId)
+      const stop = await manifestStop(exchange.storage, fleetId)
+      if (stop) throw new UserError(refusalKeys[stop])
+      beginAgain(store)
+      // The storage was a backup, and is one again.
+      if (hasInvitation(store, 'open')) await storeOpenKey(exchange)
+    })
+    return sync.success
+  },
 
   'sync:join-open': (choice, context) =>
     enter(context, choice, async exchange => {
@@ -97,9 +119,9 @@ export const fleetHandlers: Pick<
 
   'sync:enroll-start': async (_payload, context) => {
     const { sync } = context
-    if (!sync.candidate) throw refusal(context, 'syncTrouble.notSetUp')
+    if (!sync.candidate) throw new UserError('syncTrouble.notSetUp')
     const reason = await askToJoin(sync.reach(sync.candidate))
-    if (reason) throw refusal(context, refusalKeys[reason])
+    if (reason) throw new UserError(refusalKeys[reason])
   },
 
   'sync:enroll-sas': async (_payload, { sync }) =>
@@ -137,17 +159,6 @@ async function enter(
   if (reason === null) return sync.success
   const lastError = reason === 'no text' ? null : t(settings.onDevice().uiLocale, reason)
   return { ...sync.status(), enabled: false, lastError }
-}
-
-// The storage holds the fleet that this device belongs to.
-async function isHome(context: Context, storage: SyncStorage): Promise<boolean> {
-  if (!isMember(context)) return false
-  const manifest = await readManifest(storage)
-  return manifest.kind === 'whole' && manifest.fleet === fleetIdOf(context.store)
-}
-
-function isMember({ store }: Context): boolean {
-  return store.get('SELECT 1 FROM sync_fleet') !== undefined && !isShutOut(store)
 }
 
 // P4. What this device had written there is gone: it goes up again.

@@ -14,6 +14,9 @@ export interface Exchange {
   // For what the pages have to learn.
   emit: Emit
   log: Log
+  // A segment was taken in, or has gone up with so many records.
+  onReceived(): void
+  onSent(records: number): void
   // After the first reading of a device that is new in the fleet: what it need not bring along goes.
   settleIn(): void
 }

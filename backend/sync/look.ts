@@ -1,6 +1,5 @@
 import type { Exchange } from './fleet'
 import { logFolder } from './head'
-import { noteUnrecorded } from './records/stamp-changes'
 import { ownNode } from './self'
 import { markSegment } from './write-log'
 
@@ -9,7 +8,6 @@ const WEEK_MS = 7 * 24 * 60 * 60 * 1000
 // W4, F4: the one look at everything. What was lost in the storage goes up again, and what no
 // head has named for a week is removed.
 export async function lookAfterLog({ store, storage, now }: Exchange): Promise<void> {
-  await noteUnrecorded(store)
   const node = ownNode(store)
   const files = await storage.list(logFolder(node))
   const lengths = new Map(files.map(({ name, length }) => [name, length]))

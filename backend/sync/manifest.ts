@@ -3,7 +3,7 @@ import type { SyncStorage } from './storage'
 
 // Which fleet a storage belongs to, and by which program it can be read.
 
-const MANIFEST = 'zelkora.json'
+export const MANIFEST = 'zelkora.json'
 const FORM = 1
 const VersionSchema = z.object({ version: z.number() })
 const ManifestSchema = VersionSchema.extend({ fleet: z.string() })
@@ -19,6 +19,12 @@ export type Manifest =
 export function foundStorage(storage: SyncStorage, fleetId: string): Promise<boolean> {
   const manifest = JSON.stringify({ version: FORM, fleet: fleetId })
   return storage.writeIfAbsent(MANIFEST, Buffer.from(manifest))
+}
+
+// For a device of the fleet that lived there already. What is left of a damaged file goes.
+export async function foundStorageAgain(storage: SyncStorage, fleetId: string): Promise<boolean> {
+  if ((await readManifest(storage)).kind === 'broken') await storage.remove(MANIFEST)
+  return foundStorage(storage, fleetId)
 }
 
 export async function readManifest(storage: SyncStorage): Promise<Manifest> {

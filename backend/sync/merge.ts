@@ -13,6 +13,8 @@ export interface Field {
 export interface Text extends Field {
   // For each device its last edit that went into this text.
   seen: Stamps
+  // How often devices put two texts together since somebody wrote in it (T7).
+  merges?: number | undefined
 }
 
 export interface LiveState {

@@ -7,14 +7,22 @@ import { later, madeBy, nodeOf, type Stamp, type Stamps } from './stamps'
 const StampSchema = z.string().regex(/^[0-9a-z]{15}\.[0-9a-z]+$/)
 const GroupedSchema = z.record(StampSchema, z.array(z.string()))
 const SeenSchema = z.record(z.string(), StampSchema)
-const ValueSchema = z.json()
+// It was JSON: nothing else can be in it.
+const ValueSchema = z.custom<Value>(value => value !== undefined)
 
 const PackedSchema = z.object({
   live: z
     .object({
       values: z.record(z.string(), ValueSchema),
       stamps: GroupedSchema,
-      text: z.object({ stamp: StampSchema, value: ValueSchema, seen: SeenSchema }).nullable(),
+      text: z
+        .object({
+          stamp: StampSchema,
+          value: ValueSchema,
+          seen: SeenSchema,
+          merges: z.number().optional(),
+        })
+        .nullable(),
     })
     .nullable(),
   tombstone: z.object({ stamps: GroupedSchema, seen: SeenSchema }).nullable(),
@@ -25,7 +33,7 @@ type Text = NonNullable<SentLive['text']>
 
 // As it is kept: what stands elsewhere in the store is left out.
 interface PackedLive extends Omit<SentLive, 'text'> {
-  text: (Omit<Text, 'value'> & { value?: Value }) | null
+  text: (Omit<Text, 'value'> & { value?: Value | undefined }) | null
 }
 interface Packed extends Omit<Sent, 'live'> {
   live: PackedLive | null
@@ -94,16 +102,16 @@ export function renameNode(text: string, oldNode: string, newNode: string, since
 
 function packLive({ fields, text }: LiveState, known?: KnownValues | null): Packed['live'] {
   const values: Record<string, Value> = {}
-  const stamps: Stamps = {}
+  const stamps: Record<string, string[]> = {}
   for (const [name, { stamp, value }] of Object.entries(fields)) {
     if (!known || !isSameValue(value, known.fields[name])) values[name] = value
-    stamps[name] = stamp
+    addTo(stamps, stamp, name)
   }
   const isKnown = text && known && isSameValue(text.value, known.text)
   return {
     values,
-    stamps: grouped(stamps),
-    text: isKnown ? { stamp: text.stamp, seen: text.seen } : text,
+    stamps,
+    text: isKnown ? { ...text, value: undefined } : text,
   }
 }
 
@@ -119,9 +127,11 @@ function unpackFields(
   known?: KnownValues | null,
 ): LiveState['fields'] {
   const fields: LiveState['fields'] = {}
-  for (const [name, stamp] of Object.entries(ungrouped(stamps))) {
-    const value = Object.hasOwn(values, name) ? values[name] : known?.fields[name]
-    fields[name] = { stamp, value: value ?? null }
+  for (const [stamp, names] of Object.entries(stamps)) {
+    for (const name of names) {
+      const value = Object.hasOwn(values, name) ? values[name] : known?.fields[name]
+      fields[name] = { stamp, value: value ?? null }
+    }
   }
   return fields
 }
@@ -136,11 +146,14 @@ function unpackTombstone({ stamps, seen }: NonNullable<Packed['tombstone']>): To
 
 function grouped(stamps: Stamps): Record<string, string[]> {
   const groups: Record<string, string[]> = {}
-  for (const [name, stamp] of Object.entries(stamps)) {
-    groups[stamp] ??= []
-    groups[stamp].push(name)
-  }
+  for (const [name, stamp] of Object.entries(stamps)) addTo(groups, stamp, name)
   return groups
+}
+
+function addTo(groups: Record<string, string[]>, stamp: Stamp, name: string): void {
+  const names = groups[stamp]
+  if (names) names.push(name)
+  else groups[stamp] = [name]
 }
 
 function ungrouped(groups: Record<string, string[]>): Stamps {

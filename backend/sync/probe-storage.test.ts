@@ -37,6 +37,8 @@ describe('a folder', () => {
     expect(readdirSync(folder)).toEqual([])
 
     writeFileSync(join(folder, 'file'), '')
+    // Not among the user's own files.
+    expect(await app.invoke('sync:pick-folder')).toEqual({ folderPath: join(folder, 'Zelkora') })
     const inFile = async () => probe(join(folder, 'file/Zelkora'))
     await expect(inFile()).rejects.toThrow('не читается')
   })

@@ -1,16 +1,17 @@
-import { setImmediate } from 'node:timers/promises'
 import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, logFolder, type ReadHead } from './head'
+import { inTurns } from './in-turns'
 import type { RecordState } from './merge'
 import { readRecordLine } from './packed'
 import { mergeRecord } from './records/merge-record'
 import { type Local, localOf } from './records/news'
-import { TRANSACTION_MS } from './records/stamp-changes'
 import { fleetOf } from './roster/knowledge'
 import { hashOf, openLongFile } from './sealed-files'
 
 // Takes in what the others wrote (docs/sync.md: Reading).
+
+const LONG_BYTES = 256 * 1024
 
 interface Position {
   number: number
@@ -77,25 +78,35 @@ async function readSegment(
   if (opened.kind !== 'whole') return false
 
   const local = localOf(exchange)
-  const { content } = opened
+  const lines = linesOf(opened.content)
   let isWhole = true
-  for (let next = 0; next < content.length; ) {
-    // `noteRead` makes it lasting.
-    store.writeBehind(() => {
-      const end = performance.now() + TRANSACTION_MS
-      while (next < content.length && performance.now() < end) {
-        const found = content.indexOf('\n', next)
-        const lineEnd = found < 0 ? content.length : found
-        const record = readLine(content.toString('utf8', next, lineEnd))
-        next = lineEnd + 1
-        const isMerged = record !== null && merges(exchange, local, record, node)
-        isWhole &&= isMerged
-      }
-    })
-    await setImmediate()
-  }
+  let next: SentRecord | null = null
+  // `noteRead` makes it lasting.
+  await inTurns(store, () => {
+    if (next) {
+      isWhole = merges(exchange, local, next, node) && isWhole
+      next = null
+      return true
+    }
+    const line = lines.next()
+    if (line.done) return false
+    next = readLine(line.value.toString())
+    isWhole &&= next !== null
+    // Nobody waits for both, to read and to merge a very long one.
+    return line.value.length < LONG_BYTES || 'pause'
+  })
   local.news.tell(exchange.emit)
+  exchange.onReceived()
   return isWhole
+}
+
+function* linesOf(content: Buffer): Generator<Buffer> {
+  for (let start = 0; start < content.length; ) {
+    const found = content.indexOf('\n', start)
+    const end = found < 0 ? content.length : found
+    yield content.subarray(start, end)
+    start = end + 1
+  }
 }
 
 // One record that can't be taken in holds up no other.
@@ -108,14 +119,16 @@ function merges(
   store.run('SAVEPOINT merged_record')
   try {
     mergeRecord(local, id, state, node)
-    return true
   } catch (error) {
+    // A full disk has ended the whole transaction.
+    if (!store.isWriting) throw error
     store.run('ROLLBACK TO merged_record')
+    store.run('RELEASE merged_record')
     log.error('sync', error)
     return false
-  } finally {
-    store.run('RELEASE merged_record')
   }
+  store.run('RELEASE merged_record')
+  return true
 }
 
 interface SentRecord {
@@ -153,7 +166,8 @@ function noteSince(
 ): void {
   store.run(
     `INSERT INTO sync_read_heads (node, ${column}) VALUES (?, ?)
-     ON CONFLICT (node) DO UPDATE SET ${column} = coalesce(${column}, excluded.${column})`,
+     ON CONFLICT (node) DO UPDATE SET
+       ${column} = min(coalesce(${column}, excluded.${column}), excluded.${column})`,
     node,
     now(),
   )

@@ -75,8 +75,10 @@ function* sealedParts(
     const end = start + FRAME_BYTES
     const cipher = createCipheriv('aes-256-gcm', key, nonce(number, end >= content.length))
     cipher.setAAD(placeOf(fleet, header, path))
-    const sealed = [cipher.update(content.subarray(start, end)), cipher.final()]
-    yield Buffer.concat([...sealed, cipher.getAuthTag()])
+    yield cipher.update(content.subarray(start, end))
+    // In this mode nothing is left for the end.
+    cipher.final()
+    yield cipher.getAuthTag()
     start = end
   }
 }

@@ -2,7 +2,7 @@ import type { Context } from '../context'
 import { isUntouched } from '../items/drafts'
 import type { ItemRow } from '../items/rows'
 import { changeItem } from '../items/write'
-import { FIRST_PROJECT } from '../projects/handlers'
+import { firstProject } from '../projects/handlers'
 import { listProjects, rememberUsedId } from '../projects/store'
 import type { Store } from '../store/store'
 
@@ -21,8 +21,11 @@ export function removeSpareProject(context: Context): void {
       ({ id, status }) => status === 'active' && isFromElsewhere(store, id),
     )
     if (!spare || !home) return false
-    for (const { id } of itemsOf(context, spare.id))
+    for (const { id, updated_at } of itemsOf(context, spare.id)) {
       changeItem(context, id, { project_id: home.id })
+      // Nobody has written in it, and the window still knows it by that.
+      store.run('UPDATE items SET updated_at = ? WHERE id = ?', updated_at, id)
+    }
     store.run('DELETE FROM projects WHERE id = ?', spare.id)
     rememberUsedId(store, spare.id)
     return true
@@ -32,13 +35,15 @@ export function removeSpareProject(context: Context): void {
 
 function isSpare(context: Context, id: string): boolean {
   const { store } = context
-  const isAsMade = store.get(
-    `SELECT 1 FROM projects WHERE id = :id AND name = :name AND goal = :goal
-       AND updated_at = created_at
-       AND NOT EXISTS (SELECT 1 FROM item_folders WHERE project_id = :id)`,
-    { ...FIRST_PROJECT, id },
+  const isAsMade = (['ru', 'en'] as const).some(locale =>
+    store.get(
+      `SELECT 1 FROM projects WHERE id = :id AND name = :name AND goal = :goal
+         AND updated_at = created_at
+         AND NOT EXISTS (SELECT 1 FROM item_folders WHERE project_id = :id)`,
+      { ...firstProject(locale), id },
+    ),
   )
-  if (isAsMade === undefined || isFromElsewhere(store, id)) return false
+  if (!isAsMade || isFromElsewhere(store, id)) return false
   const items = itemsOf(context, id)
   return items.length <= MAX_OPEN && items.every(item => isUntouched(context, item))
 }

@@ -1,10 +1,21 @@
 import type { MessageKey } from '../../shared/translate'
-import { isDiskFull, TranslatedError } from '../errors'
+import { isDiskFull, UserError } from '../errors'
 import { connectionTrouble, isDistrusted } from '../net/connection-trouble'
 
 // Why a storage can't be used, in words for the user. It never holds a password, a key, or what was
 // sent.
-export class StorageFailure extends TranslatedError {}
+export class StorageFailure extends UserError {
+  get isAboutAccess(): boolean {
+    return ACCESS_KEYS.has(this.key)
+  }
+}
+
+const ACCESS_KEYS: ReadonlySet<MessageKey> = new Set([
+  'syncStorage.wrongLogin',
+  'syncStorage.noLogin',
+  'syncStorage.wrongKey',
+  'syncStorage.bucketDenied',
+])
 
 export function unreachable(error: unknown, { host }: URL): StorageFailure {
   if (error instanceof StorageFailure) return error

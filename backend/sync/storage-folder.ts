@@ -28,6 +28,7 @@ export function folderStorage(root: string): SyncStorage {
       ownPaths.add(path)
       return inWords(storage.remove(path))
     },
+    isThere: async () => (await orElse(null, stat(dirname(root)))) !== null,
     watch: onChange =>
       watchFolder(root, paths => {
         if (paths.some(path => !ownPaths.has(path))) onChange()

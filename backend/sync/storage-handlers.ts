@@ -1,16 +1,35 @@
+import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { isAbsolute, relative } from 'node:path'
-import type { syncChannels } from '../../shared/channels/sync'
+import { basename, isAbsolute, join, relative } from 'node:path'
+import type {
+  FolderProbe,
+  NetworkProbe,
+  SyncBackendDescriptor,
+  syncChannels,
+} from '../../shared/channels/sync'
 import { t } from '../../shared/translate'
-import type { HandlersOf } from '../context'
-import { refusal } from '../storage/refusal'
-import { detectClouds } from './detect-clouds'
+import type { Context, HandlersOf } from '../context'
+import { UserError } from '../errors'
+import { manifestStop } from './cycle'
+import { detectClouds, OWN_FOLDER } from './detect-clouds'
+import { isHome } from './home-storage'
+import { MANIFEST } from './manifest'
+import { openFolder, openNetwork } from './open-storage'
 import { probeFolder, probeNetwork } from './probe-storage'
+import { fleetIdOf } from './roster/knowledge'
+import { changeAccess, chosenStorage } from './service/chosen-storage'
+import { refusalKeys } from './service/words'
+import type { SyncStorage } from './storage'
 
-// Looking for a storage and checking it, before anything is set up.
+// Looking for a storage and checking it, and signing in to it anew.
 export const storageHandlers: Pick<
   HandlersOf<typeof syncChannels>,
-  'sync:detect-clouds' | 'sync:pick-folder' | 'sync:probe-folder' | 'sync:test-connection'
+  | 'sync:detect-clouds'
+  | 'sync:pick-folder'
+  | 'sync:probe-folder'
+  | 'sync:test-connection'
+  | 'sync:access'
+  | 'sync:renew-access'
 > = {
   'sync:detect-clouds': async (_payload, { settings }) => {
     const machine = { platform: process.platform, home: homedir(), env: process.env }
@@ -21,17 +40,66 @@ export const storageHandlers: Pick<
 
   'sync:pick-folder': async (_payload, { host }) => {
     const folderPath = await host.dialogs.openFolder()
-    return folderPath === null ? {} : { folderPath }
+    return folderPath === null ? {} : { folderPath: await placeIn(folderPath) }
   },
 
   'sync:probe-folder': ({ folderPath }, context) => {
     const inside = relative(context.home.root, folderPath)
     if (!inside.startsWith('..') && !isAbsolute(inside)) {
-      throw refusal(context, 'syncStorage.ownFolder')
+      throw new UserError('syncStorage.ownFolder')
     }
-    return probeFolder(folderPath)
+    return forMembers(context, openFolder(folderPath), probeFolder(folderPath))
   },
 
-  'sync:test-connection': ({ descriptor }, { settings }) =>
-    probeNetwork(descriptor, settings.onDevice().uiLocale),
+  'sync:test-connection': ({ descriptor }, context) => {
+    const probe = probeNetwork(descriptor, context.settings.onDevice().uiLocale)
+    return forMembers(context, openNetwork(descriptor), probe)
+  },
+
+  'sync:access': (_payload, context) => {
+    const descriptor = chosenStorage(context)?.choice.descriptor
+    if (!descriptor) return null
+    const login = descriptor.type === 's3' ? descriptor.accessKeyId : descriptor.username
+    return { type: descriptor.type, login: login ?? '' }
+  },
+
+  'sync:renew-access': async (access, context) => {
+    const { store, sync } = context
+    const present = chosenStorage(context)?.choice
+    if (!present?.descriptor) throw new UserError('syncTrouble.notSetUp')
+    const choice = { ...present, descriptor: withAccess(present.descriptor, access) }
+    // Another login can lead to another place.
+    const stop = await manifestStop(sync.reach(choice).storage, fleetIdOf(store))
+    if (stop) throw new UserError(refusalKeys[stop])
+    await sync.change(async () => changeAccess(context, choice))
+    return sync.success
+  },
+}
+
+// Among other files ours get a folder of their own, where the other computers look for it too.
+async function placeIn(folder: string): Promise<string> {
+  const names = await readdir(folder).catch((): string[] => [])
+  const isOurs = names.includes(MANIFEST) || basename(folder) === OWN_FOLDER
+  const isFree = names.every(name => /^\.|^desktop\.ini$/i.test(name))
+  return isOurs || isFree ? folder : join(folder, OWN_FOLDER)
+}
+
+// A device that belongs to the fleet there, and has left it or moved its folder, needs no key.
+async function forMembers<Probe extends FolderProbe | NetworkProbe>(
+  context: Context,
+  storage: SyncStorage,
+  probing: Promise<Probe>,
+): Promise<Probe> {
+  const probe = await probing
+  if (!probe.manifestExists || probe.hasOpenKey) return probe
+  return { ...probe, hasOpenKey: await isHome(context, storage) }
+}
+
+function withAccess(
+  descriptor: SyncBackendDescriptor,
+  { login, secret }: { login: string; secret: string },
+): SyncBackendDescriptor {
+  return descriptor.type === 's3'
+    ? { ...descriptor, accessKeyId: login.trim(), secretAccessKey: secret }
+    : { ...descriptor, username: login.trim(), password: secret }
 }

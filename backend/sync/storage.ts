@@ -10,6 +10,8 @@ export interface SyncStorage {
   // can arrive twice.
   writeIfAbsent(path: string, content: Uint8Array): Promise<boolean>
   remove(path: string): Promise<void>
+  // Only for a folder: whether its disk seems to be there. If so, a missing folder was deleted.
+  isThere?(): Promise<boolean>
   // Absent: it can only be asked at intervals.
   watch?(onChange: () => void): FolderWatch
 }

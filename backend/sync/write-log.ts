@@ -1,26 +1,20 @@
-import { setImmediate } from 'node:timers/promises'
 import type { Store } from '../store/store'
-import { waitsForBlobs } from './blobs/named'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, type HeadName, headPath, logFolder, sealHead } from './head'
-import { recordLine } from './packed'
-import { sealedForOthers } from './records/locked-pages'
-import { type Local, localOf } from './records/news'
-import { stampRecord } from './records/stamp-changes'
-import { markRecords, recordState } from './records/state'
+import { inTurns } from './in-turns'
+import { type MarkedSegment, markedSegments } from './marked-records'
+import { localOf } from './records/news'
+import { markRecords } from './records/state'
 import { fleetOf, knowledgeOf } from './roster/knowledge'
 import { hashOf, sealLongFile } from './sealed-files'
 import { lastMark, lastStamp, ownNode, ownSelf } from './self'
 import type { Stamp } from './stamps'
+import { countUnwritten } from './unwritten'
 
 // Brings up what is marked (docs/sync.md: Writing).
 
-// Other requests wait while one is put together.
-const MAX_SEGMENT_BYTES = 4 * 1024 * 1024
 const SMALL_SEGMENT_BYTES = 1024 * 1024
 const MAX_SMALL_SEGMENTS = 50
-const ROWS_AT_ONCE = 100
-const SETTLED_AT_ONCE = 1000
 
 interface Segment {
   name: string
@@ -30,14 +24,7 @@ interface Segment {
 
 interface WrittenSegment extends Segment {
   contentLength: number
-  records: { id: string; mark: number; length: number }[]
-}
-
-interface MarkedRow {
-  id: string
-  mark: number
-  // Where its old state lies.
-  segment: string | null
+  records: MarkedSegment['records']
 }
 
 // `evenIfNothing`: the head is written anew although nothing is marked.
@@ -54,20 +41,23 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
     }
   })
 
-  const local = localOf(exchange)
   const written: WrittenSegment[] = []
-  for (let after = 0; ; ) {
-    const { content, records } = await nextSegment(local, after, last, used)
-    const newest = records.at(-1)
-    if (!newest) break
-    const name = randomId(16)
-    const path = `${logFolder(node)}/${name}`
-    const file = await sealLongFile(fleetOf(store), 'segment', path, content)
-    await storage.write(path, file)
-    const hash = await hashOf(file)
-    written.push({ name, length: file.length, hash, contentLength: content.length, records })
-    after = newest.mark
-    await setImmediate()
+  const marked = markedSegments(localOf(exchange), last, segment => used.add(segment))
+  let writing = Promise.resolve()
+  try {
+    for await (const { content, records } of marked) {
+      const name = randomId(16)
+      const path = `${logFolder(node)}/${name}`
+      const file = await sealLongFile(fleetOf(store), 'segment', path, content)
+      const hash = await hashOf(file)
+      written.push({ name, length: file.length, hash, contentLength: content.length, records })
+      // While it travels, the next one is put together.
+      await writing
+      writing = storage.write(path, file).then(() => exchange.onSent(records.length))
+      writing.catch(() => {})
+    }
+  } finally {
+    await writing
   }
 
   if (written.length === 0 && !evenIfNothing) return
@@ -81,17 +71,12 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
   const stored = await storage.read(headPath(node))
   if (!stored || !file.equals(stored)) return
   store.write(() => settleHead(exchange, head, written))
-  for (const { name, records } of written) {
-    for (let start = 0; start < records.length; start += SETTLED_AT_ONCE) {
-      const some = records.slice(start, start + SETTLED_AT_ONCE)
-      store.write(() => settleRecords(store, node, name, some))
-      await setImmediate()
-    }
-  }
+  for (const { name, records } of written) await settleRecords(store, node, name, records)
 }
 
 function hasMarks(store: Store): boolean {
-  return store.get('SELECT 1 FROM sync_records WHERE mark IS NOT NULL LIMIT 1') !== undefined
+  const sql = 'SELECT count(*) AS count FROM sync_records WHERE mark IS NOT NULL'
+  return (store.get<{ count: number }>(sql)?.count ?? 0) > countUnwritten(store)
 }
 
 // W3. What else lies in a segment that is mostly old goes up again, and the segment can go.
@@ -125,71 +110,20 @@ function segmentsInUse(store: Store, node: string): Set<string> {
   return new Set(rows.map(({ name }) => name))
 }
 
+// As they were written: whoever joins reads places before what lies in them.
 function segmentsNamed(store: Store, names: Set<string>): Segment[] {
   return store.all<Segment>(
     `SELECT name, length, hash FROM sync_own_segments
-     WHERE unnamed_since IS NULL AND name IN (SELECT value FROM json_each(?))`,
+     WHERE unnamed_since IS NULL AND name IN (SELECT value FROM json_each(?)) ORDER BY rowid`,
     JSON.stringify([...names]),
   )
-}
-
-// The marked records after the mark `after`, as many as fit; at least one, if there is one. The
-// segments of those that can't go up yet stay in use.
-async function nextSegment(
-  local: Local,
-  after: number,
-  last: number,
-  used: Set<string>,
-): Promise<{ content: Buffer; records: WrittenSegment['records'] }> {
-  const { store } = local
-  const lines: Buffer[] = []
-  const records: WrittenSegment['records'] = []
-  let length = 0
-  let isFull = false
-  for (let newest = after; !isFull; ) {
-    const rows = store.all<MarkedRow>(
-      `SELECT id, mark, segment FROM sync_records
-       WHERE mark > ? AND mark <= ? ORDER BY mark LIMIT ${ROWS_AT_ONCE}`,
-      newest,
-      last,
-    )
-    for (const { id, mark, segment } of rows) {
-      const line = lineOf(local, id)
-      isFull = line !== null && records.length > 0 && length + line.length > MAX_SEGMENT_BYTES
-      if (isFull) break
-      newest = mark
-      if (!line) {
-        if (segment) used.add(segment)
-        continue
-      }
-      lines.push(line)
-      length += line.length
-      records.push({ id, mark, length: line.length })
-    }
-    if (rows.length < ROWS_AT_ONCE) break
-    await setImmediate()
-  }
-  return { content: Buffer.concat(lines), records }
-}
-
-// null: it goes up another time. It changed a moment ago and has a newer mark now, or has to wait
-// for an attachment that it names.
-function lineOf(local: Local, id: string): Buffer | null {
-  const { store } = local
-  if (store.get('SELECT 1 FROM sync_changes WHERE record = ?', id)) {
-    store.write(() => stampRecord(local, id))
-    return null
-  }
-  const state = recordState(store, id)
-  if (state && waitsForBlobs(store, state)) return null
-  return state && Buffer.from(recordLine(id, sealedForOthers(store, local.protection, id, state)))
 }
 
 // Written down before it goes out: a device that is killed in between still knows its own head.
 function nextHead({ store, now, randomId }: Exchange, stamp: Stamp, segments: Segment[]): Head {
   return store.write(() => {
     const before = store.all<HeadName>(
-      `SELECT number, name FROM sync_own_heads ORDER BY number DESC LIMIT ${HEADS_BEFORE}`,
+      'SELECT number, name FROM sync_own_heads ORDER BY number DESC',
     )
     const read = store.all<HeadName & { node: string }>(
       'SELECT node, number, name FROM sync_read_heads WHERE number > 0',
@@ -202,7 +136,13 @@ function nextHead({ store, now, randomId }: Exchange, stamp: Stamp, segments: Se
       name,
       stamp,
     )
-    store.run('DELETE FROM sync_own_heads WHERE number < ?', number - HEADS_BEFORE)
+    // Some older ones tell an old backup how far it knows what this device wrote.
+    store.run(
+      `DELETE FROM sync_own_heads WHERE number <= :number - ${HEADS_BEFORE}
+         AND NOT (number % 20 = 0 AND number > :number - 1000)
+         AND NOT (number % 500 = 0 AND number > :number - 20000)`,
+      { number },
+    )
     return {
       number,
       name,
@@ -238,13 +178,15 @@ function settleHead({ store, now }: Exchange, head: Head, written: WrittenSegmen
 }
 
 // What changed meanwhile has a newer mark, and goes up next time.
-function settleRecords(
+async function settleRecords(
   store: Store,
   node: string,
   segment: string,
-  records: WrittenSegment['records'],
-): void {
-  for (const { id, mark, length } of records) {
+  records: MarkedSegment['records'],
+): Promise<void> {
+  let next = 0
+  await inTurns(store, () => {
+    const { id, mark, length } = records[next++]!
     store.run(
       `UPDATE sync_records SET home = ?, segment = ?, length = ?, mark = NULL
        WHERE id = ? AND mark = ?`,
@@ -254,5 +196,6 @@ function settleRecords(
       id,
       mark,
     )
-  }
+    return next < records.length
+  })
 }

@@ -2,7 +2,7 @@ import type { Item, ItemChange, ItemVersionSnapshot, Label } from '../../shared/
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { copyTitle } from '../items/duplicate'
-import { isGated, PAGE_LOCKED, readItem, requireItem } from '../items/rows'
+import { isGated, readItem, requireItem } from '../items/rows'
 import { changeItem, insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { addVersion, enterVersion, leaveVersion, type VersionRow } from './keep'
@@ -15,7 +15,7 @@ export function activateVersion(context: Context, id: string): Item {
   const version = requireVersion(store, id)
   const item = requireItem(store, version.item_id)
   if (isGated(context, item)) {
-    throw new UserError(`${PAGE_LOCKED} и повторите.`)
+    throw new UserError('refusal.pageLockedRetry')
   }
   store.write(() => {
     if (item.active_version_id === null) addVersion(context, item, 'restore_point', null)
@@ -37,7 +37,7 @@ export function restoreAsCopy(context: Context, id: string): Item {
   const version = requireVersion(store, id)
   const item = requireItem(store, version.item_id)
   if (item.locked) {
-    throw new UserError('Страница заблокирована — снимите замок, чтобы восстановить копию')
+    throw new UserError('refusal.lockedRestoreCopy')
   }
   const content = contentOf(version)
   const copy = insertItem(context, {

@@ -3,7 +3,7 @@ import { sortByNewest } from '../../shared/items/version-order'
 import { type VersionPreview, versionPreviewModel } from '../../shared/items/version-preview'
 import type { ItemVersion, ItemVersionSnapshot } from '../../shared/records'
 import type { Context } from '../context'
-import { UserError } from '../errors'
+import { CodedRefusal } from '../errors'
 import { fieldsWith } from '../items/fields'
 import { type ItemRow, isGated } from '../items/rows'
 import type { Store } from '../store/store'
@@ -60,7 +60,7 @@ export function requireVersion(store: Store, id: string): VersionRow & { body: s
     id,
   )
   // The pages look for this beginning.
-  if (!row) throw new UserError('Version not found')
+  if (!row) throw new CodedRefusal('Version not found')
   return { ...row, body: textOf(store, row) }
 }
 

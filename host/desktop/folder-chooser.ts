@@ -5,7 +5,7 @@ import { type Command, runDialog } from './dialog-program'
 export async function chooseFolder(): Promise<string | null> {
   const answer = await runDialog(choosers[process.platform])
   if (answer) return answer.output || null
-  throw new UserError('Нет окна для выбора папки — установите программу zenity или kdialog')
+  throw new UserError('refusal.noFolderDialog')
 }
 
 const choosers: Partial<Record<NodeJS.Platform, Command[]>> = {

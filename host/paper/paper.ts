@@ -22,7 +22,7 @@ export function createPaper({ pages, profile, server, window }: PaperOptions): P
   return {
     async draw(page, form) {
       const browser = findBrowser()
-      if (!browser) throw new UserError('Для PDF и картинок нужен Chromium, Chrome или Edge')
+      if (!browser) throw new UserError('refusal.noPaperBrowser')
       const html = await paperDocument(pages, page)
       const drawing = last.then(() => {
         const source = server()

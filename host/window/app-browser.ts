@@ -9,6 +9,8 @@ export interface AppBrowser {
   readonly profile: string
   // A window with an empty page: only before it loads ours can all be set up in it.
   openPage(size: Size): Promise<AppPage>
+  // The page of the window that `opens` opens. Any other is closed.
+  pageFrom(opens: () => Promise<unknown>): Promise<AppPage>
   // Our pages get their cookie and rights. Whoever leads a window to one waits for it; what else
   // is set up goes on beside.
   readonly admitted: Promise<unknown>
@@ -38,6 +40,8 @@ export interface BrowserOptions {
   port: number
   // What the first window will show, under a host name that only this browser leads to `port`.
   address: string
+  // It has no window until one is opened.
+  startsUnseen?: boolean
   size: Size
   cookie: { name: string; value: string }
   // The browser reads them only when it starts.
@@ -64,10 +68,14 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
     return process.stop()
   }
   try {
-    const target = await browser.waitForTarget(each => each.type() === 'page')
-    const first = { target, page: await target.createCDPSession(), isPlaced: true }
-    const open = new Map([[target, first.page]])
-    let unused: AppPage | null = first
+    const own = await browser.target().createCDPSession()
+    const open = new Map<Target, CDPSession>()
+    let unused: AppPage | null = null
+    if (!options.startsUnseen) {
+      const target = await browser.waitForTarget(each => each.type() === 'page')
+      unused = { target, page: await target.createCDPSession(), isPlaced: true }
+      open.set(target, unused.page)
+    }
     let takeNext: ((target: Target) => void) | null = null
 
     // Open tabs hold unsaved text, so no page leads to another window by itself.
@@ -89,30 +97,35 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
         unused = null
         return page
       }
+      return pageFrom(async () => {
+        // Opened by one of our windows, it has no address bar either.
+        const [opener] = open.values()
+        const features = `noopener,popup,width=${width},height=${height}`
+        await opener?.send('Runtime.evaluate', {
+          expression: `void window.open('about:blank', '', '${features}')`,
+          userGesture: true,
+        })
+      })
+    }
+
+    async function pageFrom(opens: () => Promise<unknown>): Promise<AppPage> {
       const created = new Promise<Target>(resolve => {
         takeNext = resolve
       })
-      // Opened by one of our windows, it has no address bar either.
-      const [opener] = open.values()
-      const features = `noopener,popup,width=${width},height=${height}`
-      await opener?.send('Runtime.evaluate', {
-        expression: `void window.open('about:blank', '', '${features}')`,
-        userGesture: true,
-      })
-      const next = await created.finally(() => {
+      try {
+        await opens()
+        const target = await created
+        const page = await target.createCDPSession()
+        open.set(target, page)
+        return { target, page, isPlaced: false }
+      } finally {
         takeNext = null
-      })
-      const page = await next.createCDPSession()
-      open.set(next, page)
-      return { target: next, page, isPlaced: false }
+      }
     }
 
     const admitted = Promise.all([
-      first.page.send('Network.setCookie', {
-        ...cookie,
-        url: address,
-        httpOnly: true,
-        sameSite: 'Strict',
+      own.send('Storage.setCookies', {
+        cookies: [{ ...cookie, url: address, httpOnly: true, sameSite: 'Strict' }],
       }),
       browser
         .defaultBrowserContext()
@@ -124,7 +137,7 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
     ])
     // Told to whoever waits.
     admitted.catch(() => {})
-    return { browser, profile, openPage, admitted, closing, exited, stop }
+    return { browser, profile, openPage, pageFrom, admitted, closing, exited, stop }
   } catch (error) {
     await stop()
     throw error
@@ -138,9 +151,9 @@ async function closeStray(target: Target): Promise<void> {
 }
 
 function browserArguments(options: BrowserOptions, isFirstStart: boolean): string[] {
-  const { address, debuggingPort, headless, port, profile, size } = options
+  const { address, debuggingPort, headless, port, profile, size, startsUnseen } = options
   return [
-    `--app=${address}`,
+    startsUnseen ? '--no-startup-window' : `--app=${address}`,
     `--user-data-dir=${profile}`,
     // The name stays the same whatever the port, and with it the pages' local storage.
     `--host-resolver-rules=MAP ${new URL(address).hostname}:80 127.0.0.1:${port}`,
@@ -149,13 +162,15 @@ function browserArguments(options: BrowserOptions, isFirstStart: boolean): strin
     '--enable-unsafe-extension-debugging',
     // The machine's own extensions have no business in our page.
     '--load-extension=',
+    // What is typed before the first paint reaches the page.
+    '--allow-pre-commit-input',
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
     '--disable-search-engine-choice-screen',
     '--disable-component-update',
     '--disable-sync',
-    '--disable-features=Translate,MediaRouter,OptimizationHints',
+    '--disable-features=Translate,MediaRouter,OptimizationHints,BackgroundResourceFetch',
     // Fields of times and dates are written in the language of the page.
     '--enable-blink-features=LangAttributeAwareFormControlUI',
     // Nothing secret is kept in this profile, so the user isn't asked for the key ring.

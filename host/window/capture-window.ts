@@ -1,6 +1,7 @@
 import type { AppBrowser } from './app-browser'
 import { showLastBackground } from './background'
 import { WindowFrame } from './frame'
+import { helperOf } from './helper'
 import { guardPage } from './page-guard'
 import { CAPTURE_SIZE } from './sizes'
 
@@ -8,7 +9,7 @@ import { CAPTURE_SIZE } from './sizes'
 // minimised, and stands there again at once.
 export class CaptureWindow {
   private opened: Promise<WindowFrame> | null = null
-  private zoom = 0
+  private zoom = 1
 
   constructor(
     private readonly app: AppBrowser,
@@ -30,8 +31,12 @@ export class CaptureWindow {
   }
 
   private async open(): Promise<WindowFrame> {
-    const { admitted, browser, openPage, profile } = this.app
-    const { target, page } = await openPage(CAPTURE_SIZE)
+    const { admitted, browser, pageFrom, profile } = this.app
+    // With the keyboard, it would swallow what is typed before its page can take it.
+    const quiet = { url: 'about:blank', type: 'popup', focused: false, ...CAPTURE_SIZE }
+    const { target, page } = await pageFrom(() =>
+      helperOf(browser).run(`chrome.windows.create(${JSON.stringify(quiet)}).then(() => {})`),
+    )
     browser.on('targetdestroyed', gone => {
       if (gone === target) this.opened = null
     })
@@ -41,9 +46,14 @@ export class CaptureWindow {
       showLastBackground(page, profile),
       page.send('Page.enable'),
       guardPage(page, this.address),
+      frame.place(CAPTURE_SIZE),
     ])
+    this.zoom = 1
     await page.send('Page.navigate', { url: this.address })
-    this.zoom = 0
+    // It could be reloaded meanwhile.
+    await page
+      .send('Runtime.evaluate', { expression: `(${focusField})()`, awaitPromise: true })
+      .catch(() => {})
     return frame
   }
 
@@ -57,4 +67,17 @@ export class CaptureWindow {
       height: Math.round(CAPTURE_SIZE.height * zoom),
     })
   }
+}
+
+// Runs in the page while that still loads. It is sent as text, so it can use nothing from outside.
+function focusField(): Promise<void> {
+  return new Promise(resolve => {
+    const look = () => {
+      const field = document.querySelector('textarea')
+      field?.focus()
+      if (field || document.readyState === 'complete') resolve()
+      else setTimeout(look, 5)
+    }
+    look()
+  })
 }

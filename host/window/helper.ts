@@ -30,6 +30,15 @@ export class Helper {
   }
 }
 
+// One for each browser: put in again, it would end the one that is there.
+export function helperOf(browser: Browser): Helper {
+  const helper = helpers.get(browser) ?? new Helper(browser)
+  helpers.set(browser, helper)
+  return helper
+}
+
+const helpers = new WeakMap<Browser, Helper>()
+
 async function startWorker(browser: Browser): Promise<CDPSession> {
   const id = await browser.installExtension(folder)
   const target = await browser.waitForTarget(

@@ -6,7 +6,7 @@ import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { type BrowserDialogs, createDialogs } from './dialogs'
 import { dragOut } from './drag-out'
 import { WindowFrame } from './frame'
-import { Helper } from './helper'
+import { helperOf } from './helper'
 import { LeaveQuestions } from './leave-questions'
 import { guardPage } from './page-guard'
 import { WINDOW_SIZE } from './sizes'
@@ -49,7 +49,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   const { target, page, isPlaced } = await app.openPage(WINDOW_SIZE)
   const questions = new LeaveQuestions(page, mayLeave, close)
   const frame = new WindowFrame(page, options.onMaximized)
-  const helper = new Helper(browser)
+  const helper = helperOf(browser)
   const zoom = new Zoom(helper, page, options.onZoom)
 
   function mayLeave(): Promise<boolean> {

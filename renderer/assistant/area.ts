@@ -81,7 +81,11 @@ function followHistory() {
       hideLiveAnswers()
       void hydrateChatHistory()
     }),
-    on('storage:locked', forget),
+    on('storage:locked', lock => {
+      if (!lock?.goesOn) return forget()
+      revokeShownHistory()
+      hideLiveAnswers()
+    }),
     on('data:cleared', startAnew),
     on('data:restored', startAnew),
   ]

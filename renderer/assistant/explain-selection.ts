@@ -25,8 +25,10 @@ export function explainSelection(): void {
 export function buildExplainPrompt(selection: string, language: string | null): string {
   const text = selection.trim()
   const isCut = text.length > EXPLAIN_MAX_CHARS
-  const body = isCut ? `${text.slice(0, EXPLAIN_MAX_CHARS)}\n… (фрагмент обрезан)` : text
+  const body = isCut
+    ? `${text.slice(0, EXPLAIN_MAX_CHARS)}\n${translateCached('chat.codeCut')}`
+    : text
   const label = language === null || /^(plain(text)?)?$/.test(language) ? '' : language
-  const what = `Объясни, что делает этот фрагмент${label && ` (${label})`}`
-  return `${what}, и на что обратить внимание:\n\n\`\`\`${label}\n${body}\n\`\`\``
+  const question = translateCached('chat.explainCode', { language: label && ` (${label})` })
+  return `${question}\n\n\`\`\`${label}\n${body}\n\`\`\``
 }

@@ -42,7 +42,7 @@ export function BoardQuestions() {
         message:
           items.length === 1
             ? t('board.archiveMessageOne', { title: items[0]?.title ?? '' })
-            : t('board.archiveMessage', { tasks: taskCount(items.length) }),
+            : t('board.archiveMessage', { tasks: taskCount(items.length, 'accusative') }),
       }
 
   async function confirm() {

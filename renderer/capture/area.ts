@@ -1,5 +1,6 @@
 import { hasMod, type KeyPress, registerArea } from '../shell'
 import { invoke, pageBridge, translateCached as t, useToastStore } from '../ui'
+import { catchLettersWhile } from './first-letters'
 
 // The way to the window for a quick note, whose page this folder is.
 registerArea({
@@ -31,7 +32,7 @@ function isCaptureHotkey(press: KeyPress): boolean {
 
 async function showCapture(): Promise<void> {
   try {
-    await invoke('capture:show')
+    await catchLettersWhile(() => invoke('capture:show'))
   } catch {
     useToastStore.getState().push(t('capture.notOpened'), 'error')
   }

@@ -13,17 +13,20 @@ import {
   useT,
 } from '../ui'
 import {
+  addLetters,
   arrive,
   type CaptureStatus,
   cycleTarget,
   hide,
   hideProjects,
+  markArrival,
   pickTarget,
   putBack,
   save,
   setText,
   useCapture,
 } from './capture-store'
+import { receiveLetters } from './first-letters'
 import { TargetPicker } from './target-picker'
 
 // One field, and a line below it that says where the note goes and what became of it.
@@ -45,10 +48,15 @@ export function CaptureApp() {
       focusEnd(field.current)
     }
     const leave = () => setPicking(false)
+    const comeBack = () => {
+      markArrival()
+      start()
+    }
     takeEarlyText()
+    const stopReceiving = receiveLetters(addLetters)
     start()
     invoke('capture:ready').catch(() => {})
-    window.addEventListener('focus', start)
+    window.addEventListener('focus', comeBack)
     window.addEventListener('blur', leave)
     const stopHearing = on('storage:locked', () => {
       leave()
@@ -56,7 +64,8 @@ export function CaptureApp() {
     })
     return () => {
       stopHearing()
-      window.removeEventListener('focus', start)
+      stopReceiving()
+      window.removeEventListener('focus', comeBack)
       window.removeEventListener('blur', leave)
     }
   }, [])

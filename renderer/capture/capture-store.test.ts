@@ -2,7 +2,15 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { CaptureDraft } from '../../shared/channels/capture'
 import { connectPage } from '../shell/testing'
-import { arrive, cycleTarget, putBack, save, setText, useCapture } from './capture-store'
+import {
+  addLetters,
+  arrive,
+  cycleTarget,
+  putBack,
+  save,
+  setText,
+  useCapture,
+} from './capture-store'
 
 let page: ReturnType<typeof connectPage>
 // Of the saves, in their order.
@@ -111,6 +119,9 @@ it('puts what an earlier window has left before what was typed since', async () 
   await settle()
   expect(state()).toMatchObject({ text: 'Вчера\n\nСегодня', leftOver: 'Раньше' })
   expect(draft).toEqual({ text: 'Вчера\n\nСегодня', leftOver: 'Раньше' })
+  // Typed in the other window, before this one came.
+  addLetters('Не ')
+  expect(state().text).toBe('Вчера\n\nНе Сегодня')
 })
 
 it('keeps its target as long as it is there, and goes round with Tab', async () => {

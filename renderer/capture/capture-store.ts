@@ -53,6 +53,19 @@ useCapture.subscribe(({ text, leftOver, sent, confirmed }, before) => {
   })
 })
 
+// Where the text begins that was typed since the window came.
+let typedFrom = 0
+
+export function markArrival(): void {
+  typedFrom = get().text.length
+}
+
+// They were typed before it came, and stand before what was typed since.
+export function addLetters(letters: string): void {
+  const { text } = get()
+  set({ text: text.slice(0, typedFrom) + letters + text.slice(typedFrom) })
+}
+
 export const setText = (text: string) => set({ text })
 export const pickTarget = (targetId: string) => set({ targetId })
 
@@ -66,11 +79,14 @@ export async function arrive(): Promise<void> {
     ? keepLastDraft()
     : // What was typed meanwhile comes after them.
       takeDrafts(draft => {
-        set(({ text, leftOver }) => ({
+        const { text, leftOver } = get()
+        const whole = joined(draft.text, text)
+        typedFrom += whole.length - text.length
+        set({
           areDraftsTaken: true,
-          text: joined(draft.text, text),
+          text: whole,
           leftOver: joined(draft.leftOver, leftOver) || null,
-        }))
+        })
       })
   await Promise.all([drafts, loadProjects()])
 }

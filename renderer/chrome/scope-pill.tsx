@@ -133,7 +133,7 @@ function ScopeMenu({ scope, close, isFocused }: ScopeMenuProps) {
                   openSettings('spaces')
                 }}
               >
-                Спейсы…
+                {t('spaces.settings')}
               </MenuRow>
               <MenuSeparator />
             </>
@@ -141,7 +141,7 @@ function ScopeMenu({ scope, close, isFocused }: ScopeMenuProps) {
         </>
       )}
       <MenuRow isChosen={scope.kind === 'all'} onClick={choose(SCOPE_ALL)}>
-        Все проекты
+        {t('scope.allProjects')}
       </MenuRow>
       {folders.map(({ id, name }) => (
         <MenuRow
@@ -173,7 +173,7 @@ function ScopeMenu({ scope, close, isFocused }: ScopeMenuProps) {
           projectActions.openCreateProject()
         }}
       >
-        Новый проект
+        {t('picker.addProject')}
       </MenuRow>
     </div>
   )

@@ -1,4 +1,5 @@
 import { type ExcalidrawScenePayload, parseDiagramItemBody } from '../../shared/pages/diagram-body'
+import { translateCached, userError } from '../ui'
 
 // A stored diagram as a picture for others. The whiteboard weighs megabytes: it comes with the
 // first one.
@@ -18,5 +19,5 @@ export async function renderDiagramExportPng(body: string): Promise<Uint8Array> 
 function sceneOf(body: string): ExcalidrawScenePayload {
   const diagram = parseDiagramItemBody(body)
   if (diagram.kind === 'excalidraw') return diagram.payload
-  throw new Error('У схемы прежнего вида нет сцены для экспорта — исходник доступен текстом')
+  throw userError(translateCached('diagram.legacyScene'))
 }

@@ -1,5 +1,5 @@
 import type { Mermaid } from 'mermaid'
-import type { ResolvedTheme } from '../ui'
+import { type ResolvedTheme, translateCached } from '../ui'
 
 export type MermaidRenderResult = { ok: true; svg: string } | { ok: false; error: string }
 type MermaidTheme = 'neutral' | 'dark'
@@ -50,7 +50,8 @@ export function renderMermaidSvg(
   id?: string,
 ): Promise<MermaidRenderResult> {
   const text = source.trim()
-  if (text === '') return Promise.resolve({ ok: false, error: 'Введите код схемы' })
+  if (text === '')
+    return Promise.resolve({ ok: false, error: translateCached('mermaidView.empty') })
   const renderId = id ?? `mermaid-${++renderCount}`
   const render = lastRender.then(() => draw(text, resolved, renderId))
   lastRender = render

@@ -2,7 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useMemo } from 'react'
 import { attachmentPath } from '../../shared/attachments/path'
 import { sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 import { isWebLinkAnchor, openWebLink } from '../shell'
-import { useT } from '../ui'
+import { translateCached, useT } from '../ui'
 import './page-preview.css'
 
 interface PageEmbedPreviewProps {
@@ -94,11 +94,11 @@ export function renderPageBodyForPreview(
   }
   for (const embed of root.querySelectorAll<HTMLElement>('.note-page-embed, .note-diagram-embed')) {
     const id = embed.dataset.pageId ?? embed.dataset.diagramId ?? ''
-    const title = (id && resolveTitle?.(id)?.trim()) || 'встроенный блок'
+    const title = (id && resolveTitle?.(id)?.trim()) || translateCached('pageEmbed.block')
     const chip = box('div', 'note-embed-chip', `↗ ${title}`)
     if (id && canOpen) {
       chip.dataset.embedOpenId = id
-      chip.dataset.tip = 'Открыть встроенный элемент'
+      chip.dataset.tip = translateCached('pageEmbed.openItem')
       chip.role = 'link'
       chip.tabIndex = 0
     }

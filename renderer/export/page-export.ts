@@ -58,5 +58,5 @@ async function exportStoredPage(item: Item, format: PageExportFormat): Promise<v
 }
 
 function nameOf({ slug }: Item, extension: string): string {
-  return `${slug ? pathStep(slug) : 'страница'}.${extension}`
+  return `${slug ? pathStep(slug) : t('action.page')}.${extension}`
 }

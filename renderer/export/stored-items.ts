@@ -1,8 +1,9 @@
 import type { AttachedFile } from '../../shared/channels/files'
 import type { Item, ItemSummary } from '../../shared/records'
 import { isPage } from '../../shared/records'
+import { collator } from '../../shared/text/collator'
 import { flushPendingEditorSaves } from '../shell'
-import { invoke, translateCached as t } from '../ui'
+import { invoke, translateCached as t, userError } from '../ui'
 
 // What is typed but not stored yet would be missing. Rejects with a text for the user.
 export async function storeOpenTabs(): Promise<void> {
@@ -10,7 +11,7 @@ export async function storeOpenTabs(): Promise<void> {
     console.error('[export]', error)
     return false
   })
-  if (!isStored) throw new Error(t('editorOpen.unsavedFlushWarn'))
+  if (!isStored) throw userError(t('editorOpen.unsavedFlushWarn'))
 }
 
 // Pages with their bodies, in the same order. A diagram is read when it is drawn.
@@ -51,7 +52,7 @@ export async function readAttachedFiles(
   return files
 }
 
-const byTitle = new Intl.Collator('ru')
+const byTitle = collator('ru')
 
 export function inTitleOrder<Titled extends Pick<ItemSummary, 'title'>>(
   items: readonly Titled[],

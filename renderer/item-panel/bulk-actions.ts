@@ -128,7 +128,7 @@ async function restore(undoIds: readonly string[]): Promise<void> {
   )
   for (const item of answers) if (item) useItemsStore.getState().updateLocal(item)
   const lost = answers.filter(item => !item).length
-  if (lost > 0) push(t('bulk.restoreFailed', { tasks: taskCount(lost) }), 'warn')
+  if (lost > 0) push(t('bulk.restoreFailed', { tasks: taskCount(lost, 'accusative') }), 'warn')
 }
 
 function unsavedText(items: readonly Item[], unsaved: readonly Item[]): string {

@@ -5,12 +5,16 @@ import { itemHasAnyLabel } from '../projects'
 import { readCachedLocale } from '../ui'
 
 const TASKS = {
-  ru: { nominative: 'задача|задачи|задач', genitive: 'задачи|задач|задач' },
-  en: { nominative: 'task|tasks', genitive: 'task|tasks' },
+  ru: {
+    nominative: 'задача|задачи|задач',
+    genitive: 'задачи|задач|задач',
+    accusative: 'задачу|задачи|задач',
+  },
+  en: { nominative: 'task|tasks', genitive: 'task|tasks', accusative: 'task|tasks' },
 }
 
 // "3 задачи", and after a preposition "у 3 задач".
-export function taskCount(n: number, form: 'nominative' | 'genitive' = 'nominative'): string {
+export function taskCount(n: number, form: keyof typeof TASKS.ru = 'nominative'): string {
   const locale = readCachedLocale() ?? DEFAULT_LOCALE
   return countNoun(locale, n, TASKS[locale][form])
 }

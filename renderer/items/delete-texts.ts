@@ -45,7 +45,7 @@ export function boardDeleteConfirmText(
   t: Translate,
 ): DeleteText {
   if (targets.length === 1) return deleteConfirmText(targets[0], t)
-  const forms = locale === 'en' ? 'task|tasks' : 'задача|задачи|задач'
+  const forms = locale === 'en' ? 'task|tasks' : 'задачу|задачи|задач'
   const tasks = countNoun(locale, targets.length, forms)
   return {
     title: t('board.deleteTitle'),

@@ -1,14 +1,15 @@
 import type { Project } from '../../shared/records'
 import { type Invoke, useAppStore } from '../shell'
+import { translateCached as t } from '../ui'
 import { findProject, useProjectsStore } from './projects-store'
 import { resolveCreateProjectFolderId } from './spaces/default-space'
 
 // A space without a project gets one when the first item is made there, the same that a
 // new store begins with.
-const FALLBACK_PROJECT = {
-  name: 'Новый проект',
-  goal: 'Переименуйте под свою задачу или заведите свой',
-}
+const fallbackProject = () => ({
+  name: t('picker.addProject'),
+  goal: t('projectModal.firstGoal'),
+})
 
 // `created` is true for the one caller whose request made the project.
 export async function ensureFallbackProject(
@@ -43,7 +44,10 @@ async function createFallbackProject(
   invoke: Invoke,
   spaceFolderId: string | null,
 ): Promise<Project> {
-  const project = await invoke('projects:create', { ...FALLBACK_PROJECT, folder_id: spaceFolderId })
+  const project = await invoke('projects:create', {
+    ...fallbackProject(),
+    folder_id: spaceFolderId,
+  })
   const { projects } = useProjectsStore.getState()
   if (!projects.some(each => each.id === project.id)) {
     // Not a whole list from the backend, so not `setProjects`.

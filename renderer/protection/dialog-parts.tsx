@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type KeyboardEvent, type ReactNode, useState } from 'react'
 import {
   Button,
   type ButtonProps,
@@ -70,13 +70,29 @@ export function PasswordInput({
   onChange,
   ...props
 }: PasswordInputProps & { placeholder?: string; 'aria-label'?: string }) {
+  const t = useT()
+  // Nobody sees what he types here.
+  const [isCapsLockOn, setCapsLockOn] = useState(false)
+  const follow = (event: KeyboardEvent) => setCapsLockOn(event.getModifierState('CapsLock'))
   return (
-    <Input
-      type="password"
-      autoComplete={isNew ? 'new-password' : 'current-password'}
-      onChange={event => onChange(event.target.value)}
-      {...props}
-    />
+    <span className="relative block">
+      <Input
+        type="password"
+        autoComplete={isNew ? 'new-password' : 'current-password'}
+        className={cn('w-full', isCapsLockOn && 'pr-22')}
+        onChange={event => onChange(event.target.value)}
+        onKeyDown={follow}
+        onKeyUp={follow}
+        onBlur={() => setCapsLockOn(false)}
+        {...props}
+      />
+      <span
+        role="status"
+        className="pointer-events-none absolute inset-y-0 right-2.5 flex items-center text-chrome-xs text-warning"
+      >
+        {isCapsLockOn && t('unlock.capsLock')}
+      </span>
+    </span>
   )
 }
 

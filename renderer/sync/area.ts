@@ -1,6 +1,6 @@
 import type { SyncEvents } from '../../shared/channels/sync'
 import { registerArea, useAppStore } from '../shell'
-import { on, translateCached as t, useToastStore } from '../ui'
+import { invoke, on, translateCached as t, useToastStore } from '../ui'
 import { SyncApprovalBanner } from './approval/approval-banner'
 import { showArrivedPicture } from './arrived-pictures'
 import { SyncConflictOverlay } from './conflicts/conflict-overlay'
@@ -36,11 +36,19 @@ registerArea({
       }),
       on('attachments:arrived', showArrivedPicture),
     ]
+    window.addEventListener('online', syncAgain)
     return () => {
+      window.removeEventListener('online', syncAgain)
       for (const end of ends) end()
     }
   },
 })
+
+// After failures the backend tries ever more rarely, and doesn't know that the network is back.
+function syncAgain(): void {
+  // It may be switched off. What else goes wrong stands in its status.
+  invoke('sync:run').catch(() => {})
+}
 
 function tellOfConflicts(conflicts: SyncEvents['sync:conflicts']['conflicts']): void {
   const [first] = conflicts

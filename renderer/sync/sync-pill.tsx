@@ -1,6 +1,7 @@
 import { Cloud, CloudOff, CloudUpload, type LucideIcon, RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { MessageKey } from '../../shared/messages'
+import { useAppStore } from '../shell'
 import {
   Button,
   cn,
@@ -13,6 +14,8 @@ import {
   useToastStore,
 } from '../ui'
 import { type SyncHealth, syncHealth, useSyncStatus } from './sync-status'
+
+const toast = useToastStore.getState().push
 
 interface HealthStyle {
   icon: LucideIcon
@@ -44,25 +47,31 @@ export function SyncStatusPill() {
   const isLate = useLasting(health === 'pending', status?.lastPushAt)
   if (health === 'idle') return null
 
-  const { tip } = STYLE[health]
+  const tip = status?.lastError?.replace(/\.$/, '') || t(STYLE[health].tip)
   const style = STYLE[health === 'pending' && !isLate ? 'ok' : health]
   const label = t(style.label)
   const Icon = isBusy ? RefreshCw : style.icon
 
+  const showMore = {
+    label: t('sync.showMore'),
+    onClick: () => useAppStore.getState().openSettings('sync'),
+  }
+
   async function run() {
     setIsBusy(true)
     try {
-      await invoke('sync:run')
+      const { lastError } = await invoke('sync:run')
+      // The pill alone would only stay red.
+      if (lastError) toast(lastError, 'error', { actions: [showMore] })
     } catch (error) {
-      const message = localizeIpcError(error, t('sync.errorToast'))
-      useToastStore.getState().push(message, 'error')
+      toast(localizeIpcError(error, t('sync.errorToast')), 'error')
     } finally {
       setIsBusy(false)
     }
   }
 
   return (
-    <Tip wrapDisabled content={t(tip) + t('sync.clickToSync')}>
+    <Tip wrapDisabled content={tip + t('sync.clickToSync')}>
       <Button
         size="sm"
         disabled={isBusy}

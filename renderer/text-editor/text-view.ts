@@ -34,7 +34,7 @@ import { type TextPageOptions, textPageExtension, textPageTools } from './page/p
 import { handleOfView } from './page/view-handle'
 import { rememberView } from './page/view-memory'
 import type { OnLintStatus } from './structure/lint'
-import { changedRange, hasWindowsLineBreaks } from './text-change'
+import { changedRanges, hasWindowsLineBreaks } from './text-change'
 import { WrittenText } from './written-text'
 
 // The editor of a text page, without React.
@@ -197,9 +197,9 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       // What the user types now is newer than any text from outside.
       if (body === told || isPending) return
       told = body
-      const changes = changedRange(view.state.doc.toString(), linesOf(body).toString())
+      const changes = changedRanges(view.state.doc.toString(), linesOf(body).toString())
       view.dispatch({
-        ...(changes && { changes: { ...changes, insert: linesOf(changes.insert) } }),
+        changes: changes.map(change => ({ ...change, insert: linesOf(change.insert) })),
         effects: lineEnds.reconfigure(lineEndsOf(body)),
         annotations: [fromOutside.of(true), Transaction.addToHistory.of(false)],
       })

@@ -1,7 +1,14 @@
 import type { AttachedFile, ContainerSource, FileKind } from '../../shared/channels/files'
 import { MAX_COPY_BYTES } from '../../shared/limits'
 import { formatFileSize } from '../items'
-import { invoke, localizeIpcError, pageBridge, translateCached as t, useToastStore } from '../ui'
+import {
+  invoke,
+  localizeIpcError,
+  pageBridge,
+  translateCached as t,
+  userError,
+  useToastStore,
+} from '../ui'
 import { chooseFileTransferKind } from './large-files'
 
 const UNKNOWN_TYPE = 'application/octet-stream'
@@ -101,7 +108,7 @@ export function pushOverCopyCapToast(file: File): void {
 
 async function grantOf(file: File): Promise<string> {
   const token = await pageBridge()?.grantDroppedFile(file)
-  if (!token) throw new Error(t('fileTransfer.notGranted', { name: file.name }))
+  if (!token) throw userError(t('fileTransfer.notGranted', { name: file.name }))
   return token
 }
 

@@ -1,6 +1,7 @@
 import { Pipette } from 'lucide-react'
 import { type CSSProperties, type MouseEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { cn } from './cn'
+import { useT } from './texts/translate'
 import { Tip } from './tip'
 
 interface CustomColorSwatchProps {
@@ -23,9 +24,11 @@ export function CustomColorSwatch({
   active = false,
   round = false,
   sizeClass = 'size-5',
-  title = 'Свой цвет',
+  title,
   onMouseDown,
 }: CustomColorSwatchProps) {
+  const t = useT()
+  const name = title ?? t('common.customColor')
   const input = useRef<HTMLInputElement>(null)
   const report = useEffectEvent((event: Event) => {
     const color = input.current?.value.toLowerCase()
@@ -51,7 +54,7 @@ export function CustomColorSwatch({
   }, [value])
 
   return (
-    <Tip content={title}>
+    <Tip content={name}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the field inside takes all input */}
       <span
         className={cn(
@@ -69,7 +72,7 @@ export function CustomColorSwatch({
         <input
           ref={input}
           type="color"
-          aria-label={title}
+          aria-label={name}
           defaultValue={value}
           className="absolute inset-0 size-full cursor-pointer opacity-0"
         />

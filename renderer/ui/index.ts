@@ -101,7 +101,7 @@ export {
   useLocale,
   useLocaleTag,
 } from './texts/locale'
-export { localizeIpcError } from './texts/localize-error'
+export { localizeIpcError, userError } from './texts/localize-error'
 export {
   applyBootTheme,
   applyCodeFont,
@@ -115,5 +115,5 @@ export { Tip, TooltipProvider } from './tip'
 export { TipButton } from './tip-button'
 export { useToastAreaRef, useToastInsetRef } from './toasts/layout-store'
 export { ToastHost } from './toasts/toast-host'
-export { type ToastAction, useToastStore } from './toasts/toast-store'
+export { holdToasts, type ToastAction, useToastStore } from './toasts/toast-store'
 export { TbIconButton } from './topbar-button'

@@ -13,6 +13,7 @@ import { Popover } from './popover'
 import type { PopoverAlign } from './popover-position'
 import { ICON_SM, type InputVariants, inputVariants, MENU_CHECK_SIZE } from './recipes'
 import { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'
+import { useT } from './texts/translate'
 
 export interface SelectOption<Value extends string> {
   value: Value
@@ -52,13 +53,14 @@ export function Select<Value extends string>({
   fullWidth = true,
   testId,
 }: SelectProps<Value>) {
+  const t = useT()
   const id = useId()
   const trigger = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(false)
   // Each opening starts a new list, also while the last one still fades.
   const [opening, setOpening] = useState({ count: 0, minWidth: 0 })
   const chosen = options.find(option => option.value === value)
-  const listName = ariaLabel ?? placeholder ?? 'Выбор'
+  const listName = ariaLabel ?? placeholder ?? t('common.choice')
 
   function changeOpen(next: boolean) {
     const minWidth = trigger.current?.offsetWidth ?? 0

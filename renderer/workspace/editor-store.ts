@@ -41,6 +41,7 @@ interface EditorActions {
   markTabSaved(itemId: string, body: string, title: string, baseline?: TabText): void
   // The same for a save that held only one of them.
   markTabTextSaved(itemId: string, stored: Partial<TabText>, sent: Partial<TabText>): void
+  setTabDeleted(itemId: string, isDeleted: boolean): void
   closeTab(itemId: string): void
   closeTabs(ids: readonly string[], pivotId?: string): void
   closeAllTabs(): void
@@ -152,6 +153,8 @@ export const useEditorStore = create<EditorStore>((set, get) => {
       apply(state => rules.markTabSaved(state, itemId, { body, title }, baseline)),
     markTabTextSaved: (itemId, stored, sent) =>
       apply(state => rules.markTabSaved(state, itemId, stored, sent)),
+    setTabDeleted: (itemId, isDeleted) =>
+      setTabFields(itemId, { isDeleted: isDeleted || undefined }),
     setTabProjectId: (itemId, projectId) => setTabFields(itemId, { projectId }),
     // An answer that a later save has overtaken must not bring the old text back.
     syncItemFromRemote(item) {

@@ -16,11 +16,13 @@ export async function syncOpenTabsFromRefetch(): Promise<void> {
   const { listVersion } = useItemsStore.getState()
   const isStale = () => run !== newestRun || useItemsStore.getState().listVersion !== listVersion
 
+  const { setTabDeleted } = useEditorStore.getState()
   const read: { item: Item; isOvertaken(): boolean }[] = []
   for (const { itemId } of useEditorStore.getState().tabs) {
     const isOvertaken = watchWrites(itemId)
-    const item = await invoke('items:get', { id: itemId }).catch(() => null)
+    const item = await invoke('items:get', { id: itemId }).catch(() => undefined)
     if (isStale()) return
+    if (item !== undefined && !isOvertaken()) setTabDeleted(itemId, item === null)
     if (item) read.push({ item, isOvertaken })
   }
   const current = read.flatMap(({ item, isOvertaken }) =>

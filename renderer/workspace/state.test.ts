@@ -140,9 +140,10 @@ describe('texts', () => {
   it('keeps what was typed while a save was on its way', () => {
     const sent = { body: 'один два', title: 'Заметки' }
     const typed = rules.updateTabBody(open(), 'a', 'один два три')
+    // With what came from another device.
     const stored = { body: 'один два.', title: 'Заметки' }
     expect(tab(rules.markTabSaved(typed, 'a', stored, sent))).toMatchObject({
-      body: 'один два три',
+      body: 'один два три.',
       savedBody: 'один два.',
       dirty: true,
     })

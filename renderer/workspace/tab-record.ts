@@ -1,5 +1,6 @@
 import type { CodePageLanguage } from '../../shared/code/languages'
 import { type Item, isTextPage } from '../../shared/records'
+import { mergeTexts } from '../../shared/text/merge-texts'
 import type { EditorPlaceholder } from '../shell'
 import { codeItemLanguage, noteEditorLanguage } from './code-language'
 
@@ -28,6 +29,8 @@ export interface WorkspaceTab {
   // A new number gives the diagram a new canvas.
   diagramBodyEpoch: number
   pinned?: boolean
+  // In the trash, or gone for good: somebody else deleted it while it was open.
+  isDeleted?: boolean
   // Just created and still blank: closing discards it.
   freshDraft?: boolean
 }
@@ -137,7 +140,10 @@ export function withSave(
   const { body: savedBody = tab.savedBody, title: savedTitle = tab.savedTitle } = stored
   const isSettled = (field: keyof TabText) =>
     stored[field] !== undefined && (!sent || tab[field] === sent[field])
-  const body = isSettled('body') ? savedBody : tab.body
+  // The backend can have put in what came from another device.
+  const isJoined = sent?.body !== undefined && savedBody !== sent.body && !isSettled('body')
+  const joined = isJoined ? joinTexts(tab, sent.body ?? '', savedBody) : null
+  const body = isSettled('body') ? savedBody : (joined ?? tab.body)
   const title = isSettled('title') ? savedTitle : tab.title
   const dirty = body !== savedBody || title !== savedTitle
   // The save goes on until nothing is left.
@@ -145,7 +151,15 @@ export function withSave(
   return { ...tab, body, title, savedBody, savedTitle, dirty, saving, saveFailed: false }
 }
 
-// A fresh stored copy of an open item. Never touches what isn't stored yet.
+// What somebody else wrote, together with what the tab holds beyond `base`. Null: both changed the
+// same words.
+function joinTexts({ body, viewMode }: WorkspaceTab, base: string, other: string): string | null {
+  if (viewMode === 'diagram') return null
+  return mergeTexts(base, body, other, viewMode === 'code' ? 'text' : 'html')
+}
+
+// A fresh stored copy of an open item. Never touches what isn't stored yet: saving it puts both
+// together.
 export function withRemoteItem(tab: WorkspaceTab, item: Item): WorkspaceTab {
   const { title, project_id: projectId } = item
   if (tab.loading && loadedBody(item) !== undefined) return loadedTab(tab, item)

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { MAX_COPY_BYTES } from '../limits'
+import type { MessageKey } from '../messages'
 import { request } from './channel'
 
 export interface StoredAttachment {
@@ -38,7 +39,10 @@ export const attachmentChannels = {
       mime: z.string(),
       bytes: z
         .custom<Uint8Array>(value => value instanceof Uint8Array)
-        .refine(bytes => bytes.byteLength <= MAX_COPY_BYTES, 'Картинка больше 25 МБ'),
+        .refine(
+          bytes => bytes.byteLength <= MAX_COPY_BYTES,
+          'refusal.pictureOver25Mb' satisfies MessageKey,
+        ),
     }),
   ).answers<StoredAttachment>(),
 

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { EXTRACT_DELIMITER_MAX_CHARS, EXTRACT_QUERY_MAX_CHARS } from '../limits'
+import type { MessageKey } from '../messages'
 import { request } from './channel'
 
 // Looking inside one attached text file, and making a page of what was found.
@@ -86,7 +87,7 @@ export const extractChannels = {
       sessionId,
       query: ExtractQuerySchema.refine(
         ({ mode, delimiter }) => mode === 'windows' || delimiter !== undefined,
-        'Задайте разделитель записи',
+        'refusal.delimiterMissing' satisfies MessageKey,
       ),
     }),
   ).answers<ExtractResult | ExtractFailure>(),

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { FOLDER_DROP_MAX_FILES, MAX_COPY_BYTES } from '../limits'
+import type { MessageKey } from '../messages'
 import type { Item } from '../records'
 import { request } from './channel'
 
@@ -70,7 +71,10 @@ const name = z.string().max(4096)
 const mime = z.string().max(255)
 const bytes = z
   .custom<Uint8Array>(value => value instanceof Uint8Array)
-  .refine(({ byteLength }) => byteLength <= MAX_COPY_BYTES, 'Файл больше 25 МБ')
+  .refine(
+    ({ byteLength }) => byteLength <= MAX_COPY_BYTES,
+    'refusal.fileOver25Mb' satisfies MessageKey,
+  )
 const onItem = request(z.object({ itemId: id }))
 const onFile = request(z.object({ fileId: id }))
 const fromGrant = request(z.object({ itemId: id, name, mime, token }))

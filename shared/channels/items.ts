@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ItemLinkRow, LinkGraph, RecentItem } from '../items/lists'
+import type { MessageKey } from '../messages'
 import { CappedColumnId, CappedItemId, CappedProjectId, cappedText } from '../payload-caps'
 import {
   type Item,
@@ -86,7 +87,7 @@ export const itemChannels = {
   'items:unlock': request(
     z.object({
       id: CappedItemId,
-      password: cappedText(10_000, 'Неверный пароль'),
+      password: cappedText(10_000, 'storage.wrongPassword' satisfies MessageKey),
       permanent: z.boolean(),
     }),
   ).answers<Item>(),

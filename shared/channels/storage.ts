@@ -50,7 +50,8 @@ export const storageChannels = {
 }
 
 export interface StorageEvents {
-  'storage:locked': undefined
+  // `goesOn`: the windows only hide what is there, and what they wait for comes to its end.
+  'storage:locked': { goesOn: true } | undefined
   'storage:attachments-progress': AttachmentsEncryptionProgress
   'storage:attachments-outcome': AttachmentsEncryptionOutcome
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { MessageKey } from '../messages'
 import type { ItemType } from '../records'
 import { SYNC_BACKEND_TYPES } from '../settings/record'
 import { request } from './channel'
@@ -13,6 +14,9 @@ export interface SyncStatus {
   // This device.
   node: string
   lastError: string | null
+  // What the user can do about it: sign in again, where the server no longer takes the password or
+  // key that is stored here, or upload everything to a storage that was emptied.
+  remedy?: 'sign in' | 'upload again'
   // Local changes that are still to be uploaded.
   outboxCount: number
   lastPushAt: string | null
@@ -86,6 +90,13 @@ export interface DetectedCloud {
   warning?: string
 }
 
+// With what this device signs in to a storage behind a server. What proves it is never given out.
+export interface SyncAccess {
+  type: SyncBackendDescriptor['type']
+  // A user's name, or the id of a key.
+  login: string
+}
+
 interface StorageContents {
   formatTooNew: boolean
   manifestVersion?: number
@@ -106,7 +117,10 @@ export interface NetworkProbe extends StorageContents {
   conditionalWrites: boolean
 }
 
-const httpAddress = z.url({ protocol: /^https?$/, error: 'Адрес должен начинаться с https://' })
+const httpAddress = z.url({
+  protocol: /^https?$/,
+  error: 'refusal.addressWithoutHttps' satisfies MessageKey,
+})
 
 const SyncBackendDescriptorSchema = z.discriminatedUnion('type', [
   z.object({
@@ -159,6 +173,14 @@ export const syncChannels = {
   'sync:test-connection': request(
     z.object({ descriptor: SyncBackendDescriptorSchema }),
   ).answers<NetworkProbe>(),
+  // Null: the storage is a folder, or there is none.
+  'sync:access': request().answers<SyncAccess | null>(),
+  // The same storage, with another way to sign in.
+  'sync:renew-access': request(
+    z.object({ login: z.string(), secret: z.string() }),
+  ).answers<SyncStatus>(),
+
+  'sync:upload-again': request().answers<SyncStatus>(),
 
   // The first device, and those that join it.
   'sync:founder': request(

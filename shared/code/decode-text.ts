@@ -1,3 +1,4 @@
+import type { Translate } from '../translate'
 import { scanJson } from './structured/json-scanner'
 import { printJson } from './structured/json-tools'
 
@@ -5,12 +6,17 @@ import { printJson } from './structured/json-tools'
 
 export interface DecodeResult {
   kind: 'jwt' | 'epoch' | 'base64' | 'url'
-  // The same in both languages.
-  label: string
   output: string
   // Both as indented JSON.
   jwt?: { header: string; payload: string }
 }
+
+export function decodedName({ kind }: DecodeResult, t: Translate): string {
+  return kind === 'epoch' ? t('decodedPane.epoch') : NAMES[kind]
+}
+
+// The same in both languages.
+const NAMES = { jwt: 'JWT', base64: 'Base64', url: 'URL' }
 
 export function decodeSelection(text: string): DecodeResult | null {
   const trimmed = text.trim()
@@ -23,7 +29,7 @@ function tryJwt(text: string): DecodeResult | null {
   const [header, payload] = parts.map(part => indented(textOfBase64(base64OfUrl(part))))
   if (!header || !payload) return null
   const output = `header:\n${header}\n\npayload:\n${payload}`
-  return { kind: 'jwt', label: 'JWT', output, jwt: { header, payload } }
+  return { kind: 'jwt', output, jwt: { header, payload } }
 }
 
 function indented(json: string | null): string | null {
@@ -39,7 +45,7 @@ function tryEpoch(text: string): DecodeResult | null {
   const seconds = Number(text) / (text.length === 13 ? 1000 : 1)
   if (seconds < EPOCH_SECONDS_MIN || seconds > EPOCH_SECONDS_MAX) return null
   const output = new Date(Math.round(seconds * 1000)).toISOString()
-  return { kind: 'epoch', label: 'Unix-время', output }
+  return { kind: 'epoch', output }
 }
 
 // Of signs that no text has.
@@ -51,14 +57,14 @@ function tryBase64(text: string): DecodeResult | null {
   if (!output) return null
   const badCount = output.match(/[^\t\n\r -\ufffc\ufffe\uffff]/g)?.length ?? 0
   if (badCount / output.length > BAD_SIGN_RATIO) return null
-  return { kind: 'base64', label: 'Base64', output }
+  return { kind: 'base64', output }
 }
 
 function tryUrl(text: string): DecodeResult | null {
   if (!/%[\da-f]{2}/i.test(text)) return null
   try {
     const output = decodeURIComponent(text)
-    return output === text ? null : { kind: 'url', label: 'URL', output }
+    return output === text ? null : { kind: 'url', output }
   } catch {
     return null
   }

@@ -31,12 +31,18 @@ export function docToHtml(doc: Node): string {
 // The stored body of a page: loading and saving it without an edit gives the same text.
 // Empty lines at the end are not kept, and an empty page is the empty text.
 export function canonicalizeNoteDocForPersist(doc: Node): string {
-  let end = doc.childCount
-  while (end > 1 && isGhost(doc, end - 1)) end -= 1
+  const end = keptCount(doc)
   if (end === 1 && doc.firstChild && isWrittenEmpty(doc.firstChild)) return ''
   let html = ''
   for (let index = 0; index < end; index++) html += writeBlock(doc.child(index))
   return html
+}
+
+// How many of its blocks are stored.
+export function keptCount(doc: Node): number {
+  let end = doc.childCount
+  while (end > 1 && isGhost(doc, end - 1)) end -= 1
+  return end
 }
 
 function isGhost(doc: Node, index: number): boolean {

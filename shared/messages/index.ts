@@ -10,6 +10,7 @@ import board from './board.json'
 import boardFilter from './boardFilter.json'
 import boardMenu from './boardMenu.json'
 import boardSel from './boardSel.json'
+import bridge from './bridge.json'
 import bulk from './bulk.json'
 import calendar from './calendar.json'
 import calendarDelete from './calendarDelete.json'
@@ -100,9 +101,11 @@ import linkMenu from './linkMenu.json'
 import linksGraph from './linksGraph.json'
 import list from './list.json'
 import listCap from './listCap.json'
+import llmTrouble from './llmTrouble.json'
 import location from './location.json'
 import logFilter from './logFilter.json'
 import logFormat from './logFormat.json'
+import lookup from './lookup.json'
 import manageTemplates from './manageTemplates.json'
 import markdownExport from './markdownExport.json'
 import markupPage from './markupPage.json'
@@ -162,6 +165,7 @@ import recent from './recent.json'
 import recentSettings from './recentSettings.json'
 import recoveryPhrase from './recoveryPhrase.json'
 import recurrence from './recurrence.json'
+import refusal from './refusal.json'
 import rename from './rename.json'
 import resizeHandle from './resizeHandle.json'
 import richEditor from './richEditor.json'
@@ -188,6 +192,7 @@ import spacesSettings from './spacesSettings.json'
 import statusControl from './statusControl.json'
 import storage from './storage.json'
 import storagePwd from './storagePwd.json'
+import storeTrouble from './storeTrouble.json'
 import sync from './sync.json'
 import syncApproval from './syncApproval.json'
 import syncConflict from './syncConflict.json'
@@ -240,6 +245,7 @@ const areas = {
   boardFilter,
   boardMenu,
   boardSel,
+  bridge,
   bulk,
   calendar,
   calendarDelete,
@@ -330,9 +336,11 @@ const areas = {
   linksGraph,
   list,
   listCap,
+  llmTrouble,
   location,
   logFilter,
   logFormat,
+  lookup,
   manageTemplates,
   markdownExport,
   markupPage,
@@ -392,6 +400,7 @@ const areas = {
   recentSettings,
   recoveryPhrase,
   recurrence,
+  refusal,
   rename,
   resizeHandle,
   richEditor,
@@ -418,6 +427,7 @@ const areas = {
   statusControl,
   storage,
   storagePwd,
+  storeTrouble,
   sync,
   syncApproval,
   syncConflict,
@@ -455,22 +465,16 @@ const areas = {
   workspaceNewTab,
   workspacePane,
   workspaceSplitter,
-} satisfies Record<string, Record<string, { ru: string; en?: string }>>
+} satisfies Record<string, Texts>
 
 type Areas = typeof areas
 export type MessageKey = { [Area in keyof Areas]: keyof Areas[Area] }[keyof Areas]
 
-export const MESSAGES: Readonly<Record<Locale, ReadonlyMap<string, string>>> = {
-  ru: tableOf('ru'),
-  en: tableOf('en'),
+// Each key begins with its area's name.
+export function messageOf(locale: Locale, key: string): string | undefined {
+  const area: Texts | undefined = byArea[key.slice(0, key.indexOf('.'))]
+  return area?.[key]?.[locale]
 }
 
-function tableOf(locale: Locale): Map<string, string> {
-  const table = new Map<string, string>()
-  for (const area of Object.values<Record<string, { ru: string; en?: string }>>(areas)) {
-    for (const [key, { [locale]: text }] of Object.entries(area)) {
-      if (text !== undefined) table.set(key, text)
-    }
-  }
-  return table
-}
+type Texts = Readonly<Record<string, { ru: string; en?: string }>>
+const byArea: Readonly<Record<string, Texts>> = areas

@@ -1,16 +1,18 @@
+import type { MessageKey } from '../messages'
+
 // Names that a stored icon may have, grouped as the picker shows them. The names are
 // stored as they are spelled here.
 
 export interface IconGroup {
   id: string
-  label: string
+  label: MessageKey
   icons: readonly string[]
 }
 
-const groups: [id: string, label: string, names: string][] = [
+const groups: [id: string, label: MessageKey, names: string][] = [
   [
     'status',
-    'Статусы и прогресс',
+    'iconPicker.status',
     'ListTodo CircleDot CircleDashed LoaderCircle Loader CircleCheck CircleCheckBig Check ' +
       'CheckCheck SquareCheck Clock Timer Hourglass Pause Play PlayCircle StopCircle Archive ' +
       'ArchiveRestore ArchiveX Ban CircleX X XCircle AlertCircle AlertTriangle Info HelpCircle ' +
@@ -19,14 +21,14 @@ const groups: [id: string, label: string, names: string][] = [
   ],
   [
     'priority',
-    'Приоритет и сигналы',
+    'iconPicker.priority',
     'Flag FlagTriangleLeft FlagTriangleRight Signal SignalHigh SignalMedium SignalLow ' +
       'SignalZero ArrowUp ArrowDown ArrowUpDown ChevronsUp ChevronsDown TrendingUp TrendingDown ' +
       'Minus Equal Hash Percent Gauge Activity BarChart BarChart2 BarChart3 LineChart PieChart',
   ],
   [
     'arrows',
-    'Стрелки и навигация',
+    'iconPicker.arrows',
     'ArrowLeft ArrowRight ArrowUpLeft ArrowUpRight ArrowDownLeft ArrowDownRight ChevronLeft ' +
       'ChevronRight ChevronUp ChevronDown ChevronsLeft ChevronsRight MoveRight MoveLeft MoveUp ' +
       'MoveDown CornerDownRight CornerUpLeft Undo Redo RefreshCw RotateCw Repeat Repeat1 ' +
@@ -34,7 +36,7 @@ const groups: [id: string, label: string, names: string][] = [
   ],
   [
     'objects',
-    'Объекты и инструменты',
+    'iconPicker.objects',
     'Box Package PackageOpen Package2 Layers Layers2 LayoutGrid LayoutList LayoutDashboard ' +
       'Grid2x2 Grid3x3 Component Puzzle Blocks Cuboid Database Server HardDrive Cpu MemoryStick ' +
       'Monitor Laptop Smartphone Tablet Printer Wrench Hammer Settings Settings2 ' +
@@ -43,7 +45,7 @@ const groups: [id: string, label: string, names: string][] = [
   ],
   [
     'files',
-    'Файлы и документы',
+    'iconPicker.files',
     'File FileText FilePlus FileMinus FileCheck FileX FileSearch FileCode FileJson FileImage ' +
       'FileVideo FileAudio Files Folder FolderOpen FolderPlus FolderKanban FolderTree ' +
       'FolderArchive Clipboard ClipboardList ClipboardCheck Book BookOpen BookMarked Notebook ' +
@@ -51,28 +53,28 @@ const groups: [id: string, label: string, names: string][] = [
   ],
   [
     'communication',
-    'Коммуникация',
+    'iconPicker.communication',
     'MessageCircle MessageSquare MessagesSquare Mail MailOpen Send Reply Forward Phone ' +
       'PhoneCall Video Mic MicOff Bell BellRing BellOff AtSign Share Share2 Link Link2 Unlink ' +
       'Globe Globe2 Rss Radio Podcast Megaphone Quote',
   ],
   [
     'people',
-    'Люди и команды',
+    'iconPicker.people',
     'User Users UserPlus UserMinus UserCheck UserX UserCog Contact Contact2 Heart ' +
       'HeartHandshake Handshake Crown GraduationCap Briefcase Building Building2 Factory Store ' +
       'Home House Hotel',
   ],
   [
     'nature',
-    'Природа и погода',
+    'iconPicker.nature',
     'Sun Moon Cloud CloudRain CloudSnow CloudLightning CloudSun CloudMoon Umbrella Snowflake ' +
       'Wind Droplet Droplets Waves Mountain MountainSnow Trees TreePine Leaf Flower Flower2 ' +
       'Sprout Bug Bird Fish Cat Dog Rabbit',
   ],
   [
     'symbols',
-    'Символы и формы',
+    'iconPicker.symbols',
     'Circle Square Triangle Diamond Hexagon Octagon Pentagon Asterisk Plus PlusCircle ' +
       'MinusCircle Divide Infinity Pi Sigma Binary Code Code2 Braces Terminal Command Option ' +
       'Power Plug Battery BatteryFull BatteryLow Wifi WifiOff Bluetooth QrCode Barcode ' +
@@ -80,7 +82,7 @@ const groups: [id: string, label: string, names: string][] = [
   ],
   [
     'commerce',
-    'Деньги и бизнес',
+    'iconPicker.commerce',
     'DollarSign Euro PoundSterling RussianRuble IndianRupee JapaneseYen Bitcoin CreditCard ' +
       'Wallet Banknote Coins Receipt ShoppingCart ShoppingBag Tag Tags Ticket Gift Truck Plane ' +
       'Car Bus Train Ship Rocket Anchor',

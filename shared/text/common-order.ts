@@ -44,6 +44,42 @@ export function stepsBetween(
   return steps
 }
 
+// Where the lists differ: instead of the old entries from `from` to before `to` stand the new ones
+// from `start` to before `end`.
+export interface Difference {
+  from: number
+  to: number
+  start: number
+  end: number
+}
+
+export function differencesBetween(
+  before: readonly string[],
+  after: readonly string[],
+  maxCells: number,
+): Difference[] | null {
+  const differences: Difference[] = []
+  let [i, j] = [0, 0]
+  let open: Difference | null = null
+  const steps = stepsBetween(before, after, maxCells)
+  for (const step of steps ?? []) {
+    if (step !== 'insert') i += 1
+    if (step !== 'delete') j += 1
+    if (step === 'equal') open = null
+    else if (open) Object.assign(open, { to: i, end: j })
+    else {
+      open = {
+        from: step === 'delete' ? i - 1 : i,
+        to: i,
+        start: step === 'insert' ? j - 1 : j,
+        end: j,
+      }
+      differences.push(open)
+    }
+  }
+  return steps && differences
+}
+
 function isBetterWithout(common: Counts, columns: number, i: number, j: number): boolean {
   const below = common[(i + 1) * columns + j] as number
   return below >= (common[i * columns + j + 1] as number)

@@ -6,6 +6,9 @@ export const INLINE_TAGS: ReadonlySet<string> = new Set(
   'a abbr b big code del em font i ins kbd mark s small span strike strong sub sup u'.split(' '),
 )
 
+// Tags without an end tag.
+export const VOID_TAGS: ReadonlySet<string> = new Set('br col hr img input source wbr'.split(' '))
+
 // Behind the tag that begins at `open`; a ">" inside quotes doesn't end it. -1: it has no end.
 export function endOfTag(html: string, open: number): number {
   if (html.startsWith('<!--', open)) {

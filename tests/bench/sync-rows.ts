@@ -17,7 +17,9 @@ import { openStore } from '../../backend/store/open'
 import type { Store } from '../../backend/store/store'
 import { runCycle } from '../../backend/sync/cycle'
 import type { Exchange } from '../../backend/sync/fleet'
+import { inTurns } from '../../backend/sync/in-turns'
 import { foundFleet } from '../../backend/sync/joining/enter'
+import { joinByOpenKey, storeOpenKey } from '../../backend/sync/joining/invitations'
 import { folderStorage } from '../../backend/sync/storage-folder'
 import { compare, type Figure, type Row } from './measure'
 
@@ -29,6 +31,12 @@ export const syncRows: Row[] = [
     against: 'reading them, and encrypting and writing as many bytes',
     aim: 2,
     measure: () => inFolder(measureUpload),
+  },
+  {
+    name: 'a new device that joins 10,000 pages',
+    against: 'writing them into a new store, in transactions as short',
+    aim: 2,
+    measure: () => inFolder(measureJoin),
   },
   {
     name: 'an exchange in which nothing changed, with 100,000 pages',
@@ -91,6 +99,30 @@ async function measureUpload(folder: string): Promise<Figure> {
   return compare(ours, bare, 5)
 }
 
+async function measureJoin(folder: string): Promise<Figure> {
+  const shared = join(folder, 'storage')
+  const home = await newFleet(storeOf(join(folder, 'home.db'), 10_000), shared)
+  await storeOpenKey(home)
+  await runCycle(home)
+  let round = 0
+  const newStore = () => openStore(join(folder, `${round++}.db`))
+  const ours = async () => {
+    const exchange = exchangeOf(newStore(), shared)
+    await joinByOpenKey(exchange)
+    const time = await timeOf(() => runCycle(exchange))
+    exchange.store.close()
+    return time
+  }
+  const bare = async () => {
+    const store = newStore()
+    const pages = writePages(store, 10_000)
+    const time = await timeOf(() => inTurns(store, () => !pages.next().done))
+    store.close()
+    return time
+  }
+  return compare(ours, bare, 5)
+}
+
 function writeEncrypted(path: string, length: number): void {
   const key = randomBytes(32)
   const content = Buffer.alloc(SEGMENT_BYTES, 'word')
@@ -104,13 +136,21 @@ function writeEncrypted(path: string, length: number): void {
 }
 
 async function newFleet(store: Store, folder: string): Promise<Exchange> {
-  const exchange: Exchange = {
+  const exchange = exchangeOf(store, folder)
+  await foundFleet(exchange)
+  return exchange
+}
+
+function exchangeOf(store: Store, folder: string): Exchange {
+  return {
     store,
     storage: folderStorage(folder),
     randomId,
     protection: unprotected,
     now: Date.now,
     emit: () => {},
+    onReceived: () => {},
+    onSent: () => {},
     settleIn: () => {},
     log: {
       error(_area, error) {
@@ -118,12 +158,17 @@ async function newFleet(store: Store, folder: string): Promise<Exchange> {
       },
     },
   }
-  await foundFleet(exchange)
-  return exchange
 }
 
 function storeOf(path: string, pages: number): Store {
   const store = openStore(path)
+  store.write(() => {
+    for (const _page of writePages(store, pages));
+  })
+  return store
+}
+
+function* writePages(store: Store, count: number): Generator<void> {
   const time = new Date().toISOString()
   store.run(
     `INSERT INTO projects (id, name, status, color, sort_order, created_at, updated_at)
@@ -133,19 +178,17 @@ function storeOf(path: string, pages: number): Store {
   )
   const context = { store, now: () => new Date() }
   const text = '<p>Обычный абзац заметки с несколькими словами о том, что было сегодня.</p>'
-  store.write(() => {
-    for (let number = 0; number < pages; number++) {
-      insertItem(context, {
-        type: 'note',
-        title: `Запись ${number}`,
-        project_id: 'bench',
-        status: 'todo',
-        priority: 'medium',
-        body: text.repeat(1 + (number % 20)),
-      })
-    }
-  })
-  return store
+  for (let number = 0; number < count; number++) {
+    insertItem(context, {
+      type: 'note',
+      title: `Запись ${number}`,
+      project_id: 'bench',
+      status: 'todo',
+      priority: 'medium',
+      body: text.repeat(1 + (number % 20)),
+    })
+    yield
+  }
 }
 
 async function timeOf(work: () => unknown): Promise<number> {

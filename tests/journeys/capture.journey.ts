@@ -1,8 +1,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { readFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from '@playwright/test'
+import { ProgramWindow, remove } from '../window'
 import { expect, leaveWelcome, test } from './app'
+import { openRealScreen } from './real-screen'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -30,17 +34,20 @@ test('one key, a line and Enter make one note, and what fails stays in the field
     async () => (await window.api.invoke('projects:create', { name: 'Дом' })).id,
   )
   await app.page.keyboard.press('Control+Shift+Space')
+  // One doesn't wait for the window.
+  await app.page.keyboard.type('LED ')
   const capture = await app.pageAt('/capture/')
   await expect(field(capture)).toBeFocused()
+  await expect(field(capture)).toHaveValue('LED ')
   await expect(capture.getByRole('button', { name: 'Новый проект' })).toBeVisible()
   await capture.keyboard.press('Tab')
   await expect(capture.getByRole('button', { name: 'Дом' })).toBeVisible()
-  await capture.keyboard.type('Купить лампу')
+  await capture.keyboard.type('лампа')
   await capture.keyboard.press('Shift+Enter')
   await capture.keyboard.type('в прихожую, <60 Вт')
   for (let press = 0; press < 5; press++) await capture.keyboard.press('Enter')
   await expect.poll(() => isHidden(capture)).toBe(true)
-  const lamp = ['Купить лампу', home, '<p>в прихожую, &lt;60 Вт</p>']
+  const lamp = ['LED лампа', home, '<p>в прихожую, &lt;60 Вт</p>']
   expect((await notes(capture)).filter(([title]) => title === lamp[0])).toEqual([lamp])
 
   await app.page.evaluate(id => window.api.invoke('projects:archive', { id }), home)
@@ -86,4 +93,21 @@ test('a command opens it beside the running program and without it, and no text 
   // The main window comes when somebody asks for it.
   await once(spawn(process.execPath, ['dist/host/main.js', '--home', app.home]), 'exit')
   await expect((await app.pageAt('/')).getByText('Все проекты').first()).toBeVisible()
+})
+
+test('its window takes every letter from the moment it has the keyboard', async () => {
+  const screen = await openRealScreen()
+  test.skip(screen === null, 'There is no Xvfb, openbox or xdotool')
+  if (!screen) return
+  const home = mkdtempSync(join(tmpdir(), 'zelkora-journey-'))
+  const app = new ProgramWindow(home, undefined, screen.name)
+  try {
+    const letters = 'abcdefghijklmnopqrstuvwxyz'
+    await Promise.all([screen.typeIntoNextWindow(letters), app.start('--capture')])
+    await expect(field(app.page)).toHaveValue(letters)
+  } finally {
+    await app.kill()
+    screen.close()
+    await remove(home)
+  }
 })

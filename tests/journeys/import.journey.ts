@@ -16,7 +16,7 @@ test('a folder of notes becomes a project, and a second time brings only what is
   await expect(wizard.getByText('Краска.md')).toBeVisible()
   await wizard.getByLabel('Проект').fill('Квартира')
   await wizard.getByRole('button', { name: 'Импортировать', exact: true }).click()
-  await expect(wizard.getByText('2 страниц · 0 текстовых · 0 схем · 1 ссылок')).toBeVisible()
+  await expect(wizard.getByText('2 страницы · 0 текстовых · 0 схем · 1 ссылка')).toBeVisible()
   await wizard.getByRole('button', { name: 'Открыть проект' }).click()
   await expect(wizard).toHaveCount(0)
 
@@ -34,7 +34,7 @@ test('a folder of notes becomes a project, and a second time brings only what is
   await page.keyboard.press('Enter')
   await wizard.getByRole('button', { name: 'Выбрать папку…' }).click()
   await expect(
-    wizard.getByText('1 страниц · 0 текстовых · 0 схем · 0 вложений · 2 уже'),
+    wizard.getByText('1 страница · 0 текстовых · 0 схем · 0 вложений · 2 уже'),
   ).toBeVisible()
   await wizard.getByRole('button', { name: 'Продолжить импорт' }).click()
   await expect(wizard.getByText('Импорт завершён.')).toBeVisible()

@@ -42,7 +42,7 @@ test('a password hides the store, and the phrase opens it again', async ({ app }
   // In letters that come as keys.
   await keyboard.type('wrong')
   await keyboard.press('Enter')
-  await expect(lockScreen.getByRole('alert')).toHaveText('Неверный пароль')
+  await expect(lockScreen.getByRole('alert')).toHaveText('Неверный пароль · набрано латиницей')
   await keyboard.press('Tab')
   await keyboard.press('Tab')
   await keyboard.press('Enter')
@@ -55,6 +55,10 @@ test('a password hides the store, and the phrase opens it again', async ({ app }
   await expect(text).toBeFocused()
   await keyboard.type('!')
   await expect(text).toHaveText(`${SECRET}!!`)
+
+  await app.restart()
+  await unlock(app.page, 'второй пароль')
+  await expect(app.page.locator('.ProseMirror')).toBeFocused()
 })
 
 test('a locked page asks for the password, also after a start', async ({ app }) => {

@@ -57,6 +57,14 @@ test('two computers are joined by a code, and a word typed on one appears on the
     await one.keyboard.type(', билеты')
     await expect(text(other)).toContainText('паспорт, билеты', { timeout: 30_000 })
 
+    // Both write on, each in the page as he last saw it.
+    await text(other).getByText('паспорт').click()
+    await other.keyboard.press('Home')
+    await Promise.all([one.keyboard.type(' и деньги'), other.keyboard.type('взять ')])
+    for (const page of [one, other]) {
+      await expect(text(page)).toContainText('взять паспорт, билеты и деньги', { timeout: 30_000 })
+    }
+
     await pastePicture(one)
     const picture = text(other).locator('img')
     await expect(picture).toBeVisible({ timeout: 30_000 })
@@ -65,6 +73,15 @@ test('two computers are joined by a code, and a word typed on one appears on the
         timeout: 30_000,
       })
       .toBe(1)
+
+    const row = other.getByRole('treeitem', { name: 'В дорогу' })
+    await row.focus()
+    await other.keyboard.press('Delete')
+    await other.getByRole('button', { name: 'Удалить', exact: true }).click()
+    await expect(one.getByText('Страница удалена')).toBeVisible({ timeout: 30_000 })
+    await one.getByRole('button', { name: 'Восстановить' }).click()
+    await expect(one.getByText('Страница удалена')).toBeHidden()
+    await expect(row).toBeVisible({ timeout: 30_000 })
   } finally {
     for (const window of windows) {
       await window.kill()

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -50,6 +50,29 @@ it('ends when it is asked to, also when it can store nothing more', async () => 
     program.leave()
     program.process.kill('SIGTERM')
     expect(await ended).toEqual([0, null])
+  } finally {
+    await program.kill()
+    rmSync(home, { recursive: true, force: true })
+  }
+}, 30_000)
+
+it('leaves no readable copies of attached files when it is killed', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'zelkora-kill-'))
+  const program = await startProgram(home)
+  try {
+    const [project] = await program.invoke('projects:list')
+    const page = { type: 'note', title: 'Договор', project_id: project?.id ?? '' } as const
+    const { id: itemId } = await program.invoke('items:create', {
+      ...page,
+      prepend_note_date: false,
+    })
+    const file = { itemId, name: 'Договор.txt', mime: 'text/plain', bytes: Buffer.from('Тайна') }
+    const { id: fileId } = await program.invoke('files:attach', file)
+    // This machine may have nothing to open it with.
+    await program.invoke('files:open', { fileId }).catch(() => {})
+    expect(existsSync(join(home, 'opened', fileId))).toBe(true)
+    await program.kill()
+    await expect.poll(() => existsSync(join(home, 'opened')), { timeout: 5000 }).toBe(false)
   } finally {
     await program.kill()
     rmSync(home, { recursive: true, force: true })

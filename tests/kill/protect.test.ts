@@ -95,7 +95,10 @@ it.each([
     expect(await opensWith()).toBe(outcomes[1])
     const at = all.findIndex(step => decisive.test(step))
     expect(at).toBeGreaterThan(0)
-    const steps = everyStep ? all.map((_, step) => step) : [at, at + 1]
+    // The archive from before is whole, and has no name yet.
+    const archived = all.findIndex(step => /^rename zelkora-\S+\.part/.test(step))
+    const few = [...(archived < 0 ? [] : [archived]), at, at + 1]
+    const steps = everyStep ? all.map((_, step) => step) : few
     const met: string[] = []
     for (const step of steps) {
       await changeUntil(before(), change, step + 1)
@@ -149,6 +152,7 @@ async function opensWith(): Promise<string> {
   const titles = (await program.invoke('items:list')).map(({ title }) => title)
   expect(titles).toEqual([TEXT])
   expect((await program.invoke('settings:get')).llm.apiKey).toBe(MODEL_KEY)
+  expect(readdirSync(join(home, 'backups')).filter(name => name.endsWith('.part'))).toEqual([])
   // By a connection of its own.
   const wanted = { query: 'Ландыши', scope: 'all', sort: 'relevance', limit: 5 } as const
   expect(await program.invoke('search:query', wanted)).toHaveLength(1)

@@ -5,11 +5,12 @@ import { useEditorStore } from '../../renderer/workspace/editor-store'
 import { openNoteEditor } from '../../renderer/workspace/open/open-item'
 import { syncOpenTabsFromRefetch } from '../../renderer/workspace/open-tabs-sync'
 import { connectWorkspace } from '../../renderer/workspace/save/install'
-import { saveTab } from '../../renderer/workspace/save/tab-save'
+import { bringBackPage, saveTab } from '../../renderer/workspace/save/tab-save'
 import type { Device } from './device'
 import { startFleet } from './fleet'
 
 const editor = useEditorStore.getState
+const isDeleted = (id: string) => Boolean(editor().tabs.find(tab => tab.itemId === id)?.isDeleted)
 afterEach(() => editor().closeAllTabs())
 
 // Two devices that share a page, which is open in the window of the first.
@@ -32,7 +33,7 @@ async function startWindow() {
   return { here, elsewhere, page, project, exchange }
 }
 
-it('T5: an open page shows the text from elsewhere, unless somebody types in it', async () => {
+it('T5: an open page shows the text from elsewhere, beside what somebody types in it', async () => {
   const { elsewhere, exchange, here, page } = await startWindow()
   const text = () => editor().tabs.find(tab => tab.itemId === page)?.body
   elsewhere.write(page, 'text', 'second')
@@ -40,11 +41,20 @@ it('T5: an open page shows the text from elsewhere, unless somebody types in it'
   expect(text()).toBe('<p>second</p>')
 
   editor().updateTabBody(page, '<p>second, and typed on</p>')
-  elsewhere.write(page, 'text', 'third')
+  elsewhere.write(page, 'text', 'the second')
   await exchange()
   expect(text()).toBe('<p>second, and typed on</p>')
   expect(await saveTab(page)).toBe(true)
-  expect(here.invoke('items:get', { id: page })?.body).toBe('<p>second, and typed on</p>')
+  expect(text()).toBe('<p>the second, and typed on</p>')
+  expect(here.invoke('sync:conflicts-list')).toEqual([])
+
+  await exchange()
+  editor().updateTabBody(page, '<p>the fourth</p>')
+  elsewhere.write(page, 'text', 'third')
+  await exchange()
+  expect(text()).toBe('<p>the fourth</p>')
+  expect(await saveTab(page)).toBe(true)
+  expect(here.invoke('items:get', { id: page })?.body).toBe('<p>the fourth</p>')
   const [conflict, ...others] = here.invoke('sync:conflicts-list')
   expect(others).toEqual([])
   const { body } = here.invoke('versions:get', { id: conflict!.versionId })
@@ -56,6 +66,7 @@ it('D6: whoever writes on in a page that was deleted elsewhere brings it back', 
   elsewhere.invoke('projects:delete', { id: project })
   await exchange()
   expect(here.items()).not.toContain(page)
+  expect(isDeleted(page)).toBe(true)
 
   editor().updateTabBody(page, '<p>first, and typed on</p>')
   expect(await saveTab(page)).toBe(true)
@@ -67,13 +78,24 @@ it('D6: whoever writes on in a page that was deleted elsewhere brings it back', 
 })
 
 it.each(['text', 'title'])(
-  'D6: a page that was deleted for good comes back with the %s that is typed',
+  'D6: a page that was deleted for good comes back with its files and the %s that is typed',
   async what => {
     const { elsewhere, exchange, here, page, project } = await startWindow()
+    here.addFile(page, 'file')
+    const known = {
+      labels: [{ name: 'важно', color: '#ff0000' }],
+      checklist: [{ id: 'first', text: 'хлеб', done: true }],
+      due_date: '2027-01-02',
+      status: 'done',
+      priority: 'high',
+    }
+    here.invoke('items:update', { id: page, ...known })
+    await exchange()
     elsewhere.invoke('projects:delete', { id: project })
     elsewhere.invoke('items:trash-purge', { id: page })
     await exchange()
     expect(here.items(true)).not.toContain(page)
+    expect(isDeleted(page)).toBe(true)
 
     const [title, body] = what === 'text' ? ['Страница', '<p>typed</p>'] : ['Typed', '<p>first</p>']
     if (what === 'text') editor().updateTabBody(page, body)
@@ -81,12 +103,33 @@ it.each(['text', 'title'])(
     expect(await saveTab(page)).toBe(true)
     await exchange()
     for (const device of [here, elsewhere]) {
-      expect(device.invoke('items:get', { id: page })).toMatchObject({ title, body })
+      expect(device.invoke('items:get', { id: page })).toMatchObject({
+        ...known,
+        title,
+        body,
+      })
+      expect(device.idsOf(`files WHERE item_id = '${page}'`)).toHaveLength(1)
     }
+    expect(isDeleted(page)).toBe(false)
     // Whoever deletes it here means it.
     here.invoke('items:delete', { id: page })
     here.invoke('items:trash-purge', { id: page })
     editor().updateTabBody(page, '<p>typed too late</p>')
     expect(await saveTab(page)).toBe(false)
+  },
+)
+
+it.each([false, true])(
+  'D6: the window brings back what was deleted elsewhere, for good: %s',
+  async isPurged => {
+    const { here, elsewhere, page, exchange } = await startWindow()
+    elsewhere.invoke('items:delete', { id: page })
+    if (isPurged) elsewhere.invoke('items:trash-purge', { id: page })
+    await exchange()
+    expect(await bringBackPage(page)).toBe(true)
+    await exchange()
+    for (const device of [here, elsewhere]) {
+      expect(device.invoke('items:get', { id: page })?.body).toBe('<p>first</p>')
+    }
   },
 )

@@ -1,12 +1,23 @@
-import { existsSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
-import type { StorageChoice } from '../../shared/channels/sync'
+import type { StorageChoice, SyncStatus } from '../../shared/channels/sync'
 import { startS3Server, startWebdavServer } from './storage-servers'
 
 // Whole programs that share a storage, used as their pages use them.
+
+const DAY_MS = 24 * 60 * 60 * 1000
 
 const ends: (() => unknown)[] = []
 let folder: string
@@ -82,9 +93,9 @@ async function exchange(...some: TestBackend[]): Promise<void> {
   }
 }
 
-function newPage({ invoke }: TestBackend, body: string): string {
+function newPage({ invoke }: TestBackend, body: string, title = 'Страница'): string {
   const [project] = invoke('projects:list')
-  const page = { type: 'note', title: 'Страница', project_id: project?.id ?? '', body } as const
+  const page = { type: 'note', title, project_id: project?.id ?? '', body } as const
   return invoke('items:create', { ...page, prepend_note_date: false }).id
 }
 
@@ -96,6 +107,8 @@ describe.each(storages)('over %s', (_name, open) => {
     const [home, byCode, byWords, byKey] = [start(), start(), start(), start()] as const
     const page = newPage(home, '<p>дома</p>')
     await found(home, storage)
+    // Whoever sees the list of devices expects another one.
+    home.invoke('sync:roster-devices')
 
     await byCode.invoke('sync:configure', { ...storage, enabled: false })
     await byCode.invoke('sync:enroll-start')
@@ -145,22 +158,51 @@ describe.each(storages)('over %s', (_name, open) => {
   }, 60_000)
 })
 
+it('goes on with a new password for the server, and nothing else is set up anew', async () => {
+  const server = await startWebdavServer()
+  ends.push(() => server.close())
+  const descriptor = server.descriptor(`http://127.0.0.1:${server.port}/`)
+  const home = start()
+  await found(home, { backendType: 'webdav', folderPath: '', descriptor })
+  expect(home.invoke('sync:access')).toEqual({ type: 'webdav', login: 'anna' })
+
+  server.changePassword('new 2026')
+  const page = newPage(home, '<p>позже</p>')
+  const refused = await home.invoke('sync:run')
+  expect(refused).toMatchObject({ remedy: 'sign in', outboxCount: 1 })
+  const renew = (secret: string) => home.invoke('sync:renew-access', { login: 'anna', secret })
+  await expect(renew('не тот')).rejects.toThrow('не принял имя или пароль')
+  const { lastPushAt } = await renew('new 2026')
+  expect(lastPushAt).toBe(refused.lastPushAt)
+  await exchange(home)
+  expect(home.invoke('sync:status')).toMatchObject({ outboxCount: 0, lastError: null })
+  expect(textOf(home, page)).toBe('<p>позже</p>')
+})
+
 describe('devices that share a folder', () => {
-  it('J6: a new one brings its pages along, but not the empty project that it began with', async () => {
+  it('J6, W6: a new one brings its pages along, but not the blank ones that it began with', async () => {
     const [home, other] = [start(), start()]
     home.invoke('projects:create', { name: 'Дом' })
     await found(home, overFolder(), true)
     const projects = home.invoke('projects:list').map(({ id }) => id)
     expect(projects).toHaveLength(2)
     // As the window of a new store has it open.
-    const open = newPage(other, '')
-    other.invoke('items:update', { id: open, title: 'Новая страница' })
+    const open = newPage(other, '', 'Новая страница')
     await other.invoke('sync:join-open', overFolder())
     await exchange(other, home)
+    expect(home.invoke('items:list')).toEqual([])
+    expect(other.invoke('sync:status').outboxCount).toBe(0)
     for (const program of [home, other]) {
       expect(program.invoke('projects:list').map(({ id }) => id)).toEqual(projects)
     }
     expect(projects).toContain(other.invoke('items:get', { id: open })?.project_id)
+    expect(other.invoke('items:discard-draft', { id: open }).discarded).toBe(true)
+
+    const written = newPage(other, '', 'Новая страница')
+    await exchange(other, home)
+    other.invoke('items:update', { id: written, body: '<p>слово</p>' })
+    await exchange(other, home)
+    expect(textOf(home, written)).toBe('<p>слово</p>')
   })
 
   it('T2 to T4: of two texts written at once one holds, and the other is told of and kept', async () => {
@@ -213,6 +255,18 @@ describe('devices that share a folder', () => {
     expect(names.some(name => filename.includes(name))).toBe(false)
   }, 40_000)
 
+  it('a long exchange says how much is left', async () => {
+    const [home] = (await startFleet(1)) as [TestBackend]
+    for (const letter of ['а', 'б', 'в']) newPage(home, `<p>${letter.repeat(1_200_000)}</p>`)
+    const left: number[] = []
+    home.backend.onEvent((name, payload) => {
+      if (name === 'sync:status') left.push((payload as SyncStatus).outboxCount)
+    })
+    await exchange(home)
+    expect(left).toEqual(expect.arrayContaining([2, 1]))
+    expect(left.at(-1)).toBe(0)
+  })
+
   it('what can not go up holds back only what names it', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     writeFileSync(join(folder, 'blobs'), 'a file where a folder should be')
@@ -245,7 +299,7 @@ describe('devices that share a folder', () => {
     const blobs = join(folder, 'blobs')
     const names = () => (existsSync(blobs) ? readdirSync(blobs) : [])
     const pass = async (days: number) => {
-      for (const { clock } of [home, other]) clock.pass(days * 24 * 60 * 60 * 1000)
+      for (const { clock } of [home, other]) clock.pass(days * DAY_MS)
       await exchange(home, other)
     }
     await vi.waitFor(async () => {
@@ -257,11 +311,26 @@ describe('devices that share a folder', () => {
     await pass(2)
     await vi.waitFor(() => expect(names()).toEqual([name]), 10_000)
 
+    // Also when only somebody is left who got it from there.
+    const length = () => statSync(join(blobs, name)).size
+    const whole = length()
+    truncateSync(join(blobs, name), 9)
+    for (const { clock } of [home, other]) clock.pass(2 * DAY_MS)
+    await exchange(other)
+    await vi.waitFor(() => expect(length()).toBe(whole), 10_000)
+
     home.invoke('items:delete', { id: page })
     home.invoke('items:trash-purge', { id: page })
     await pass(2)
     expect(names()).toEqual([name])
+    // One clock that is wrong takes nothing away.
+    home.clock.pass(400 * DAY_MS)
+    await home.invoke('sync:run')
+    home.clock.pass(-400 * DAY_MS)
+    await pass(2)
+    expect(names()).toEqual([name])
     await pass(91)
+    await pass(2)
     expect(names()).toEqual([])
   }, 40_000)
 
@@ -294,6 +363,14 @@ describe('devices that share a folder', () => {
     expect(textOf(other, page)).toBe('<p>не для всех</p>')
   })
 
+  it('takes along what was written right before the program ends', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const page = newPage(home, '<p>последнее слово</p>')
+    await home.backend.close()
+    await exchange(other)
+    expect(textOf(other, page)).toBe('<p>последнее слово</p>')
+  })
+
   it('D1: what is deleted for good on one device goes on the other', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     const page = newPage(home, '<p>лишнее</p>')
@@ -307,15 +384,15 @@ describe('devices that share a folder', () => {
     expect(home.invoke('items:trash-list')).toEqual([])
   })
 
-  it('P4, S3: an emptied or exchanged folder deletes nothing, and can be set up again', async () => {
+  it('P4, S3: an emptied or exchanged folder deletes nothing, and can be filled or set up again', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     const page = newPage(home, '<p>цело</p>')
     await exchange(home, other)
-    const files = readdirSync(folder)
-    const away = mkdtempSync(join(tmpdir(), 'zelkora-away-'))
-    ends.push(() => rmSync(away, { recursive: true, force: true }))
-    for (const name of files) renameSync(join(folder, name), join(away, name))
+    const empty = () => {
+      for (const name of readdirSync(folder)) rmSync(join(folder, name), { recursive: true })
+    }
 
+    empty()
     expect((await home.invoke('sync:run')).lastError).toContain('нет данных Zelkora')
     expect(readdirSync(folder)).toEqual([])
     await home.invoke('sync:configure', { ...overFolder(), enabled: false })
@@ -326,9 +403,50 @@ describe('devices that share a folder', () => {
     await exchange(other, home)
     expect(textOf(home, page)).toBe('<p>цело и здесь</p>')
 
+    writeFileSync(join(folder, 'zelkora.json'), '{"vers')
+    expect((await home.invoke('sync:run')).lastError).not.toBeNull()
+    await home.invoke('sync:configure', { ...overFolder(), enabled: false })
+    await found(home, overFolder(), true)
+    await exchange(other, home)
+
+    empty()
+    for (const program of [home, other]) {
+      expect(await program.invoke('sync:run')).toMatchObject({ remedy: 'upload again' })
+      await program.invoke('sync:upload-again')
+      await exchange(program)
+    }
+    expect(await other.invoke('sync:backup-state')).toMatchObject({ cloudKey: true })
+    other.invoke('items:update', { id: page, body: '<p>и снова</p>' })
+    await exchange(other, home)
+    expect(textOf(home, page)).toBe('<p>и снова</p>')
+
     writeFileSync(join(folder, 'zelkora.json'), '{"version":1,"fleet":"another"}')
     expect((await home.invoke('sync:run')).lastError).toContain('данные другой синхронизации')
-    expect(textOf(home, page)).toBe('<p>цело и здесь</p>')
+    expect(textOf(home, page)).toBe('<p>и снова</p>')
+  })
+
+  it('P4: a disk that is missing is waited for, a folder that was deleted is filled again', async () => {
+    const disk = join(folder, 'disk')
+    const home = start()
+    await found(home, { backendType: 'folder', folderPath: join(disk, 'Zelkora') })
+    renameSync(disk, join(folder, 'elsewhere'))
+    const { lastError, remedy } = await home.invoke('sync:run')
+    expect([lastError, remedy]).toEqual([expect.stringContaining('Подключите её диск'), undefined])
+    renameSync(join(folder, 'elsewhere'), disk)
+    await exchange(home)
+    rmSync(join(disk, 'Zelkora'), { recursive: true })
+    expect(await home.invoke('sync:run')).toMatchObject({ remedy: 'upload again' })
+    await home.invoke('sync:upload-again')
+    await exchange(home)
+
+    // No other device could let it in, and no key lies there.
+    const folderPath = join(disk, 'Zelkora')
+    renameSync(folderPath, join(disk, 'Moved'))
+    const moved = { backendType: 'folder', folderPath: join(disk, 'Moved') } as const
+    expect(await home.invoke('sync:probe-folder', moved)).toMatchObject({ hasOpenKey: true })
+    expect(await start().invoke('sync:probe-folder', moved)).toMatchObject({ hasOpenKey: false })
+    expect(await home.invoke('sync:join-open', moved)).toMatchObject({ enabled: true })
+    await exchange(home)
   })
 
   it('a join that is given up leaves the present fleet as it was', async () => {

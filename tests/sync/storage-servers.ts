@@ -19,7 +19,9 @@ export interface StorageServer {
 // The test server takes only logins whose Base64 has no "+" and no "/".
 export const PASSWORD = 'Секрет 2026'
 
-export async function startWebdavServer(): Promise<StorageServer> {
+export async function startWebdavServer(): Promise<
+  StorageServer & { changePassword(password: string): void }
+> {
   const users = new webdav.SimpleUserManager()
   const rights = new webdav.SimplePathPrivilegeManager()
   rights.setRights(users.addUser('anna', PASSWORD, false), '/', ['all'])
@@ -37,6 +39,7 @@ export async function startWebdavServer(): Promise<StorageServer> {
       ...{ type: 'webdav', url, username: 'anna', password: PASSWORD },
       ...(prefix && { prefix }),
     }),
+    changePassword: password => void users.addUser('anna', password, false),
     close: () => server.stopAsync(),
   }
 }

@@ -12,6 +12,10 @@ export class Lanes<Job> {
     private readonly work: (job: Job) => Promise<void>,
   ) {}
 
+  get isBusy(): boolean {
+    return this.running.size > 0
+  }
+
   // To be called whenever there may be something to do. After a failure it goes on with the next
   // call.
   start(): void {

@@ -33,6 +33,10 @@ export class BlobUploads {
     return this.lanes.failure
   }
 
+  get isBusy(): boolean {
+    return this.lanes.isBusy
+  }
+
   start(): void {
     this.lanes.start()
   }

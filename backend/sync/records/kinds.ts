@@ -147,12 +147,15 @@ export function kindNamed(name: KindName): Kind {
 
 export function valuesOf(name: KindName, row: Columns): TableValues {
   const kind: Kind = kinds[name]
-  const fields = Object.entries(kind.fields).map(([field, columns]) => [
-    field,
-    Object.fromEntries(Object.keys(columns).map(column => [column, row[column] ?? null])),
-  ])
-  const text = kind.text && Object.keys(kind.text).map(column => [column, row[column] ?? null])
-  return { fields: Object.fromEntries(fields), text: text ? Object.fromEntries(text) : null }
+  const fields: TableValues['fields'] = {}
+  for (const field in kind.fields) fields[field] = partOf(row, kind.fields[field]!)
+  return { fields, text: kind.text ? partOf(row, kind.text) : null }
+}
+
+function partOf(row: Columns, columns: Readonly<Record<string, Check>>): Value {
+  const part: Columns = {}
+  for (const column in columns) part[column] = row[column] ?? null
+  return part
 }
 
 // null: a newer version of the program wrote something that this one can't show.

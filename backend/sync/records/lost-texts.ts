@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto'
 import type { ItemRow } from '../../items/rows'
 import { keepForeignText } from '../../versions/keep'
-import { noteConflict } from '../conflicts'
-import type { Merged, RecordState, Value } from '../merge'
+import { isHeld, noteConflict } from '../conflicts'
+import type { Merged, RecordState } from '../merge'
 import { ownNode } from '../self'
 import { nodeOf } from '../stamps'
+import { bodyOf } from './earlier-texts'
 import { kindOf, ownId } from './kinds'
 import { keepAsPage } from './lost-project-text'
 import type { Local } from './news'
@@ -35,6 +36,8 @@ export function writeDownLost(
   }
   putState(store, id, state)
   keepLostText(local, from, state)
+  // The device that wrote it may be gone, or have another id by now.
+  if (kindOf(from) === 'project') keepAsPage(local, ownId(from), `${from} ${stamp}`, value)
   markRecord(store, id)
 }
 
@@ -54,9 +57,10 @@ export function keepLostText(local: Local, from: string, { live }: RecordState):
   if (!item) return
   const versionId = keepForeignText(local, item, lost)
   if (held_by?.value !== own && writer !== own) return
+  const isKept = isHeld(store, item, lost.body)
   const isSettled = held_by?.value !== own
-  if (noteConflict(local, item.id, versionId, writer, isSettled)) {
-    local.news.conflict(isSettled ? item.title : null)
+  if (noteConflict(local, item.id, versionId, writer, isSettled || isKept)) {
+    local.news.conflict(isSettled && !isKept ? item.title : null)
   }
 }
 
@@ -65,11 +69,4 @@ export function keepLostTextsOf(local: Local, from: string): void {
     const state = recordState(local.store, id)
     if (state) keepLostText(local, from, state)
   }
-}
-
-function bodyOf(value: Value): (Pick<ItemRow, 'body_format'> & { body: string }) | null {
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) return null
-  const { body, body_format } = value
-  if (typeof body !== 'string') return null
-  return { body, body_format: body_format === 'text' ? 'text' : 'html' }
 }

@@ -1,6 +1,7 @@
 import type { ItemRow } from '../../items/rows'
 import { purgeItem, trashItem } from '../../items/trash'
 import { closeVersion } from '../../versions/keep'
+import { holdsText } from '../holds-text'
 import {
   covers,
   greatestStamp,
@@ -8,10 +9,12 @@ import {
   type LiveState,
   merge,
   type RecordState,
+  type Text,
   type Value,
 } from '../merge'
 import { makeStamp, ownNode, rememberStamp } from '../self'
-import { knows } from '../stamps'
+import { joined, knows } from '../stamps'
+import { bodyOf, mergeWritings } from './earlier-texts'
 import { kindNamed, kindOf, ownId } from './kinds'
 import { noteLockKey, openedHere } from './locked-pages'
 import { keepLostText, writeDownLost } from './lost-texts'
@@ -36,12 +39,14 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     // L4. Of two forms of one value the readable one counts.
     const theirs = openedHere(store, protection, id, sent, mine)
     const before = mine && openedHere(store, protection, id, mine, theirs)
-    const { state: merged, conflict } = merge(before, theirs)
+    const { state: held, conflict } = merge(before, theirs)
+    const both = conflict && withBothTexts(local, id, before, theirs)
+    const merged = both ? { ...held, live: held.live && { ...held.live, text: both } } : held
     const after = isWrittenUnseen(before, theirs, merged) ? outOfTrash(local, merged) : merged
     const isNew = !before || before !== mine || !covers(before, after)
     if (isNew) {
       if (after.live) {
-        if (before?.live && row?.is_written_here && replacesWriting(before.live, after.live)) {
+        if (before?.live && row?.is_written_here && replacesWriting(id, before.live, after.live)) {
           keepWriting(local, id)
         }
         putShown(local, id, { ...after, live: after.live })
@@ -58,9 +63,29 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
       if (isBack || hasOtherLock(before.live, after.live)) markLostTexts(store, id)
     }
     // After the record itself: the others then read them in this order.
-    if (conflict) writeDownLost(local, id, conflict)
+    if (conflict && !both) writeDownLost(local, id, conflict)
     if (lostFrom !== null) keepLostText(local, lostFrom, after)
   })
+}
+
+// T7. Devices that put together different texts must not go on for ever.
+const MAX_MERGES = 10
+
+function withBothTexts(
+  { now, store }: Local,
+  id: string,
+  mine: RecordState | null,
+  theirs: RecordState,
+): Text | null {
+  const [one, other] = [mine?.live?.text, theirs.live?.text]
+  if (kindOf(id) !== 'item' || !one || !other) return null
+  const merges = 1 + Math.max(one.merges ?? 0, other.merges ?? 0)
+  if (merges > MAX_MERGES) return null
+  const value = mergeWritings(store, ownId(id), one, other)
+  if (!value) return null
+  const stamp = makeStamp(store, now().getTime())
+  const seen = { ...joined(one.seen, other.seen), [ownNode(store)]: stamp }
+  return { stamp, value, seen, merges }
 }
 
 function isDeleted(state: RecordState | null): boolean {
@@ -68,11 +93,20 @@ function isDeleted(state: RecordState | null): boolean {
 }
 
 // Looks at the values alone, so that no error in stamps can lose a text (T1).
-function replacesWriting(before: LiveState, after: LiveState): boolean {
+function replacesWriting(id: string, before: LiveState, after: LiveState): boolean {
   return (
-    !isSameValue(before.text?.value, after.text?.value) ||
+    !holdsWriting(id, before.text?.value ?? null, after.text?.value ?? null) ||
     WRITTEN_FIELDS.some(name => !isSameValue(before.fields[name]?.value, after.fields[name]?.value))
   )
+}
+
+// It then still counts as written here, for the next time.
+function holdsWriting(id: string, before: Value, after: Value): boolean {
+  if (isSameValue(before, after)) return true
+  if (!/^item\/[^d]_/.test(id)) return false
+  const [old, now] = [bodyOf(before), bodyOf(after)]
+  const isSameFormat = old && now && old.body_format === now.body_format
+  return isSameFormat ? holdsText(now.body, old.body, old.body_format) : false
 }
 
 // D7. Whoever put it into the trash didn't know what the other had written in it.

@@ -57,11 +57,13 @@ export function showItem(local: Local, id: string, live: LiveState, columns: Col
   const former = Object.keys(live.fields).flatMap(addressOf)
   const addresses = [[wanted.project_id, slug], ...former] as const
   // Of two moves at once one never happened.
-  store.run(
-    `DELETE FROM item_slugs WHERE item_id = ? AND json_array(project_id, slug) NOT IN (
-       SELECT json(value) FROM json_each(?))`,
-    ...[id, JSON.stringify(addresses)],
-  )
+  if (present) {
+    store.run(
+      `DELETE FROM item_slugs WHERE item_id = ? AND json_array(project_id, slug) NOT IN (
+         SELECT json(value) FROM json_each(?))`,
+      ...[id, JSON.stringify(addresses)],
+    )
+  }
   for (const [project, slug] of addresses) {
     if (isFree(store, project, slug, wanted)) takeAddress(local, project, slug, id)
     else shown.isUnsettled = true

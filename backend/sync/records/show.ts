@@ -1,5 +1,4 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { Store } from '../../store/store'
+import { inTurns } from '../in-turns'
 import type { LiveState, RecordState } from '../merge'
 import { columnsOf, kindNamed, kindOf, ownId } from './kinds'
 import { keepLostTextsOf } from './lost-texts'
@@ -8,8 +7,8 @@ import { isSealed, withHidden } from './sealed-values'
 import { isSetting, showSetting } from './settings'
 import { showItem } from './show-item'
 import { putRow, type Shown, showPlace } from './show-place'
-import { forgetChanges, stampRecord, TRANSACTION_MS } from './stamp-changes'
-import { isInTable, putState, recordState } from './state'
+import { forgetChanges, stampRecord } from './stamp-changes'
+import { isInTable, lookAtFilesOf, putState, recordState } from './state'
 
 // Brings what records ask for into the store's tables. Where one can't stand as it asks, only what
 // is shown differs (docs/sync.md: L, D2), and it is looked at again when others change.
@@ -40,7 +39,7 @@ export function putShown(
   store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 2 WHERE waits_for = ?', id)
   if (isItem && !wasHere && shown.values) {
     keepLostTextsOf(local, id)
-    if (state.tombstone) lookAtFilesOf(store, ownId(id))
+    if (state.tombstone) lookAtFilesOf(store, id)
   }
   return isChanged
 }
@@ -49,15 +48,6 @@ function tellOf({ news }: Local, id: string, { fields }: LiveState): void {
   news.items()
   const place = kindOf(id) === 'file' && (fields.place?.value as { item_id?: unknown } | undefined)
   if (place && typeof place.item_id === 'string') news.files(place.item_id)
-}
-
-// Deleted with their item, they come back with it.
-function lookAtFilesOf(store: Store, itemId: string): void {
-  store.run(
-    `UPDATE sync_records SET is_unsettled = 2
-     WHERE id GLOB 'file/*' AND json_extract(state, '$.live.values.place.item_id') = ?`,
-    itemId,
-  )
 }
 
 // To be called when anything was changed or merged; `isChanged` false: maybe by an earlier run.
@@ -74,15 +64,11 @@ export async function settlePlaces(local: Local, isChanged: boolean): Promise<vo
   let ids = unsettled(isChanged ? 1 : 2)
   for (let round = 0; ids.length > 0 && round < MAX_ROUNDS; round++) {
     let hasMoved = false
-    for (let next = 0; next < ids.length; ) {
-      store.writeBehind(() => {
-        const end = performance.now() + TRANSACTION_MS
-        while (next < ids.length && performance.now() < end) {
-          hasMoved = showAgain(local, ids[next++]!) || hasMoved
-        }
-      })
-      await nextTurn()
-    }
+    let next = 0
+    await inTurns(store, () => {
+      hasMoved = showAgain(local, ids[next++]!) || hasMoved
+      return next < ids.length
+    })
     // Whatever found its place can have left another to somebody else.
     ids = unsettled(hasMoved ? 1 : 2)
   }

@@ -1,13 +1,22 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Context } from '../../context'
 import type { Store } from '../../store/store'
+import { inTurns } from '../in-turns'
 import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value } from '../merge'
 import { makeStamp, ownNode, rememberStamp } from '../self'
-import { nextStamp, type Stamp } from '../stamps'
+import { nextStamp, nodeOf, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
 import { type KindName, kindNamed, kindNames, kindOf, ownId, type TableValues } from './kinds'
 import { isSetting, readSetting, settingIds } from './settings'
-import { isInTable, markLostTexts, markRecord, putState, readTable, rowOf, stateOf } from './state'
+import {
+  lookAtFilesOf,
+  markLostTexts,
+  markRecord,
+  putChanged,
+  putState,
+  readForStamps,
+  rowOf,
+  stateOf,
+} from './state'
 
 // The store's tables note which fields of which records changed. Before anything is merged or
 // uploaded each of them gets its stamp: so what was changed here has seen exactly what was merged
@@ -15,32 +24,43 @@ import { isInTable, markLostTexts, markRecord, putState, readTable, rowOf, state
 
 type Stamping = Pick<Context, 'store' | 'now'>
 
-// Other requests wait for a transaction.
-export const TRANSACTION_MS = 20
-
 // What somebody writes and would miss.
 export const WRITTEN_FIELDS = ['title', 'checklist']
 
 const IS_NEW = '*'
 const WAS_THERE = '+'
 
+const RECORDS_AT_ONCE = 100
+
 // Answers whether there were any.
-export async function stampChanges(local: Stamping): Promise<boolean> {
-  const { store } = local
-  let isChanged = false
-  const first = () =>
-    store.get<{ record: string }>('SELECT record FROM sync_changes ORDER BY row LIMIT 1')?.record
-  while (first() !== undefined) {
-    isChanged = true
-    store.write(() => {
-      const end = performance.now() + TRANSACTION_MS
-      for (let id = first(); id !== undefined && performance.now() < end; id = first()) {
-        stampRecord(local, id)
-      }
-    })
-    await nextTurn()
+export function stampChanges(local: Stamping): Promise<boolean> {
+  return stampAll(local, changedRecords(local.store))
+}
+
+function* changedRecords(store: Store): Generator<string> {
+  const sql = `SELECT record FROM sync_changes ORDER BY row LIMIT ${RECORDS_AT_ONCE}`
+  for (;;) {
+    const rows = store.all<{ record: string }>(sql)
+    if (rows.length === 0) return
+    for (const { record } of rows) yield record
   }
-  return isChanged
+}
+
+// `null`: a record that needs none. Nothing has gone out yet under stamps that a power cut takes.
+async function stampAll(local: Stamping, ids: Iterator<string | null>): Promise<boolean> {
+  let isAny = false
+  let next = ids.next()
+  if (next.done) return false
+  await inTurns(local.store, () => {
+    if (next.done) return false
+    if (next.value !== null) {
+      isAny = true
+      stampRecord(local, next.value)
+    }
+    next = ids.next()
+    return true
+  })
+  return isAny
 }
 
 // When sync is set up. A device that joins has older settings of the board than the fleet (J6).
@@ -48,31 +68,24 @@ export function noteSettings(store: Store, isFounder: boolean): void {
   for (const id of settingIds) noteChange(store, id, isFounder ? IS_NEW : WAS_THERE)
 }
 
-// Whatever has no record yet, because it is older than that. Places come first: what lies in them
-// need not wait for them elsewhere.
-export async function noteUnrecorded(store: Store): Promise<void> {
+// R5. Whatever has no record yet, because it is older than that. Answers whether there was any.
+export function stampUnrecorded(local: Stamping): Promise<boolean> {
+  return stampAll(local, unrecorded(local.store))
+}
+
+// Places come first: what lies in them need not wait for them elsewhere.
+function* unrecorded(store: Store): Generator<string | null> {
   const isPlace = (kind: KindName) => Number(kindNamed(kind).isPlace ?? false)
   for (const kind of [...kindNames].sort((one, other) => isPlace(other) - isPlace(one))) {
-    const { table } = kindNamed(kind)
+    const sql = `SELECT record, EXISTS (SELECT 1 FROM sync_records WHERE id = record) AS is_recorded
+      FROM (SELECT '${kind}/' || id AS record, id FROM ${kindNamed(kind).table}
+        WHERE id > ? ORDER BY id LIMIT ${RECORDS_AT_ONCE})`
     for (let last = ''; ; ) {
-      const end = store.get<{ id: string }>(
-        `SELECT id FROM ${table} WHERE id > ? ORDER BY id LIMIT 1 OFFSET 2000`,
-        last,
-      )?.id
-      store.write(() =>
-        store.run(
-          `INSERT INTO sync_changes (record, fields)
-           SELECT noted.record, '${WAS_THERE}' FROM (
-             SELECT '${kind}/' || id AS record FROM ${table} WHERE id > :last AND (:end IS NULL OR id <= :end)
-           ) AS noted
-           WHERE NOT EXISTS (SELECT 1 FROM sync_records WHERE sync_records.id = noted.record)
-             AND NOT EXISTS (SELECT 1 FROM sync_changes WHERE sync_changes.record = noted.record)`,
-          { last, end: end ?? null },
-        ),
-      )
-      if (end === undefined) break
-      last = end
-      await nextTurn()
+      const rows = store.all<{ record: string; is_recorded: number }>(sql, last)
+      for (const { is_recorded, record } of rows) yield is_recorded ? null : record
+      const newest = rows.at(-1)
+      if (!newest) break
+      last = ownId(newest.record)
     }
   }
 }
@@ -81,10 +94,11 @@ export async function noteUnrecorded(store: Store): Promise<void> {
 export function stampRecord(local: Stamping, id: string): void {
   const { now, store } = local
   const row = rowOf(store, id)
-  const notes = takeNotes(store, id, row !== undefined)
-  if (!notes) return
-  const { changed, changedAt } = notes
-  const table = readTable(store, id)
+  const notes = takeNotes(store, id)
+  if (row && !notes) return
+  const table = readForStamps(store, id)
+  if (!notes && !table && !isSetting(id)) return
+  const { changed, changedAt } = notes ?? { changed: new Set([WAS_THERE]), changedAt: 0 }
   const before = row ? stateOf(store, id, row, table) : null
   const stampNow = () => makeStamp(store, Math.min(changedAt, now().getTime()))
   if (isSetting(id)) {
@@ -104,19 +118,16 @@ interface Notes {
   changedAt: number
 }
 
-function takeNotes(store: Store, id: string, hasRecord: boolean): Notes | null {
+function takeNotes(store: Store, id: string): Notes | null {
   const notes = store.all<{ fields: string; changed_at: number }>(
     'SELECT fields, changed_at FROM sync_changes WHERE record = ? ORDER BY row',
     id,
   )
   const last = notes.at(-1)
-  if (last) {
-    forgetChanges(store, id)
-    const changed = new Set(notes.flatMap(({ fields }) => fields.split(' ')))
-    return { changed, changedAt: last.changed_at }
-  }
-  const isUnrecorded = !hasRecord && (isSetting(id) || isInTable(store, id))
-  return isUnrecorded ? { changed: new Set([WAS_THERE]), changedAt: 0 } : null
+  if (!last) return null
+  forgetChanges(store, id)
+  const changed = new Set(notes.flatMap(({ fields }) => fields.split(' ')))
+  return { changed, changedAt: last.changed_at }
 }
 
 interface ChangedRow {
@@ -143,18 +154,15 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   }
 
   const isTextNew = isNew || changed.has('text') || !old?.text
-  const seen = { ...before?.live?.text?.seen, [ownNode(store)]: stamp }
+  const seen = { ...before?.live?.text?.seen, [nodeOf(stamp)]: stamp }
   const newText = table.text === null ? null : { stamp, value: table.text, seen }
   const text = isTextNew ? newText : old.text
-  putState(store, id, { live: { fields, text }, tombstone: before?.tombstone ?? null }, table)
-
   const isWritten = isNew || changed.has('text') || WRITTEN_FIELDS.some(name => changed.has(name))
-  if (isWritten) store.run('UPDATE sync_records SET is_written_here = 1 WHERE id = ?', id)
-  if (isPlaced) {
-    store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 0 WHERE id = ?', id)
-  }
-  markRecord(store, id)
+  const state = { live: { fields, text }, tombstone: before?.tombstone ?? null }
+  putChanged(store, id, state, { isPlaced, isWritten, known: table })
   if (changed.has('locked')) markLostTexts(store, id)
+  // Somebody wrote on in a page that was deleted elsewhere.
+  if (before && !before.live && kindOf(id) === 'item') lookAtFilesOf(store, id)
 }
 
 // R5. Of what was there before sync.
@@ -187,8 +195,7 @@ function stampSetting(
   if (names.length === 0) return
   const stamp = makeStamp()
   for (const name of names) fields[name] = { stamp, value: values[name] ?? null }
-  putState(store, id, { live: { fields, text: null }, tombstone: null })
-  markRecord(store, id)
+  putChanged(store, id, { live: { fields, text: null }, tombstone: null })
 }
 
 // Deleted for good. Of projects and folders that is a field (D2).
@@ -197,13 +204,12 @@ function stampGone(store: Store, id: string, before: RecordState, makeStamp: () 
   if (kind && kindNamed(kind).isPlace && before.live) {
     const deleted = { stamp: makeStamp(), value: true }
     const fields = { ...before.live.fields, deleted }
-    putState(store, id, { ...before, live: { ...before.live, fields } })
-    store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 0 WHERE id = ?', id)
-  } else {
-    buryState(store, id, { live: null, tombstone: tombstoneOf(before) })
-    // Whoever deletes it here doesn't get it back by an open page.
-    store.run('UPDATE sync_records SET is_written_here = 1 WHERE id = ?', id)
+    putChanged(store, id, { ...before, live: { ...before.live, fields } }, { isPlaced: true })
+    return
   }
+  buryState(store, id, { live: null, tombstone: tombstoneOf(before) })
+  // Whoever deletes it here doesn't get it back by an open page.
+  store.run('UPDATE sync_records SET is_written_here = 1 WHERE id = ?', id)
   markRecord(store, id)
 }
 

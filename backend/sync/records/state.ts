@@ -1,5 +1,5 @@
 import type { Store } from '../../store/store'
-import type { RecordState } from '../merge'
+import type { RecordState, Value } from '../merge'
 import { type KnownValues, packState, unpackState } from '../packed'
 import { type Columns, kindNamed, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 
@@ -39,7 +39,7 @@ export function stateOf(
 }
 
 // null: no table holds it.
-export function readTable(store: Store, id: string): TableValues | null {
+function readTable(store: Store, id: string): TableValues | null {
   const kind = kindOf(id)
   if (!kind) return null
   const row = store.get<Columns>(
@@ -49,6 +49,30 @@ export function readTable(store: Store, id: string): TableValues | null {
     ownId(id),
   )
   return row ? valuesOf(kind, row) : null
+}
+
+// Stands for a value that nobody looks at: it is in the table, so no state holds it.
+const UNREAD = {
+  toJSON() {
+    throw new Error('A value was never read')
+  },
+} as unknown as Value
+
+const unreadItem = Object.fromEntries(
+  Object.keys(kindNamed('item').fields).map(name => [name, UNREAD]),
+)
+
+// The same for whoever only gives stamps. Of an item nothing but its times is read.
+export function readForStamps(store: Store, id: string): TableValues | null {
+  if (kindOf(id) !== 'item') return readTable(store, id)
+  const times = store.get<{ created_at: string; updated_at: string }>(
+    'SELECT created_at, updated_at FROM items WHERE id = ?',
+    ownId(id),
+  )
+  if (!times) return null
+  const { created_at, updated_at } = times
+  const fields = { ...unreadItem, made: { created_at }, updated_at: { updated_at } }
+  return { fields, text: UNREAD }
 }
 
 export function isInTable(store: Store, id: string): boolean {
@@ -74,6 +98,39 @@ export function putState(
   )
 }
 
+interface Change {
+  // It stands where somebody here put it.
+  isPlaced?: boolean
+  // Somebody wrote in it here.
+  isWritten?: boolean
+  known?: KnownValues
+}
+
+// The same for what was changed here: it has to go up (see `markRecord`).
+export function putChanged(
+  store: Store,
+  id: string,
+  state: RecordState,
+  { isPlaced = false, isWritten = false, known }: Change = {},
+): void {
+  store.run('UPDATE sync_self SET last_mark = last_mark + 1')
+  store.run(
+    `INSERT INTO sync_records (id, state, is_written_here, mark)
+     VALUES (:id, :state, :isWritten, (SELECT last_mark FROM sync_self))
+     ON CONFLICT (id) DO UPDATE SET state = excluded.state, mark = excluded.mark,
+       home = IIF(home = (SELECT node FROM sync_self), home, NULL),
+       is_written_here = max(is_written_here, excluded.is_written_here),
+       waits_for = IIF(:isPlaced, NULL, waits_for),
+       is_unsettled = IIF(:isPlaced, 0, is_unsettled)`,
+    {
+      id,
+      state: packState(state, kindOf(id) === 'item' ? known : null),
+      isPlaced: Number(isPlaced),
+      isWritten: Number(isWritten),
+    },
+  )
+}
+
 const LOST = 'lost/'
 
 export function lostId(from: string, stamp: string, hash: string): string {
@@ -96,6 +153,15 @@ export function lostTextsOf(store: Store, from: string): string[] {
 // them once it has no lock any more.
 export function markLostTexts(store: Store, from: string): void {
   for (const id of lostTextsOf(store, from)) markRecord(store, id)
+}
+
+// Deleted with their item, they come back with it.
+export function lookAtFilesOf(store: Store, item: string): void {
+  store.run(
+    `UPDATE sync_records SET is_unsettled = 2
+     WHERE id GLOB 'file/*' AND json_extract(state, '$.live.values.place.item_id') = ?`,
+    ownId(item),
+  )
 }
 
 // It has to go up. Where it lies at home here, its old state still does.

@@ -90,6 +90,11 @@ export function withMember(
   }))
 }
 
+export function hasInvitation(store: Exchange['store'], kind: Invitation): boolean {
+  const members = [...knowledgeOf(store).roster.members.values()]
+  return members.some(({ invitation, isRevoked }) => invitation === kind && !isRevoked)
+}
+
 // J5: nobody can come in by them any more.
 export function withoutInvitations(
   speaker: Speaker,

@@ -1,12 +1,17 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { StorageChoice } from '../../../shared/channels/sync'
-import type { Store } from '../../store/store'
+import type { Context } from '../../context'
+import type { WrappedKey } from '../../storage/wrapped-key'
 
-// Which storage this device exchanges through. It stands in the store, whose password also protects
-// what proves who asks there.
+// Which storage this device exchanges through. It stands in the store. What proves there who asks is
+// protected by the store's password, else by the system's place for secrets if there is one.
+
+type Basis = Pick<Context, 'settings' | 'store'>
 
 export interface ChosenStorage {
   choice: StorageChoice
+  // How its password lies in the store. Shut: nobody can read it now.
+  access: 'open' | 'sealed' | 'shut'
   // It refuses to create what is there already.
   conditionalWrites: boolean
   // ISO texts. Null: never.
@@ -21,41 +26,73 @@ interface Row {
   pulled_at: string | null
 }
 
-export function chosenStorage(store: Store): ChosenStorage | null {
+export function chosenStorage({ settings, store }: Basis): ChosenStorage | null {
   const row = store.get<Row>(
     'SELECT choice, conditional_writes, pushed_at, pulled_at FROM sync_storage',
   )
-  return (
-    (row && {
-      choice: JSON.parse(row.choice) as StorageChoice,
-      conditionalWrites: row.conditional_writes === 1,
-      pushedAt: row.pushed_at,
-      pulledAt: row.pulled_at,
-    }) ??
-    null
-  )
+  if (!row) return null
+  // Nothing but `textOf` writes it.
+  const { sealed, ...choice } = JSON.parse(row.choice) as StorageChoice & { sealed?: WrappedKey }
+  const descriptor = sealed && settings.keySeal.unseal(sealed)
+  return {
+    choice: descriptor ? { ...choice, descriptor: JSON.parse(descriptor) } : choice,
+    access: !sealed ? 'open' : descriptor ? 'sealed' : 'shut',
+    conditionalWrites: row.conditional_writes === 1,
+    pushedAt: row.pushed_at,
+    pulledAt: row.pulled_at,
+  }
 }
 
 // What lies there is looked at anew.
 export function chooseStorage(
-  store: Store,
+  basis: Basis,
   choice: StorageChoice,
   conditionalWrites: boolean,
 ): void {
+  const { store } = basis
   store.write(() => {
-    store.run('DELETE FROM sync_blobs')
+    store.run("UPDATE sync_blobs SET state = 'wanted', parts_left = NULL")
     store.run('DELETE FROM sync_unnamed_blobs')
     store.run(
       'REPLACE INTO sync_storage (id, choice, conditional_writes) VALUES (1, ?, ?)',
-      JSON.stringify(choice),
+      textOf(basis, choice),
       conditionalWrites ? 1 : 0,
     )
   })
 }
 
+// Who asks there, and how he proves it. The place and what is known of it stay.
+export function changeAccess(basis: Basis, choice: StorageChoice): void {
+  const text = textOf(basis, choice)
+  basis.store.run('UPDATE sync_storage SET choice = ? WHERE choice <> ?', text, text)
+}
+
+// The password of the store came or went, or the system's place for secrets was found.
+export function protectChoice(basis: Basis): void {
+  const chosen = chosenStorage(basis)
+  // In the open it may stand in an encrypted store alone.
+  const isForeign = chosen?.access === (basis.store.key ? 'sealed' : 'open')
+  if (isForeign && chosen.choice.descriptor) changeAccess(basis, chosen.choice)
+}
+
 // The same place, whoever asks there.
 export function isSamePlace(one: StorageChoice, other: StorageChoice): boolean {
   return isDeepStrictEqual(placeOf(one), placeOf(other))
+}
+
+function textOf({ settings, store }: Basis, choice: StorageChoice): string {
+  const { descriptor } = choice
+  const sealed = descriptor && !store.key && settings.keySeal.seal(JSON.stringify(descriptor))
+  if (!sealed) return JSON.stringify(choice)
+  return JSON.stringify({ ...choice, descriptor: withoutSecrets(descriptor), sealed })
+}
+
+function withoutSecrets(
+  descriptor: NonNullable<StorageChoice['descriptor']>,
+): StorageChoice['descriptor'] {
+  if (descriptor.type === 's3') return { ...descriptor, secretAccessKey: '' }
+  const { password: _, ...open } = descriptor
+  return open
 }
 
 function placeOf({ backendType, folderPath, descriptor }: StorageChoice): string[] {

@@ -8,6 +8,7 @@ import { runCycle, type Stop } from '../cycle'
 import type { Exchange } from '../fleet'
 import { isSomebodyWaiting, lookForRequests } from '../joining/doorkeeper'
 import type { FolderWatch, SyncStorage } from '../storage'
+import { StorageFailure } from '../storage-failure'
 import { writeLog } from '../write-log'
 import { stoppable } from './stoppable'
 
@@ -19,7 +20,10 @@ const DAY_MS = 24 * 60 * MINUTE_MS
 const CALM_MS = 2 * SECOND_MS
 const LONGEST_WRITING_MS = 15 * SECOND_MS
 const LONGEST_PAUSE_MS = 5 * MINUTE_MS
-const REQUESTS_MS = 10 * SECOND_MS
+// Each look for requests to join is billed by some servers.
+const REQUESTS_MS = MINUTE_MS
+const EXPECTED_REQUESTS_MS = 10 * SECOND_MS
+const EXPECTING_MS = 10 * MINUTE_MS
 // While somebody waits for a code.
 const ANSWERS_MS = 2 * SECOND_MS
 const TOO_MANY_MS = 60 * MINUTE_MS
@@ -32,6 +36,8 @@ export interface Listener {
   // An error of the program itself.
   onFault(error: unknown): void
 }
+
+export type EngineBasis = Omit<Exchange, 'storage' | 'onReceived' | 'onSent'>
 
 interface Positions {
   sent: number
@@ -47,6 +53,8 @@ export class Engine {
   failure: unknown = null
   // When the last cycle came to its end.
   cycleAt: Date | null = null
+  // Records that went up since the last head: they keep their marks until the next one.
+  sentAhead = 0
   private readonly exchange: Exchange
   private readonly uploads: BlobUploads
   private readonly arrivals: BlobArrivals
@@ -58,17 +66,29 @@ export class Engine {
   private failures = 0
   private nextCycleAt = 0
   private nextLookAt = 0
+  private expectingUntil = 0
   private tooManyUntil = 0
   // Changes here that no cycle has taken up yet.
   private change: { row: number; since: number; last: number } | null = null
 
   constructor(
-    basis: Omit<Exchange, 'storage'>,
+    basis: EngineBasis,
     storage: SyncStorage,
     private readonly blobs: Context['blobs'],
     private readonly listener: Listener,
   ) {
-    this.exchange = { ...basis, storage: stoppable(storage, this.stopping.signal) }
+    this.exchange = {
+      ...basis,
+      storage: stoppable(storage, this.stopping.signal),
+      onReceived: () => {
+        this.noteReceived()
+        this.listener.onNews()
+      },
+      onSent: records => {
+        this.sentAhead += records
+        this.listener.onNews()
+      },
+    }
     const { emit, store } = basis
     this.uploads = new BlobUploads(this.exchange, blobs, () => this.runWithin(5 * SECOND_MS))
     this.arrivals = new BlobArrivals(this.exchange, { blobs: this.blobs, emit, store })
@@ -84,6 +104,16 @@ export class Engine {
     return this.watch?.isDegraded() ?? false
   }
 
+  // Something goes up or comes in.
+  get isBusy(): boolean {
+    return this.running !== null || this.uploads.isBusy || this.arrivals.isBusy
+  }
+
+  // Only another name, password or key may help.
+  get isAccessRefused(): boolean {
+    return this.failure instanceof StorageFailure && this.failure.isAboutAccess
+  }
+
   // J2. Somebody may try to get in.
   get hasTooManyRequests(): boolean {
     return performance.now() < this.tooManyUntil
@@ -93,6 +123,7 @@ export class Engine {
   run(): Promise<void> {
     this.running ??= this.cycle().finally(() => {
       this.running = null
+      this.sentAhead = 0
       this.listener.onNews()
     })
     return this.running
@@ -106,6 +137,13 @@ export class Engine {
 
   runWithin(ms: number): void {
     this.nextCycleAt = Math.min(this.nextCycleAt, performance.now() + ms)
+  }
+
+  // Somebody is about to bring another device in.
+  expectRequests(): void {
+    const now = performance.now()
+    if (this.expectingUntil <= now) this.nextLookAt = 0
+    this.expectingUntil = now + EXPECTING_MS
   }
 
   ask(hash: string): boolean {
@@ -131,7 +169,7 @@ export class Engine {
     }
     const isReachable = this.cycleAt !== null && this.failures === 0 && this.stop === null
     if (!this.looking && isReachable && this.nextLookAt <= now) {
-      this.nextLookAt = now + REQUESTS_MS
+      this.nextLookAt = now + (this.expectingUntil > now ? EXPECTED_REQUESTS_MS : REQUESTS_MS)
       this.looking = this.look().finally(() => {
         this.looking = null
       })
@@ -158,12 +196,15 @@ export class Engine {
       if (this.stop === null) await this.lookAfterStorage(this.positions().sent !== before.sent)
       this.settle(before)
       this.failures = 0
-      this.runWithin(MINUTE_MS)
+      // Its disk may be plugged in at any moment, and to look for it costs nothing.
+      this.runWithin(this.stop === 'no folder' ? 5 * SECOND_MS : MINUTE_MS)
     } catch (error) {
       if (this.stopping.signal.aborted) return
       this.failure = error
       if (rejectionText(error) === '') this.listener.onFault(error)
-      const pauseMs = Math.min(MINUTE_MS * 2 ** this.failures, LONGEST_PAUSE_MS)
+      // Servers shut out whoever tries a wrong password again and again.
+      const longestMs = this.isAccessRefused ? 60 * MINUTE_MS : LONGEST_PAUSE_MS
+      const pauseMs = Math.min(MINUTE_MS * 2 ** this.failures, longestMs)
       this.nextCycleAt = performance.now() + pauseMs
       this.failures++
     }
@@ -184,11 +225,16 @@ export class Engine {
     const hasSent = after.sent !== before.sent
     const hasReceived = after.received !== before.received
     if (hasSent) store.run('UPDATE sync_storage SET pushed_at = ?', time)
-    if (hasReceived) store.run('UPDATE sync_storage SET pulled_at = ?', time)
+    if (hasReceived) this.noteReceived()
     this.uploads.start()
     if (hasSent || hasReceived) this.arrivals.lookAgain()
     else this.arrivals.start()
     this.failure = this.uploads.failure ?? this.arrivals.failure
+  }
+
+  private noteReceived(): void {
+    const { now, store } = this.exchange
+    store.run('UPDATE sync_storage SET pulled_at = ?', new Date(now()).toISOString())
   }
 
   private async lookAfterStorage(hasSent: boolean): Promise<void> {
@@ -197,10 +243,12 @@ export class Engine {
       'SELECT blobs_looked_at, pushed_at FROM sync_storage',
     )
     if (!known) return
-    if (known.blobs_looked_at <= now() - DAY_MS) await lookAfterBlobs(this.exchange)
+    // Also after a clock was set back.
+    const isAgo = (time: number, days: number) => Math.abs(now() - time) >= days * DAY_MS
+    if (isAgo(known.blobs_looked_at, 1)) await lookAfterBlobs(this.exchange)
     // Where nobody writes, the others see all the same that the device is there.
     const pushedAt = Date.parse(known.pushed_at ?? '') || 0
-    if (!hasSent && pushedAt <= now() - SIGN_OF_LIFE_DAYS * DAY_MS) {
+    if (!hasSent && isAgo(pushedAt, SIGN_OF_LIFE_DAYS)) {
       await writeLog(this.exchange, true)
     }
   }
@@ -210,7 +258,10 @@ export class Engine {
     try {
       const { appeared, areTooMany } = await lookForRequests(this.exchange)
       for (const request of appeared) this.listener.onRequest(request)
-      if (isSomebodyWaiting(this.exchange)) this.nextLookAt = performance.now() + ANSWERS_MS
+      if (isSomebodyWaiting(this.exchange)) {
+        this.expectingUntil = performance.now() + EXPECTING_MS
+        this.nextLookAt = performance.now() + ANSWERS_MS
+      }
       if (!areTooMany) return
       this.tooManyUntil = performance.now() + TOO_MANY_MS
       this.listener.onNews()

@@ -5,6 +5,7 @@ import { rejectionText } from '../../errors'
 import type { Store } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { firstNotice, silentDevices } from '../notices'
+import { countUnwritten } from '../unwritten'
 import { chosenStorage } from './chosen-storage'
 import type { Engine } from './engine'
 import { refusalKeys } from './words'
@@ -32,10 +33,10 @@ export function readStatus(
 ): SyncStatus {
   const { store } = basis
   const { sync, uiLocale } = settings.onDevice()
-  const chosen = chosenStorage(store)
+  const chosen = chosenStorage({ settings, store })
   const self = store.get<{ node: string }>('SELECT node FROM sync_self')
   if (!chosen || !self) return { ...neverSetUp, node: self?.node ?? '' }
-  const { choice, conditionalWrites, pulledAt, pushedAt } = chosen
+  const { access, choice, conditionalWrites, pulledAt, pushedAt } = chosen
   return {
     enabled: sync.enabled,
     configured: true,
@@ -43,7 +44,15 @@ export function readStatus(
     folderPath: choice.folderPath,
     node: self.node,
     lastError: engine && troubleOf(basis, engine, uiLocale),
-    outboxCount: countOutbox(store),
+    ...remedyOf(engine),
+    // The desktop may open its keyring later, but nobody tells.
+    ...(sync.enabled &&
+      access === 'shut' &&
+      settings.keySeal.hasLooked && {
+        lastError: t(uiLocale, 'syncTrouble.sealed'),
+        remedy: 'sign in',
+      }),
+    outboxCount: leftToSend(countOutbox(store), engine?.sentAhead ?? 0),
     lastPushAt: pushedAt,
     lastPullAt: pulledAt,
     lastCycleAt: engine?.cycleAt?.toISOString() ?? null,
@@ -65,11 +74,24 @@ function troubleOf(
   return notice && t(locale, notice.key, notice.params)
 }
 
+// Nobody sees the last of them before the head is there.
+function leftToSend(count: number, sentAhead: number): number {
+  return Math.min(count, Math.max(1, count - sentAhead))
+}
+
+function remedyOf(engine: Engine | null): Pick<SyncStatus, 'remedy'> {
+  if (engine?.stop) {
+    const isEmptied = engine.stop === 'no storage' || engine.stop === 'emptied'
+    return isEmptied ? { remedy: 'upload again' } : {}
+  }
+  return engine?.isAccessRefused ? { remedy: 'sign in' } : {}
+}
+
 function countOutbox(store: Store): number {
   const row = store.get<{ count: number }>(
     `SELECT (SELECT count(*) FROM sync_records WHERE mark IS NOT NULL) +
        (SELECT count(DISTINCT record) FROM sync_changes WHERE NOT EXISTS
          (SELECT 1 FROM sync_records WHERE id = record AND mark IS NOT NULL)) AS count`,
   )
-  return row?.count ?? 0
+  return (row?.count ?? 0) - countUnwritten(store)
 }

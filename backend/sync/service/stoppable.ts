@@ -10,6 +10,7 @@ export function stoppable(storage: SyncStorage, signal: AbortSignal): SyncStorag
     writeIfAbsent: (path, content) =>
       unlessStopped(signal, () => storage.writeIfAbsent(path, content)),
     remove: path => unlessStopped(signal, () => storage.remove(path)),
+    isThere: () => unlessStopped(signal, async () => (await storage.isThere?.()) ?? true),
   }
 }
 

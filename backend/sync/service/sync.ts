@@ -1,10 +1,9 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
 import type { Context } from '../../context'
 import { UserError } from '../../errors'
 import { randomId } from '../../ids'
-import { refusal } from '../../storage/refusal'
-import { STORE_LOCKED } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { openStorage } from '../open-storage'
 import { localOf } from '../records/news'
@@ -12,9 +11,12 @@ import { stampChanges } from '../records/stamp-changes'
 import { removeSpareProject } from '../spare-project'
 import type { SyncStorage } from '../storage'
 import { chooseStorage, chosenStorage } from './chosen-storage'
-import { Engine } from './engine'
+import { Engine, type EngineBasis } from './engine'
 import { neverSetUp, readStatus } from './status'
 import { stoppable } from './stoppable'
+
+const LAST_MS = 5000
+const LAST_PAUSE_MS = 100
 
 type Basis = Pick<Context, 'blobs' | 'emit' | 'log' | 'now' | 'protection' | 'settings' | 'store'>
 
@@ -39,6 +41,10 @@ export class Sync {
     return this.context.settings.onDevice().sync.enabled && (this.known?.configured ?? true)
   }
 
+  get isExchanging(): boolean {
+    return this.engine?.isBusy ?? false
+  }
+
   // The store has been opened.
   open(context: Context): void {
     this.isOpen = true
@@ -53,10 +59,24 @@ export class Sync {
     )
   }
 
+  // The program ends. What was written last is wanted on the next computer, and its windows are
+  // gone: nobody waits.
+  async sendLast(): Promise<void> {
+    const { engine } = this
+    const end = AbortSignal.timeout(LAST_MS)
+    const isOver = new Promise(resolve => end.addEventListener('abort', resolve))
+    while (engine && !end.aborted && !engine.stop && !engine.failure) {
+      if (this.status().outboxCount === 0) return
+      await Promise.race([engine.runAnew(), isOver])
+      // Attachments go up beside the cycles, and pages wait for them.
+      await sleep(LAST_PAUSE_MS)
+    }
+  }
+
   // Before it is closed.
   async close(): Promise<void> {
     this.isOpen = false
-    this.closing.abort(new UserError(STORE_LOCKED))
+    this.closing.abort(new UserError('storage.locked'))
     await this.last.catch(() => {})
     await this.end()
   }
@@ -87,8 +107,8 @@ export class Sync {
   }
 
   async run(): Promise<SyncStatus> {
-    if (!this.isOpen) throw new UserError(STORE_LOCKED)
-    if (!this.engine) throw refusal(this.context, 'syncTrouble.off')
+    if (!this.isOpen) throw new UserError('storage.locked')
+    if (!this.engine) throw new UserError('syncTrouble.off')
     await this.engine.run()
     return this.status()
   }
@@ -102,6 +122,10 @@ export class Sync {
     this.engine?.runWithin(0)
   }
 
+  expectRequests(): void {
+    this.engine?.expectRequests()
+  }
+
   // Somebody wants to see an attachment that isn't here. False: it isn't on its way either.
   ask(hash: string): boolean {
     return this.engine?.ask(hash) ?? false
@@ -112,7 +136,7 @@ export class Sync {
     const run = this.last
       .catch(() => {})
       .then(async () => {
-        if (!this.isOpen) throw new UserError(STORE_LOCKED)
+        if (!this.isOpen) throw new UserError('storage.locked')
         await this.end()
         try {
           return await work()
@@ -127,9 +151,9 @@ export class Sync {
 
   // Inside `change`.
   choose(choice: StorageChoice, conditionalWrites: boolean, enabled: boolean): void {
-    const { settings, store } = this.context
+    const { settings } = this.context
     const { backendType, folderPath } = choice
-    chooseStorage(store, choice, conditionalWrites)
+    chooseStorage(this.context, choice, conditionalWrites)
     settings.save({ sync: { backendType, folderPath, enabled } })
     this.candidate = null
   }
@@ -144,20 +168,25 @@ export class Sync {
     const key = JSON.stringify(choice)
     // Pages ask for the same one every few seconds: its connections are kept.
     if (this.reached?.key !== key) this.reached = { key, storage: openStorage(choice) }
-    return { ...this.basis, storage: stoppable(this.reached.storage, this.closing.signal) }
+    const storage = stoppable(this.reached.storage, this.closing.signal)
+    return { ...this.basis, storage, onReceived: () => {}, onSent: () => {} }
   }
 
-  private get basis(): Omit<Exchange, 'storage'> {
+  private get basis(): EngineBasis {
     const { emit, log, now, protection, store } = this.context
     const { settleIn } = this
     return { emit, log, protection, randomId, settleIn, store, now: () => now().getTime() }
   }
 
   private start(): void {
-    const { blobs, emit, log, settings, store } = this.context
+    const { blobs, emit, log, settings } = this.context
     if (!this.isOpen || this.engine || !settings.onDevice().sync.enabled) return
-    const chosen = chosenStorage(store)
+    const chosen = chosenStorage(this.context)
     if (!chosen) return
+    if (chosen.access === 'shut') {
+      this.unseal().catch(error => log.error('sync', error))
+      return
+    }
     try {
       this.engine = new Engine(this.basis, openStorage(chosen.choice), blobs, {
         onNews: () => this.tell(),
@@ -169,6 +198,14 @@ export class Sync {
       log.error('sync', error)
       this.switch(false)
     }
+  }
+
+  // What the desktop doesn't give out now is told by the status.
+  private async unseal(): Promise<void> {
+    await this.context.settings.keySeal.find(true)
+    if (!this.isOpen) return
+    if (chosenStorage(this.context)?.access !== 'shut') this.start()
+    this.tell()
   }
 
   private async end(): Promise<void> {

@@ -3,6 +3,7 @@ import type { Refusal } from '../joining/invitations'
 
 // Why nothing is exchanged, and what the user can do.
 export const refusalKeys: Record<Refusal, MessageKey> = {
+  'no folder': 'syncTrouble.noFolder',
   'no storage': 'syncTrouble.noStorage',
   'another fleet': 'syncTrouble.anotherFleet',
   'newer program': 'syncTrouble.newerProgram',

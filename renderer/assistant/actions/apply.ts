@@ -1,7 +1,7 @@
 import type { AssistantAction } from '../../../shared/assistant/schemas'
 import type { ChatMessage } from '../../../shared/channels/chat'
 import { flushPendingEditorSaves } from '../../shell'
-import { invoke, translateCached as t, useToastStore } from '../../ui'
+import { invoke, translateCached as t, userError, useToastStore } from '../../ui'
 import { removePendingAction } from '../chat-edits'
 import { catchLostFocus } from '../composer/field-focus'
 import { type AppliedBatch, appliedBatchFor, useBatchUndoStore } from './batch-undo-store'
@@ -9,8 +9,6 @@ import { type AppliedBatch, appliedBatchFor, useBatchUndoStore } from './batch-u
 // What the cards do. Lists and editors learn of the changes from the backend.
 
 const APPLIED_TOAST_MS = 8_000
-// Ends the tries to undo. The backend says exactly this.
-const UNDO_EXPIRED = 'Срок отмены истёк'
 
 type Card = Pick<AppliedBatch, 'projectKey' | 'messageTimestamp'>
 
@@ -22,7 +20,7 @@ export async function applyOne(
   // Its page may be open and hold words that aren't stored. The backend refuses to replace what
   // the model hasn't seen.
   if (action.action === 'update_item' && !(await flushPendingEditorSaves())) {
-    throw new Error(t('editorOpen.unsavedFlushWarn'))
+    throw userError(t('editorOpen.unsavedFlushWarn'))
   }
   await invoke('llm:apply-action', { actionId })
   removePendingAction(chatKey, actionId)
@@ -71,11 +69,11 @@ export async function undoBatch(card: Card, undoToken: string): Promise<void> {
   }
   try {
     // What the user has written into a new page since then keeps it from being lost.
-    if (!(await flushPendingEditorSaves())) throw new Error(t('editorOpen.unsavedFlushWarn'))
+    if (!(await flushPendingEditorSaves())) throw userError(t('editorOpen.unsavedFlushWarn'))
     await invoke('llm:undo-actions', { undoToken })
   } catch (error) {
     const message = messageOf(error, t('action.undoFailed'))
-    const isFinal = message.includes(UNDO_EXPIRED)
+    const isFinal = message.includes(t('refusal.undoOver'))
     if (isFinal) {
       store.markStale(projectKey, messageTimestamp)
       endToast()

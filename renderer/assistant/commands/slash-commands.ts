@@ -1,5 +1,6 @@
 import type { AssistantMode } from '../../../shared/assistant/modes'
 import type { MessageKey } from '../../../shared/messages'
+import type { Locale } from '../../../shared/settings/record'
 
 // What a message can begin with, by the word after its "/".
 export interface SlashCommand {
@@ -65,6 +66,12 @@ const SLASH_COMMANDS: readonly SlashCommand[] = [
       'Разбери лог: уровни ошибок, аномалии, вероятная причина и следующий шаг.\n\n{text}',
   },
 ]
+
+// The word for it in the user's language.
+export function commandWord({ trigger, aliases }: SlashCommand, locale: Locale): string {
+  const english = aliases.find(word => /^\/[a-z]+$/.test(word))
+  return locale === 'en' && english ? english : trigger
+}
 
 export interface SlashInput {
   command: SlashCommand

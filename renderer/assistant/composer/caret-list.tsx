@@ -21,9 +21,10 @@ import {
   MENU_ITEM_CLASS,
   MENU_SELECTED_CLASS,
   MenuSeparator,
+  useLocaleTag,
   useT,
 } from '../../ui'
-import { isDeterministic, type SlashCommand } from '../commands/slash-commands'
+import { commandWord, isDeterministic, type SlashCommand } from '../commands/slash-commands'
 import { caretCoords, placeAtCaret } from './caret-coords'
 import type { Suggestion } from './suggestions'
 
@@ -105,6 +106,7 @@ export function CaretList(props: CaretListProps) {
 
 function Row({ suggestion }: { suggestion: Suggestion }) {
   const t = useT()
+  const locale = useLocaleTag()
   if (suggestion.kind === 'item') {
     const { locked, title } = suggestion.item
     const Icon = locked ? Lock : PAGE_ICON
@@ -120,7 +122,7 @@ function Row({ suggestion }: { suggestion: Suggestion }) {
   return (
     <>
       <Icon aria-hidden size={ICON_SM} />
-      <code className="text-fg">{command.trigger}</code>
+      <code className="text-fg">{commandWord(command, locale)}</code>
       <span>{t(command.descriptionKey)}</span>
       {isDeterministic(command) && (
         <span className={cn(MENU_HINT_CLASS, 'flex items-center gap-1')}>

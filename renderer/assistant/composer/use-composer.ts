@@ -1,11 +1,12 @@
 import { type KeyboardEvent, type RefObject, useState } from 'react'
 import { requiresModel } from '../../../shared/assistant/capture'
 import { restoreComposerDraft, useAppStore, useComposerDraft } from '../../shell'
+import { useLocaleTag } from '../../ui'
 import { warnIfOverCap } from '../chat-cap'
 import { chatScope } from '../chat-scope'
 import { sendMessage } from '../chat-turn'
 import { runSlashCommand } from '../commands/run-command'
-import { isDeterministic, parseSlashInput } from '../commands/slash-commands'
+import { commandWord, isDeterministic, parseSlashInput } from '../commands/slash-commands'
 import { useLlmConfigStore } from '../llm-config-store'
 import type { Asked, Suggestion } from './suggestions'
 import { useSuggestions } from './use-suggestions'
@@ -17,6 +18,7 @@ const DRAFT = 'chat'
 export function useComposer(field: RefObject<HTMLTextAreaElement | null>, isAnswering: boolean) {
   const { draft: text, setDraft, clearDraft } = useComposerDraft(DRAFT)
   const [caret, setCaret] = useState(text.length)
+  const locale = useLocaleTag()
   const attached = useAppStore(state => state.chatAttach)
   const configured = useLlmConfigStore(state => state.configured)
   const list = useSuggestions(text, caret, pick)
@@ -33,7 +35,7 @@ export function useComposer(field: RefObject<HTMLTextAreaElement | null>, isAnsw
     if (suggestion.kind === 'item') {
       replaceText(field.current, asked.at, caret, '')
       useAppStore.getState().addChatPinned(suggestion.item.id)
-    } else replaceText(field.current, 0, text.length, `${suggestion.command.trigger} `)
+    } else replaceText(field.current, 0, text.length, `${commandWord(suggestion.command, locale)} `)
   }
 
   function submit() {

@@ -82,7 +82,7 @@ function Intro() {
     <div className="text-muted">
       <p>{t('chat.intro')}</p>
       <p className="mt-2 text-chrome-xs text-subtle">
-        <code className="chat-sample">заметка:</code> {t('chat.hintRecord')} ·{' '}
+        <code className="chat-sample">{t('chat.hintPrefix')}</code> {t('chat.hintRecord')} ·{' '}
         <code className="chat-sample">@</code> {t('chat.hintContext')} ·{' '}
         <code className="chat-sample">/</code> {t('chat.hintCommands')}
       </p>

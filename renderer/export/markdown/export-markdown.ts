@@ -2,7 +2,7 @@ import type { ExportDestination, ExportOutcome } from '../../../shared/channels/
 import type { Item } from '../../../shared/records'
 import { isPage, isTextPage } from '../../../shared/records'
 import { renderDiagramExportPng } from '../../diagrams'
-import { invoke, translateCached as t, useToastStore } from '../../ui'
+import { invoke, translateCached as t, userError, useToastStore } from '../../ui'
 import { isLockGated } from '../../workspace'
 import { splitName } from '../file-names'
 import { sendDiagram, sendFiles } from '../send-files'
@@ -60,7 +60,7 @@ async function writeTree(
   await storeOpenTabs()
   const all = await invoke('projects:list')
   const projects = projectId ? all.filter(({ id }) => id === projectId) : all
-  if (projects.length === 0) throw new Error(t('mdExport.projectNotFound'))
+  if (projects.length === 0) throw userError(t('mdExport.projectNotFound'))
   const summaries = await invoke('items:list', projectId ? { projectId } : {})
   const items = await fetchExportItemsWithBodies(summaries)
   const foldersByProject = new Map()
@@ -83,9 +83,9 @@ async function writeTree(
 
 async function readOpenPage(id: string): Promise<Item> {
   const item = await invoke('items:get', { id })
-  if (!item) throw new Error(t('mdExport.pageNotFound'))
-  if (!isPage(item)) throw new Error(t('mdExport.onlyPages'))
-  if (isLockGated(id, item.locked)) throw new Error(t('markdownExport.pageLocked'))
+  if (!item) throw userError(t('mdExport.pageNotFound'))
+  if (!isPage(item)) throw userError(t('mdExport.onlyPages'))
+  if (isLockGated(id, item.locked)) throw userError(t('markdownExport.pageLocked'))
   return item
 }
 

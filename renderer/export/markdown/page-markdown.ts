@@ -74,7 +74,7 @@ export function convertHtmlPage(
       return file ? plan.attachFile(relPath, assetsRoot, file) : null
     },
   })
-  for (const warning of warnings) plan.warn(`${item.title}: ${warning}`)
+  for (const warning of warnings) plan.warn(`${item.title}: ${t(warning)}`)
   const head = buildMarkdownFrontmatter({
     title: item.title,
     tags: item.labels?.map(({ name }) => name) ?? [],

@@ -1,7 +1,7 @@
 import type { ExportOutcome } from '../../../shared/channels/export'
 import { localeTag } from '../../../shared/translate'
 import { renderDiagramExportSvg } from '../../diagrams'
-import { invoke, readCachedLocale, translateCached as t } from '../../ui'
+import { invoke, readCachedLocale, translateCached as t, userError } from '../../ui'
 import { sendFiles } from '../send-files'
 import {
   bodyOf,
@@ -18,7 +18,7 @@ export async function runSiteExport(): Promise<ExportOutcome | null> {
   if (!place) return null
   await storeOpenTabs()
   const projects = await invoke('projects:list')
-  if (projects.length === 0) throw new Error(t('siteExport.projectNotFound'))
+  if (projects.length === 0) throw userError(t('siteExport.projectNotFound'))
   const spaces = await invoke('folders:list')
   const boards = await invoke('settings:get')
   const items = await fetchExportItemsWithBodies(await invoke('items:list', {}))

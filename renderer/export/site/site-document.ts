@@ -14,7 +14,7 @@ export function siteDocumentHtml(page: { title: string; nav?: string; body: stri
 <meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="${SITE_CSP}">
 <meta name="viewport" content="width=device-width, initial-scale=1">
-<title>${escapeText(page.title || 'Страница')}</title>
+<title>${escapeText(page.title || t('scope.item.note'))}</title>
 <style>${siteStyles}</style>
 </head>
 <body>

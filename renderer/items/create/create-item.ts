@@ -1,13 +1,9 @@
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { ContainerImport, ContainerSource } from '../../../shared/channels/files'
 import type { itemChannels } from '../../../shared/channels/items'
+import type { MessageKey } from '../../../shared/messages'
 import { createEmptyDiagramBody } from '../../../shared/pages/diagram-body'
-import {
-  DEFAULT_ITEM_TITLES,
-  type Item,
-  type ItemType,
-  type Project,
-} from '../../../shared/records'
+import type { Item, ItemType, Project } from '../../../shared/records'
 import {
   ensureFallbackProject,
   findProject,
@@ -290,6 +286,12 @@ async function resolveVisibleTarget(atProjectRoot = false): Promise<CreateTarget
   )
 }
 
+const NEW_TITLES = {
+  note: 'create.newPageTitle',
+  diagram: 'home.newDiagram',
+  task: 'home.newTask',
+} as const satisfies Record<ItemType, MessageKey>
+
 function newItem(
   type: ItemType,
   projectId: string,
@@ -297,10 +299,9 @@ function newItem(
   options: CreateOptions,
 ): PayloadOf<(typeof itemChannels)['items:create']> {
   const { templateBody, sourceItemId } = options
-  const defaultTitle = type === 'note' ? t('create.newPageTitle') : DEFAULT_ITEM_TITLES[type]
   const common = {
     type,
-    title: options.title?.trim() || defaultTitle,
+    title: options.title?.trim() || t(NEW_TITLES[type]),
     project_id: projectId,
     ...(sourceItemId && { source_item_id: sourceItemId }),
   }

@@ -502,6 +502,38 @@ describe('the owner and its text', () => {
     )
   })
 
+  it('leaves the caret and the own steps between two changes of its own', () => {
+    open('<p>начало</p><ul><li><p>моё дело</p></li></ul><p>конец</p>')
+    caretAt('моё')
+    type('!')
+    session!.showValue(
+      '<p>новое начало</p><ul><li><p>важное моё! и общее дело</p></li><li><p>ещё</p></li></ul><p>в конец</p>',
+    )
+    type('!')
+    const written =
+      '<p>новое начало</p><ul><li><p>важное моё!! и общее дело</p></li><li><p>ещё</p></li></ul><p>в конец</p>'
+    expect(session!.getValue()).toBe(written)
+    session!.undo()
+    session!.undo()
+    expect(session!.getValue()).toBe(written.replace('!!', ''))
+  })
+
+  it('takes neither the blank nor the empty line in which somebody goes on', () => {
+    open('<p>начало</p><p>моё</p>')
+    caretAt('моё')
+    type(' ')
+    session!.showValue('<p>новое начало</p><p>моё</p><p>ещё</p>')
+    type('дело')
+    expect(session!.getValue()).toBe('<p>новое начало</p><p>моё дело</p><p>ещё</p>')
+    caretAt('ещё')
+    press('Enter')
+    session!.showValue('<p>начало</p><p>моё дело</p><p>ещё</p><p>чужое</p>')
+    type('конец')
+    expect(session!.getValue()).toBe(
+      '<p>начало</p><p>моё дело</p><p>ещё</p><p>чужое</p><p>конец</p>',
+    )
+  })
+
   it('ends the history where it wrote in the same place', () => {
     open('<p>а</p><p>б</p>')
     caretAt('а')

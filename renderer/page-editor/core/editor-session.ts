@@ -44,7 +44,8 @@ import { keepSelectionInSight, settleCaret } from './kept-selection'
 import { LateEdits } from './late-edits'
 import { collectNoteStats, type NoteStats } from './note-stats'
 import { htmlToDoc } from './page-reader'
-import { docReplaceRange, mapPosThroughReplace, replaceWithin } from './replace-range'
+import { mapPosThroughReplace, replaceWithin } from './replace-range'
+import { type Stage, stagesBetween } from './separate-changes'
 import {
   ANCHOR_ASSIGN_TR,
   NOTE_CODE_LOOKS_TR,
@@ -270,19 +271,23 @@ export class EditorSession {
   showValue(html: string): void {
     if (this.emission.isEcho(html)) return
     const { view } = this
-    const { doc: before, selection } = view.state
+    const { doc: before } = view.state
     if (canonicalizeNoteDocForPersist(before) === html) {
       this.emission.accept(html)
       return
     }
     this.isReplacedFromOutside = true
     this.emission.accept(html)
-    const wanted = htmlToDoc(html)
-    const range = docReplaceRange(before, wanted)
-    const replaced = range && replaceWithin(view.state, wanted, range)
-    view.updateState(replaced?.state ?? this.createState(wanted))
+    for (const stage of stagesBetween(before, htmlToDoc(html))) this.showStage(stage)
     this.tellStats()
     this.tellFormat(view.state)
+  }
+
+  private showStage({ doc: wanted, range }: Stage): void {
+    const { view } = this
+    const { selection } = view.state
+    const replaced = range && replaceWithin(view.state, wanted, range)
+    view.updateState(replaced?.state ?? this.createState(wanted))
     const { doc, tr } = view.state
     // A selected block was kept with its place.
     if (!(view.state.selection instanceof NodeSelection)) {

@@ -1,6 +1,8 @@
 import { isInTable } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
-import { MERMAID_TEMPLATE_CATALOG } from '../../../shared/code/mermaid-templates'
+import { MERMAID_TEMPLATE_CATALOG, templateSource } from '../../../shared/code/mermaid-templates'
+import { DEFAULT_LOCALE } from '../../../shared/settings/record'
+import { readCachedLocale } from '../../ui'
 import {
   execBlockquote,
   execHeading,
@@ -27,11 +29,11 @@ export function textBlockActions(view: EditorView): BlockActions {
     checklist: () => insertChecklist(view),
     quote: () => execBlockquote(view),
     codeBlock: () => insertCodeBlock(view),
-    mermaid: () =>
-      insertCodeBlock(view, MERMAID_TEMPLATE_CATALOG[0]?.source, {
-        language: 'mermaid',
-        langPinned: true,
-      }),
+    mermaid: () => {
+      const [first] = MERMAID_TEMPLATE_CATALOG
+      const source = first && templateSource(first, readCachedLocale() ?? DEFAULT_LOCALE)
+      return insertCodeBlock(view, source, { language: 'mermaid', langPinned: true })
+    },
     hr: () => insertParagraphBreak(view),
     callout: () => insertCallout(view, 'info'),
     section: () => insertSection(view),

@@ -1,6 +1,7 @@
 import { Plugin } from 'prosemirror-state'
 import { columnResizingPluginKey } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
+import { translateCached } from '../../ui'
 import { isSortActive } from './row-order'
 import { execInsertColumnAtCell, execInsertRowAtCell } from './structure-commands'
 import {
@@ -58,7 +59,7 @@ class InsertHandle {
     guide.className = 'note-table-insert-guide'
     handle.type = 'button'
     handle.textContent = '+'
-    handle.setAttribute('aria-label', 'Вставить')
+    handle.setAttribute('aria-label', translateCached('noteToolbar.insert'))
     layer.append(guide, handle)
     document.body.append(layer)
 

@@ -67,10 +67,9 @@ export async function exportTableXlsx({ view }: EditorSession, tablePos: number)
   }
 }
 
-// The same in every language of the interface: it becomes part of the user's own things.
 export function deriveTableTitle(table: Node): string {
   const words = firstWordsOf(table)
-  return words ? cutTitle(words) : 'Таблица'
+  return words ? cutTitle(words) : translateCached('noteTableToolbar.table')
 }
 
 // The new page stands in the place of the table.

@@ -78,7 +78,7 @@ export const InsertMenu = memo(function InsertMenu({ session, compact }: InsertM
                   onClick={run(() => insertCallout(session.view, kind))}
                 >
                   <Icon aria-hidden size={14} className={color} />
-                  {label}
+                  {t(label)}
                 </MenuRow>
               ))}
           </Fragment>

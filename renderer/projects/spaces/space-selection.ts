@@ -2,7 +2,7 @@ import { SCOPE_ALL, type Scope } from '../../../shared/projects/scope'
 import { spaceIdOfFolder, spaceIdOfProject } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../../shared/records'
 import { type Invoke, useAppStore, useScopeStore } from '../../shell'
-import { useToastStore } from '../../ui'
+import { translateCached, useToastStore } from '../../ui'
 
 export interface SpaceSelectionContext {
   invoke: Invoke
@@ -18,7 +18,7 @@ export async function applySpaceSelection(
   try {
     await invoke('settings:save', { activeSpaceId: spaceId })
   } catch {
-    useToastStore.getState().push('Не удалось переключить спейс', 'error')
+    useToastStore.getState().push(translateCached('spaces.switchFailed'), 'error')
     return false
   }
   const { setActiveSpaceId, setActiveScope } = useAppStore.getState()

@@ -1,5 +1,6 @@
 import { type FormEvent, type ReactNode, useRef } from 'react'
 import { MIN_STORAGE_PASSWORD_LENGTH } from '../../../shared/limits'
+import type { MessageKey } from '../../../shared/messages'
 import { cn, invoke, Textarea, useT } from '../../ui'
 import { PasswordInput, SubmitButton } from '../dialog-parts'
 
@@ -35,6 +36,8 @@ export function PasswordForm({
     if (!(await unlock(request, t('unlock.failed')))) form.current?.querySelector('input')?.select()
   }
 
+  // The wrong layout can't be seen behind the dots.
+  const letters = lettersOf(password)
   return (
     <form ref={form} onSubmit={submit}>
       <Title>{t('unlock.title')}</Title>
@@ -46,7 +49,7 @@ export function PasswordForm({
         readOnly={isBusy}
         onChange={onPassword}
       />
-      <ErrorLine>{error}</ErrorLine>
+      <ErrorLine>{error && letters ? t(letters, { error }) : error}</ErrorLine>
       <SubmitButton
         className="w-full"
         label={t('unlock.submit')}
@@ -56,6 +59,13 @@ export function PasswordForm({
       {children}
     </form>
   )
+}
+
+// Null: of both alphabets, or of none.
+function lettersOf(password: string): MessageKey | null {
+  const [isLatin, isCyrillic] = [/[a-z]/i.test(password), /[а-яё]/i.test(password)]
+  if (isLatin === isCyrillic) return null
+  return isLatin ? 'unlock.inLatin' : 'unlock.inCyrillic'
 }
 
 export interface Recovery {

@@ -7,7 +7,16 @@ import {
   subscribeSessionRestore,
   useAppStore,
 } from '../../shell'
-import { cn, ICON_LG, invoke, on, useFocusTrap, useScreenOverlayEntry, useT } from '../../ui'
+import {
+  cn,
+  holdToasts,
+  ICON_LG,
+  invoke,
+  on,
+  useFocusTrap,
+  useScreenOverlayEntry,
+  useT,
+} from '../../ui'
 import { refusalText } from '../dialog-parts'
 import { shieldPage } from './shield'
 import { LinkButton, PasswordForm, type Recovery, RecoveryForm } from './unlock-forms'
@@ -44,6 +53,7 @@ function LockedWindow() {
   const screen = useFocusTrap<HTMLDivElement>(true)
   useScreenOverlayEntry(true)
   useLayoutEffect(() => (screen.current ? shieldPage(screen.current) : undefined), [screen])
+  useLayoutEffect(holdToasts, [])
   const hasRecovery = useHasRecovery()
   const [mode, setMode] = useState<'password' | 'recovery'>('password')
   const [isBusy, setBusy] = useState(false)

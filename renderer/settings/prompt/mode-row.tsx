@@ -1,6 +1,6 @@
 import { Bot, RotateCcw, Trash2 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import type { AssistantMode } from '../../../shared/assistant/modes'
+import { type AssistantMode, localizeChatMode } from '../../../shared/assistant/modes'
 import {
   Button,
   DynamicIcon,
@@ -30,7 +30,9 @@ export function ModeRow({ mode, canReset, isNew }: ModeRowProps) {
   useEffect(() => {
     if (isNew) name.current?.select()
   }, [isNew])
-  const { builtin, id, label } = mode
+  const { builtin, id } = mode
+  // The built-in ones speak the user's language until he changes them.
+  const { label, placeholder, promptHint } = localizeChatMode(mode, t)
   const edit = (patch: ModePatch) => modes.edit(state => editMode(state, id, patch))
   const drop = () => {
     modes.edit(state => dropMode(state, id))
@@ -86,7 +88,7 @@ export function ModeRow({ mode, canReset, isNew }: ModeRowProps) {
         inputSize="sm"
         aria-label={t('assistantConfig.modePlaceholderAria', { label })}
         placeholder={t('assistantConfig.modeInputHintPlaceholder')}
-        value={mode.placeholder}
+        value={placeholder}
         onChange={event => edit({ placeholder: event.target.value })}
       />
       <Textarea
@@ -94,7 +96,7 @@ export function ModeRow({ mode, canReset, isNew }: ModeRowProps) {
         className="resize-y text-chrome-xs"
         aria-label={t('assistantConfig.modeInstructionAria', { label })}
         placeholder={t('assistantConfig.modeInstructionPlaceholder')}
-        value={mode.promptHint}
+        value={promptHint}
         onChange={event => edit({ promptHint: event.target.value })}
       />
       {!builtin && (

@@ -18,11 +18,13 @@ interface StatusPanelProps {
   status: SyncStatus
   isSoloRisk: boolean
   isBusy: boolean
+  // What ends the present trouble.
+  remedy: ReactNode
   onRun(): void
 }
 
 // What the exchange has done last, and what stands in its way.
-export function StatusPanel({ status, isSoloRisk, isBusy, onRun }: StatusPanelProps) {
+export function StatusPanel({ status, isSoloRisk, isBusy, remedy, onRun }: StatusPanelProps) {
   const t = useT()
   const { label, tone } = HEALTH[syncHealth(status)]
   return (
@@ -44,7 +46,7 @@ export function StatusPanel({ status, isSoloRisk, isBusy, onRun }: StatusPanelPr
         </span>
       </div>
       <Times status={status} />
-      <Troubles status={status} isSoloRisk={isSoloRisk} />
+      <Troubles status={status} isSoloRisk={isSoloRisk} remedy={remedy} />
     </section>
   )
 }
@@ -91,15 +93,21 @@ function Time({ label, children }: { label: MessageKey; children: ReactNode }) {
   )
 }
 
-function Troubles({ status, isSoloRisk }: Pick<StatusPanelProps, 'status' | 'isSoloRisk'>) {
+type TroublesProps = Pick<StatusPanelProps, 'status' | 'isSoloRisk' | 'remedy'>
+
+function Troubles({ status, isSoloRisk, remedy }: TroublesProps) {
   const t = useT()
   const { lastError, node, silentPeers, watchDegraded } = status
   return (
     <div className="flex flex-col gap-2">
       {lastError && (
-        <EnvStatusLine tone="error">
-          <span className="select-text wrap-anywhere">{lastError}</span>
-        </EnvStatusLine>
+        <>
+          <EnvStatusLine tone="error">
+            <span className="select-text wrap-anywhere">{lastError}</span>
+          </EnvStatusLine>
+          {remedy}
+          <Hint>{t('syncSettings.troubleSafe')}</Hint>
+        </>
       )}
       {watchDegraded && (
         <EnvStatusLine tone="warn">{t('syncSettings.watchDegraded')}</EnvStatusLine>

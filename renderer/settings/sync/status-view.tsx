@@ -1,9 +1,10 @@
-import { GitMerge, Power } from 'lucide-react'
+import { CloudUpload, GitMerge, Power } from 'lucide-react'
 import type { SyncBackupState, SyncStatus } from '../../../shared/channels/sync'
 import { Disclosure } from '../../item-panel'
 import { useSyncConflictStore } from '../../sync'
 import { Button, ICON_SM, useT } from '../../ui'
 import { ANCHOR_ATTR, EnvStatusLine, EnvStatusPlate, Hint, SettingsSection } from '../widgets'
+import { AccessForm } from './access-form'
 import { BackupSection } from './backup-section'
 import { DeviceList } from './device-list'
 import { canAuthorFleet, canManageBackup, isSoloRisk, storageSummary } from './fleet-rules'
@@ -30,6 +31,7 @@ export function StatusView({ status, fleet, onEnable, onStartOver }: StatusViewP
             status={status}
             isSoloRisk={isSoloRisk(known)}
             isBusy={isBusy}
+            remedy={<Remedy status={status} fleet={fleet} />}
             onRun={() => void fleet.runNow()}
           />
           {canAuthorFleet(known) && <ConnectGuide backup={backup} />}
@@ -76,6 +78,24 @@ export function StatusView({ status, fleet, onEnable, onStartOver }: StatusViewP
         </section>
       )}
     </div>
+  )
+}
+
+function Remedy({ status, fleet }: Pick<StatusViewProps, 'status' | 'fleet'>) {
+  const t = useT()
+  if (status.remedy === 'sign in') return <AccessForm fleet={fleet} />
+  if (status.remedy !== 'upload again') return null
+  return (
+    <Button
+      variant="outline"
+      size="sm"
+      className="self-start px-3 text-chrome-sm"
+      disabled={fleet.isBusy}
+      onClick={() => void fleet.uploadAgain()}
+    >
+      <CloudUpload aria-hidden size={ICON_SM} />
+      {t('syncSettings.uploadAgainBtn')}
+    </Button>
   )
 }
 

@@ -21,8 +21,13 @@ export function useFleet() {
     if (isWizardOpen) return
     invoke('sync:status').then(setStatus, () => setStatus(null))
     invoke('sync:roster-devices').then(setDevices, () => setDevices([]))
-    invoke('sync:backup-state').then(setBackup, () => setBackup(null))
   }, [isWizardOpen])
+  // It lies in the storage: where that couldn't be reached, it is asked again afterwards.
+  const isInTrouble = Boolean(status?.lastError)
+  useEffect(() => {
+    if (isWizardOpen || isInTrouble) return
+    invoke('sync:backup-state').then(setBackup, () => setBackup(null))
+  }, [isWizardOpen, isInTrouble])
   useEffect(() => {
     void useSyncConflictStore.getState().load()
     return on('sync:status', pushed => {
@@ -55,6 +60,18 @@ export function useFleet() {
       } else {
         toast(translateCached(enabled ? 'syncSettings.toastEnabled' : 'syncSettings.toastDisabled'))
       }
+    })
+
+  const renewAccess = (access: { login: string; secret: string }) =>
+    perform('syncSettings.accessFailed', async () => {
+      setStatus(await invoke('sync:renew-access', access))
+      toast(translateCached('syncSettings.accessToast'))
+    })
+
+  const uploadAgain = () =>
+    perform('syncSettings.errorToast', async () => {
+      setStatus(await invoke('sync:upload-again'))
+      setStatus(await invoke('sync:run'))
     })
 
   const setCloudKey = (enabled: boolean) =>
@@ -105,6 +122,8 @@ export function useFleet() {
     forgetPhrase: () => setPhrase(null),
     runNow,
     setEnabled,
+    renewAccess,
+    uploadAgain,
     setCloudKey,
     createPhrase,
     deletePhrase,

@@ -31,6 +31,18 @@ export const NO_FIELDS: NetworkFields = {
   allowInsecureTls: false,
 }
 
+export interface NetworkFormState {
+  isShown: boolean
+  tab: NetworkTab
+  fields: NetworkFields
+}
+
+export const NO_FORM: NetworkFormState = { isShown: false, tab: 'webdav', fields: NO_FIELDS }
+
+export function withoutSecrets(form: NetworkFormState): NetworkFormState {
+  return { ...form, fields: { ...form.fields, password: '', secretAccessKey: '' } }
+}
+
 const YANDEX_DISK_URL = 'https://webdav.yandex.ru'
 
 // Null while something that the tab needs is empty.

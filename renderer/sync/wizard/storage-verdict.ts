@@ -40,18 +40,21 @@ export function checkRows(
 }
 
 function evalFolderProbe(probe: FolderProbe, role: SyncWizardRole, t: Translate): ProbeVerdict {
-  const label = t('syncWizard.probeFolderWritable')
   const contents = evalContents(probe, role, FOLDER_TEXTS, t)
-  if (probe.writable) return withRow({ label, state: 'ok' }, contents)
+  if (probe.writable) {
+    return withRow({ label: t('syncWizard.probeFolderWritable'), state: 'ok' }, contents)
+  }
+  const label = t('syncWizard.probeFolderNotWritable')
   const detail = t('syncWizard.probeFolderWritableDetail')
   return { ...withRow({ label, state: 'fail', detail }, contents), canProceed: false }
 }
 
 function evalNetworkProbe(probe: NetworkProbe, role: SyncWizardRole, t: Translate): ProbeVerdict {
-  const label = t('syncWizard.probeNetOk')
   if (probe.ok) {
+    const label = t('syncWizard.probeNetOk')
     return withRow({ label, state: 'ok' }, evalContents(probe, role, NETWORK_TEXTS, t))
   }
+  const label = t('syncWizard.probeNetFailed')
   const detail = probe.error || t('syncWizard.probeNetFailDetail')
   return { rows: [{ label, state: 'fail', detail }], canProceed: false }
 }

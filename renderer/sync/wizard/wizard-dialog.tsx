@@ -29,13 +29,13 @@ const STEPS: Record<WizardStep, ComponentType<StepProps>> = {
 }
 
 // Lives as long as the wizard is open.
-export function WizardDialog({ role }: { role: SyncWizardRole }) {
+export function WizardDialog(opened: { role: SyncWizardRole }) {
   const t = useT()
-  const [wizard] = useState(() => createWizard(role))
+  const [wizard] = useState(() => createWizard(opened.role))
   useEffect(() => openWizard(wizard), [wizard])
   const state = useStore(wizard)
   const { pass, confirm } = useMixedFleetGate(t('syncWizard.next'))
-  const { step } = state
+  const { role, step } = state
   const close = () => {
     if (leaveWizard(wizard)) useAppStore.getState().setSyncWizardRole(null)
   }

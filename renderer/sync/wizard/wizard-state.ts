@@ -8,6 +8,7 @@ import type {
   SyncStatus,
 } from '../../../shared/channels/sync'
 import type { SyncWizardRole } from '../../shell'
+import { type NetworkFormState, NO_FORM } from './network-storage'
 
 export type WizardStep =
   | 'pick'
@@ -38,6 +39,8 @@ export interface WizardState {
   // Found on this machine; null as long as they are looked for.
   clouds: readonly DetectedCloud[] | null
   selection: SyncWizardSelection | null
+  // What was typed there stays, whatever the check finds.
+  networkForm: NetworkFormState
   // Grows with each check: what an older one answers no longer counts.
   checkSequence: number
   // What the chosen storage answered.
@@ -69,6 +72,7 @@ export function newWizard(role: SyncWizardRole): WizardState {
     step: 'pick',
     clouds: null,
     selection: null,
+    networkForm: NO_FORM,
     checkSequence: 0,
     probe: null,
     error: null,

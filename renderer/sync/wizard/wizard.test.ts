@@ -3,10 +3,12 @@ import type { SyncStatus } from '../../../shared/channels/sync'
 import type { SyncWizardRole } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { leaveForPhrase, startJoin } from './enrolment'
+import { NO_FORM } from './network-storage'
 import {
   backToPick,
   createWizard,
   founderEnable,
+  joinInstead,
   joinViaPhrase,
   leaveWizard,
   openWizard,
@@ -71,6 +73,13 @@ const sent = (channel: string) => page.sent.filter(each => each.channel === chan
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const push = (status: SyncStatus) => page.listeners.get('sync:status')?.(status as never)
 
+it('has what was typed for a server again when it was closed by mistake, but no password', () => {
+  const fields = { ...NO_FORM.fields, url: 'https://a.b', password: 'p' }
+  open('founder', { networkForm: { ...NO_FORM, isShown: true, fields } })
+  end()
+  expect(open('join').getState().networkForm.fields).toEqual({ ...fields, password: '' })
+})
+
 describe('a storage that is checked', () => {
   it('leads on by itself when it is in order', async () => {
     answers['sync:probe-folder'] = { writable: true, manifestExists: false }
@@ -97,6 +106,15 @@ describe('a storage that is checked', () => {
 })
 
 describe('the first device', () => {
+  it('joins what it finds in its storage, without a new beginning', async () => {
+    answers['sync:probe-folder'] = { writable: true, manifestExists: true, hasOpenKey: true }
+    const wizard = open('founder')
+    await runCheck(wizard, folder)
+    expect(wizard.getState().step).toBe('check')
+    await joinInstead(wizard)
+    expect(wizard.getState()).toMatchObject({ role: 'join', step: 'restore', selection: folder })
+  })
+
   it('stays where it is when the storage refuses, and can try again', async () => {
     answers['sync:founder'] = { ...synced, lastError: 'Папка занята' }
     const wizard = open('founder', { step: 'founderMode' })

@@ -5,6 +5,7 @@ import type { SyncWizardRole } from '../../shell'
 import { invoke, localizeIpcError, on, translateCached as t, useToastStore } from '../../ui'
 import { followEnrolment, withdrawRequest } from './enrolment'
 import { waitFirstSync } from './first-sync'
+import { NO_FORM, withoutSecrets } from './network-storage'
 import { evalProbe, isCleanCheck } from './storage-verdict'
 import {
   backendArgs,
@@ -18,8 +19,11 @@ import {
 
 // What the user does in the wizard, except for asking to be let in.
 
+// Typed by hand from somewhere else: the next opening has it again.
+let lastForm = NO_FORM
+
 export function createWizard(role: SyncWizardRole): Wizard {
-  return createStore(() => newWizard(role))
+  return createStore(() => ({ ...newWizard(role), networkForm: lastForm }))
 }
 
 // Answers how to end it.
@@ -32,6 +36,8 @@ export function openWizard(wizard: Wizard): () => void {
   const stops = [followEnrolment(wizard), on('sync:status', status => follow(wizard, status))]
   return () => {
     wizard.setState({ isOpen: false })
+    const { networkForm, step } = wizard.getState()
+    lastForm = step === 'done' ? NO_FORM : withoutSecrets(networkForm)
     for (const stop of stops) stop()
   }
 }
@@ -93,6 +99,13 @@ export async function runCheck(wizard: Wizard, selection: SyncWizardSelection): 
 
 export function proceedFromCheck(wizard: Wizard): void {
   wizard.setState({ error: null, step: stepAfterCheck(wizard.getState()) })
+}
+
+// The storage holds the user's own data already: here he only joins.
+export async function joinInstead(wizard: Wizard): Promise<void> {
+  const { selection } = wizard.getState()
+  wizard.setState({ role: 'join' })
+  if (selection) await runCheck(wizard, selection)
 }
 
 export function backToPick(wizard: Wizard): void {

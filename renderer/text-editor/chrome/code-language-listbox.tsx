@@ -5,6 +5,7 @@ import {
   type NoteCodeLanguage,
   PAGE_CODE_LANGUAGES,
 } from '../../../shared/code/languages'
+import type { Translate } from '../../../shared/translate'
 import { Select, useT } from '../../ui'
 
 // Of a text page, or of a code block.
@@ -31,10 +32,10 @@ export function CodeLanguageListbox(props: CodeLanguageListboxProps) {
   const languages: readonly ToolbarLanguage[] = props.languages ?? PAGE_CODE_LANGUAGES
   const t = useT()
   const options: { value: ToolbarLanguage | typeof AUTO; label: string }[] = [
-    { value: AUTO, label: t('codeLanguage.autoLabel', { label: labelOf(language) }) },
+    { value: AUTO, label: t('codeLanguage.autoLabel', { label: labelOf(language, t) }) },
   ]
   for (const value of MENU_ORDER) {
-    if (languages.includes(value)) options.push({ value, label: labelOf(value) })
+    if (languages.includes(value)) options.push({ value, label: labelOf(value, t) })
   }
   const tip = languagePinned ? 'codeLanguage.pinnedTip' : 'codeLanguage.changeTip'
   return (
@@ -57,8 +58,10 @@ export function CodeLanguageListbox(props: CodeLanguageListboxProps) {
   )
 }
 
-function labelOf(language: ToolbarLanguage): string {
-  if (language === 'log') return 'Лог'
+function labelOf(language: ToolbarLanguage, t: Translate): string {
+  if (language === 'log') return t('codeLanguage.log')
   if (language === 'diff') return 'Diff'
-  return language === 'plain' ? 'Текст' : (noteCodeLangLabel(language) ?? language)
+  return language === 'plain'
+    ? t('codeLanguage.text')
+    : (noteCodeLangLabel(language, t) ?? language)
 }

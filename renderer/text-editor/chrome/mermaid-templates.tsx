@@ -1,7 +1,16 @@
 import { Workflow } from 'lucide-react'
 import { useState } from 'react'
-import { MERMAID_TEMPLATE_CATALOG } from '../../../shared/code/mermaid-templates'
-import { Button, cn, ICON_MD, MENU_ITEM_CLASS, Popover, SectionLabel, useT } from '../../ui'
+import { MERMAID_TEMPLATE_CATALOG, templateSource } from '../../../shared/code/mermaid-templates'
+import {
+  Button,
+  cn,
+  ICON_MD,
+  MENU_ITEM_CLASS,
+  Popover,
+  SectionLabel,
+  useLocaleTag,
+  useT,
+} from '../../ui'
 
 export type OnPickTemplate = (id: string, source: string) => void
 
@@ -49,15 +58,16 @@ export function MermaidTemplateEmptyState({ onPick }: { onPick: OnPickTemplate }
 }
 
 function TemplateRows({ onPick }: { onPick: OnPickTemplate }) {
-  return MERMAID_TEMPLATE_CATALOG.map(({ id, label, source }) => (
+  const locale = useLocaleTag()
+  return MERMAID_TEMPLATE_CATALOG.map(template => (
     <button
-      key={id}
+      key={template.id}
       type="button"
       className={MENU_ITEM_CLASS}
       onMouseDown={event => event.preventDefault()}
-      onClick={() => onPick(id, source)}
+      onClick={() => onPick(template.id, templateSource(template, locale))}
     >
-      {label}
+      {template.label}
     </button>
   ))
 }

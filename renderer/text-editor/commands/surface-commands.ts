@@ -34,7 +34,7 @@ export const surfaceCommands: readonly PaletteEntry[] = [
     group: 'tools',
     title: 'palette.jsonFormat',
     isApplicable: isIn('json'),
-    run: () => transform(prettyPrintJson),
+    run: () => transform(text => prettyPrintJson(text, translateCached)),
   },
   {
     id: 'json-minify',

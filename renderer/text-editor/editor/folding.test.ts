@@ -11,7 +11,6 @@ import {
   braceFoldService,
   codeFoldingWithPlaceholder,
   noteCodeFoldListener,
-  pluralizeLines,
   serializeCodeFolds,
 } from './folding'
 import { viewOf } from './testing'
@@ -63,10 +62,4 @@ it.each([
   applyStoredFolds(view, stored)
   expect(serializeCodeFolds(view.state)).toBe(folded)
   expect(onFolds.mock.calls).toEqual(folded ? [[folded]] : [])
-})
-
-it('lines are counted as Russian counts them', () => {
-  expect([0, 1, 2, 5, 11, 12, 21, 22, 104, 111].map(pluralizeLines).join(' ')).toBe(
-    'строк строка строки строк строк строк строка строки строки строк',
-  )
 })

@@ -10,8 +10,9 @@ import {
 } from '@codemirror/language'
 import type { EditorState, Extension, StateEffect } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
-import { z } from 'zod'
-import { setDomTip } from '../../ui'
+import { DEFAULT_LOCALE } from '../../../shared/settings/record'
+import { countNoun } from '../../../shared/translate'
+import { readCachedLocale, setDomTip, translateCached } from '../../ui'
 
 // Folded ranges are stored as `[{"from":10,"to":42}]`, in letters from the start of the text;
 // "" when nothing is folded.
@@ -31,14 +32,14 @@ export function movedFolds(before: EditorState, after: EditorState): string | un
   return folds === serializeCodeFolds(before) ? undefined : folds
 }
 
-const FoldListSchema = z.array(z.object({ from: z.unknown(), to: z.unknown() }))
-
 function foldEffectsFromSerialized(
   docLength: number,
   raw: string | null | undefined,
 ): StateEffect<{ from: number; to: number }>[] {
   if (!raw?.trim()) return []
-  const folds = FoldListSchema.safeParse(parseJson(raw)).data ?? []
+  const folds = parseJson(raw)
+  // One that isn't a range at all: somebody else wrote the list.
+  if (!Array.isArray(folds) || folds.some(fold => Object(fold) !== fold)) return []
   return folds.flatMap(({ from, to }) => {
     const isInText =
       typeof from === 'number' &&
@@ -121,17 +122,16 @@ export const codeFoldingWithPlaceholder: Extension = codeFolding({
   placeholderDOM(_view, onClick, { lines, preview }: { lines: number; preview: string }) {
     const placeholder = document.createElement('span')
     placeholder.className = 'cm-foldPlaceholder'
-    placeholder.textContent = lines > 0 ? `⋯ ${lines} ${pluralizeLines(lines)}` : '⋯'
-    placeholder.ariaLabel = 'Развернуть свёрнутый код'
-    setDomTip(placeholder, preview ? `Развернуть · ${preview}` : 'Развернуть')
+    placeholder.textContent = lines > 0 ? `⋯ ${countLines(lines)}` : '⋯'
+    placeholder.ariaLabel = translateCached('codePhrases.unfoldCode')
+    const unfold = translateCached('codePhrases.unfoldLine')
+    setDomTip(placeholder, preview ? `${unfold} · ${preview}` : unfold)
     placeholder.onclick = onClick
     return placeholder
   },
 })
 
-export function pluralizeLines(count: number): string {
-  const ones = count % 10
-  const tens = count % 100
-  if (ones === 1 && tens !== 11) return 'строка'
-  return ones >= 2 && ones <= 4 && (tens < 10 || tens >= 20) ? 'строки' : 'строк'
+function countLines(count: number): string {
+  const forms = translateCached('noteCode.collapsedLineForms')
+  return countNoun(readCachedLocale() ?? DEFAULT_LOCALE, count, forms)
 }

@@ -3,6 +3,7 @@ import { openSearchPanel } from '@codemirror/search'
 import type { Compartment } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import { prettyPrintJson } from '../../../shared/code/structured/json-tools'
+import { translateCached } from '../../ui'
 import type { CodeEditorHandle } from '../editor/code-editor-handle'
 import { type CodeEditorStats, collectStats } from '../editor/editor-stats'
 import { buildWrapCompartment, wrapAllowed } from '../editor/line-wrap'
@@ -23,7 +24,7 @@ export function handleOfView(
     focus: () => view.focus(),
     replaceContent,
     formatJson() {
-      const result = prettyPrintJson(view.state.doc.toString())
+      const result = prettyPrintJson(view.state.doc.toString(), translateCached)
       if (!result.ok) return result
       replaceContent(result.text)
       view.focus()

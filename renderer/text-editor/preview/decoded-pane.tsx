@@ -1,6 +1,6 @@
 import { Search, X } from 'lucide-react'
 import { type Ref, useMemo, useRef } from 'react'
-import type { DecodeResult } from '../../../shared/code/decode-text'
+import { type DecodeResult, decodedName } from '../../../shared/code/decode-text'
 import {
   Button,
   cn,
@@ -26,7 +26,7 @@ export interface DecodedPaneProps {
 export function DecodedPane({ itemId, result }: DecodedPaneProps) {
   const t = useT()
   const main = useRef<DecodedCodeViewHandle>(null)
-  const { label, output, jwt } = result
+  const { output, jwt } = result
   const close = () => useCodeDecodeStore.getState().close(itemId)
   const insert = () => {
     const view = getCodeEditorForItem(itemId)?.getView()
@@ -37,7 +37,9 @@ export function DecodedPane({ itemId, result }: DecodedPaneProps) {
   return (
     <div className="flex h-full flex-col bg-surface">
       <div className="flex min-h-bar-toolbar shrink-0 flex-wrap items-center gap-1 border-surface-border border-b px-3 text-chrome-xs">
-        <span className="mr-auto truncate text-muted">{t('decodedPane.decoded', { label })}</span>
+        <span className="mr-auto truncate text-muted">
+          {t('decodedPane.decoded', { label: decodedName(result, t) })}
+        </span>
         <Button size="sm" onClick={() => void copy(output)}>
           {t('decodedPane.copy')}
         </Button>

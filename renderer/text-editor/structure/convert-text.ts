@@ -16,7 +16,10 @@ export async function convertText(
     // Typed on since.
     if (!view.state.doc.eq(doc)) continue
     if (result.ok) show(result.text)
-    else tell(result.error, 'error')
+    else {
+      const fault = translateCached(toYaml ? 'jsonTools.invalid' : 'jsonTools.invalidYaml')
+      tell(result.error ? `${fault}: ${result.error}` : fault, 'error')
+    }
     return
   }
 }

@@ -17,7 +17,7 @@ export function prettyPrintStructured(
   text: string,
   language: StructuredLanguage,
 ): TextTransformResult {
-  return language === 'json' ? prettyPrintJson(text) : prettyPrintXml(text)
+  return language === 'json' ? prettyPrintJson(text, translateCached) : prettyPrintXml(text)
 }
 
 // What stands before the root element stays as it is.

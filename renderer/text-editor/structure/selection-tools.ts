@@ -1,5 +1,5 @@
 import type { EditorView } from '@codemirror/view'
-import { type DecodeResult, decodeSelection } from '../../../shared/code/decode-text'
+import { type DecodeResult, decodedName, decodeSelection } from '../../../shared/code/decode-text'
 import {
   formatJsonSelection,
   isJsonSelection,
@@ -63,7 +63,10 @@ export function runDecodeSelection(view: EditorView): void {
   const result = decodeOrWarn(selectedText(view))
   if (!result) return
   insertBelowSelection(view, result.output)
-  toast('info', translateCached('decodedPane.decoded', { label: result.label }))
+  toast(
+    'info',
+    translateCached('decodedPane.decoded', { label: decodedName(result, translateCached) }),
+  )
 }
 
 // Without a selection the whole text counts.

@@ -1,7 +1,14 @@
 import type { FolderScan } from '../../../shared/channels/files'
 import { FOLDER_DROP_MAX_FILES } from '../../../shared/limits'
 import type { ProjectItemFolder } from '../../../shared/records'
-import { invoke, localizeIpcError, pageBridge, translateCached as t, useToastStore } from '../../ui'
+import {
+  invoke,
+  localizeIpcError,
+  pageBridge,
+  translateCached as t,
+  userError,
+  useToastStore,
+} from '../../ui'
 
 export type ScannedFiles = Pick<FolderScan, 'entries' | 'skipped'>
 
@@ -14,7 +21,7 @@ export async function scanDroppedDirs(folders: readonly File[]): Promise<Scanned
     const failure = t('fileTransfer.folderReadFailed', { name })
     try {
       const token = await pageBridge()?.grantDroppedFile(folder)
-      if (!token) throw new Error(failure)
+      if (!token) throw userError(failure)
       const scan = await invoke('files:scan-drop-dir', { token })
       if (scan.truncated) {
         toast(t('osDrop.folderTooMany', { name, limit: FOLDER_DROP_MAX_FILES }), 'warn')

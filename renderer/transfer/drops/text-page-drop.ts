@@ -1,7 +1,7 @@
 import { create } from 'zustand'
 import { classifyIngest, formatFileSize, itemById, useItemsStore } from '../../items'
 import { flushPendingEditorSaves } from '../../shell'
-import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
+import { invoke, localizeIpcError, translateCached as t, userError, useToastStore } from '../../ui'
 import { bumpVersionEpoch } from '../../versions'
 import { attachFileRaw, hasDroppedFilePath, pushOverCopyCapToast } from '../attach-file'
 import { resolveOperationTransferKinds } from '../large-files'
@@ -21,8 +21,6 @@ interface Replacement {
 export const useReplacementStore = create<{ pending: Replacement | null }>(() => ({
   pending: null,
 }))
-
-const REPLACE_SNAPSHOT_LABEL = 'До замены содержимого'
 
 const toast = useToastStore.getState().push
 
@@ -54,8 +52,11 @@ export async function replaceWithSnapshot({ target, text }: Replacement): Promis
   const failure = t('fileTransfer.replaceFailed')
   try {
     // The version is made of what is stored: it has to be all that the user sees.
-    if (!(await flushPendingEditorSaves())) throw new Error(failure)
-    await invoke('versions:create', { itemId: target.itemId, label: REPLACE_SNAPSHOT_LABEL })
+    if (!(await flushPendingEditorSaves())) throw userError(failure)
+    await invoke('versions:create', {
+      itemId: target.itemId,
+      label: t('fileTransfer.beforeReplace'),
+    })
   } catch (error) {
     toast(localizeIpcError(error, failure), 'error')
     return

@@ -100,11 +100,12 @@ function IconGroupSection(props: {
   color?: string | undefined
   onSelect(name: string): void
 }) {
+  const t = useT()
   const { group, selected, color, onSelect } = props
   return (
     <section>
       <SectionLabel density="menu" className="px-2">
-        {group.label}
+        {t(group.label)}
       </SectionLabel>
       <div className="grid grid-cols-6">
         {group.icons.map(name => (

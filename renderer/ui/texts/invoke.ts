@@ -1,10 +1,14 @@
 import type { PageBridge } from '../../../bridge/page-bridge'
+import { DEFAULT_LOCALE } from '../../../shared/settings/record'
+import { t } from '../../../shared/translate'
+import { readCachedLocale } from './locale'
+import { userError } from './localize-error'
 
 // The only module of the pages that touches `window.api`.
 
 export const invoke: PageBridge['invoke'] = (channel, ...payload) => {
   // Each request rejects on its own, so that every caller shows its own failure.
-  if (!window.api) return Promise.reject(new Error(MISSING_BRIDGE))
+  if (!window.api) return Promise.reject(missingBridge())
   return window.api.invoke(channel, ...payload)
 }
 
@@ -17,5 +21,6 @@ export function pageBridge(): PageBridge | undefined {
   return window.api
 }
 
-const MISSING_BRIDGE =
-  'Канал бэкенда недоступен: скрипт моста не загрузился. Перезапустите приложение.'
+function missingBridge(): Error {
+  return userError(t(readCachedLocale() ?? DEFAULT_LOCALE, 'bridge.missing'))
+}

@@ -97,5 +97,5 @@ it('a language chosen before the settings arrive stays, for components and plain
 
 it('a page without the bridge gets a refusal, not a crash', async () => {
   window.api = undefined
-  await expect(useIPC().invoke('settings:get')).rejects.toThrow(/мост/)
+  await expect(useIPC().invoke('settings:get')).rejects.toThrow('bridge script')
 })

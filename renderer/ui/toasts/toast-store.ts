@@ -113,6 +113,23 @@ export const useToastStore = create<ToastStore>((set, get) => ({
   },
 }))
 
+// Nobody sees what comes from now on: it waits with its time, as do failures that have only just come.
+// Answers how to go on.
+export function holdToasts(): () => void {
+  isHeld = true
+  const { pauseTtl, toasts } = useToastStore.getState()
+  for (const { id, level, actions } of toasts) {
+    if (level === 'info' || actions?.length) continue
+    pauseTtl(id)
+    waiting.add(id)
+  }
+  return () => {
+    isHeld = false
+    for (const id of [...waiting]) useToastStore.getState().resumeTtl(id)
+    waiting.clear()
+  }
+}
+
 // What must be read longer, or can't be seen anywhere else, stays longer.
 function toastDuration(level: ToastLevel, variant: ToastVariant): number {
   if (variant === 'subtle') return 2_200
@@ -146,10 +163,17 @@ interface Countdown {
 
 const countdowns = new Map<string, Countdown>()
 const dismissHandlers = new Map<string, () => void>()
+const waiting = new Set<string>()
+let isHeld = false
 let lastNumber = 0
 
 function startTtl(id: string, duration: number, expire: (id: string) => void): void {
   clearTtl(id)
+  if (isHeld) {
+    waiting.add(id)
+    countdowns.set(id, { timer: null, remaining: duration, startedAt: now() })
+    return
+  }
   const timer = setTimeout(() => expire(id), duration)
   countdowns.set(id, { timer, remaining: duration, startedAt: now() })
 }

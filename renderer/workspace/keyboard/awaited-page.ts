@@ -90,6 +90,13 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
   else offer()
 }
 
+// The page in front has just come into sight. Its editor may have been there before, when it could
+// not take the keyboard.
+export function offerKeyboardInFront(): void {
+  flushSync(() => {})
+  if (wishes.length === 0 && isKeyboardFree() && !isAnyModalOpen()) focusActivePage()
+}
+
 // A key that whatever has the focus has no use for belongs to the page as well.
 export function passKeyOn(event: KeyboardEvent): void {
   const focused = document.activeElement

@@ -26,7 +26,8 @@ export function resumeFreshDraft(itemId: string): void {
 
 export function isBlankDraftContent(viewMode: ViewMode, title: string, body: string): boolean {
   if (viewMode === 'diagram') {
-    return title.trim() === DEFAULT_ITEM_TITLES.diagram && isBlankScene(body)
+    const names = [DEFAULT_ITEM_TITLES.diagram, t('home.newDiagram')]
+    return names.includes(title.trim()) && isBlankScene(body)
   }
   const text = body.trim()
   return isNewPageTitle(title) && (text === '' || text === '<p><br></p>')

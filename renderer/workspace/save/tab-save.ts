@@ -1,6 +1,6 @@
 import type { Item } from '../../../shared/records'
 import { textMark } from '../../../shared/text/text-mark'
-import { useItemsStore } from '../../items'
+import { itemById, useItemsStore } from '../../items'
 import { useLastUsedStore } from '../../projects'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
@@ -46,6 +46,20 @@ export async function saveTab(itemId: string): Promise<boolean> {
 export function retryTabSave(itemId: string): void {
   forgetRetries(itemId)
   void saveTab(itemId)
+}
+
+// A page that was deleted elsewhere while it was open here. Gone for good, it is made again of what
+// its tab holds.
+export function bringBackPage(itemId: string): Promise<boolean> {
+  return enqueueTabWrite(itemId, async () => {
+    flushPanesOrRefuse()
+    if (await invoke('items:trash-restore', { id: itemId })) return true
+    const tab = tabOf(editor(), itemId)
+    if (!tab || tab.loading || isMasked(itemId)) return false
+    const text = { body: tab.body, title: tab.title }
+    takeOver(await storeText(tab, text), text)
+    return true
+  })
 }
 
 // For a write of the same item that goes on from what is stored, in its own turn.
@@ -210,8 +224,13 @@ async function storeText(tab: WorkspaceTab, text: Partial<TabText>): Promise<Ite
   } catch (error) {
     const isHere = tab.loading || isMasked(id) || (await invoke('items:get', { id })) !== null
     if (isHere) throw error
-    // Another device has deleted the page for good: it is made again, of all that stands here.
-    return await invoke('items:update', { ...change, title, body, project_id, ...format })
+    // Another device has deleted the page for good: it is made again, of all that is known here.
+    const known = itemById(useItemsStore.getState().items, id)
+    const whole = { ...known, ...change, title, body, project_id, ...format }
+    const made = await invoke('items:update', whole)
+    if (!known?.locked) return made
+    await invoke('items:lock', { id })
+    return { ...made, locked: true, body: null }
   }
 }
 

@@ -4,6 +4,7 @@ import { editorKindFromId } from '../../../shared/records'
 import { claimSessionRestore, releaseSessionRestore } from '../../shell'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
+import { offerKeyboardInFront } from '../keyboard/awaited-page'
 import { openItemInBackgroundTab } from '../open/open-item'
 import { paneOf } from '../panes'
 import { resumeFreshDraft } from '../save/fresh-drafts'
@@ -72,8 +73,10 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
     if (outcome !== 'opened' && outcome !== 'already-open') continue
     restored.add(id)
     resumeFreshDraft(id)
-    if (id === activeTabId) editor().activateNoteTab(id)
-    else if (activeTabId && tabIds.indexOf(id) < front)
+    if (id === activeTabId) {
+      editor().activateNoteTab(id)
+      offerKeyboardInFront()
+    } else if (activeTabId && tabIds.indexOf(id) < front)
       editor().reorderTab(id, activeTabId, 'before')
     // The first tab comes to the front by itself.
     else if (isAtHome && editor().activeTabId === id) useEditorStore.setState({ activeTabId: null })

@@ -9,6 +9,7 @@ import { useItemLockStore } from '../item-lock-store'
 import type { PaneId } from '../panes'
 import type { WorkspaceTab } from '../tab-record'
 import { useCodePageReveal } from './code-page-state'
+import { DeletedPageBanner } from './deleted-page-banner'
 import { PaneDropOverlay } from './edge-split-zones'
 import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
 import type { ItemEditorHandle } from './item-editors'
@@ -83,6 +84,7 @@ export function WorkspacePane(props: WorkspacePaneProps) {
       {split && <PaneHeader {...props} split={split} tab={tab} item={shownItem} />}
       {tab && (
         <>
+          {tab.isDeleted && <DeletedPageBanner itemId={tab.itemId} />}
           {shownItem &&
             allAreas().map(
               ({ id, pageBanner: Banner }) => Banner && <Banner key={id} itemId={shownItem.id} />,

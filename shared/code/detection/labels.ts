@@ -1,8 +1,8 @@
+import type { Translate } from '../../translate'
 import { isNoteCodeLanguage, type NoteCodeLanguage } from '../languages'
 
 // The same in both languages of the interface.
-const labels: Record<NoteCodeLanguage, string> = {
-  plaintext: 'Просто текст',
+const labels: Record<Exclude<NoteCodeLanguage, 'plaintext'>, string> = {
   json: 'JSON',
   yaml: 'YAML',
   toml: 'TOML',
@@ -28,6 +28,7 @@ const labels: Record<NoteCodeLanguage, string> = {
   mermaid: 'Mermaid',
 }
 
-export function noteCodeLangLabel(language: string): string | null {
-  return isNoteCodeLanguage(language) ? labels[language] : null
+export function noteCodeLangLabel(language: string, t: Translate): string | null {
+  if (!isNoteCodeLanguage(language)) return null
+  return language === 'plaintext' ? t('codeLanguage.plainText') : labels[language]
 }

@@ -7,7 +7,7 @@ import { randomJson } from './testing'
 
 const ru: Translate = (key, params) => t('ru', key, params)
 
-const pretty = (text: string) => textOf(prettyPrintJson(text))
+const pretty = (text: string) => textOf(prettyPrintJson(text, ru))
 const mini = (text: string) => textOf(minifyJson(text, ru))
 
 function textOf(result: ReturnType<typeof prettyPrintJson>): string {

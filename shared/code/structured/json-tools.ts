@@ -28,11 +28,11 @@ function positionToLineCol(text: string, at: number): { line: number; column: nu
 }
 
 // Two blanks a level.
-export function prettyPrintJson(text: string): TextTransformResult {
+export function prettyPrintJson(text: string, t: Translate): TextTransformResult {
   if (text.trim() === '') return { ok: true, text: '' }
   const root = readJson(text)
   return root === null
-    ? { ok: false, error: 'Некорректный JSON' }
+    ? { ok: false, error: t('jsonTools.invalid') }
     : { ok: true, text: printJson(root, '  ') }
 }
 

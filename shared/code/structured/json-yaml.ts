@@ -13,18 +13,18 @@ import type { JsonNode } from './json-scanner'
 import { printJson, readJson, type TextTransformResult } from './json-tools'
 
 // Between JSON and YAML. Numbers keep their digits: as numbers of the engine long ones would be
-// rounded.
+// rounded. An error is what the reader says of it, or nothing.
 
 export function jsonToYaml(text: string): TextTransformResult {
   if (text.trim() === '') return { ok: true, text: '' }
   const root = readJson(text)
-  if (root === null) return { ok: false, error: 'Некорректный JSON' }
+  if (root === null) return { ok: false, error: '' }
   try {
     const document = new Document(null, { customTags: tags => [numberTag, ...tags] })
     document.contents = yamlNode(root)
     return { ok: true, text: document.toString() }
   } catch (error) {
-    return { ok: false, error: yamlErrorText(error) || 'Не удалось сериализовать YAML' }
+    return { ok: false, error: yamlErrorText(error) }
   }
 }
 
@@ -43,8 +43,7 @@ export function yamlToJson(text: string): TextTransformResult {
     })
     return { ok: true, text: printJson(jsonNode(document.toJS()), '  ') }
   } catch (error) {
-    const reason = yamlErrorText(error)
-    return { ok: false, error: `Некорректный YAML${reason && `: ${reason}`}` }
+    return { ok: false, error: yamlErrorText(error) }
   }
 }
 

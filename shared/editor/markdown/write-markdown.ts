@@ -1,5 +1,6 @@
 import type { Mark, Node } from 'prosemirror-model'
 import { isKnownCodeLanguage } from '../../code/languages'
+import type { MessageKey } from '../../messages'
 import { CALLOUT_ICONS } from './callouts'
 import {
   codeSpan,
@@ -36,14 +37,14 @@ export interface MarkdownExportResolvers {
 export function docToMarkdown(
   doc: Node,
   resolvers: MarkdownExportResolvers = {},
-): { markdown: string; warnings: string[] } {
+): { markdown: string; warnings: MessageKey[] } {
   const writer = new MarkdownWriter(resolvers)
   const text = writer.blocks(doc).join('\n\n').trimEnd()
   return { markdown: text && `${text}\n`, warnings: [...writer.warnings] }
 }
 
 class MarkdownWriter {
-  readonly warnings = new Set<string>()
+  readonly warnings = new Set<MessageKey>()
   private isInTable = false
 
   constructor(private readonly resolvers: MarkdownExportResolvers) {}
@@ -79,9 +80,17 @@ class MarkdownWriter {
       case 'code_block':
         return codeBlock(attrs.language, attrs.source)
       case 'diagram_embed':
-        return this.embed('схем', this.resolvers.resolveDiagramEmbed?.(attrs.diagramId), true)
+        return this.embed(
+          'markdownExport.diagramsLeftOut',
+          this.resolvers.resolveDiagramEmbed?.(attrs.diagramId),
+          true,
+        )
       case 'page_embed':
-        return this.embed('страниц', this.resolvers.resolvePageEmbed?.(attrs.pageId), false)
+        return this.embed(
+          'markdownExport.pagesLeftOut',
+          this.resolvers.resolvePageEmbed?.(attrs.pageId),
+          false,
+        )
       case 'image_figure':
         return this.figure(node)
       case 'file_attachment_chip': {
@@ -99,7 +108,7 @@ class MarkdownWriter {
         return [...heading, ...this.blocks(node)].join('\n\n')
       }
       case 'layout': {
-        this.warnings.add('Колонки макета развёрнуты в столбик')
+        this.warnings.add('markdownExport.columnsInRow')
         const blocks: string[] = []
         node.forEach(row => {
           row.forEach(column => {
@@ -159,7 +168,7 @@ class MarkdownWriter {
       row.forEach(cell => {
         if (cell.attrs.rowNum) return
         if (cell.attrs.colspan > 1 || cell.attrs.rowspan > 1) {
-          this.warnings.add('Объединённые ячейки таблиц развёрнуты в обычные')
+          this.warnings.add('markdownExport.cellsSplit')
         }
         hasHeader ||= cell.type.name === 'table_header'
         cells.push(tableCell(this.blocks(cell).join('<br>')))
@@ -179,16 +188,16 @@ class MarkdownWriter {
     const caption = oneLineOf(attrs.caption)
     const target = this.resolvers.resolveAttachment?.(attrs.attachmentId, attrs.src)
     if (!target) {
-      this.warnings.add('Часть вложений не выгружена (нет файла)')
+      this.warnings.add('markdownExport.filesMissing')
       return plainLines(oneLineOf(attrs.alt) || caption || 'изображение', false)
     }
     const image = imageOf(attrs.alt, target)
     return caption ? `${image}\n*${caption}*` : image
   }
 
-  private embed(what: string, target: LinkTarget | null | undefined, isImage: boolean): string {
+  private embed(loss: MessageKey, target: LinkTarget | null | undefined, isImage: boolean): string {
     if (!target) {
-      this.warnings.add(`Часть встроенных ${what} не выгружена`)
+      this.warnings.add(loss)
       return ''
     }
     return isImage

@@ -24,7 +24,7 @@ import {
   pasteGuard,
   refreshNoteCodeSearchCount,
 } from '../../../text-editor'
-import { registerCodeSurface } from '../../../ui'
+import { registerCodeSurface, translateCached } from '../../../ui'
 import { letInLateEdits, writeLater } from '../../core/late-edits'
 import { textReplaceRange } from '../../core/replace-range'
 import { undoInPage } from '../../history/undo-in-page'
@@ -323,7 +323,7 @@ export class CodePane {
     if (before) dom.classList.remove(noteCodeLangClass(before))
     dom.classList.add(noteCodeLangClass(language))
     dom.dataset.lang = language
-    dom.dataset.langLabel = noteCodeLangLabel(language) ?? language
+    dom.dataset.langLabel = noteCodeLangLabel(language, translateCached) ?? language
     this.toolbar.showLanguage(language)
   }
 

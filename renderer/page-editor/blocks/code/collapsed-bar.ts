@@ -15,7 +15,7 @@ export function createCollapsedBar(
     lines,
     translateCached('noteCode.collapsedLineForms'),
   )
-  const summary = [noteCodeLangLabel(language), count].filter(Boolean).join(' · ')
+  const summary = [noteCodeLangLabel(language, translateCached), count].filter(Boolean).join(' · ')
   const bar = document.createElement('button')
   bar.type = 'button'
   bar.className = 'note-code-collapsed-bar'

@@ -1,8 +1,9 @@
 import type { EditorView } from '@codemirror/view'
 import { noteCodeLangLabel } from '../../../../shared/code/detection/labels'
 import { NOTE_CODE_LANGUAGES } from '../../../../shared/code/languages'
-import { MERMAID_TEMPLATE_CATALOG } from '../../../../shared/code/mermaid-templates'
+import { MERMAID_TEMPLATE_CATALOG, templateSource } from '../../../../shared/code/mermaid-templates'
 import { MERMAID_RENDER_MAX_CHARS } from '../../../../shared/limits'
+import { DEFAULT_LOCALE } from '../../../../shared/settings/record'
 import {
   box,
   CHEVRON_DOWN,
@@ -18,7 +19,7 @@ import {
   stroke,
   wireNoteCodeSearch,
 } from '../../../text-editor'
-import { translateCached as t } from '../../../ui'
+import { readCachedLocale, translateCached as t } from '../../../ui'
 import { wireNoteCodeCopyButton } from './copy-button'
 import type { CodePlace, NoteCodeHooks } from './hooks'
 import { createNoteCodeMenu } from './menu'
@@ -68,8 +69,8 @@ export function createNoteCodeToolbar(
   const languages = createNoteCodeMenu(block, {
     name: 'lang',
     role: 'listbox',
-    label: 'Язык блока кода',
-    choices: NOTE_CODE_LANGUAGES.map(id => ({ id, label: noteCodeLangLabel(id) ?? id })),
+    label: t('noteCode.languageLabel'),
+    choices: NOTE_CODE_LANGUAGES.map(id => ({ id, label: noteCodeLangLabel(id, t) ?? id })),
     current: () => language,
     onChoose: id => hooks.syncAttrs({ language: id, langPinned: true }),
   })
@@ -80,7 +81,8 @@ export function createNoteCodeToolbar(
     choices: MERMAID_TEMPLATE_CATALOG,
     onChoose: id => {
       const template = MERMAID_TEMPLATE_CATALOG.find(each => each.id === id)
-      if (template) hooks.replaceSource(template.source)
+      if (!template) return
+      hooks.replaceSource(templateSource(template, readCachedLocale() ?? DEFAULT_LOCALE))
     },
   })
   kinds.setCaption(t('noteCode.diagramKind'))
@@ -149,7 +151,7 @@ export function createNoteCodeToolbar(
     element,
     showLanguage(next) {
       language = next
-      languages.setCaption(noteCodeLangLabel(next) ?? next)
+      languages.setCaption(noteCodeLangLabel(next, t) ?? next)
       const { canFormat, isDiagramPreview } = capsFor(next)
       format.hidden = !canFormat
       kinds.group.hidden = !isDiagramPreview

@@ -1,4 +1,5 @@
 import { Check, Info, Lightbulb, type LucideIcon, TriangleAlert } from 'lucide-react'
+import type { MessageKey } from '../../../../shared/messages'
 import {
   cn,
   ICON_MD,
@@ -13,16 +14,15 @@ import { closeCalloutMenu, useCalloutMenu } from './callout-menu-store'
 
 interface CalloutKind {
   kind: string
-  // Not in the catalogue of texts: the kinds are called so in both languages.
-  label: string
+  label: MessageKey
   icon: LucideIcon
   color: string
 }
 
 export const CALLOUT_KINDS: readonly CalloutKind[] = [
-  { kind: 'info', label: 'Инфо', icon: Info, color: 'text-info' },
-  { kind: 'warning', label: 'Предупреждение', icon: TriangleAlert, color: 'text-warning' },
-  { kind: 'tip', label: 'Подсказка', icon: Lightbulb, color: 'text-success' },
+  { kind: 'info', label: 'calloutKindMenu.info', icon: Info, color: 'text-info' },
+  { kind: 'warning', label: 'calloutKindMenu.warning', icon: TriangleAlert, color: 'text-warning' },
+  { kind: 'tip', label: 'calloutKindMenu.tip', icon: Lightbulb, color: 'text-success' },
 ]
 
 export function CalloutKindMenu() {
@@ -50,7 +50,7 @@ export function CalloutKindMenu() {
               }}
             >
               <Icon aria-hidden size={ICON_MD} className={color} />
-              <span className="grow">{label}</span>
+              <span className="grow">{t(label)}</span>
               <Check aria-hidden size={MENU_CHECK_SIZE} className={cn(!isCurrent && 'invisible')} />
             </button>
           )

@@ -37,7 +37,7 @@ const DIAGRAM: EmbedKind = {
 // As wide as the text around it, and no higher than it needs.
 const PAGE: EmbedKind = {
   name: 'page',
-  fallbackTitle: () => 'Страница',
+  fallbackTitle: () => translateCached('scope.item.note'),
   openLabel: 'linkCaretBar.openPage',
   resizeLabel: 'pageEmbed.resizeHeight',
   clamp: ({ height }) => ({ height: clampPageEmbedHeight(height) }),

@@ -1,13 +1,13 @@
 import { MAX_COPY_BYTES } from '../../../../shared/limits'
-import { translateCached as t } from '../../../ui'
+import { translateCached as t, userError } from '../../../ui'
 import { type ImageMark, type Point, type Rect, rectFromPoints, type Size } from './marks'
 
 // Turned as the page shows it.
 export async function loadImageToCanvas(src: string, rotation: number): Promise<HTMLCanvasElement> {
   const answer = await fetch(src).catch(() => null)
-  if (!answer?.ok) throw new Error(t('imageMarkup.loadFailed'))
+  if (!answer?.ok) throw userError(t('imageMarkup.loadFailed'))
   const bitmap = await createImageBitmap(await answer.blob()).catch(() => {
-    throw new Error(t('imageMarkup.loadFailed'))
+    throw userError(t('imageMarkup.loadFailed'))
   })
   const isLying = rotation % 180 !== 0
   const width = isLying ? bitmap.height : bitmap.width
@@ -44,7 +44,7 @@ function createCanvas({ width, height }: Size) {
   canvas.width = width
   canvas.height = height
   const context = canvas.getContext('2d')
-  if (!context) throw new Error(t('imageMarkup.loadFailed'))
+  if (!context) throw userError(t('imageMarkup.loadFailed'))
   return { canvas, context }
 }
 
@@ -65,7 +65,7 @@ export async function encodePicture(canvas: HTMLCanvasElement): Promise<Blob> {
 function encode(canvas: HTMLCanvasElement, type: string): Promise<Blob> {
   return new Promise((resolve, reject) => {
     canvas.toBlob(
-      blob => (blob ? resolve(blob) : reject(new Error(t('imageMarkup.applyFailed')))),
+      blob => (blob ? resolve(blob) : reject(userError(t('imageMarkup.applyFailed')))),
       type,
       0.92,
     )

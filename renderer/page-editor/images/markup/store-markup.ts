@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model'
 import { NodeSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { attachmentNameKey, attachmentUrlOf } from '../../../../shared/attachments/names'
-import { invoke, translateCached as t, useToastStore } from '../../../ui'
+import { invoke, translateCached as t, userError, useToastStore } from '../../../ui'
 import { dropNoteHistoryAfterIrreversibleEdit, saveTab } from '../../../workspace'
 import { NOTE_HISTORY_IRREVERSIBLE_TR } from '../../core/transaction-metas'
 
@@ -32,7 +32,7 @@ export async function applyImageMarkupResult(
   // Something may have been written above it meanwhile.
   const at = view.isDestroyed ? null : findFigure(view.state.doc, attachmentId, pos)
   const figure = at === null ? null : view.state.doc.nodeAt(at)
-  if (at === null || !figure) throw new Error(t('imageMarkup.applyFailed'))
+  if (at === null || !figure) throw userError(t('imageMarkup.applyFailed'))
 
   const { tr } = view.state
   tr.setNodeMarkup(at, null, {

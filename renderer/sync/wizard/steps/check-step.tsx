@@ -1,9 +1,10 @@
 import { Cloud, HardDrive, ShieldCheck } from 'lucide-react'
 import { CutText, ICON_MD, useT } from '../../../ui'
 import { checkRows } from '../storage-verdict'
-import { CheckList, Spinner, type StepProps, StepText, WarningNote } from './parts'
+import { joinInstead } from '../wizard'
+import { CheckList, LinkButton, Spinner, type StepProps, StepText, WarningNote } from './parts'
 
-export function CheckStep({ state }: StepProps) {
+export function CheckStep({ wizard, state }: StepProps) {
   const t = useT()
   const { role, selection, probe, busy } = state
   if (!selection) return null
@@ -28,6 +29,11 @@ export function CheckStep({ state }: StepProps) {
         </p>
       )}
       {!busy && rows.length > 0 && <CheckList checks={rows} />}
+      {!busy && role === 'founder' && probe?.manifestExists && !probe.formatTooNew && (
+        <LinkButton className="self-start" onClick={() => void joinInstead(wizard)}>
+          {t('syncEmpty.joinTitle')} →
+        </LinkButton>
+      )}
       {!busy && probe && 'ok' in probe && probe.ok && !probe.formatTooNew && (
         <DurabilityNote isDurable={probe.conditionalWrites} />
       )}

@@ -7,14 +7,16 @@ import { pickFolder, runCheck } from '../wizard'
 import { NetworkForm } from './network-form'
 import { Badge, LARGE_ICON, LinkButton, type StepProps, StepText, WideButton } from './parts'
 
-export function CloudPickStep({ wizard, state: { role, clouds, busy } }: StepProps) {
+export function CloudPickStep({ wizard, state }: StepProps) {
+  const { role, clouds, busy, networkForm } = state
   const t = useT()
   const [showsClouds, setShowsClouds] = useState(false)
-  const [showsForm, setShowsForm] = useState(false)
   return (
     <>
       <StepText>
-        {t(role === 'founder' ? 'syncWizard.pickFounderIntro' : 'syncWizard.pickJoinIntro')}
+        {role === 'founder'
+          ? t('syncWizard.pickFounderIntro')
+          : `${t('syncWizard.pickJoinIntro')} ${t('syncWizard.pickJoinKeeps')}`}
       </StepText>
       <WideButton
         icon={<Cloud {...LARGE_ICON} />}
@@ -65,14 +67,16 @@ export function CloudPickStep({ wizard, state: { role, clouds, busy } }: StepPro
         <button
           type="button"
           className="flex items-center gap-1.5 rounded-sm text-chrome-sm text-muted hover:text-fg"
-          aria-expanded={showsForm}
-          onClick={() => setShowsForm(!showsForm)}
+          aria-expanded={networkForm.isShown}
+          onClick={() =>
+            wizard.setState({ networkForm: { ...networkForm, isShown: !networkForm.isShown } })
+          }
         >
           <HardDrive aria-hidden size={ICON_SM} />
           {t('syncWizard.manualBackend')}
-          <Chevron isOpen={showsForm} size={ICON_SM} />
+          <Chevron isOpen={networkForm.isShown} size={ICON_SM} />
         </button>
-        {showsForm && <NetworkForm wizard={wizard} busy={busy} />}
+        {networkForm.isShown && <NetworkForm wizard={wizard} state={state} />}
       </div>
     </>
   )

@@ -1,5 +1,6 @@
-import { Cloud, KeyRound, Link2 } from 'lucide-react'
+import { Cloud, KeyRound, Link2, ShieldCheck } from 'lucide-react'
 import { cn, ICON_LG, ICON_SM, Textarea, useT } from '../../../ui'
+import { startJoin } from '../enrolment'
 import { joinViaOpenKey, joinViaPhrase } from '../wizard'
 import { countWords, PHRASE_WORDS, phraseWordsOk } from '../wizard-state'
 import {
@@ -17,7 +18,7 @@ import {
 const UNDER_DIVIDER = 'border-surface-border border-t pt-3.5'
 
 // The storage keeps the fleet's key: nobody else is needed.
-export function RestoreStep({ wizard, state: { busy, error } }: StepProps) {
+export function RestoreStep({ wizard, state: { busy, error }, pass }: StepProps) {
   const t = useT()
   return (
     <>
@@ -34,6 +35,14 @@ export function RestoreStep({ wizard, state: { busy, error } }: StepProps) {
         onClick={() => void joinViaOpenKey(wizard)}
       />
       {error && <WarningNote>{error}</WarningNote>}
+      <StepText className="text-chrome-sm">{t('syncWizard.restoreUnproven')}</StepText>
+      <WideButton
+        icon={<ShieldCheck {...LARGE_ICON} />}
+        title={t('syncWizard.restoreByCode')}
+        hint={t('syncWizard.restoreByCodeHint')}
+        disabled={busy}
+        onClick={() => pass(() => void startJoin(wizard))}
+      />
       <div className={UNDER_DIVIDER}>
         <LinkButton
           disabled={busy}

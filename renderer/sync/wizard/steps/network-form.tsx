@@ -1,5 +1,5 @@
 import { ArrowRight } from 'lucide-react'
-import { type FormEvent, useId, useState } from 'react'
+import { type FormEvent, useId } from 'react'
 import type { MessageKey } from '../../../../shared/messages'
 import {
   Button,
@@ -10,14 +10,9 @@ import {
   Switch,
   useT,
 } from '../../../ui'
-import {
-  type NetworkFields,
-  type NetworkTab,
-  NO_FIELDS,
-  networkSelection,
-} from '../network-storage'
+import { type NetworkFields, type NetworkTab, networkSelection } from '../network-storage'
 import { runCheck } from '../wizard'
-import type { Wizard } from '../wizard-state'
+import type { Wizard, WizardState } from '../wizard-state'
 
 type TextField = Exclude<keyof NetworkFields, 'allowInsecureTls'>
 
@@ -54,11 +49,12 @@ const FIELDS: Record<NetworkTab, readonly FieldLine[]> = {
 const SECRETS: readonly TextField[] = ['password', 'secretAccessKey']
 
 // A storage that is reached over the network, without a program that copies a folder.
-export function NetworkForm({ wizard, busy }: { wizard: Wizard; busy: boolean }) {
+export function NetworkForm({ wizard, state }: { wizard: Wizard; state: WizardState }) {
   const t = useT()
-  const [tab, setTab] = useState<NetworkTab>('webdav')
-  const [fields, setFields] = useState(NO_FIELDS)
-  const change = (patch: Partial<NetworkFields>) => setFields(now => ({ ...now, ...patch }))
+  const { busy, networkForm } = state
+  const { tab, fields } = networkForm
+  const change = (patch: Partial<NetworkFields>) =>
+    wizard.setState({ networkForm: { ...networkForm, fields: { ...fields, ...patch } } })
   const selection = networkSelection(tab, fields, t)
   const hint = HINTS[tab]
 
@@ -79,7 +75,7 @@ export function NetworkForm({ wizard, busy }: { wizard: Wizard; busy: boolean })
           { id: 'yandex', label: t('syncWizard.tabYandex') },
         ]}
         value={tab}
-        onChange={setTab}
+        onChange={tab => wizard.setState({ networkForm: { ...networkForm, tab } })}
       />
       {hint && <p className="mb-1 text-pretty text-chrome-xs text-subtle">{t(hint)}</p>}
       {FIELDS[tab].map(({ name, placeholder }) => {

@@ -1,0 +1,87 @@
+import { endOfTag, nameOfTag, VOID_TAGS } from '../../shared/text/html-tags'
+
+// Whether all that one text holds stands in another too, in the same order and looks: nobody would
+// miss it there. One word can be half typed.
+export function holdsText(whole: string, part: string, format: 'html' | 'text'): boolean {
+  if (whole === part) return true
+  const read = format === 'html' ? unitsOf : (text: string) => wordsOf(text, '')
+  const [all, wanted] = [read(whole), read(part)]
+  // Behind each wanted unit, as early as it can be found; and before each, as late as it can be.
+  const ends: number[] = [0]
+  for (const unit of wanted) {
+    const at = findUnit(all, unit, ends.at(-1) as number)
+    if (at < 0) break
+    ends.push(at + 1)
+  }
+  if (ends.length > wanted.length) return true
+  const starts: number[] = [all.length]
+  for (const unit of wanted.toReversed()) {
+    const at = findUnitBefore(all, unit, starts.at(-1) as number)
+    if (at < 0) break
+    starts.push(at)
+  }
+  const first = Math.max(0, wanted.length - starts.length)
+  for (let half = ends.length - 1; half >= first && half > ends.length - MAX_TRIES; half--) {
+    const between = all.slice(ends[half], starts[wanted.length - 1 - half])
+    if (between.some(unit => isBegun(wanted[half] as Unit, unit))) return true
+  }
+  return false
+}
+
+const MAX_TRIES = 100
+
+// A word, or something without words, and the tags around it.
+interface Unit {
+  word: string
+  around: string
+}
+
+function findUnit(all: readonly Unit[], unit: Unit, from: number): number {
+  for (let at = from; at < all.length; at++) if (isSame(all[at] as Unit, unit)) return at
+  return -1
+}
+
+function findUnitBefore(all: readonly Unit[], unit: Unit, to: number): number {
+  for (let at = to - 1; at >= 0; at--) if (isSame(all[at] as Unit, unit)) return at
+  return -1
+}
+
+function isSame(one: Unit, other: Unit): boolean {
+  return one.word === other.word && one.around === other.around
+}
+
+function isBegun(half: Unit, whole: Unit): boolean {
+  return (
+    /^\p{L}+$/u.test(half.word) && whole.word.startsWith(half.word) && half.around === whole.around
+  )
+}
+
+function wordsOf(text: string, around: string): Unit[] {
+  return (text.match(/&#?\w+;|[\p{L}\p{N}]+|\S/gu) ?? []).map(word => ({ word, around }))
+}
+
+function unitsOf(html: string): Unit[] {
+  const units: Unit[] = []
+  const open: { tag: string; around: string; before: number }[] = []
+  const around = () => open.at(-1)?.around ?? ''
+  for (let at = 0; at < html.length; ) {
+    const start = html.indexOf('<', at)
+    const end = start < 0 ? -1 : endOfTag(html, start)
+    units.push(...wordsOf(html.slice(at, end < 0 ? html.length : start), around()))
+    if (end < 0) break
+    at = end
+    const tag = html.slice(start, end)
+    const name = nameOfTag(html, start) ?? ''
+    if (tag.startsWith('</')) {
+      const closed = open.pop()
+      // A picture, an empty cell, a diagram in the page.
+      const isEmpty = closed && closed.tag !== '<p>' && closed.before === units.length
+      if (isEmpty) units.push({ word: closed.tag, around: around() })
+    } else if (VOID_TAGS.has(name)) {
+      if (name !== 'br') units.push({ word: tag, around: around() })
+    } else {
+      open.push({ tag, around: tag === '<p>' ? around() : around() + tag, before: units.length })
+    }
+  }
+  return units
+}

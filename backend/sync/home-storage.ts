@@ -1,0 +1,19 @@
+import type { Context } from '../context'
+import { readManifest } from './manifest'
+import { fleetIdOf } from './roster/knowledge'
+import { isShutOut } from './roster/shut-out'
+import type { SyncStorage } from './storage'
+
+export function isMember({ store }: Pick<Context, 'store'>): boolean {
+  return store.get('SELECT 1 FROM sync_fleet') !== undefined && !isShutOut(store)
+}
+
+// The storage holds the fleet that this device belongs to.
+export async function isHome(
+  context: Pick<Context, 'store'>,
+  storage: SyncStorage,
+): Promise<boolean> {
+  if (!isMember(context)) return false
+  const manifest = await readManifest(storage)
+  return manifest.kind === 'whole' && manifest.fleet === fleetIdOf(context.store)
+}

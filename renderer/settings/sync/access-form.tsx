@@ -1,0 +1,66 @@
+import { type FormEvent, useEffect, useState } from 'react'
+import type { SyncAccess } from '../../../shared/channels/sync'
+import { Button, Input, invoke, useT } from '../../ui'
+import { Hint } from '../widgets'
+import type { FleetActions } from './use-fleet'
+
+// The password was changed at the provider: the new one is all that is needed.
+export function AccessForm({ fleet }: { fleet: FleetActions }) {
+  const t = useT()
+  const [access, setAccess] = useState<SyncAccess | null>(null)
+  const [secret, setSecret] = useState('')
+  useEffect(() => {
+    invoke('sync:access').then(setAccess, () => {})
+  }, [])
+  if (!access) return null
+  const { type, login } = access
+  const labels =
+    type === 's3'
+      ? { login: 'Access Key ID', secret: 'Secret Access Key' }
+      : {
+          login: t('syncWizard.webdavUserPlaceholder'),
+          secret: t('syncWizard.webdavPasswordPlaceholder'),
+        }
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (secret !== '' && !fleet.isBusy) void fleet.renewAccess({ login, secret })
+  }
+
+  return (
+    <form className="flex flex-col gap-2" onSubmit={submit}>
+      <Hint>{t('syncSettings.accessHint')}</Hint>
+      <div className="flex flex-wrap gap-2">
+        <Input
+          inputSize="sm"
+          className="w-48 flex-1"
+          autoComplete="off"
+          spellCheck={false}
+          aria-label={labels.login}
+          placeholder={labels.login}
+          value={login}
+          onChange={event => setAccess({ type, login: event.target.value })}
+        />
+        <Input
+          inputSize="sm"
+          className="w-48 flex-1"
+          type="password"
+          autoComplete="new-password"
+          aria-label={labels.secret}
+          placeholder={labels.secret}
+          value={secret}
+          onChange={event => setSecret(event.target.value)}
+        />
+        <Button
+          type="submit"
+          variant="primary"
+          size="sm"
+          className="px-3 text-chrome-sm"
+          disabled={secret === '' || fleet.isBusy}
+        >
+          {t('syncSettings.accessSave')}
+        </Button>
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,114 @@
+import { expect, it } from 'vitest'
+import { textMark } from '../../shared/text/text-mark'
+import type { Device } from './device'
+import { exchange, newPage, startFleet, textOf } from './fleet'
+import { Random } from './random'
+
+const p = (...texts: string[]) => texts.map(text => `<p>${text}</p>`).join('')
+
+async function startTwo(text: string) {
+  const { world, devices } = await startFleet(2)
+  const [one, other] = devices as [Device, Device]
+  const page = newPage(one, text)
+  await exchange(world, devices)
+  const save = (device: Device, body: string) => device.invoke('items:update', { id: page, body })
+  return { world, devices, one, other, page, save }
+}
+
+it('T7: what two devices wrote at once in one page stands in it, and nobody is asked', async () => {
+  const { world, devices, one, other, page, save } = await startTwo('общее')
+  save(one, p('общее', 'билеты'))
+  save(other, p('общее и новое'))
+  await exchange(world, devices)
+  save(one, p('общее и новое', 'билеты', 'паспорт'))
+  save(other, p('совсем общее и новое', 'билеты'))
+  await exchange(world, devices)
+  for (const device of devices) {
+    expect(textOf(device, page)).toBe(p('совсем общее и новое', 'билеты', 'паспорт'))
+    expect(device.invoke('sync:conflicts-history', {})).toEqual([])
+  }
+})
+
+it('T1: what was written here becomes a version when it goes, not while it stands', async () => {
+  const { world, devices, one, other, page, save } = await startTwo('общее')
+  const versions = () => one.invoke('versions:list', { itemId: page }).length
+  save(one, p('общее', 'билеты'))
+  save(other, p('общее и новое'))
+  await exchange(world, devices)
+  expect(versions()).toBe(1)
+  save(other, p('общее и новое'))
+  await exchange(world, devices)
+  expect(versions()).toBe(2)
+  expect(one.kept(page)).toContain('билеты')
+})
+
+it('T5: what came from elsewhere goes into the text that an open page saves', async () => {
+  const { world, devices, one, other, page, save } = await startTwo('общее')
+  save(other, p('общее и новое'))
+  await exchange(world, devices)
+  const began_from = textMark(p('общее'))
+  const body = p('общее', 'билеты')
+  const stored = one.invoke('items:update', { id: page, body, began_from })
+  expect(stored.body).toBe(p('общее и новое', 'билеты'))
+  expect(one.invoke('sync:conflicts-history', {})).toEqual([])
+})
+
+it('T4: a conflict settles by itself once the page holds what was lost', async () => {
+  const { world, devices, one, other, save } = await startTwo('встреча в среду')
+  save(other, p('встреча в четверг'))
+  save(one, p('встреча во вторник'))
+  await exchange(world, devices)
+  const asked = () => devices.flatMap(device => device.invoke('sync:conflicts-list'))
+  expect(asked()).toHaveLength(1)
+  for (const device of devices) save(device, p('встреча в четверг, нет, встреча во вторник'))
+  await exchange(world, devices)
+  expect(asked()).toEqual([])
+  expect(devices.flatMap(device => device.invoke('sync:conflicts-history', {}))).toHaveLength(2)
+})
+
+it.each([
+  [2, 'and nobody is asked'],
+  [3, 'or ask about it'],
+])('T7: %i devices that write all the time have every word in the end, %s', async count => {
+  for (let seed = 1; seed <= SEEDS; seed++) {
+    const random = new Random(seed)
+    const { world, devices } = await startFleet(count)
+    const page = newPage(devices[0]!, 'общее')
+    await exchange(world, devices)
+    const words: string[] = []
+    const deleted: string[] = []
+    for (let step = 0; step < 60; step++) {
+      world.time += 1000
+      const device = random.pick(devices)
+      if (random.oneIn(4)) await device.cycle()
+      // None has read yet what the others write.
+      else if (random.oneIn(6)) await Promise.all(devices.map(each => each.cycle()))
+      else {
+        const word = `слово${words.length}.`
+        words.push(word)
+        const paragraphs = textOf(device, page).split(/(?<=<\/p>)/)
+        const at = random.below(paragraphs.length)
+        if (count === 3 && random.oneIn(8)) deleted.push(...paragraphs.splice(at, 1))
+        if (random.oneIn(2)) paragraphs.splice(at, 0, `<p>${word}</p>`)
+        else paragraphs[at] = `<p>${word} ${paragraphs[at]?.slice(3) ?? '</p>'}`
+        device.invoke('items:update', { id: page, body: paragraphs.join('') })
+        device.noteTime()
+      }
+    }
+    await exchange(world, devices, 5)
+    const [text, ...others] = devices.map(device => textOf(device, page))
+    for (const other of others) expect(other).toBe(text)
+    const asked = devices.flatMap(device =>
+      device
+        .invoke('sync:conflicts-list')
+        .map(({ versionId }) => device.invoke('versions:get', { id: versionId }).body),
+    )
+    const isTwice = (word: string) => text!.split(word).length > 2
+    if (count === 2) expect([...asked, ...words.filter(isTwice)]).toEqual([])
+    const found = [text, ...asked, ...deleted].join('')
+    expect(words.filter(word => !found.includes(word))).toEqual([])
+    for (const device of devices) device.close()
+  }
+})
+
+const SEEDS = Number(process.env.SEEDS ?? 5)
