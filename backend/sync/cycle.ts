@@ -104,7 +104,8 @@ export function beginAgain(store: Store): void {
       'UPDATE sync_read_heads SET is_whole = 0, is_told = 0, late_since = NULL, old_since = NULL',
     )
     store.run('DELETE FROM sync_read_segments')
-    store.run('UPDATE sync_records SET home = NULL, segment = NULL')
+    // What is at home here stays it: others may rely on that (W2).
+    store.run('UPDATE sync_records SET segment = NULL')
     // Attachments are missing there too.
     store.run('UPDATE sync_storage SET blobs_looked_at = 0')
     markRecords(store, 'TRUE')

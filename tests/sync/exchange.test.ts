@@ -143,3 +143,35 @@ it('P4, S3: an emptied storage stops the exchange and deletes nothing', async ()
   await exchange(world, devices)
   for (const device of devices) expect(textOf(device, page)).toContain('words')
 })
+
+it('W2: devices that both set sync up again do not each rely on what the other drops', async () => {
+  const { world, devices } = await startFleet(2)
+  const [home, other] = devices as [Device, Device]
+  const page = newPage(home, 'words')
+  await exchange(world, devices)
+
+  // Both fill the storage at once, so that the page lies in both logs.
+  await home.setUpAgain()
+  await other.setUpAgain()
+  for (const path of world.shared.files.keys()) {
+    if (path !== 'zelkora.json') world.shared.files.delete(path)
+  }
+  const before = world.shared.writes
+  home.meanwhile = async () => {
+    if (world.shared.writes === before) return
+    home.meanwhile = async () => {}
+    await other.cycle()
+  }
+  await exchange(world, devices)
+
+  for (const device of devices) {
+    await device.setUpAgain()
+    await exchange(world, [device], 1)
+  }
+  for (const device of devices) newPage(device, 'written since')
+  await exchange(world, devices)
+  const newest = Device.create(world)
+  expect(await newest.join(home)).toBe(true)
+  await exchange(world, [newest])
+  expect(textOf(newest, page)).toContain('words')
+})

@@ -153,6 +153,26 @@ it('D2: what was put into a deleted project brings it back, for as long as it is
   for (const device of [one, other]) expect(device.idsOf('projects')).not.toContain(project)
 })
 
+it('D2: a deleted folder does not come back for a page of another project', async () => {
+  const { world, one, other, project, page } = await startPair()
+  const { id } = one.invoke('item-folders:create', { project_id: project, name: 'Планы' })
+  const elsewhere = one.invoke('projects:create', { name: 'Дом' }).id
+  await exchange(world, one, other)
+  one.invoke('items:move-to-folder', { item_id: page, folder_id: id })
+  const place = { project_id: project, target_project_id: elsewhere, parent_id: null }
+  other.invoke('item-folders:move', { ...place, id })
+  expect(await other.cycle()).toBeNull()
+  other.invoke('item-folders:delete', { project_id: elsewhere, id })
+  for (let round = 0; round < 3; round++) {
+    await exchange(world, one, other)
+    for (const device of [one, other]) {
+      expect(device.idsOf('item_folders')).toEqual([])
+      expect(device.items()).toEqual([page])
+    }
+    one.write(page, 'title', `Round ${round}`)
+  }
+})
+
 it('L3: folders that were moved into each other both stay', async () => {
   const { world, one, other, project } = await startPair()
   const [first, second] = ['Первая', 'Вторая'].map(

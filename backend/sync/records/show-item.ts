@@ -35,8 +35,8 @@ export function showItem(local: Local, id: string, live: LiveState, columns: Col
   }
   const folder = wanted.sidebar_folder_id
   if (wanted.deleted_at === null && folder !== null) {
-    if (!standsFor(local, `item-folder/${folder}`)) shown.waitsFor ??= `item-folder/${folder}`
-    else shown.isUnsettled = !isFolderOf(store, folder, wanted.project_id)
+    if (!isFolderOf(local, folder, wanted.project_id)) shown.isUnsettled = true
+    else if (!standsFor(local, `item-folder/${folder}`)) shown.waitsFor ??= `item-folder/${folder}`
     if (shown.waitsFor || shown.isUnsettled) wanted.sidebar_folder_id = null
   }
   // Nobody can take back here what another device deleted.

@@ -72,12 +72,9 @@ export function showPlace(
     const parentId = `${isInProject ? kind : 'folder'}/${parent}`
     const last = kind === 'project' ? null : lastInRing(local, id)
     if (last !== null && last !== id) liftOut(local, last)
-    if (last !== id && !standsFor(local, parentId)) shown.waitsFor = parentId
-    const fits =
-      last !== id &&
-      !shown.waitsFor &&
-      (!isInProject || isFolderOf(store, parent, columns.project_id))
-    if (!fits) {
+    const fits = last !== id && (!isInProject || isFolderOf(local, parent, columns.project_id))
+    if (fits && !standsFor(local, parentId)) shown.waitsFor = parentId
+    if (!fits || shown.waitsFor) {
       columns[column] = null
       shown.isUnsettled = true
     }
@@ -99,9 +96,19 @@ export function putRow(store: Store, kind: KindName, id: string, columns: Column
   return valuesOf(kind, columns)
 }
 
-export function isFolderOf(store: Store, folder: unknown, project: unknown): boolean {
-  const sql = 'SELECT 1 FROM item_folders WHERE id = ? AND project_id = ?'
-  return store.get(sql, folder, project) !== undefined
+// Also before it stands: a deleted folder must not come back for what can't lie in it. True while
+// it isn't known.
+export function isFolderOf(local: Local, folder: unknown, project: unknown): boolean {
+  const { store } = local
+  const row = store.get<{ project_id: string }>(
+    'SELECT project_id FROM item_folders WHERE id = ?',
+    folder,
+  )
+  if (row) return row.project_id === project
+  const id = `item-folder/${folder}`
+  stampRecord(local, id)
+  const place = recordState(store, id)?.live?.fields.place?.value as Columns | undefined
+  return !place || place.project_id === project
 }
 
 // Soon, by `settlePlaces`.
