@@ -81,7 +81,7 @@ export function readHeads(
   const unopened = waiting.filter(
     ({ node, file }) => isFrom(known, node, file) && !known.roster.members.get(node)?.isRevoked,
   )
-  return { known, heads, revoked: unopened.flatMap(({ file }) => revokedBy(file)) }
+  return { known, heads, revoked: unopened.flatMap(({ file }) => revokedBy(known, file)) }
 }
 
 function isFrom({ fleet, roster }: Knowledge, node: string, file: Uint8Array): boolean {

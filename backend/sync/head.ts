@@ -45,6 +45,8 @@ const EnvelopeSchema = z.object({
   boxes: z.record(z.string(), z.base64()),
   // The statements of their additions, for those who can't open it any more.
   revoked: z.array(z.string()),
+  // Whom these had added and who stays. Missing in older heads.
+  staying: z.array(z.string()).optional(),
 })
 type Envelope = z.infer<typeof EnvelopeSchema>
 
@@ -77,6 +79,7 @@ export function sealHead(known: Knowledge, self: Self, head: Head): Buffer {
   const envelope: Envelope = {
     boxes: Object.fromEntries(boxes),
     revoked: [...roster.revokedAdditions],
+    staying: [...new Set(roster.stayingAdditions)],
   }
   const content: HeadContent = {
     ...head,
@@ -113,8 +116,15 @@ export function openHead(known: Knowledge, self: Self, node: string, signed: Uin
   }
 }
 
-export function revokedBy(signed: Uint8Array): string[] {
-  return headParts(signed)?.envelope.revoked ?? []
+// The additions that don't hold for the head's author, as far as somebody who can't open it can tell.
+export function revokedBy({ statements }: Knowledge, signed: Uint8Array): string[] {
+  const { revoked = [], staying } = headParts(signed)?.envelope ?? {}
+  if (!staying) return revoked
+  const fallen = statements.filter(
+    ({ id, said }) =>
+      said.kind === 'added' && said.by && revoked.includes(said.by) && !staying.includes(id),
+  )
+  return [...revoked, ...fallen.map(({ id }) => id)]
 }
 
 function headParts(signed: Uint8Array): { envelope: Envelope; inside: Uint8Array } | null {

@@ -356,6 +356,10 @@ export class Device {
   leaveFleet(): void {
     this.world.sharedNodes.add(this.node())
     this.tabs.clear()
+    // It forgets the tombstones too.
+    for (const [id, words] of this.memory.owed) {
+      for (const word of words) if (this.isDeleted(id, word)) words.delete(word)
+    }
     this.store.write(() => leaveFleet(this.store))
   }
 
@@ -409,11 +413,14 @@ export class Device {
     return [...this.memory.owed].flatMap(([id, words]) => {
       if (this.isProject(id)) return this.lostGoals(id, words)
       const kept = this.kept(id)
-      // A title has no list of those who saw it: whoever deletes a later one deletes it too.
-      const isDeleted = (word: string) =>
-        this.hadTombstone(id) && (!word.startsWith('text') || this.world.deleted.get(id)?.has(word))
-      return [...words].filter(word => !kept.includes(word) && !isDeleted(word))
+      return [...words].filter(word => !kept.includes(word) && !this.isDeleted(id, word))
     })
+  }
+
+  // A title has no list of those who saw it: whoever deletes a later one deletes it too.
+  private isDeleted(id: string, word: string): boolean {
+    const isKnown = !word.startsWith('text') || this.world.deleted.get(id)?.has(word)
+    return this.hadTombstone(id) && isKnown === true
   }
 
   // Texts that were saved on `other`, that nobody went on from, and that never came here.

@@ -58,6 +58,31 @@ it('K1, K3: what a revoked device writes or whom it lets in is taken by nobody',
   expect(await accomplice.cycle()).toBe('revoked')
 })
 
+it('K1, K2: whoever stays by one revocation but not by another learns that it is out', async () => {
+  const { world, devices } = await startFleet(3)
+  const [home, lost, third] = devices as [Device, Device, Device]
+  await exchange(world, devices)
+  const { shared } = world
+  const before = new Map(shared.files)
+  const guest = Device.create(world)
+  expect(await guest.join(lost)).toBe(true)
+  await exchange(world, [lost, guest, third])
+  await third.revoke(lost.node())
+  await exchange(world, [third, guest])
+
+  const real = shared.files
+  shared.files = before
+  await home.revoke(lost.node())
+  shared.files = real
+  await exchange(world, [home], 1)
+  expect(await guest.cycle()).toBe('revoked')
+  expect(await third.cycle()).toBeNull()
+  expect(await guest.join(third)).toBe(true)
+  const page = newPage(guest, 'let in again')
+  await exchange(world, [guest, home])
+  expect(textOf(home, page)).toContain('let in again')
+})
+
 it('K2: a key that a revoked device slipped in is used no more', async () => {
   const { world, devices } = await startFleet(3)
   const [home, lost, third] = devices as [Device, Device, Device]

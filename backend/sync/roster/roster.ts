@@ -28,6 +28,8 @@ export interface Member {
 export interface Roster {
   members: Map<string, Member>
   revokedAdditions: Set<string>
+  // By revoked devices, but they hold all the same.
+  stayingAdditions: string[]
   // Of devices that didn't come back.
   revocationsInForce: string[]
 }
@@ -86,6 +88,9 @@ export function rosterOf(statements: Statement[]): Roster {
   return {
     members,
     revokedAdditions: new Set(against.keys()),
+    stayingAdditions: [...against.values()].flatMap(([first, ...others]) =>
+      first!.staying.filter(id => others.every(({ staying }) => staying.includes(id))),
+    ),
     revocationsInForce: [...revocations]
       .filter(([, { additions }]) => additions.some(isOut))
       .map(([id]) => id),
