@@ -6,6 +6,7 @@ import { sealedForOthers } from './records/locked-pages'
 import type { Local } from './records/news'
 import { stampRecord } from './records/stamp-changes'
 import { recordState } from './records/state'
+import { ownNode } from './self'
 import { isUnwritten } from './unwritten'
 
 const MAX_SEGMENT_BYTES = 4 * 1024 * 1024
@@ -32,6 +33,7 @@ export async function* markedSegments(
   onWaiting: (segment: string) => void,
 ): AsyncGenerator<MarkedSegment> {
   const { store } = local
+  const own = ownNode(store)
   const rows = markedRows(store, last)
   let next = rows.next()
   let memory = Buffer.allocUnsafeSlow(MAX_SEGMENT_BYTES)
@@ -48,6 +50,8 @@ export async function* markedSegments(
         if (bytes > memory.length) memory = Buffer.allocUnsafeSlow(bytes)
         length += memory.write(line, length)
         records.push({ id, mark, length: bytes })
+        // Others may rely on it as soon as the head is out, also if this device is killed then (W2).
+        store.run('UPDATE sync_records SET home = ? WHERE id = ? AND home IS NOT ?', own, id, own)
       } else if (segment !== null) onWaiting(segment)
       next = rows.next()
       return true

@@ -175,3 +175,39 @@ it('W2: devices that both set sync up again do not each rely on what the other d
   await exchange(world, [newest])
   expect(textOf(newest, page)).toContain('words')
 })
+
+it('W2: nor do devices that were killed before they knew that their head is out', async () => {
+  const { world, devices } = await startFleet(3)
+  const [home, other, gone] = devices as [Device, Device, Device]
+  const page = newPage(gone, 'words')
+  await exchange(world, devices)
+  const { files } = world.shared
+  // Both fill the storage again, at the same time.
+  for (const path of files.keys()) if (path !== 'zelkora.json') files.delete(path)
+  for (const device of [home, other]) await device.setUpAgain()
+  const exchangeAtOnce = async (isKilled: boolean) => {
+    const { size } = files
+    let hasBegun = false
+    for (const device of [home, other]) {
+      const path = `heads/${device.node()}`
+      const before = files.get(path)
+      device.meanwhile = async () => {
+        if (isKilled && files.get(path) !== before) device.stepsToLive = 0
+        if (device === other || hasBegun || files.size === size) return
+        hasBegun = true
+        await other.cycle()
+      }
+    }
+    await home.cycle()
+    for (const device of [home, other]) device.meanwhile = async () => {}
+    expect(hasBegun).toBe(true)
+  }
+  await exchangeAtOnce(true)
+  await exchangeAtOnce(false)
+  for (const device of [home, other]) newPage(device, 'written since')
+  await exchange(world, [home, other])
+  const newest = Device.create(world)
+  expect(await newest.join(home)).toBe(true)
+  await exchange(world, [newest])
+  expect(textOf(newest, page)).toContain('words')
+})
