@@ -67,7 +67,8 @@ function unitsOf(html: string): Unit[] {
   for (let at = 0; at < html.length; ) {
     const start = html.indexOf('<', at)
     const end = start < 0 ? -1 : endOfTag(html, start)
-    units.push(...wordsOf(html.slice(at, end < 0 ? html.length : start), around()))
+    const text = html.slice(at, end < 0 ? html.length : start)
+    for (const unit of wordsOf(text, around())) units.push(unit)
     if (end < 0) break
     at = end
     const tag = html.slice(start, end)
