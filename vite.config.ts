@@ -1,7 +1,8 @@
 import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig, type Plugin } from 'vite'
+import { defineConfig, normalizePath, type Plugin } from 'vite'
+import { unusedSchemas } from './tools/unused-schemas.ts'
 import { whiteboard } from './tools/whiteboard.ts'
 
 const renderer = join(import.meta.dirname, 'renderer')
@@ -20,12 +21,36 @@ const paintAfterTheme: Plugin = {
   },
 }
 
+// What a start loads, in two files instead of some forty: what both windows need, and the rest.
+const inCapture = new Set<string>()
+const entries = /\.html|\/main\.tsx$|\/renderer\/(paper|kit)\//
+const startFiles = [
+  {
+    name(id: string, modules: { getModuleInfo(id: string): { importedIds: string[] } | null }) {
+      const add = (each: string) => {
+        if (inCapture.has(each)) return
+        inCapture.add(each)
+        modules.getModuleInfo(each)?.importedIds.forEach(add)
+      }
+      add(normalizePath(join(renderer, 'capture/main.tsx')))
+      return inCapture.has(id) && !entries.test(id) ? 'both-windows' : null
+    },
+    debugName: 'both-windows',
+    tags: ['$initial' as const],
+  },
+  {
+    name: 'main-window',
+    test: (id: string) => !entries.test(id),
+    tags: ['$initial' as const],
+  },
+]
+
 // The pages. The kit page shows every control in every state and exists in
 // development only.
 export default defineConfig(({ mode }) => ({
   root: renderer,
   base: '/',
-  plugins: [react(), tailwindcss(), paintAfterTheme, whiteboard],
+  plugins: [react(), tailwindcss(), paintAfterTheme, whiteboard, unusedSchemas],
   build: {
     outDir: join(import.meta.dirname, 'dist/pages'),
     emptyOutDir: true,
@@ -53,10 +78,10 @@ export default defineConfig(({ mode }) => ({
           groups: [
             {
               name: 'first-libraries',
-              test: /first-libraries|node_modules\/(prosemirror-model|orderedmap|react|react-dom|scheduler)\//,
+              test: /first-libraries|shared\/no-eval|node_modules\/(prosemirror-model|orderedmap|react|react-dom|scheduler)\//,
             },
-            // With its setting, which must come before every schema, in whichever file that is.
-            { name: 'schemas', test: /shared\/no-eval|node_modules\/zod\// },
+            { name: 'schemas', test: /node_modules\/zod\// },
+            ...startFiles,
           ],
         },
       },

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { MESSAGES } from '../shared/messages'
+import { messageOf } from '../shared/messages'
 import type { Locale } from '../shared/settings/record'
 import { type MessageKey, type MessageParams, t } from '../shared/translate'
 
@@ -35,7 +35,7 @@ export function rejectionText(error: unknown, locale: Locale = 'ru'): string {
 // What users can bring about has a message of the catalogue. The other Russian texts name limits
 // that only a page at fault exceeds, and the library's own are for nobody.
 function payloadText(message: string, locale: Locale): string {
-  if (MESSAGES.ru.has(message)) return t(locale, message as MessageKey)
+  if (messageOf('ru', message)) return t(locale, message as MessageKey)
   if (!/[а-яё]/i.test(message)) return ''
   return locale === 'ru' ? message : t(locale, 'refusal.payload')
 }

@@ -3,6 +3,7 @@
 import { fetchAttachments } from './attachment-fetch'
 import { connect } from './connection'
 import { watchDiskFiles } from './disk-files'
+import { askEarly } from './early-answers'
 import { offerEditorMenu } from './editor-menu'
 import { holdTab, holdWindow } from './leave-guard'
 import { createPageBridge, type Platform } from './page-bridge'
@@ -18,7 +19,8 @@ if (window === window.top && globalThis.zelkoraHost) {
   const { platform, isApplicationWindow } = globalThis.zelkoraHost
   const page = location.pathname.startsWith('/capture') ? 'capture' : 'main'
   const address = `ws://${location.host}/socket?page=${page}&load=${crypto.randomUUID()}`
-  const connection = offerEditorMenu(connect(() => new WebSocket(address)))
+  const plain = connect(() => new WebSocket(address))
+  const connection = offerEditorMenu(page === 'main' ? askEarly(plain) : plain)
 
   fetchAttachments()
   reportUserInput(connection)

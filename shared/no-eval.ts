@@ -1,6 +1,4 @@
-import { config } from 'zod'
-
-// Before the first schema is made: with the first object zod tries to compile code, which
-// the page's content policy refuses. The refusal makes the browser read the whole program a
-// second time, to find the line.
-config({ jitless: true })
+// With the first object zod tries to compile code, which the page's content policy refuses. The
+// refusal makes the browser read the whole program a second time, to find the line. The library
+// finds this when it loads, which most pages never wait for.
+Object.assign(globalThis, { __zod_globalConfig: { jitless: true } })

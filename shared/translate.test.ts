@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, it } from 'vitest'
-import { MESSAGES } from './messages'
+import { messageOf } from './messages'
 import { countNoun, type MessageKey, t } from './translate'
 
 describe('t', () => {
@@ -44,8 +44,9 @@ describe('the catalogue', () => {
   const folder = join(import.meta.dirname, 'messages')
   const files = readdirSync(folder).filter(name => name.endsWith('.json'))
 
+  const keys: string[] = []
+
   it('holds the texts of every file in the folder, each key once and in its area', async () => {
-    const keys: string[] = []
     for (const file of files) {
       const { default: texts } = await import(join(folder, file))
       for (const key of Object.keys(texts)) {
@@ -54,14 +55,15 @@ describe('the catalogue', () => {
       }
     }
     expect(new Set(keys).size).toBe(keys.length)
-    expect([...MESSAGES.ru.keys()].sort()).toEqual(keys.sort())
+    expect(keys.filter(key => !messageOf('ru', key))).toEqual([])
   })
 
   it('has the same placeholders in both languages', () => {
     const names = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort()
-    const differing = [...MESSAGES.en].filter(
-      ([key, text]) => `${names(text)}` !== `${names(MESSAGES.ru.get(key) ?? '')}`,
-    )
+    const differing = keys.filter(key => {
+      const english = messageOf('en', key)
+      return english !== undefined && `${names(english)}` !== `${names(messageOf('ru', key) ?? '')}`
+    })
     expect(differing).toEqual([])
   })
 })

@@ -1,4 +1,4 @@
-import { MESSAGES, type MessageKey } from './messages'
+import { type MessageKey, messageOf } from './messages'
 import type { Locale } from './settings/record'
 
 export type { MessageKey } from './messages'
@@ -11,7 +11,7 @@ export type Translate = (key: MessageKey, params?: MessageParams) => string
 // the key itself. A placeholder without a parameter stays as it is. One with forms, as in
 // "{count} {count|день|дня|дней}", becomes the one that fits the number.
 export function t(locale: Locale, key: MessageKey, params?: MessageParams): string {
-  const template = MESSAGES[locale].get(key) ?? MESSAGES.ru.get(key) ?? key
+  const template = messageOf(locale, key) ?? messageOf('ru', key) ?? key
   if (!params || !template.includes('{')) return template
   return template.replace(PLACEHOLDER_RE, (whole, quote: string, name: string, forms?: string) => {
     if (!Object.hasOwn(params, name)) return whole

@@ -43,10 +43,6 @@ const program = {
       'mammoth',
       'pdfjs-dist',
       'postal-mime',
-      'saxes',
-      'ws',
-      'yauzl',
-      'yazl',
     ],
   },
   build: {

@@ -3,6 +3,7 @@ import { readdir, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { FolderScan } from '../../shared/channels/files'
 import { FOLDER_DROP_MAX_FILES } from '../../shared/limits'
+import { collator } from '../../shared/text/collator'
 import { type MessageKey, t } from '../../shared/translate'
 import type { Context } from '../context'
 import { UserError } from '../errors'
@@ -65,5 +66,5 @@ async function collect(folder: string, relDir: string, found: Found): Promise<bo
   return true
 }
 
-const byName = new Intl.Collator('ru', { numeric: true })
+const byName = collator('ru', { numeric: true })
 const SYSTEM_FILES: ReadonlySet<string> = new Set(['.ds_store', 'thumbs.db', 'desktop.ini'])

@@ -1,11 +1,12 @@
 import type { ItemType } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
+import { collator } from '../../shared/text/collator'
 import type { Incoming } from '../attachments/blob-files'
 
 // What importers read out of a source, and hand over to whoever writes it into the store. They
 // run beside the main thread and know no store.
 
-const names = new Intl.Collator('ru', { numeric: true })
+const names = collator('ru', { numeric: true })
 
 // The order of the preview, and later of the pages.
 export function byName(a: { name: string }, b: { name: string }): number {

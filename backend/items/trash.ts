@@ -78,7 +78,8 @@ export function emptyTrash({ store }: Context): void {
 
 export function purgeExpired({ store, now }: Pick<Context, 'store' | 'now'>): void {
   const oldest = new Date(agreedTime(store, now()) - TRASH_TTL_DAYS * 24 * 60 * 60 * 1000)
-  store.write(() => purge(store, 'deleted_at < ?', oldest.toISOString()))
+  // A clock that was behind can have dated the deletion before the last edit.
+  store.write(() => purge(store, 'max(deleted_at, updated_at) < ?', oldest.toISOString()))
 }
 
 // An item that never held anything: gone at once, without the trash.

@@ -1,4 +1,5 @@
 import type { SearchHit } from '../../shared/channels/search'
+import { collator } from '../../shared/text/collator'
 import { readBody } from '../items/rows'
 import type { Store } from '../store/store'
 import { bodyText } from './body-text'
@@ -101,8 +102,8 @@ function take(
 const COLUMNS = `row, id, title, type, status, project_id, body_format, locked,
   (SELECT name FROM projects WHERE projects.id = project_id) AS project_name`
 
-const russian = new Intl.Collator('ru')
-const russianLetters = new Intl.Collator('ru', { sensitivity: 'base' })
+const russian = collator('ru')
+const russianLetters = collator('ru', { sensitivity: 'base' })
 
 // SQLite doesn't know the alphabet, and taking every title out of it would cost more than all the
 // rest. So it first counts what they begin with.

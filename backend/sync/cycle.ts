@@ -76,7 +76,8 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     for (const { node, isRevoked } of devices) if (isRevoked) leaveBehind(store, node)
   })
   const isSetBack = likeness.kind === 'set back'
-  if (isSetBack || lookedAt(store) <= now() - DAY_MS) {
+  // Also after a clock was set back.
+  if (isSetBack || Math.abs(now() - lookedAt(store)) >= DAY_MS) {
     // Nothing should have got past the notes.
     if (!isFirst) await stampUnrecorded(local)
     await lookAfterLog(exchange)
@@ -104,6 +105,8 @@ export function beginAgain(store: Store): void {
     )
     store.run('DELETE FROM sync_read_segments')
     store.run('UPDATE sync_records SET home = NULL, segment = NULL')
+    // Attachments are missing there too.
+    store.run('UPDATE sync_storage SET blobs_looked_at = 0')
     markRecords(store, 'TRUE')
   })
 }

@@ -41,10 +41,12 @@ export const deviceHandlers: Pick<
 
   'sync:enroll-reject': ({ id }, context) => rejectRequest(memberOver(context), id),
 
-  'sync:roster-devices': (_payload, { store, sync }) =>
-    sync.status().configured
-      ? devicesOf({ store }).map(({ node, isRevoked }) => ({ node, revoked: isRevoked }))
-      : [],
+  // Pages ask again after each cycle, as long as the list is shown.
+  'sync:roster-devices': (_payload, { store, sync }) => {
+    if (!sync.status().configured) return []
+    sync.expectRequests()
+    return devicesOf({ store }).map(({ node, isRevoked }) => ({ node, revoked: isRevoked }))
+  },
 
   'sync:revoke-device': async ({ node }, context) => {
     const exchange = memberOver(context)

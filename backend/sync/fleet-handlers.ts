@@ -14,7 +14,7 @@ import {
   hasJoined,
   withdrawRequest,
 } from './joining/newcomer'
-import { foundStorage, readManifest } from './manifest'
+import { foundStorageAgain, readManifest } from './manifest'
 import { openNetwork } from './open-storage'
 import { refusesToReplace } from './probe-storage'
 import { fleetIdOf } from './roster/knowledge'
@@ -69,12 +69,14 @@ export const fleetHandlers: Pick<
       const { storage, store } = exchange
       const manifest = await readManifest(storage)
       const present = chosenStorage(context)?.choice
-      // Its storage was emptied, or the last try was cut off: the fleet lives on.
+      // Its storage was emptied or damaged, or the last try was cut off: the fleet lives on.
       const isEmptied =
-        manifest.kind === 'missing' && present !== undefined && isSamePlace(present, choice)
+        (manifest.kind === 'missing' || manifest.kind === 'broken') &&
+        present !== undefined &&
+        isSamePlace(present, choice)
       const isAgain = (isEmptied && isMember(context)) || (await isHome(context, storage))
       if (isAgain) {
-        await foundStorage(storage, fleetIdOf(store))
+        await foundStorageAgain(storage, fleetIdOf(store))
         beginAgain(store)
       } else if (!(await foundFleet(exchange))) {
         return 'syncTrouble.occupied'
@@ -91,7 +93,7 @@ export const fleetHandlers: Pick<
     await sync.change(async () => {
       const exchange = sync.reach(present)
       const fleetId = fleetIdOf(store)
-      await foundStorage(exchange.storage, fleetId)
+      await foundStorageAgain(exchange.storage, fleetId)
       const stop = await manifestStop(exchange.storage, fleetId)
       if (stop) throw new UserError(refusalKeys[stop])
       beginAgain(store)

@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
-import type { Head, HeadName } from './head'
+import { HEADS_BEFORE, type Head, type HeadName } from './head'
 import { renameNode } from './packed'
 import { markRecords } from './records/state'
 import { knowledgeOf, remember } from './roster/knowledge'
@@ -98,9 +98,10 @@ function renameSome(
   return last
 }
 
-// The heads that are too old to be remembered don't count.
+// The heads that are too old to be remembered don't count. Of those before the last hundred only some
+// are.
 function isForeign(heads: OwnHead[], { number, name }: HeadName): boolean {
-  const oldest = heads.at(-1)
+  const oldest = heads.slice(0, HEADS_BEFORE).at(-1)
   if (oldest && number < oldest.number) return false
   return !heads.some(head => head.name === name)
 }

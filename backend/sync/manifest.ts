@@ -21,6 +21,12 @@ export function foundStorage(storage: SyncStorage, fleetId: string): Promise<boo
   return storage.writeIfAbsent(MANIFEST, Buffer.from(manifest))
 }
 
+// For a device of the fleet that lived there already. What is left of a damaged file goes.
+export async function foundStorageAgain(storage: SyncStorage, fleetId: string): Promise<boolean> {
+  if ((await readManifest(storage)).kind === 'broken') await storage.remove(MANIFEST)
+  return foundStorage(storage, fleetId)
+}
+
 export async function readManifest(storage: SyncStorage): Promise<Manifest> {
   const file = await storage.read(MANIFEST)
   if (!file) return { kind: 'missing' }

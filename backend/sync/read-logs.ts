@@ -119,14 +119,16 @@ function merges(
   store.run('SAVEPOINT merged_record')
   try {
     mergeRecord(local, id, state, node)
-    return true
   } catch (error) {
+    // A full disk has ended the whole transaction.
+    if (!store.isWriting) throw error
     store.run('ROLLBACK TO merged_record')
+    store.run('RELEASE merged_record')
     log.error('sync', error)
     return false
-  } finally {
-    store.run('RELEASE merged_record')
   }
+  store.run('RELEASE merged_record')
+  return true
 }
 
 interface SentRecord {
@@ -164,7 +166,8 @@ function noteSince(
 ): void {
   store.run(
     `INSERT INTO sync_read_heads (node, ${column}) VALUES (?, ?)
-     ON CONFLICT (node) DO UPDATE SET ${column} = coalesce(${column}, excluded.${column})`,
+     ON CONFLICT (node) DO UPDATE SET
+       ${column} = min(coalesce(${column}, excluded.${column}), excluded.${column})`,
     node,
     now(),
   )

@@ -123,7 +123,7 @@ function segmentsNamed(store: Store, names: Set<string>): Segment[] {
 function nextHead({ store, now, randomId }: Exchange, stamp: Stamp, segments: Segment[]): Head {
   return store.write(() => {
     const before = store.all<HeadName>(
-      `SELECT number, name FROM sync_own_heads ORDER BY number DESC LIMIT ${HEADS_BEFORE}`,
+      'SELECT number, name FROM sync_own_heads ORDER BY number DESC',
     )
     const read = store.all<HeadName & { node: string }>(
       'SELECT node, number, name FROM sync_read_heads WHERE number > 0',
@@ -136,7 +136,13 @@ function nextHead({ store, now, randomId }: Exchange, stamp: Stamp, segments: Se
       name,
       stamp,
     )
-    store.run('DELETE FROM sync_own_heads WHERE number < ?', number - HEADS_BEFORE)
+    // Some older ones tell an old backup how far it knows what this device wrote.
+    store.run(
+      `DELETE FROM sync_own_heads WHERE number <= :number - ${HEADS_BEFORE}
+         AND NOT (number % 20 = 0 AND number > :number - 1000)
+         AND NOT (number % 500 = 0 AND number > :number - 20000)`,
+      { number },
+    )
     return {
       number,
       name,

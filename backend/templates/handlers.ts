@@ -1,9 +1,10 @@
 import type { templateChannels } from '../../shared/channels/templates'
+import { collator } from '../../shared/text/collator'
 import type { HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 
-const collator = new Intl.Collator('ru')
+const names = collator('ru')
 
 export const templateHandlers: HandlersOf<typeof templateChannels> = {
   'templates:list': (_payload, { store }) =>
@@ -11,7 +12,7 @@ export const templateHandlers: HandlersOf<typeof templateChannels> = {
       .all<{ id: string; name: string; body: string }>(
         'SELECT id, name, body FROM templates ORDER BY created_at, id',
       )
-      .sort((a, b) => collator.compare(a.name, b.name)),
+      .sort((a, b) => names.compare(a.name, b.name)),
 
   // Always a new one: replacing a template of the same name would destroy it silently.
   'templates:save': ({ name, body }, { store, now }) => {

@@ -170,7 +170,7 @@ function browserArguments(options: BrowserOptions, isFirstStart: boolean): strin
     '--disable-search-engine-choice-screen',
     '--disable-component-update',
     '--disable-sync',
-    '--disable-features=Translate,MediaRouter,OptimizationHints',
+    '--disable-features=Translate,MediaRouter,OptimizationHints,BackgroundResourceFetch',
     // Fields of times and dates are written in the language of the page.
     '--enable-blink-features=LangAttributeAwareFormControlUI',
     // Nothing secret is kept in this profile, so the user isn't asked for the key ring.

@@ -27,14 +27,17 @@ export async function startBrowser(program: string, args: string[]): Promise<Bro
     child.once('error', () => resolve())
   })
   const failure = failureOf(child)
-  // Loading the library takes as long as the browser's start: both at once.
-  const connected = import('puppeteer-core').then(({ connect }) =>
-    connect({
-      transport: pipeOf(child),
-      defaultViewport: null,
-      // A browser that is packed up by the system may not get the pipes at all.
-      protocolTimeout: LONGEST_ANSWER_MS,
-    }),
+  // Loading the library takes as long as the browser's start: both at once. This half of it
+  // only speaks to a browser; the other would find, install and start one. It has the same
+  // objects under types of its own.
+  const connected = import('puppeteer-core/internal/puppeteer-core-browser.js').then(
+    async ({ connect }) =>
+      (await connect({
+        transport: pipeOf(child),
+        defaultViewport: null,
+        // A browser that is packed up by the system may not get the pipes at all.
+        protocolTimeout: LONGEST_ANSWER_MS,
+      })) as unknown as Browser,
   )
   const browser = await Promise.race([connected, failure]).catch(error => {
     child.kill()

@@ -1,9 +1,24 @@
-import { type ComponentType, type ReactNode, Suspense } from 'react'
+import {
+  type ComponentType,
+  type ReactNode,
+  Suspense,
+  useDeferredValue,
+  useEffect,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { MacTitleBand, Topbar, useMacTitleRow, ViewRail } from '../chrome'
-import { allAreas, areaOf, useAppStore } from '../shell'
+import {
+  allAreas,
+  areaOf,
+  isSessionRestorePending,
+  subscribeSessionRestore,
+  useAppStore,
+} from '../shell'
 import { cn, EditorContextMenuHost, ToastHost, TooltipProvider, useToastAreaRef } from '../ui'
 import { isSplit, useEditorStore } from '../workspace'
 import { useSpaceInStep } from './active-space'
+import { atRest } from './at-rest'
 import { ErrorBoundary } from './error-boundary'
 import type { ErrorZone } from './error-report'
 import { ConvertBusyOverlay, GlobalConfirmDialog } from './global-dialogs'
@@ -57,6 +72,10 @@ function WorkingArea() {
   const editor = areaOf('workspace')
   const isEditorInFront = editor !== undefined && !isMinimized
   const hasStrip = !(isEditorInFront && isSplitView)
+  // React holds back by 300 ms what has once shown as loading. Deferred values wait without
+  // showing that.
+  const isViewNeeded = useDeferredValue(useIsViewNeeded(isEditorInFront))
+  const shownView = useDeferredValue(currentView)
 
   return (
     <div className="flex h-screen overflow-hidden bg-chrome text-fg">
@@ -78,11 +97,13 @@ function WorkingArea() {
             )}
             <div className="relative min-h-0 flex-1">
               <Layer isShown={!isEditorInFront}>
-                <Place
-                  key={currentView}
-                  zone={`errorZone.${currentView}`}
-                  of={areaOf(currentView)?.view}
-                />
+                {isViewNeeded && (
+                  <Place
+                    key={shownView}
+                    zone={`errorZone.${shownView}`}
+                    of={areaOf(shownView)?.view}
+                  />
+                )}
               </Layer>
               {isItemPanelOpen && !isEditorInFront && <Place of={areaOf('item-panel')?.view} />}
               {editor && (
@@ -98,6 +119,21 @@ function WorkingArea() {
       </div>
     </div>
   )
+}
+
+// Most starts bring back open pages, which don't wait for a board that nobody sees: it comes when
+// it is to stand in front, or the window is at rest.
+function useIsViewNeeded(isEditorInFront: boolean): boolean {
+  const isStoreOpen = useAppStore(state => state.storageOpen)
+  const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
+  const isStarted = isStoreOpen && !isRestoring
+  const [isNeeded, setNeeded] = useState(false)
+  if (!isNeeded && isStarted && !isEditorInFront) setNeeded(true)
+  useEffect(() => {
+    if (!isStarted) return
+    return atRest([() => setNeeded(true), ...allAreas().map(area => () => area.loadAhead?.())])
+  }, [isStarted])
+  return isNeeded
 }
 
 // Covers the work area. A hidden one stays mounted, so that it is found as it was left.

@@ -37,6 +37,9 @@ export function useSidebarAutoCollapse(): void {
   }, [])
 }
 
+// Looks through the whole page: not to be asked at every key.
+const isPopoverOpen = () => document.querySelector(`[${FLOATING_POPOVER_ATTR}]`) !== null
+
 // In a page Tab belongs to the text. Right after an Escape that closed nothing, it leads out
 // of it: without a mouse there is no other way.
 export function useTabOutOfText(): void {
@@ -47,8 +50,7 @@ export function useTabOutOfText(): void {
       const isInText = event.target instanceof HTMLElement && event.target.isContentEditable
       // Not seen by the editor, the key does what it does everywhere else.
       if (isLeaving && isInText && event.key === 'Tab') event.stopImmediatePropagation()
-      const isFree = document.querySelector(`[${FLOATING_POPOVER_ATTR}]`) === null
-      isLeaving = isInText && event.key === 'Escape' && !event.isComposing && isFree
+      isLeaving = isInText && event.key === 'Escape' && !event.isComposing && !isPopoverOpen()
     }
     window.addEventListener('keydown', onKey, true)
     return () => window.removeEventListener('keydown', onKey, true)

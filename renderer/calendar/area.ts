@@ -3,9 +3,12 @@ import { lazy } from 'react'
 import { registerArea, useAppStore } from '../shell'
 import { useSidebarSurfaceMode } from '../workspace'
 
+const loadScreen = () => import('./calendar-screen')
+
 registerArea({
   id: 'calendar',
-  view: lazy(async () => ({ default: (await import('./calendar-screen')).CalendarScreen })),
+  view: lazy(async () => ({ default: (await loadScreen()).CalendarScreen })),
+  loadAhead: loadScreen,
   rail: {
     label: 'viewRail.calendar',
     tip: 'viewRail.calendar',

@@ -1,5 +1,5 @@
 import { PanelLeftClose, PanelLeftOpen } from 'lucide-react'
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { areaOf, useAppStore } from '../shell'
 import { cn, DRAG_CLASS, ICON_MD, NO_DRAG_CLASS, TbIconButton, useT } from '../ui'
 import {
@@ -90,16 +90,11 @@ function AddressZone(props: { scopePillVisible: boolean }) {
 // Known before the first paint.
 function useContentWidth(element: RefObject<HTMLElement | null>): number {
   const [width, setWidth] = useState(0)
-  useLayoutEffect(() => {
+  useEffect(() => {
     const measured = element.current
     if (!measured) return
-    const measure = () => {
-      const { paddingLeft, paddingRight } = getComputedStyle(measured)
-      const padding = Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight)
-      setWidth(Math.max(0, measured.clientWidth - padding))
-    }
-    measure()
-    const observer = new ResizeObserver(measure)
+    // It also tells the first width.
+    const observer = new ResizeObserver(([entry]) => setWidth(entry?.contentRect.width ?? 0))
     observer.observe(measured)
     return () => observer.disconnect()
   }, [element])

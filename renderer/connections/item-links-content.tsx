@@ -3,6 +3,7 @@ import { type ReactNode, Suspense, useState } from 'react'
 import type { LinkGraph, LinkGraphNode } from '../../shared/items/lists'
 import type { MessageKey } from '../../shared/messages'
 import type { ItemType } from '../../shared/records'
+import { collator } from '../../shared/text/collator'
 import { Button, cn, ICON_LG, SectionLabel, Tip, useT } from '../ui'
 import { ItemLinksGraph } from './graph-view'
 import { ItemLinkList } from './item-link-list'
@@ -150,7 +151,7 @@ function chosenRows(rows: readonly LinkListRow[], { hidden, isSorted }: ListChoi
   return isSorted ? shown.sort((a, b) => BY_TITLE.compare(a.title, b.title)) : shown
 }
 
-const BY_TITLE = new Intl.Collator('ru')
+const BY_TITLE = collator('ru')
 
 // Stands in the middle in place of the connections.
 export function ConnectionsNotice({ text, children }: { text: string; children?: ReactNode }) {

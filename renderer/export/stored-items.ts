@@ -1,6 +1,7 @@
 import type { AttachedFile } from '../../shared/channels/files'
 import type { Item, ItemSummary } from '../../shared/records'
 import { isPage } from '../../shared/records'
+import { collator } from '../../shared/text/collator'
 import { flushPendingEditorSaves } from '../shell'
 import { invoke, translateCached as t, userError } from '../ui'
 
@@ -51,7 +52,7 @@ export async function readAttachedFiles(
   return files
 }
 
-const byTitle = new Intl.Collator('ru')
+const byTitle = collator('ru')
 
 export function inTitleOrder<Titled extends Pick<ItemSummary, 'title'>>(
   items: readonly Titled[],

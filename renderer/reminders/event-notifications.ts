@@ -1,17 +1,15 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react'
-import type { ClaimedReminders, SnoozePreset } from '../../shared/channels/notifications'
+import {
+  type ClaimedReminders,
+  SNOOZE_PRESETS,
+  type SnoozePreset,
+} from '../../shared/channels/notifications'
 import type { ItemType } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
 import { countNoun, type Translate } from '../../shared/translate'
 import type { Invoke } from '../shell'
 import { invoke, on, pageBridge, type ToastAction, useLocaleTag, useT, useToastStore } from '../ui'
-import {
-  formatSnoozeTime,
-  PRESET_LABEL,
-  REMINDER_TOAST_MS,
-  SNOOZE_PRESETS,
-  snoozeUntil,
-} from './reminders'
+import { formatSnoozeTime, PRESET_LABEL, REMINDER_TOAST_MS, snoozeUntil } from './reminders'
 
 export interface ReminderNavigation {
   onOpenItem(reminder: { itemId: string; projectId: string; type: ItemType }): void

@@ -1,8 +1,5 @@
-import { type SnoozePreset, SnoozePresetSchema } from '../../shared/channels/notifications'
+import type { SnoozePreset } from '../../shared/channels/notifications'
 import type { MessageKey } from '../../shared/messages'
-
-// What a reminder offers for later, in the order of its buttons.
-export const SNOOZE_PRESETS = SnoozePresetSchema.options
 
 export const PRESET_LABEL: Record<SnoozePreset, MessageKey> = {
   m10: 'notifications.snoozePreset.m10',

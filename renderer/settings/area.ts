@@ -4,7 +4,7 @@ import { on } from '../ui'
 import { readAssistantKey } from './draft'
 import { NewsOverlay } from './help/news-overlay'
 import { writeLastSettingsTab } from './opened-tab'
-import { SettingsOverlay } from './settings-overlay'
+import { loadSettings, SettingsOverlay } from './settings-overlay'
 import { TAB_VIEWS } from './tabs'
 
 const openSettings = () => useAppStore.getState().openSettings()
@@ -12,6 +12,7 @@ const openSettings = () => useAppStore.getState().openSettings()
 registerArea({
   id: 'settings',
   overlays: [SettingsOverlay, NewsOverlay],
+  loadAhead: loadSettings,
   closeOverlays() {
     useAppStore.getState().setSettingsOpen(false)
     // The next opening doesn't begin with the tab that failed.

@@ -1,9 +1,8 @@
 import { lazy, Suspense, useDeferredValue } from 'react'
 import { useAppStore } from '../shell'
 
-const SettingsDialog = lazy(async () => ({
-  default: (await import('./settings-dialog')).SettingsDialog,
-}))
+export const loadSettings = () => import('./settings-dialog')
+const SettingsDialog = lazy(async () => ({ default: (await loadSettings()).SettingsDialog }))
 
 export function SettingsOverlay() {
   const isOpen = useAppStore(state => state.settingsOpen)

@@ -45,6 +45,9 @@ export interface Area {
   listen?(): () => void
   // What it reads when the store opens, and again when something in it changed.
   readings?: readonly Reading[]
+  // Loads what is too heavy for the start but opened in most sessions. It is called when the
+  // window has nothing else to do.
+  loadAhead?(): Promise<unknown>
   // What it reads once, when the store is open. Nothing waits for it.
   whenOpen?(): void
   // What must still arrive in a page before it is saved for the last time. When it rejects, the

@@ -19,10 +19,15 @@ export {
 } from './editor/block-search-bar'
 export { type CodePreviewKind, capsFor, codePreviewKind } from './editor/capabilities'
 export { getCodeEditorForItem } from './editor/code-editor-handle'
-export { createEditorState, createNoteCodeState, findAndReplace } from './editor/code-editor-state'
+export {
+  type CodeEdit,
+  createEditorState,
+  createNoteCodeState,
+  findAndReplace,
+} from './editor/code-editor-state'
 export { noteCodeLanguageExtension } from './editor/code-language'
 export { type CodeEditorStats, statsFromView } from './editor/editor-stats'
-export { applyStoredFolds } from './editor/folding'
+export { applyStoredFolds, movedFolds } from './editor/folding'
 export { buildWrapCompartment } from './editor/line-wrap'
 export { linesOf } from './editor/lines'
 export { toggleSearchPanel } from './editor/search-panel'

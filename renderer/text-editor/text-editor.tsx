@@ -79,7 +79,8 @@ export function TextEditor(props: TextEditorProps) {
     [editable, language, spellcheck],
   )
 
-  const text = <div ref={place} className="h-full" />
+  // What is written changes nothing around it, and the browser needn't look.
+  const text = <div ref={place} className="h-full [contain:size_layout_style]" />
   return (
     <div className="flex h-full flex-col" data-code-page-surface>
       {toolbar ?? (

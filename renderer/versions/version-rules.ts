@@ -58,18 +58,17 @@ export function versionRowTitle(
 // In local time; what isn't a time stays as it is.
 export function formatVersionWhen(time: string, locale: Locale): string {
   const date = new Date(time)
-  return Number.isNaN(date.getTime()) ? time : FORMATS[locale].format(date)
+  if (Number.isNaN(date.getTime())) return time
+  formats[locale] ??= whenFormat(locale)
+  return formats[locale].format(date)
 }
 
 // Lists are long, and making one takes longer than using it.
-const FORMATS: Record<Locale, Intl.DateTimeFormat> = {
-  ru: whenFormat('ru-RU'),
-  // The day comes first, as in the dates of the page itself.
-  en: whenFormat('en-GB'),
-}
+const formats: Partial<Record<Locale, Intl.DateTimeFormat>> = {}
 
-function whenFormat(tag: string): Intl.DateTimeFormat {
-  return new Intl.DateTimeFormat(tag, {
+function whenFormat(locale: Locale): Intl.DateTimeFormat {
+  // In English too the day comes first, as in the dates of the page itself.
+  return new Intl.DateTimeFormat(locale === 'en' ? 'en-GB' : 'ru-RU', {
     day: '2-digit',
     month: 'short',
     hour: '2-digit',

@@ -5,8 +5,9 @@ import { ARCHIVED_STATUS } from './columns'
 
 // How a board shows its done column: in full, not at all, or without the cards that
 // were finished long ago.
-export const KanbanDoneDisplaySchema = z.enum(['show', 'hideColumn', 'hideOlderThan'])
-export type KanbanDoneDisplay = z.infer<typeof KanbanDoneDisplaySchema>
+const MODES = ['show', 'hideColumn', 'hideOlderThan'] as const
+export const KanbanDoneDisplaySchema = z.enum(MODES)
+export type KanbanDoneDisplay = (typeof MODES)[number]
 
 export const DEFAULT_KANBAN_DONE_DISPLAY: KanbanDoneDisplay = 'hideOlderThan'
 export const DEFAULT_KANBAN_DONE_HIDE_DAYS = 7
@@ -15,8 +16,7 @@ export const KANBAN_DONE_HIDE_DAYS_PRESETS = [7, 14, 30, 90] as const
 // Older data holds two retired modes.
 export function resolveKanbanDoneDisplay(raw: unknown): KanbanDoneDisplay {
   if (raw === 'hideCards') return 'hideColumn'
-  const mode = KanbanDoneDisplaySchema.safeParse(raw)
-  return mode.success ? mode.data : DEFAULT_KANBAN_DONE_DISPLAY
+  return MODES.find(mode => mode === raw) ?? DEFAULT_KANBAN_DONE_DISPLAY
 }
 
 export function resolveKanbanDoneHideDays(raw: unknown): number {

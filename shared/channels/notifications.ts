@@ -2,8 +2,9 @@ import { z } from 'zod'
 import type { ItemType } from '../records'
 import { request } from './channel'
 
-export const SnoozePresetSchema = z.enum(['m10', 'h1', 'tomorrow'])
-export type SnoozePreset = z.infer<typeof SnoozePresetSchema>
+// In the order of their buttons.
+export const SNOOZE_PRESETS = ['m10', 'h1', 'tomorrow'] as const
+export type SnoozePreset = (typeof SNOOZE_PRESETS)[number]
 
 // Reminders that a page took over and shows.
 export interface ClaimedReminders {
@@ -23,7 +24,7 @@ export interface ClaimedReminders {
 export const notificationChannels = {
   'notifications:claim-pending': request().answers<ClaimedReminders>(),
   'notifications:snooze': request(
-    z.object({ ticket: z.string().max(128), preset: SnoozePresetSchema }),
+    z.object({ ticket: z.string().max(128), preset: z.enum(SNOOZE_PRESETS) }),
   ).answers<{ ok: true; until: string } | { ok: false; reason: 'locked' | 'expired' }>(),
   'notifications:os-status': request().answers<{
     state: 'off-global' | 'off-app' | 'on' | 'unknown'

@@ -465,22 +465,16 @@ const areas = {
   workspaceNewTab,
   workspacePane,
   workspaceSplitter,
-} satisfies Record<string, Record<string, { ru: string; en?: string }>>
+} satisfies Record<string, Texts>
 
 type Areas = typeof areas
 export type MessageKey = { [Area in keyof Areas]: keyof Areas[Area] }[keyof Areas]
 
-export const MESSAGES: Readonly<Record<Locale, ReadonlyMap<string, string>>> = {
-  ru: tableOf('ru'),
-  en: tableOf('en'),
+// Each key begins with its area's name.
+export function messageOf(locale: Locale, key: string): string | undefined {
+  const area: Texts | undefined = byArea[key.slice(0, key.indexOf('.'))]
+  return area?.[key]?.[locale]
 }
 
-function tableOf(locale: Locale): Map<string, string> {
-  const table = new Map<string, string>()
-  for (const area of Object.values<Record<string, { ru: string; en?: string }>>(areas)) {
-    for (const [key, { [locale]: text }] of Object.entries(area)) {
-      if (text !== undefined) table.set(key, text)
-    }
-  }
-  return table
-}
+type Texts = Readonly<Record<string, { ru: string; en?: string }>>
+const byArea: Readonly<Record<string, Texts>> = areas

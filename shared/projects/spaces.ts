@@ -5,6 +5,7 @@ import {
   normalizeKanbanSettings,
 } from '../board/columns'
 import type { Project, ProjectFolder } from '../records'
+import { collator } from '../text/collator'
 import { compareUnits } from '../text/compare-units'
 
 // Projects are grouped into spaces. Every root folder is one; projects without a
@@ -40,10 +41,11 @@ export type KanbanBySpace = z.infer<typeof KanbanBySpaceSchema>
 
 export const KanbanProjectKeySchema = KanbanSpaceKeySchema
 
+const COLUMN_ID_MAX_CHARS = 64
 const KanbanSelectedColumnIdSchema = z
   .string()
   .min(1)
-  .max(64)
+  .max(COLUMN_ID_MAX_CHARS)
   .regex(SLUG_ID_RE, 'Недопустимый идентификатор колонки')
 
 export const KanbanSelectedListSchema = z
@@ -102,7 +104,7 @@ function isSpaceRootFolder(folderId: string, folders: readonly Folder[]): boolea
   return spaceIdOfFolder(folderId, folders) === folderId
 }
 
-const byName = new Intl.Collator(undefined, { sensitivity: 'base' })
+const byName = collator(undefined, { sensitivity: 'base' })
 
 function listRootFolders<F extends ProjectFolder>(folders: readonly F[]): F[] {
   const ids = new Set(folders.map(folder => folder.id))
@@ -183,11 +185,16 @@ export function effectiveKanbanForProject(
   return resolveKanbanForSpace(sources, spaceIdOfProject(project, folders), folders)
 }
 
+function isColumnId(id: unknown): id is string {
+  return typeof id === 'string' && id.length <= COLUMN_ID_MAX_CHARS && SLUG_ID_RE.test(id)
+}
+
 // A stored selection carries no order: columns always stand as their set has them.
 export function resolveSelectedColumnIds(raw: unknown): string[] {
   if (!Array.isArray(raw)) return []
-  const valid = raw.filter(id => KanbanSelectedColumnIdSchema.safeParse(id).success) as string[]
-  return [...new Set(valid)].sort(compareUnits).slice(0, KANBAN_COLUMNS_PER_PROJECT_MAX)
+  return [...new Set(raw.filter(isColumnId))]
+    .sort(compareUnits)
+    .slice(0, KANBAN_COLUMNS_PER_PROJECT_MAX)
 }
 
 // A selection that fits no column of the set shows the whole set.

@@ -6,7 +6,7 @@ import { PrioritySettingsSchema } from '../board/priorities'
 import { INGRESS_EXTENSION_IDS_MAX } from '../limits'
 import { countOverflow, failFastArray, withPayloadCap } from '../payload-caps'
 import { KanbanBySpaceSchema, KanbanColumnsByProjectSchema } from '../projects/spaces'
-import { ItemTypeSchema, normalizeItemType } from '../records'
+import { type ItemType, ItemTypeSchema, normalizeItemType } from '../records'
 import { UI_ZOOM_MAX, UI_ZOOM_MIN } from './ui-zoom'
 
 // Every setting of the program. Block defaults are given with `prefault`, so
@@ -15,11 +15,17 @@ import { UI_ZOOM_MAX, UI_ZOOM_MIN } from './ui-zoom'
 const ThemeIdSchema = z.enum(['system', 'dark', 'light'])
 export type ThemeId = z.infer<typeof ThemeIdSchema>
 
-export const LocaleSchema = z.enum(['ru', 'en'])
-export type Locale = z.infer<typeof LocaleSchema>
+const LOCALES = ['ru', 'en'] as const
+const LocaleSchema = z.enum(LOCALES)
+export type Locale = (typeof LOCALES)[number]
 export const DEFAULT_LOCALE: Locale = 'ru'
 
-export const LlmProviderSchema = z.enum([
+// For what a browser has kept; null when it isn't a language of the program.
+export function localeIn(text: string | null): Locale | null {
+  return LOCALES.find(locale => locale === text) ?? null
+}
+
+const LlmProviderSchema = z.enum([
   'openai',
   'deepseek',
   'anthropic',
@@ -47,31 +53,47 @@ export type LlmSettings = z.infer<typeof LlmSettingsSchema>
 
 const TimeSchema = z.string().regex(/^\d{2}:\d{2}$/, 'Expected HH:mm')
 
-export const CalendarSettingsSchema = z
+export const DEFAULT_CALENDAR_SETTINGS = {
+  workDayStart: '08:00',
+  workDayEnd: '20:00',
+  weekendMode: 'highlight' as const,
+  weekendDays: [0, 6], // 0 is Sunday
+}
+const CalendarSettingsSchema = z
   .object({
-    workDayStart: TimeSchema.default('08:00'),
-    workDayEnd: TimeSchema.default('20:00'),
-    weekendMode: z.enum(['normal', 'highlight', 'hide']).default('highlight'),
-    weekendDays: z.array(z.int().min(0).max(6)).default([0, 6]), // 0 is Sunday
+    workDayStart: TimeSchema.default(DEFAULT_CALENDAR_SETTINGS.workDayStart),
+    workDayEnd: TimeSchema.default(DEFAULT_CALENDAR_SETTINGS.workDayEnd),
+    weekendMode: z
+      .enum(['normal', 'highlight', 'hide'])
+      .default(DEFAULT_CALENDAR_SETTINGS.weekendMode),
+    weekendDays: z.array(z.int().min(0).max(6)).default(DEFAULT_CALENDAR_SETTINGS.weekendDays),
   })
   .refine(({ workDayStart, workDayEnd }) => minutesOf(workDayEnd) > minutesOf(workDayStart), {
     message: 'workDayEnd must be after workDayStart',
   })
 export type CalendarSettings = z.infer<typeof CalendarSettingsSchema>
 
+export interface RecentSettings {
+  visible: boolean
+  limit: number
+  types: ItemType[]
+}
+export const DEFAULT_RECENT_SETTINGS: RecentSettings = {
+  visible: false,
+  limit: 5,
+  types: ['task', 'note', 'diagram'],
+}
 const RecentSettingsSchema = z.object({
-  visible: z.boolean().default(false),
-  limit: z.int().min(1).max(50).default(5),
+  visible: z.boolean().default(DEFAULT_RECENT_SETTINGS.visible),
+  limit: z.int().min(1).max(50).default(DEFAULT_RECENT_SETTINGS.limit),
   // Older files name meetings, which are pages now.
   types: z
     .preprocess(
       types => (Array.isArray(types) ? [...new Set(types.map(normalizeItemType))] : types),
       z.array(ItemTypeSchema),
     )
-    .default(['task', 'note', 'diagram']),
+    .default(DEFAULT_RECENT_SETTINGS.types),
 })
-export type RecentSettings = z.infer<typeof RecentSettingsSchema>
-export const DEFAULT_RECENT_SETTINGS: RecentSettings = RecentSettingsSchema.parse({})
 
 const EditorSettingsSchema = z.object({
   spellcheckEnabled: z.boolean().default(true),
@@ -131,10 +153,11 @@ const McpSettingsSchema = z.object({
 })
 export type McpSettings = z.infer<typeof McpSettingsSchema>
 
-export const BackupSettingsSchema = z.object({
+export const DEFAULT_BACKUP_SETTINGS = { intervalHours: 24, keepCount: 7 }
+const BackupSettingsSchema = z.object({
   enabled: z.boolean().default(true),
-  intervalHours: z.int().min(1).max(720).default(24),
-  keepCount: z.int().min(1).max(100).default(7),
+  intervalHours: z.int().min(1).max(720).default(DEFAULT_BACKUP_SETTINGS.intervalHours),
+  keepCount: z.int().min(1).max(100).default(DEFAULT_BACKUP_SETTINGS.keepCount),
   dir: z.string().optional(), // absent: the program's own folder
 })
 export type BackupSettings = z.infer<typeof BackupSettingsSchema>

@@ -1,7 +1,7 @@
-import { defaultKeymap } from '@codemirror/commands'
+import { defaultKeymap, history, historyKeymap } from '@codemirror/commands'
 import { json } from '@codemirror/lang-json'
 import { defaultHighlightStyle, syntaxHighlighting } from '@codemirror/language'
-import { EditorView as CodeView, keymap as codeKeymap } from '@codemirror/view'
+import { EditorView as CodeView, keymap as codeKeymap, lineNumbers } from '@codemirror/view'
 import { baseKeymap } from 'prosemirror-commands'
 import { keymap } from 'prosemirror-keymap'
 import { EditorState, Selection } from 'prosemirror-state'
@@ -27,7 +27,9 @@ const bare = {
     const parent = document.body.appendChild(document.createElement('div'))
     const frame = CodeView.theme({ '&': { height: '600px', width: '900px' } })
     const colors = syntaxHighlighting(defaultHighlightStyle)
-    const extensions = [codeKeymap.of(defaultKeymap), CodeView.lineWrapping, json(), colors, frame]
+    // Nobody writes code without these.
+    const needed = [lineNumbers(), history(), codeKeymap.of([...defaultKeymap, ...historyKeymap])]
+    const extensions = [needed, CodeView.lineWrapping, json(), colors, frame]
     new CodeView({ doc, parent, extensions }).focus()
   },
   focusEnd(): void {

@@ -133,7 +133,7 @@ export const editorRows: Row[] = [
   },
   {
     name: 'key press to painted letter, in a text page of 1 MB',
-    against: 'a bare code editor with the same text and colours',
+    against: 'a bare code editor with the same text, colours, line numbers and undo',
     aim: 1.3,
     measure: () =>
       onTextPage(jsonOf(1000), async (page, bare) => {
@@ -162,7 +162,7 @@ export const editorRows: Row[] = [
   },
   {
     name: 'key press to painted letter, in the last of 100 code blocks of a page',
-    against: 'a bare code editor with the same text and colours',
+    against: 'a bare code editor with the same text, colours, line numbers and undo',
     aim: 1.3,
     measure: () =>
       onCodeBlocks(100, jsonOf(2), async (page, bare) =>

@@ -15,23 +15,27 @@ import {
 } from '../../backend/sync/joining/doorkeeper'
 import { foundFleet } from '../../backend/sync/joining/enter'
 import { applyApproval, askToJoin, codeToCompare } from '../../backend/sync/joining/newcomer'
-import { foundStorage } from '../../backend/sync/manifest'
+import { leaveFleet } from '../../backend/sync/leave-fleet'
+import { foundStorageAgain } from '../../backend/sync/manifest'
 import { isSealedPage, openSealedPage } from '../../backend/sync/records/locked-pages'
 import { fleetIdOf } from '../../backend/sync/roster/knowledge'
 import { devicesOf, revokeDevice } from '../../backend/sync/roster/members'
 import { isShutOut } from '../../backend/sync/roster/shut-out'
+import { chooseStorage } from '../../backend/sync/service/chosen-storage'
 import type { SyncStorage } from '../../backend/sync/storage'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { readText } from '../../backend/versions/texts'
 import type { Item, ItemChange } from '../../shared/records'
 import { textMark } from '../../shared/text/text-mark'
+import { type Attachments, exchangeAttachments, hashOf, makeAttachment } from './attachments'
 import type { Random } from './random'
 import { Killed, StorageFull } from './shared-files'
 import type { World } from './world'
 
 // What the judge remembers beside the store; it travels with copies and images of it.
 interface Memory {
-  // For each item, every text, title and checklist that somebody knew who wrote what is here.
+  // For each item, every text, title and checklist that somebody knew who wrote what is here. For each
+  // project, every goal.
   known: Map<string, Set<string>>
   // Saved here, and not written over by hand since.
   owed: Map<string, Set<string>>
@@ -41,6 +45,7 @@ export interface Image {
   store: Buffer
   memory: Memory
   protection: Protection
+  attachments: Attachments
 }
 
 type Place = 'text' | 'title' | 'checklist'
@@ -49,9 +54,11 @@ type Place = 'text' | 'title' | 'checklist'
 export class Device {
   stepsToLive = Number.POSITIVE_INFINITY
   clockErrorMs = 0
-  // Somebody goes on writing while files travel.
-  meanwhile = () => {}
+  // What happens while files travel.
+  meanwhile = async () => {}
   protection: Protection
+  attachments: Attachments
+  private isDiskFull = false
   // The texts in the open editors.
   private readonly tabs = new Map<string, string>()
   private database: Database.Database
@@ -61,10 +68,11 @@ export class Device {
 
   private constructor(
     private readonly world: World,
-    { store, memory, protection }: Image,
+    { store, memory, protection, attachments }: Image,
   ) {
     this.memory = structuredClone(memory)
     this.protection = protection
+    this.attachments = new Map(attachments)
     this.database = new Database(store)
     this.program = this.start()
     this.storage = this.watched(world.shared.seenBy(this))
@@ -76,6 +84,7 @@ export class Device {
       store: emptyStore(),
       memory: emptyMemory(),
       protection: unprotected,
+      attachments: new Map(),
     })
   }
 
@@ -106,12 +115,15 @@ export class Device {
 
   image(): Image {
     const { protection } = this
-    return { store: this.database.serialize(), memory: structuredClone(this.memory), protection }
+    const attachments = new Map(this.attachments)
+    const memory = structuredClone(this.memory)
+    return { store: this.database.serialize(), memory, protection, attachments }
   }
 
-  restore({ store, memory, protection }: Image): void {
+  restore({ store, memory, protection, attachments }: Image): void {
     this.close()
     this.protection = protection
+    this.attachments = new Map(attachments)
     this.tabs.clear()
     this.memory = structuredClone(memory)
     this.database = new Database(store)
@@ -215,7 +227,10 @@ export class Device {
     for (const each of this.world.writers.keys()) {
       // What came from elsewhere and nobody has looked at is owed to the user from now on.
       if (!shown.includes(each) && stored.includes(each)) owed.add(each)
-      if (shown.includes(each) && !body.includes(each)) owed.delete(each)
+      if (shown.includes(each) && !body.includes(each)) {
+        owed.delete(each)
+        this.world.followed.add(each)
+      }
     }
     const answer = this.update(id, { body, began_from: textMark(shown) })
     if (this.tabs.has(id)) this.tabs.set(id, answer.body ?? '')
@@ -229,6 +244,12 @@ export class Device {
     return this.invoke('items:update', { id, ...(isGone && whole), ...change })
   }
 
+  writeGoal(projectId: string, word: string): void {
+    this.invoke('projects:update', { id: projectId, goal: word })
+    setOf(this.memory.owed, projectId).clear()
+    this.remember(projectId, 'text', word)
+  }
+
   // Behind a lock whose password was given.
   writeLocked(id: string, word: string): void {
     const { body } = this.store.get<{ body: string }>(
@@ -236,6 +257,8 @@ export class Device {
       id,
     )!
     changeItem(this.context(), id, { body: `<p>${word}</p>` })
+    // The lock has closed its editor, and the password has opened it anew.
+    this.tabs.delete(id)
     const owed = setOf(this.memory.owed, id)
     for (const each of owed) if (body.includes(each)) owed.delete(each)
     this.remember(id, 'text', word)
@@ -276,12 +299,30 @@ export class Device {
     return [...this.tabs.keys()].filter(id => !here.has(id))
   }
 
-  addFile(itemId: string, name: string): void {
-    const hash = name.padEnd(64, '0')
+  // `kind`: 0 holds nothing, 1 is a large one.
+  addFile(itemId: string, name: string, kind = 2): void {
+    const content = makeAttachment(name, kind)
+    const hash = hashOf(content)
+    this.attachments.set(hash, content)
+    this.store.run('INSERT OR REPLACE INTO blobs (hash) VALUES (?)', hash)
     insertFile(this.store, itemId, {
-      ...{ id: `a_${this.world.randomId(16)}`, kind: 'copy', name, mime: 'text/plain', size: 1 },
-      hash,
+      ...{ id: `a_${this.world.randomId(16)}`, kind: 'copy', name, mime: 'text/plain' },
+      ...{ size: content.length, hash },
     })
+  }
+
+  // The hashes of those that pages name and that lie elsewhere.
+  missingAttachments(devices: Device[]): string[] {
+    const sql = 'SELECT DISTINCT hash FROM files WHERE item_id IS NOT NULL AND hash IS NOT NULL'
+    const named = this.store.all<{ hash: string }>(sql).map(({ hash }) => hash)
+    return named.filter(
+      hash => !this.hasAttachment(hash) && devices.some(device => device.hasAttachment(hash)),
+    )
+  }
+
+  // The program removes what nothing has named for a week.
+  private hasAttachment(hash: string): boolean {
+    return this.store.get('SELECT 1 FROM blobs WHERE hash = ?', hash) !== undefined
   }
 
   delete(id: string): void {
@@ -296,6 +337,7 @@ export class Device {
 
   deleteForGood(id: string): void {
     this.noteDeletion(id)
+    this.noteGoals('id = ?', id)
     this.tabs.delete(id)
     this.invoke('items:trash-purge', { id })
   }
@@ -310,23 +352,50 @@ export class Device {
   async cycle(stepsToLive = Number.POSITIVE_INFINITY): Promise<Stop | null> {
     this.stepsToLive = stepsToLive
     const node = this.node()
-    const stop = await unlessCutOff(runCycle(this.exchange()))
+    const stop = await unlessCutOff(
+      runCycle(this.exchange()).then(async stop => {
+        const rounds = this.world.shared.isCalm ? 20 : 2
+        if (!stop) await exchangeAttachments(this.exchange(), this.attachments, rounds)
+        return stop
+      }),
+    )
     this.stepsToLive = Number.POSITIVE_INFINITY
     if (this.node() !== node) this.world.sharedNodes.add(node)
     return stop
   }
 
+  async cycleWithFullDisk(): Promise<void> {
+    this.meanwhile = async () => {}
+    this.database.pragma(`max_page_count = ${this.database.pragma('page_count', { simple: true })}`)
+    this.isDiskFull = true
+    await this.cycle()
+    this.isDiskFull = false
+    this.database.pragma('max_page_count = 1000000')
+  }
+
   async found(): Promise<void> {
     expect(await foundFleet(this.exchange())).toBe(true)
+    this.chooseStorage()
   }
 
   async setUpAgain(): Promise<void> {
-    await foundStorage(this.storage, fleetIdOf(this.store))
+    await foundStorageAgain(this.storage, fleetIdOf(this.store))
     beginAgain(this.store)
   }
 
+  // What lost a conflict and hasn't gone up yet is a version here alone from now on.
+  leaveFleet(): void {
+    this.world.sharedNodes.add(this.node())
+    this.tabs.clear()
+    this.store.write(() => leaveFleet(this.store))
+  }
+
+  private chooseStorage(): void {
+    chooseStorage(this.context(), { backendType: 'folder', folderPath: '/' }, false)
+  }
+
   isMember(): boolean {
-    return !isShutOut(this.store)
+    return this.node() !== '' && !isShutOut(this.store)
   }
 
   // The other members, as far as it knows.
@@ -341,7 +410,7 @@ export class Device {
       await revokeDevice(this.exchange(), node)
       return true
     } catch (error) {
-      if (this.isMember()) throw error
+      if (this.isMember() && !isCutOff(error)) throw error
       return false
     }
   }
@@ -362,12 +431,14 @@ export class Device {
         return false
       })(),
     )
+    if (isDone) this.chooseStorage()
     return isDone ?? false
   }
 
   // Words that were saved here, and are neither shown nor kept nor deleted by somebody who knew.
   lostWords(): string[] {
     return [...this.memory.owed].flatMap(([id, words]) => {
+      if (this.isProject(id)) return this.lostGoals(id, words)
       const kept = this.kept(id)
       // A title has no list of those who saw it: whoever deletes a later one deletes it too.
       const isDeleted = (word: string) =>
@@ -379,13 +450,41 @@ export class Device {
   // Texts that were saved on `other`, that nobody went on from, and that never came here.
   untoldWords(other: Device): string[] {
     return [...other.memory.owed].flatMap(([id, words]) => {
-      if (this.hadTombstone(id)) return []
+      if (this.hadTombstone(id) || other.isProject(id)) return []
       const kept = this.kept(id)
       const { followed, writers, sharedNodes } = this.world
       const hasToBeHere = (word: string) =>
         word.startsWith('text') && !followed.has(word) && !sharedNodes.has(writers.get(word)!)
       return [...words].filter(word => hasToBeHere(word) && !kept.includes(word))
     })
+  }
+
+  private isProject(id: string): boolean {
+    return [...setOf(this.memory.known, id)].some(word => word.startsWith('goal'))
+  }
+
+  // T6. Projects have no versions: what lost a conflict is a page.
+  private lostGoals(projectId: string, words: Set<string>): string[] {
+    const { deletedGoals, followed, sharedNodes, writers } = this.world
+    const project = this.store.get<{ goal: string }>(
+      'SELECT goal FROM projects WHERE id = ?',
+      projectId,
+    )
+    return [...words].filter(word => {
+      const isGone = deletedGoals.has(word) || sharedNodes.has(writers.get(word)!)
+      if (!project || project.goal === word || followed.has(word) || isGone) return false
+      return !this.store.get('SELECT 1 FROM item_bodies WHERE instr(body, ?) > 0', word)
+    })
+  }
+
+  private noteGoals(condition: string, ...values: unknown[]): void {
+    const texts = this.store.all<{ body: string }>(
+      `SELECT body FROM item_bodies JOIN items ON id = item_id WHERE ${condition}`,
+      ...values,
+    )
+    for (const { body } of texts) {
+      for (const [word] of body.matchAll(/goal\d+\./g)) this.world.deletedGoals.add(word)
+    }
   }
 
   // All texts, titles and checklists of an item that somebody can find here.
@@ -479,7 +578,8 @@ export class Device {
       onSent: () => {},
       settleIn: () => {},
       log: {
-        error(area, error) {
+        error: (area, error) => {
+          if (this.isDiskFull) return
           throw new Error(`${area} failed`, { cause: error })
         },
       },
@@ -498,18 +598,19 @@ export class Device {
             for (const word of words) setOf(this.memory.known, id).add(word)
           }
         }
-        this.meanwhile()
+        await this.meanwhile()
         return file
       },
       write: async (path, content) => {
         const marked = this.store.all<{ id: string }>(
-          `SELECT substr(id, 6) AS id FROM sync_records WHERE mark IS NOT NULL AND id GLOB 'item/*'`,
+          `SELECT substr(id, instr(id, '/') + 1) AS id FROM sync_records
+           WHERE mark IS NOT NULL AND (id GLOB 'item/*' OR id GLOB 'project/*')`,
         )
         const known = marked.map(({ id }) => [id, new Set(setOf(this.memory.known, id))] as const)
         const { length } = content
         if (path.startsWith('logs/')) this.world.written.set(path, { length, known })
         await storage.write(path, content)
-        this.meanwhile()
+        await this.meanwhile()
       },
     }
   }
@@ -519,9 +620,14 @@ async function unlessCutOff<Done>(work: Promise<Done>): Promise<Done | null> {
   try {
     return await work
   } catch (error) {
-    if (error instanceof Killed || error instanceof StorageFull) return null
+    if (isCutOff(error)) return null
     throw error
   }
+}
+
+function isCutOff(error: unknown): boolean {
+  const isDiskFull = error instanceof Database.SqliteError && error.code === 'SQLITE_FULL'
+  return error instanceof Killed || error instanceof StorageFull || isDiskFull
 }
 
 let empty: Buffer | undefined

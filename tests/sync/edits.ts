@@ -38,7 +38,7 @@ export function editByChance(
     if (random.oneIn(2)) device.delete(item)
     const gone = someOf(device.items(true))
     if (gone) device.deleteForGood(gone)
-  } else if (chance < 820) device.addFile(item, newWord('file'))
+  } else if (chance < 820) device.addFile(item, newWord('file'), random.below(20))
   else if (chance < 830) {
     const file = someOf(
       device.idsOf(
@@ -53,7 +53,7 @@ export function editByChance(
   else if (chance < 900) {
     if (folder) invoke('item-folders:delete', { project_id: projectOf(folder), id: folder })
   } else if (chance < 915) invoke('projects:create', { name: newWord('project') })
-  else if (chance < 930) invoke('projects:update', { id: project, goal: newWord('goal') })
+  else if (chance < 930) device.writeGoal(project, newWord('goal'))
   else if (chance < 935) device.deleteProject(project)
   else if (chance < 945) invoke('folders:create', { name: newWord('space') })
   else if (chance < 960) invoke('projects:update', { id: project, folder_id: space })

@@ -71,6 +71,30 @@ it('N1, N2: two programs with one home become two devices, and neither overwrite
   }
 })
 
+it('N2: an old backup brings no conflicts about what this device alone wrote since', async () => {
+  const { world, devices } = await startFleet(2)
+  const home = devices[0]!
+  const pages = ['first', 'second', 'third'].map(text => newPage(home, text))
+  const write = async (page: string, edits: number) => {
+    for (let edit = 0; edit < edits; edit++) {
+      world.time += 60_000
+      home.write(page, 'text', `edit ${edit}`)
+      await home.cycle()
+    }
+  }
+  await write(newPage(home, 'today'), 120)
+  const yesterday = home.image()
+  await write(pages[0]!, 250)
+  for (const page of pages) home.write(page, 'text', `last of ${page}`)
+  await exchange(world, devices)
+  home.restore(yesterday)
+  await exchange(world, devices, 5)
+  for (const device of devices) {
+    expect(device.textsInConflict()).toEqual([])
+    for (const page of pages) expect(textOf(device, page)).toBe(`<p>last of ${page}</p>`)
+  }
+})
+
 it('N2: a device that was killed while it took another id goes on with that', async () => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]

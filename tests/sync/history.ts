@@ -9,6 +9,7 @@ import { createWorld } from './world'
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const DAY_MS = 24 * HOUR_MS
+const CLOCK_ERRORS_MS = [0, 0, -HOUR_MS, -DAY_MS, 3 * DAY_MS, 365 * DAY_MS]
 const STEPS = 250
 
 // 2 to 5 devices write, move, delete and exchange by chance, while everything around them fails.
@@ -21,6 +22,12 @@ export async function runHistory(seed: number): Promise<string[]> {
   let devices = Array.from({ length: 2 + random.below(4) }, () => Device.create(world))
   const images: { device: Device; image: Image }[] = []
   let snapshot = new Map<string, Uint8Array>()
+  // The shared folder, as long as it has another name.
+  let renamed: Map<string, Uint8Array> | null = null
+  // In the middle of an exchange.
+  const busy = new Set<Device>()
+  let asleep: Device | null = null
+  let wasRestored = false
   let words = 0
   const newWord = (kind: string) => `${kind}${++words}.`
 
@@ -37,27 +44,35 @@ export async function runHistory(seed: number): Promise<string[]> {
   shared.isCalm = false
   for (let step = 0; step < STEPS; step++) {
     world.time += random.below(random.oneIn(50) ? DAY_MS : 5 * MINUTE_MS)
-    await act(random.pick(devices), random.below(1000))
+    const device = random.pick(devices)
+    if (device !== asleep || random.oneIn(50)) await act(device, random.below(1000))
   }
 
   shared.isCalm = true
   await settle()
+  // Whoever was revoked by devices that all came back as others can't learn of it: nobody there can
+  // prove to him who he is. The user misses them in the list.
+  for (const device of wasRestored ? devices.slice(1) : []) {
+    if (devices[0]!.others().includes(device.node())) continue
+    world.time += HOUR_MS
+    await device.join(devices[0]!)
+  }
   // The user revokes what isn't there any more, and sets up one more device.
   for (const node of devices[0]!.others()) {
     if (!devices.some(device => device.node() === node)) await devices[0]!.revoke(node)
   }
   await settle()
   const newest = Device.create(world)
-  await newest.join(devices[0]!)
+  if (!(await newest.join(devices[0]!))) return ['nobody can join any more']
   devices.push(newest)
   await settle()
   for (const [number, device] of devices.entries()) {
     if (!device.protection.isProtected()) protect(device, 10 + number)
   }
   await openSealedPages()
-  const isQuiet = await settle()
+  const written = await settle()
 
-  const problems = isQuiet ? [] : ['they never come to rest']
+  const problems = written.map(path => `they never come to rest: ${path}`)
   const [first, ...others] = devices
   for (const other of others) {
     problems.push(...differences(first!, other))
@@ -72,6 +87,8 @@ export async function runHistory(seed: number): Promise<string[]> {
   const unseen = first!.unseenInTrash()
   if (unseen.length > 0) problems.push(`D7: ${unseen.join(' ')} went into the trash unseen`)
   for (const device of devices) {
+    const missing = device.missingAttachments(devices)
+    if (missing.length > 0) problems.push(`B3: ${device.node()} lacks ${missing.join(' ')}`)
     for (const other of devices) {
       const untold = device.untoldWords(other)
       if (untold.length === 0) continue
@@ -83,15 +100,28 @@ export async function runHistory(seed: number): Promise<string[]> {
 
   async function act(device: Device, chance: number): Promise<void> {
     if (chance < 20) deleteOpenPage(device)
-    else if (chance < 500) edit(device)
-    else if (chance < 920) await exchange(device, random.oneIn(4) ? random.below(30) : undefined)
-    else if (chance < 930) device.clockErrorMs = random.pick([0, 0, -HOUR_MS, 3 * DAY_MS])
+    else if (chance < 495) edit(device)
+    else if (chance < 499) await startFromArchive(device)
+    else if (chance < 500) await writeMuch(device)
+    else if (chance < 900) await exchange(device, random.oneIn(4) ? random.below(30) : undefined)
+    else if (chance < 905) await within(device, () => device.cycleWithFullDisk())
+    else if (chance < 910) device.restore(device.image())
+    else if (chance < 915) {
+      asleep = device
+      world.time += random.below(200) * DAY_MS
+    } else if (chance < 920) {
+      const files = shared.files
+      shared.files = renamed ?? new Map()
+      renamed = renamed ? null : files
+    } else if (chance < 930) device.clockErrorMs = random.pick(CLOCK_ERRORS_MS)
     else if (chance < 940) {
       if (devices.length < 7) devices.push(Device.copyOf(world, device.image()))
     } else if (chance < 950) images.push({ device, image: device.image() })
     else if (chance < 960) {
       const old = images.length > 0 && random.pick(images)
-      if (old && devices.includes(old.device)) old.device.restore(old.image)
+      if (old && devices.includes(old.device) && !busy.has(old.device)) {
+        old.device.restore(old.image)
+      }
     } else if (chance < 975) harmOneFile()
     else if (chance < 980) snapshot = new Map(shared.files)
     else if (chance < 985) {
@@ -105,7 +135,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     else if (devices.length < 7 && device.isMember()) {
       const newcomer = Device.create(world)
       newcomer.newItem(newcomer.idsOf('projects')[0]!, newWord('text'))
-      if (await newcomer.join(device)) devices.push(newcomer)
+      if (await joinAt(newcomer, device)) devices.push(newcomer)
     }
   }
 
@@ -125,34 +155,79 @@ export async function runHistory(seed: number): Promise<string[]> {
     device.deleteForGood(page)
   }
 
+  // D4. Its archive took the place of the store, and sync is set up again.
+  async function startFromArchive(device: Device): Promise<void> {
+    const members = devices.filter(other => other !== device && other.isMember())
+    if (members.length === 0) return
+    wasRestored = true
+    await within(device, async () => {
+      device.leaveFleet()
+      if (await joinAt(device, random.pick(members))) return
+      devices = devices.filter(other => other !== device)
+      device.close()
+    })
+  }
+
+  // More heads than a device remembers.
+  async function writeMuch(device: Device): Promise<void> {
+    for (let time = 0; time < 110; time++) {
+      edit(device)
+      await exchange(device)
+    }
+  }
+
   function edit(device: Device): void {
     editByChance(device, random, newWord)
     device.noteTime()
   }
 
-  async function exchange(device: Device, stepsToLive?: number): Promise<void> {
-    device.meanwhile = () => {
-      if (!shared.isCalm && random.oneIn(20)) edit(device)
+  async function within<Done>(device: Device, work: () => Promise<Done>): Promise<Done> {
+    if (busy.has(device)) return work()
+    busy.add(device)
+    const done = await work()
+    busy.delete(device)
+    return done
+  }
+
+  function joinAt(device: Device, member: Device): Promise<boolean> {
+    return within(member, () => device.join(member))
+  }
+
+  function exchange(device: Device, stepsToLive?: number): Promise<void> {
+    device.meanwhile = async () => {
+      if (shared.isCalm) return
+      if (random.oneIn(20)) edit(device)
+      // The others don't wait until it is done.
+      const other = random.pick(devices)
+      if (random.oneIn(40) && !busy.has(other)) await act(other, random.below(1000))
     }
+    return within(device, () => exchangeOnce(device, stepsToLive))
+  }
+
+  async function exchangeOnce(device: Device, stepsToLive?: number): Promise<void> {
     const stop = await device.cycle(stepsToLive)
     if (stop === null) return
     if (stop === 'revoked') {
       const members = devices.filter(other => other !== device && other.isMember())
-      if (members.length > 0) await device.join(random.pick(members))
+      if (members.length > 0) await joinAt(device, random.pick(members))
       return
     }
-    // The user looks what is wrong with the storage, and sets sync up again.
+    // The user looks what is wrong with the storage, and sets sync up again; or he doesn't notice.
+    if (!shared.isCalm && random.oneIn(2)) return
     if (stop === 'another fleet') shared.files.clear()
     await device.setUpAgain().catch(() => {})
   }
 
   function harmOneFile(): void {
-    const paths = [...shared.files.keys()].filter(path => path.startsWith('logs/'))
+    const paths = [...shared.files.keys()].filter(path => !path.startsWith('joins/'))
     if (paths.length === 0) return
     const path = random.pick(paths)
     const file = shared.files.get(path)!
-    const harm = random.below(3)
+    const harm = random.below(4)
+    // Cloud programs that find two versions of a file can keep the old one under its name.
+    const older = snapshot.get(path)
     if (harm === 0) shared.files.delete(path)
+    else if (harm === 3 && older) shared.files.set(path, older)
     else if (harm === 1) shared.files.set(path, file.subarray(0, random.below(file.length)))
     else shared.files.set(`${path} (1)`, file)
   }
@@ -161,6 +236,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   async function revoke(device: Device): Promise<void> {
     const node = device.node()
     const others = devices.filter(other => other.node() !== node)
+    if (devices.some(other => !others.includes(other) && busy.has(other))) return
     const members = others.filter(other => other.isMember() && other.others().includes(node))
     if (others.length < 2 || members.length === 0) return
     if (!(await random.pick(members).revoke(node)) || random.oneIn(2)) return
@@ -168,16 +244,21 @@ export async function runHistory(seed: number): Promise<string[]> {
     devices = others
   }
 
-  // Until nobody writes any more. False: they go on for ever.
-  async function settle(): Promise<boolean> {
+  // Until nobody writes any more. Answers the files that are written for ever.
+  async function settle(): Promise<string[]> {
     let quietRounds = 0
+    let written: string[] = []
     for (let round = 0; round < 30 && quietRounds < 3; round++) {
+      const before = new Map(shared.files)
       const { writes } = shared
       world.time += DAY_MS + HOUR_MS
       for (const device of devices) await exchange(device)
       quietRounds = shared.writes === writes ? quietRounds + 1 : 0
+      written = [...shared.files].flatMap(([path, file]) =>
+        before.get(path) === file ? [] : [path],
+      )
     }
-    return quietRounds === 3
+    return quietRounds === 3 ? [] : written
   }
 }
 

@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -7,6 +16,8 @@ import type { StorageChoice, SyncStatus } from '../../shared/channels/sync'
 import { startS3Server, startWebdavServer } from './storage-servers'
 
 // Whole programs that share a storage, used as their pages use them.
+
+const DAY_MS = 24 * 60 * 60 * 1000
 
 const ends: (() => unknown)[] = []
 let folder: string
@@ -96,6 +107,8 @@ describe.each(storages)('over %s', (_name, open) => {
     const [home, byCode, byWords, byKey] = [start(), start(), start(), start()] as const
     const page = newPage(home, '<p>дома</p>')
     await found(home, storage)
+    // Whoever sees the list of devices expects another one.
+    home.invoke('sync:roster-devices')
 
     await byCode.invoke('sync:configure', { ...storage, enabled: false })
     await byCode.invoke('sync:enroll-start')
@@ -286,7 +299,7 @@ describe('devices that share a folder', () => {
     const blobs = join(folder, 'blobs')
     const names = () => (existsSync(blobs) ? readdirSync(blobs) : [])
     const pass = async (days: number) => {
-      for (const { clock } of [home, other]) clock.pass(days * 24 * 60 * 60 * 1000)
+      for (const { clock } of [home, other]) clock.pass(days * DAY_MS)
       await exchange(home, other)
     }
     await vi.waitFor(async () => {
@@ -298,11 +311,26 @@ describe('devices that share a folder', () => {
     await pass(2)
     await vi.waitFor(() => expect(names()).toEqual([name]), 10_000)
 
+    // Also when only somebody is left who got it from there.
+    const length = () => statSync(join(blobs, name)).size
+    const whole = length()
+    truncateSync(join(blobs, name), 9)
+    for (const { clock } of [home, other]) clock.pass(2 * DAY_MS)
+    await exchange(other)
+    await vi.waitFor(() => expect(length()).toBe(whole), 10_000)
+
     home.invoke('items:delete', { id: page })
     home.invoke('items:trash-purge', { id: page })
     await pass(2)
     expect(names()).toEqual([name])
+    // One clock that is wrong takes nothing away.
+    home.clock.pass(400 * DAY_MS)
+    await home.invoke('sync:run')
+    home.clock.pass(-400 * DAY_MS)
+    await pass(2)
+    expect(names()).toEqual([name])
     await pass(91)
+    await pass(2)
     expect(names()).toEqual([])
   }, 40_000)
 
@@ -374,6 +402,12 @@ describe('devices that share a folder', () => {
     other.invoke('items:update', { id: page, body: '<p>цело и здесь</p>' })
     await exchange(other, home)
     expect(textOf(home, page)).toBe('<p>цело и здесь</p>')
+
+    writeFileSync(join(folder, 'zelkora.json'), '{"vers')
+    expect((await home.invoke('sync:run')).lastError).not.toBeNull()
+    await home.invoke('sync:configure', { ...overFolder(), enabled: false })
+    await found(home, overFolder(), true)
+    await exchange(other, home)
 
     empty()
     for (const program of [home, other]) {

@@ -119,6 +119,21 @@ it('T5: a page that was open keeps what is typed, and the text that came meanwhi
   expect(version.body).toBe('<p>from elsewhere</p>')
 })
 
+it('T6: a goal that lost becomes one page, also when its writer never comes back', async () => {
+  const { world, one, other, project } = await startPair()
+  one.writeGoal(project, 'goal of one')
+  await one.cycle()
+  world.time += MINUTE_MS
+  other.writeGoal(project, 'goal of the other')
+  await exchange(world, other)
+  const pages = (device: Device) =>
+    device.idsOf("item_bodies JOIN items ON id = item_id WHERE body = '<p>goal of one</p>'")
+  const lost = pages(other)
+  expect(lost).toHaveLength(1)
+  await exchange(world, one, other)
+  for (const device of [one, other]) expect(pages(device)).toEqual(lost)
+})
+
 it('D2: what was put into a deleted project brings it back, for as long as it is there', async () => {
   const { world, one, other, project, page } = await startPair()
   one.invoke('projects:delete', { id: project })
@@ -219,6 +234,15 @@ it('D5: where the others are silent the trash expires too, but not by a clock th
   expect(one.items(true)).toEqual([page])
   startAgain(8)
   expect(one.items(true)).toEqual([])
+})
+
+it('D5: what was deleted by a clock that was behind stays in the trash', async () => {
+  const { one, page } = await startPair()
+  one.clockErrorMs = -400 * DAY_MS
+  one.delete(page)
+  one.clockErrorMs = 0
+  one.restore(one.image())
+  expect(one.items(true)).toEqual([page])
 })
 
 it('D7: a page that another device wrote in meanwhile does not go into the trash', async () => {

@@ -9,10 +9,13 @@ export interface World {
   // What a segment's writer knew of the records in it.
   written: Map<string, { length: number; known: (readonly [string, Set<string>])[] }>
   writers: Map<string, string>
-  // Ids under which two programs wrote: what they did until they noticed can't be told apart.
+  // Ids under which two programs wrote: what they did until they noticed can't be told apart. Also
+  // those of devices that left the fleet.
   sharedNodes: Set<string>
   // Somebody who knew this text wrote another one.
   followed: Set<string>
+  // Goals in pages that somebody deleted for good or wrote over.
+  deletedGoals: Set<string>
   // What those knew who deleted the record for good.
   deleted: Map<string, Set<string>>
   // The same for the trash.
@@ -28,6 +31,7 @@ export function createWorld(random: Random, shared: SharedFiles): World {
     writers: new Map(),
     sharedNodes: new Set(),
     followed: new Set(),
+    deletedGoals: new Set(),
     deleted: new Map(),
     trashed: new Map(),
   }

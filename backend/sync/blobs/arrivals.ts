@@ -108,12 +108,20 @@ export class BlobArrivals {
   private async fetch({ hash }: Missing): Promise<void> {
     const { blobs, store } = this.context
     const name = blobNamer(store)(hash)
+    let size = 0
+    const count = async function* (parts: AsyncIterable<Buffer>) {
+      for await (const part of parts) {
+        size += part.length
+        yield part
+      }
+    }
     try {
-      await blobs.add(readParts(this.exchange, name), found => {
+      await blobs.add(count(readParts(this.exchange, name)), found => {
         if (found !== hash) throw new BlobMissing()
         store.write(() => {
           store.run('INSERT OR REPLACE INTO blobs (hash) VALUES (?)', hash)
-          store.run("REPLACE INTO sync_blobs (hash, state) VALUES (?, 'stored')", hash)
+          const sql = "REPLACE INTO sync_blobs (hash, state, size) VALUES (?, 'stored', ?)"
+          store.run(sql, hash, size)
         })
       })
       this.missing?.delete(hash)

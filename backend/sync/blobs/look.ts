@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { agreedTime, latestTime } from '../agreed-time'
 import type { Exchange } from '../fleet'
 import { devicesOf } from '../roster/members'
 import { allNamedBlobs } from './named'
@@ -9,7 +10,7 @@ const UNNAMED_DAYS = 90
 const HASHES_AT_ONCE = 500
 
 // W4: learns which attachments lie in the storage. What got lost there goes up again, and what no
-// record has named for 90 days goes.
+// record has named for 90 days goes, by more clocks than this one (D5).
 export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
   const { store, storage, now } = exchange
   const files = await storage.list(BLOBS)
@@ -36,10 +37,10 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
     )
     for (const name of unnamed) {
       const sql = 'INSERT OR IGNORE INTO sync_unnamed_blobs (name, since) VALUES (?, ?)'
-      store.run(sql, name, now())
+      store.run(sql, name, latestTime(store, new Date(now())))
     }
     store.run('UPDATE sync_storage SET blobs_looked_at = ?', now())
-    const oldest = now() - UNNAMED_DAYS * DAY_MS
+    const oldest = agreedTime(store, new Date(now())) - UNNAMED_DAYS * DAY_MS
     return store.all<{ name: string }>(
       'SELECT name FROM sync_unnamed_blobs WHERE since <= ?',
       oldest,
@@ -51,23 +52,30 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
     while (lengths.has(partFile(name, parts))) parts++
     // The first part says that the others are there: it goes last.
     while (parts-- > 0) await storage.remove(`${BLOBS}/${partFile(name, parts)}`)
+    // Whoever still needs it brings it up again, for another 90 days.
+    store.run('DELETE FROM sync_unnamed_blobs WHERE name = ?', name)
   }
 
   function compare(hash: string, name: string): void {
     const blob = store.get<{ state: string | null; size: number | null }>(
-      'SELECT state, size FROM blobs LEFT JOIN sync_blobs USING (hash) WHERE hash = ?',
-      hash,
+      `SELECT state, coalesce(size, (SELECT size FROM files WHERE hash = :hash LIMIT 1)) AS size
+       FROM blobs LEFT JOIN sync_blobs USING (hash) WHERE hash = :hash`,
+      { hash },
     )
     if (!blob) return
     const isThere = isWhole(name, blob.size)
     if (isThere && blob.state !== 'stored') {
-      store.run("REPLACE INTO sync_blobs (hash, state) VALUES (?, 'stored')", hash)
+      store.run(
+        `INSERT INTO sync_blobs (hash, state) VALUES (?, 'stored')
+         ON CONFLICT (hash) DO UPDATE SET state = 'stored'`,
+        hash,
+      )
     } else if (!isThere && blob.state !== 'wanted') {
       store.run('REPLACE INTO sync_blobs (hash) VALUES (?)', hash)
     }
   }
 
-  // Of what others wrote the length isn't known: they look after it.
+  // Of what was never exchanged with this device the length isn't known.
   function isWhole(name: string, size: number | null): boolean {
     if (size === null) return lengths.has(name)
     const parts = Array.from({ length: partCount(size) }, (_, part) => part)

@@ -9,7 +9,8 @@ import type { Local } from './news'
 import { rowOf } from './state'
 
 // T6. Projects have no versions: a goal or description that lost becomes a page of the project, on
-// the device that wrote it. `name` is the same each time it is met.
+// the device that wrote it and on those where the two met: all make the same one. `name` is the same
+// each time it is met.
 export function keepAsPage(local: Local, projectId: string, name: string, text: Value): void {
   const { now, store } = local
   const project = store.get<{ name: string }>('SELECT name FROM projects WHERE id = ?', projectId)

@@ -36,6 +36,8 @@ export function writeDownLost(
   }
   putState(store, id, state)
   keepLostText(local, from, state)
+  // The device that wrote it may be gone, or have another id by now.
+  if (kindOf(from) === 'project') keepAsPage(local, ownId(from), `${from} ${stamp}`, value)
   markRecord(store, id)
 }
 

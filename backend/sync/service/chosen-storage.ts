@@ -51,7 +51,7 @@ export function chooseStorage(
 ): void {
   const { store } = basis
   store.write(() => {
-    store.run('DELETE FROM sync_blobs')
+    store.run("UPDATE sync_blobs SET state = 'wanted', parts_left = NULL")
     store.run('DELETE FROM sync_unnamed_blobs')
     store.run(
       'REPLACE INTO sync_storage (id, choice, conditional_writes) VALUES (1, ?, ?)',

@@ -20,7 +20,10 @@ const DAY_MS = 24 * 60 * MINUTE_MS
 const CALM_MS = 2 * SECOND_MS
 const LONGEST_WRITING_MS = 15 * SECOND_MS
 const LONGEST_PAUSE_MS = 5 * MINUTE_MS
-const REQUESTS_MS = 10 * SECOND_MS
+// Each look for requests to join is billed by some servers.
+const REQUESTS_MS = MINUTE_MS
+const EXPECTED_REQUESTS_MS = 10 * SECOND_MS
+const EXPECTING_MS = 10 * MINUTE_MS
 // While somebody waits for a code.
 const ANSWERS_MS = 2 * SECOND_MS
 const TOO_MANY_MS = 60 * MINUTE_MS
@@ -63,6 +66,7 @@ export class Engine {
   private failures = 0
   private nextCycleAt = 0
   private nextLookAt = 0
+  private expectingUntil = 0
   private tooManyUntil = 0
   // Changes here that no cycle has taken up yet.
   private change: { row: number; since: number; last: number } | null = null
@@ -135,6 +139,13 @@ export class Engine {
     this.nextCycleAt = Math.min(this.nextCycleAt, performance.now() + ms)
   }
 
+  // Somebody is about to bring another device in.
+  expectRequests(): void {
+    const now = performance.now()
+    if (this.expectingUntil <= now) this.nextLookAt = 0
+    this.expectingUntil = now + EXPECTING_MS
+  }
+
   ask(hash: string): boolean {
     return this.arrivals.ask(hash)
   }
@@ -158,7 +169,7 @@ export class Engine {
     }
     const isReachable = this.cycleAt !== null && this.failures === 0 && this.stop === null
     if (!this.looking && isReachable && this.nextLookAt <= now) {
-      this.nextLookAt = now + REQUESTS_MS
+      this.nextLookAt = now + (this.expectingUntil > now ? EXPECTED_REQUESTS_MS : REQUESTS_MS)
       this.looking = this.look().finally(() => {
         this.looking = null
       })
@@ -232,10 +243,12 @@ export class Engine {
       'SELECT blobs_looked_at, pushed_at FROM sync_storage',
     )
     if (!known) return
-    if (known.blobs_looked_at <= now() - DAY_MS) await lookAfterBlobs(this.exchange)
+    // Also after a clock was set back.
+    const isAgo = (time: number, days: number) => Math.abs(now() - time) >= days * DAY_MS
+    if (isAgo(known.blobs_looked_at, 1)) await lookAfterBlobs(this.exchange)
     // Where nobody writes, the others see all the same that the device is there.
     const pushedAt = Date.parse(known.pushed_at ?? '') || 0
-    if (!hasSent && pushedAt <= now() - SIGN_OF_LIFE_DAYS * DAY_MS) {
+    if (!hasSent && isAgo(pushedAt, SIGN_OF_LIFE_DAYS)) {
       await writeLog(this.exchange, true)
     }
   }
@@ -245,7 +258,10 @@ export class Engine {
     try {
       const { appeared, areTooMany } = await lookForRequests(this.exchange)
       for (const request of appeared) this.listener.onRequest(request)
-      if (isSomebodyWaiting(this.exchange)) this.nextLookAt = performance.now() + ANSWERS_MS
+      if (isSomebodyWaiting(this.exchange)) {
+        this.expectingUntil = performance.now() + EXPECTING_MS
+        this.nextLookAt = performance.now() + ANSWERS_MS
+      }
       if (!areTooMany) return
       this.tooManyUntil = performance.now() + TOO_MANY_MS
       this.listener.onNews()

@@ -122,6 +122,10 @@ export class Sync {
     this.engine?.runWithin(0)
   }
 
+  expectRequests(): void {
+    this.engine?.expectRequests()
+  }
+
   // Somebody wants to see an attachment that isn't here. False: it isn't on its way either.
   ask(hash: string): boolean {
     return this.engine?.ask(hash) ?? false

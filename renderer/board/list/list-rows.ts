@@ -2,6 +2,7 @@ import type { Item } from '../../../shared/records'
 import { safeParseISO } from '../../../shared/schedule/days'
 import { getEffectiveDueOfSchedule } from '../../../shared/schedule/due-state'
 import { resolveOccurrenceSchedule } from '../../../shared/schedule/occurrence-schedule'
+import { collator } from '../../../shared/text/collator'
 import type { ListSort, ListSortKey } from '../board-ui-state'
 
 export interface ListSortContext {
@@ -11,7 +12,7 @@ export interface ListSortContext {
   now: Date
 }
 
-const russianOrder = new Intl.Collator('ru', { sensitivity: 'base' })
+const russianOrder = collator('ru', { sensitivity: 'base' })
 
 // What has no value comes last, whichever way is up.
 export function sortListRows(

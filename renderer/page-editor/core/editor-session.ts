@@ -41,6 +41,7 @@ import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-for
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
 import { keepSelectionInSight, settleCaret } from './kept-selection'
+import { LateEdits } from './late-edits'
 import { collectNoteStats, type NoteStats } from './note-stats'
 import { htmlToDoc } from './page-reader'
 import { mapPosThroughReplace, replaceWithin } from './replace-range'
@@ -107,6 +108,7 @@ export class EditorSession {
   onContextSnapshot?: (capture: RichContextCapture) => void
   onTableRequest?: (request: TableRequest) => void
   private readonly emission: Emission
+  private readonly lateEdits: LateEdits
   private readonly history: ReturnType<typeof createNoteEditorHistory>
   private readonly listeners = new Set<() => void>()
   private readonly cleanups: (() => void)[] = []
@@ -180,6 +182,7 @@ export class EditorSession {
         compositionend: () => this.history.notifyCompositionEnd(),
       },
     })
+    this.lateEdits = new LateEdits(this.view, () => this.emission.emitLater())
     // With the focus outside, the key reaches the browser's own history, which takes back what
     // it happens to know. Code blocks answer their events themselves, so not by the view.
     const takeBack = (event: InputEvent) => {
@@ -373,6 +376,7 @@ export class EditorSession {
   }
 
   private saveHistory(): void {
+    this.lateEdits.letIn()
     if (this.options.undoCache) this.history.saveToCache(this.options.undoCache)
   }
 

@@ -25,8 +25,9 @@ export class Emission {
   ) {}
 
   emit({ force = false } = {}): void {
-    this.cancel()
+    // It may bring what was typed in a block a moment ago.
     const html = this.ports.serialize()
+    this.cancel()
     if (html === this.last && !force) {
       this.ports.onPending(false)
       return

@@ -12,9 +12,9 @@ export function useLinkCaret(session: EditorSession): LinkTarget | null {
   const [target, setTarget] = useState<LinkTarget | null>(null)
 
   const read = useCallback(() => {
-    const { selection } = view.state
-    const next =
-      view.hasFocus() && selection.empty ? linkTargetAtPos(view.state, selection.from) : null
+    // In a block with an editor of its own there is none, and the page isn't asked.
+    const selection = view.hasFocus() ? view.state.selection : null
+    const next = selection?.empty ? linkTargetAtPos(view.state, selection.from) : null
     setTarget(now => (isSame(now, next) ? now : next))
   }, [view])
 

@@ -137,7 +137,8 @@ class InsertHandle {
   private hide(): void {
     this.cancelShow()
     clearTimeout(this.hideTimer)
-    this.layer.hidden = true
+    // At every key: set again, the same value has the browser look for styles once more.
+    if (!this.layer.hidden) this.layer.hidden = true
     this.target = null
   }
 

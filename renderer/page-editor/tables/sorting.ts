@@ -1,13 +1,14 @@
+import { collator } from '../../../shared/text/collator'
 import { parseNumericCell } from './cells'
 
 export type SortDirection = 'asc' | 'desc'
 
-const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
+const texts = collator(undefined, { numeric: true, sensitivity: 'base' })
 
 // Numbers by their value, however they are written: 900 comes before "4 000 ₽".
 export function compareCellText(a: string, b: string, direction: SortDirection): number {
   const [left, right] = [numberOf(a), numberOf(b)]
-  const order = left !== null && right !== null ? left - right : collator.compare(a, b)
+  const order = left !== null && right !== null ? left - right : texts.compare(a, b)
   return direction === 'asc' ? order : -order
 }
 

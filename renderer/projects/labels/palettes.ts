@@ -1,5 +1,6 @@
 import { dedupLabels, normalizeLabelPalette } from '../../../shared/projects/label-palette'
 import type { Item, Label, Project } from '../../../shared/records'
+import { collator } from '../../../shared/text/collator'
 
 // Names are compared without regard to case. Of several spellings the first one met
 // stays, with its colour.
@@ -42,4 +43,4 @@ export function buildEffectiveLabelPalette(
 }
 
 const nameKey = (label: Label) => label.name.trim().toLowerCase()
-const russianOrder = new Intl.Collator('ru')
+const russianOrder = collator('ru')

@@ -1,5 +1,6 @@
 import { normalizeProjectColor } from '../../../shared/projects/colors'
 import type { Project, ProjectFolder } from '../../../shared/records'
+import { collator } from '../../../shared/text/collator'
 
 export interface PickerProjectRow {
   id: string
@@ -56,7 +57,7 @@ export function groupPickerProjects(rows: readonly PickerProjectRow[]): PickerPr
   return [...groups].map(([group, members]) => ({ group, rows: members }))
 }
 
-const russian = new Intl.Collator('ru')
+const russian = collator('ru')
 
 function compareFolderNames(a: PickerProjectRow, b: PickerProjectRow): number {
   if (a.folderName === null || b.folderName === null) {

@@ -1,4 +1,5 @@
 import type { ProjectItemFolder } from '../../../shared/records'
+import { collator } from '../../../shared/text/collator'
 
 // Trees of folders, made from flat records: their order, nesting and paths, and what may go
 // where.
@@ -14,7 +15,7 @@ export interface FolderRecord {
 export type FolderNode<F extends FolderRecord> = F & { children: FolderNode<F>[] }
 export type ItemFolderNode = FolderNode<ProjectItemFolder>
 
-const names = new Intl.Collator(undefined, { sensitivity: 'base' })
+const names = collator(undefined, { sensitivity: 'base' })
 
 export function compareNames(a: string, b: string): number {
   return names.compare(a, b)

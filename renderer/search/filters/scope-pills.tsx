@@ -1,5 +1,6 @@
 import { Check, ChevronDown, Folder, GalleryVerticalEnd, type LucideIcon } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { collator } from '../../../shared/text/collator'
 import {
   Button,
   ICON_SM,
@@ -116,7 +117,7 @@ function ProjectMenu({ projects, activeId, onSelect }: ProjectScopeProps) {
   )
 }
 
-const COLLATOR = new Intl.Collator('ru', { sensitivity: 'base' })
+const COLLATOR = collator('ru', { sensitivity: 'base' })
 
 interface ScopePillProps {
   icon: LucideIcon

@@ -1,6 +1,6 @@
 import {
   type BackupSettings as BackupRecord,
-  BackupSettingsSchema,
+  DEFAULT_BACKUP_SETTINGS,
 } from '../../../shared/settings/record'
 import { useT } from '../../ui'
 import { NumberField } from '../number-field'
@@ -8,8 +8,6 @@ import type { TabProps } from '../tabs'
 import { Field, SettingsSection, SettingsSwitchRow } from '../widgets'
 import { BackupActionsRow } from './backup-actions-row'
 import { BackupDirRow } from './backup-dir-row'
-
-const DEFAULTS = BackupSettingsSchema.parse({})
 
 // When backups are made, how many stay, and where they go.
 export function BackupSettings({
@@ -34,7 +32,7 @@ export function BackupSettings({
               ariaLabel={t('captureBackup.intervalHours')}
               min={1}
               max={720}
-              emptyValue={DEFAULTS.intervalHours}
+              emptyValue={DEFAULT_BACKUP_SETTINGS.intervalHours}
               className="w-20"
               value={backup.intervalHours}
               onChange={intervalHours => changeBackup({ intervalHours })}
@@ -45,7 +43,7 @@ export function BackupSettings({
               ariaLabel={t('captureBackup.keepCount')}
               min={1}
               max={100}
-              emptyValue={DEFAULTS.keepCount}
+              emptyValue={DEFAULT_BACKUP_SETTINGS.keepCount}
               className="w-20"
               value={backup.keepCount}
               onChange={keepCount => changeBackup({ keepCount })}

@@ -4,7 +4,7 @@ import {
   LLM_PROVIDERS,
   providerEndpoint,
 } from '../../../shared/assistant/providers'
-import { type LlmProvider, LlmProviderSchema } from '../../../shared/settings/record'
+import type { LlmProvider } from '../../../shared/settings/record'
 import { Select, useT } from '../../ui'
 import { saveNow } from '../draft'
 import { Field, Hint } from '../widgets'
@@ -27,7 +27,8 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
   const isOpen = mode !== 'collapsed' || isRevealed
 
   async function chooseProvider(value: string) {
-    const provider = LlmProviderSchema.parse(value)
+    const provider = PROVIDERS.find(each => each === value)
+    if (!provider) return
     const preset = addressOf(provider)
     // A key that was typed just now is one for the provider before.
     await saveNow().catch(() => {})

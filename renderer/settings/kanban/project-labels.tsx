@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
 import { normalizeLabelPalette } from '../../../shared/projects/label-palette'
 import type { Item, Project } from '../../../shared/records'
+import { collator } from '../../../shared/text/collator'
 import { LabelPill, taskCount } from '../../item-panel'
 import {
   activeProjects,
@@ -24,7 +25,7 @@ interface Removal {
   tasks: number | null
 }
 
-const byName = new Intl.Collator('ru')
+const byName = collator('ru')
 
 export function ProjectLabels() {
   const t = useT()

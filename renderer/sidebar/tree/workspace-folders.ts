@@ -1,4 +1,5 @@
 import type { Project, ProjectFolder } from '../../../shared/records'
+import { collator } from '../../../shared/text/collator'
 import { buildFolderTree, compareFolders, type FolderNode, folderChain } from '../../projects'
 
 // Folders of projects. Today each is a space of its own and none nests; only older stores
@@ -6,7 +7,7 @@ import { buildFolderTree, compareFolders, type FolderNode, folderChain } from '.
 
 export type WorkspaceFolderNode = FolderNode<ProjectFolder>
 
-const russianNames = new Intl.Collator('ru')
+const russianNames = collator('ru')
 
 // With a stand-in for every folder that a project names but the list lacks.
 export function mergeWorkspaceFolders(

@@ -4,12 +4,14 @@ import { foldEffect } from '@codemirror/language'
 import { Compartment } from '@codemirror/state'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import {
+  type CodeEdit,
   type CodePageStateOptions,
   createEditorState,
   createNoteCodeState,
   type NoteCodeStateOptions,
   serializeCodeEditorState,
 } from './code-editor-state'
+import { movedFolds } from './folding'
 import { press, viewOf } from './testing'
 
 function openPage(doc: string, options: Partial<CodePageStateOptions> = {}) {
@@ -127,17 +129,21 @@ it('the keys of the whole window pass through', () => {
 })
 
 it('an edit tells where the folded text has gone', () => {
-  const onDocChange = vi.fn()
+  const told: unknown[] = []
+  const onDocChange = ({ before, after, kind }: CodeEdit) =>
+    told.push([after.doc.toString(), movedFolds(before, after), kind])
   const onFoldsChange = vi.fn()
   const view = openBlock('a {\nb\n}\nc', { onDocChange, onFoldsChange })
   view.dispatch({ effects: foldEffect.of({ from: 3, to: 6 }) })
   expect(onFoldsChange).toHaveBeenLastCalledWith('[{"from":3,"to":6}]')
 
   view.dispatch({ changes: { from: view.state.doc.length, insert: '!' } })
-  expect(onDocChange).toHaveBeenLastCalledWith('a {\nb\n}\nc!', undefined, 'typed')
   view.dispatch({ changes: { from: 0, insert: '#' } })
-  expect(onDocChange).toHaveBeenLastCalledWith('#a {\nb\n}\nc!', '[{"from":4,"to":7}]', 'typed')
   view.dispatch({ changes: { from: 0, to: view.state.doc.length } })
-  expect(onDocChange).toHaveBeenLastCalledWith('', '', 'erased')
+  expect(told).toEqual([
+    ['a {\nb\n}\nc!', undefined, 'typed'],
+    ['#a {\nb\n}\nc!', '[{"from":4,"to":7}]', 'typed'],
+    ['', '', 'erased'],
+  ])
   expect(onFoldsChange).toHaveBeenCalledOnce()
 })

@@ -42,12 +42,7 @@ import { codePageLanguage, noteCodeLanguageExtension } from './code-language'
 import { selectionDrawing } from './drawn-selection'
 import { type CodeEditorStats, computeHeavy, type HeavyStats, statsFromView } from './editor-stats'
 import { foldGutter } from './fold-gutter'
-import {
-  braceFoldService,
-  codeFoldingWithPlaceholder,
-  noteCodeFoldListener,
-  serializeCodeFolds,
-} from './folding'
+import { braceFoldService, codeFoldingWithPlaceholder, noteCodeFoldListener } from './folding'
 import { hexSwatchExtension } from './hex-swatches'
 import { indentGuides } from './indent-guides'
 import { translatedPhrases } from './phrases'
@@ -136,11 +131,14 @@ export function serializeCodeEditorState(state: EditorState): CodeHistoryState {
 // All but what is typed is to be undone by itself.
 export type CodeEditKind = 'typed' | 'erased' | 'command'
 
+export interface CodeEdit {
+  before: EditorState
+  after: EditorState
+  kind: CodeEditKind
+}
+
 export interface NoteCodeStateOptions extends SharedOptions {
-  // After every edit. `movedFolds` is the new fold list when the edit has moved or removed
-  // folded text: it is to be stored together with the text, or other lines would be hidden
-  // when the block is opened again.
-  onDocChange(text: string, movedFolds: string | undefined, kind: CodeEditKind): void
+  onDocChange(edit: CodeEdit): void
   // After each folding and unfolding.
   onFoldsChange?(folds: string): void
   // Answers whether the language has a formatter.
@@ -179,10 +177,9 @@ export function createNoteCodeState(
       hexSwatchExtension(),
       languageCompartment.of(noteCodeLanguageExtension(language, { noLint: isLarge })),
       EditorView.updateListener.of(({ docChanged, startState, state, transactions }) => {
-        if (!docChanged) return
-        const folds = serializeCodeFolds(state)
-        const isMoved = folds !== serializeCodeFolds(startState)
-        onDocChange(state.doc.toString(), isMoved ? folds : undefined, kindOf(transactions))
+        if (docChanged) {
+          onDocChange({ before: startState, after: state, kind: kindOf(transactions) })
+        }
       }),
       noteCodeFoldListener(onFoldsChange),
       extraExtensions,

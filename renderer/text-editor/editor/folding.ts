@@ -10,7 +10,6 @@ import {
 } from '@codemirror/language'
 import type { EditorState, Extension, StateEffect } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
-import { z } from 'zod'
 import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { countNoun } from '../../../shared/translate'
 import { readCachedLocale, setDomTip, translateCached } from '../../ui'
@@ -26,14 +25,21 @@ export function serializeCodeFolds(state: EditorState): string {
   return folds.length > 0 ? JSON.stringify(folds) : ''
 }
 
-const FoldListSchema = z.array(z.object({ from: z.unknown(), to: z.unknown() }))
+// The new list when edits have moved or removed folded text. It is to be stored together with the
+// text, or other lines would be hidden when the block is opened again.
+export function movedFolds(before: EditorState, after: EditorState): string | undefined {
+  const folds = serializeCodeFolds(after)
+  return folds === serializeCodeFolds(before) ? undefined : folds
+}
 
 function foldEffectsFromSerialized(
   docLength: number,
   raw: string | null | undefined,
 ): StateEffect<{ from: number; to: number }>[] {
   if (!raw?.trim()) return []
-  const folds = FoldListSchema.safeParse(parseJson(raw)).data ?? []
+  const folds = parseJson(raw)
+  // One that isn't a range at all: somebody else wrote the list.
+  if (!Array.isArray(folds) || folds.some(fold => Object(fold) !== fold)) return []
   return folds.flatMap(({ from, to }) => {
     const isInText =
       typeof from === 'number' &&

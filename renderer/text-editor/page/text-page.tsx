@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useMemo, useRef } from 'react'
+import { memo, useCallback, useLayoutEffect, useMemo, useRef } from 'react'
 import type { CodePageLanguage } from '../../../shared/code/languages'
 import { itemById, useItemsStore } from '../../items'
 import { PlainPageAttachments, registerCodePageFileDrop } from '../../transfer'
@@ -10,7 +10,7 @@ import {
   tabOf,
   useEditorStore,
 } from '../../workspace'
-import { CodeToolbar } from '../chrome/code-toolbar'
+import { CodeToolbar, type CodeToolbarProps } from '../chrome/code-toolbar'
 import type { OnPickTemplate } from '../chrome/mermaid-templates'
 import {
   type CodeEditorHandle,
@@ -45,6 +45,11 @@ export function TextPage(props: ItemEditorProps) {
     editorRef.current?.replaceContent(source)
     editorRef.current?.focus()
   }, [])
+  const pickLanguage = useCallback<CodeToolbarProps['onLanguageChange']>(
+    // A text page is offered none of the others.
+    next => chooseLanguage(itemId, next as CodePageLanguage | null, editorRef.current),
+    [itemId],
+  )
   const preview = usePagePreview({ ...props, isLarge, editorRef, onPickTemplate: pickTemplate })
 
   const page = useMemo<TextPageOptions>(
@@ -81,7 +86,7 @@ export function TextPage(props: ItemEditorProps) {
       below={<PlainPageAttachments key={itemId} itemId={itemId} />}
       toolbar={
         <>
-          <CodeToolbar
+          <PageToolbar
             editorRef={editorRef}
             language={language}
             languagePinned={isPinned}
@@ -89,10 +94,7 @@ export function TextPage(props: ItemEditorProps) {
             pageItemId={itemId}
             chromeActions={pageActions}
             {...preview.toolbar}
-            onLanguageChange={next =>
-              // A text page is offered none of the others.
-              chooseLanguage(itemId, next as CodePageLanguage | null, editorRef.current)
-            }
+            onLanguageChange={pickLanguage}
             onPickDiagramTemplate={pickTemplate}
           />
           {hasLogFilter && <LogFilterBar editorRef={editorRef} />}
@@ -101,6 +103,9 @@ export function TextPage(props: ItemEditorProps) {
     />
   )
 }
+
+// Not drawn anew for every text that the page tells.
+const PageToolbar = memo(CodeToolbar)
 
 function chooseLanguage(
   itemId: string,

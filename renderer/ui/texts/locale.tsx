@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { DEFAULT_LOCALE, type Locale, LocaleSchema } from '../../../shared/settings/record'
+import { DEFAULT_LOCALE, type Locale, localeIn } from '../../../shared/settings/record'
 import { invoke } from './invoke'
 
 export const LOCALE_OPTIONS: readonly { id: Locale; label: string }[] = [
@@ -52,7 +52,7 @@ export function LocaleProvider({ children }: { children: ReactNode }) {
   // The program's other window has changed it.
   useEffect(() => {
     const follow = ({ key, newValue }: StorageEvent) => {
-      const next = key === STORAGE_KEY && LocaleSchema.safeParse(newValue).data
+      const next = key === STORAGE_KEY && localeIn(newValue)
       if (!next) return
       cacheLocale(next)
       setShown(next)
@@ -92,7 +92,7 @@ let chosen: Locale | null = null
 export function readCachedLocale(): Locale | null {
   if (chosen) return chosen
   try {
-    return LocaleSchema.safeParse(localStorage.getItem(STORAGE_KEY)).data ?? null
+    return localeIn(localStorage.getItem(STORAGE_KEY))
   } catch {
     return null
   }

@@ -8,13 +8,11 @@ import {
   useRef,
   useState,
 } from 'react'
-import { z } from 'zod'
 import type { MessageKey } from '../../../shared/messages'
 import type { ThemeId } from '../../../shared/settings/record'
 import { invoke } from './invoke'
 
-const ResolvedThemeSchema = z.enum(['light', 'dark'])
-export type ResolvedTheme = z.infer<typeof ResolvedThemeSchema>
+export type ResolvedTheme = 'light' | 'dark'
 
 export const THEME_OPTIONS: readonly { id: ThemeId; labelKey: MessageKey }[] = [
   { id: 'system', labelKey: 'theme.system' },
@@ -124,7 +122,8 @@ function showResolvedTheme(resolved: ResolvedTheme): void {
 }
 
 function readCachedResolvedTheme(): ResolvedTheme | null {
-  return ResolvedThemeSchema.safeParse(readStored(THEME_KEY)).data ?? null
+  const stored = readStored(THEME_KEY)
+  return stored === 'light' || stored === 'dark' ? stored : null
 }
 
 // Runs before the first render, so that a reload never flashes the other theme.

@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react'
+import { flushSync } from 'react-dom'
 
 // A row that has just been folded needs this much more room to unfold: at the border it
 // would flicker.
@@ -9,11 +10,14 @@ export function useCompactMode(belowPx: number) {
   const ref = useCallback(
     (element: HTMLElement | null) => {
       if (!element) return
-      // A hidden row has no width and says nothing.
-      const follow = (width: number) =>
+      const follow = () => {
+        const width = element.clientWidth
+        // A hidden row has no width and says nothing.
         setCompact(now => width > 0 && width < belowPx + (now ? UNFOLD_MARGIN_PX : 0))
-      follow(element.clientWidth)
-      const observer = new ResizeObserver(() => follow(element.clientWidth))
+      }
+      // It also tells the first width, before anything is painted: asked for here, it would have
+      // the whole new page laid out once more.
+      const observer = new ResizeObserver(() => flushSync(follow))
       observer.observe(element)
       return () => observer.disconnect()
     },

@@ -106,6 +106,21 @@ it('gives back what was erased right after it was typed', () => {
   expect(stored()?.source).toBe('')
 })
 
+it('is read and left with the letters that were typed a moment ago', () => {
+  const code = open('')
+  const type = (insert: string) =>
+    code.dispatch({ changes: { from: 0, insert }, userEvent: 'input.type' })
+  const onChange = vi.fn()
+  const onPendingEditChange = vi.fn()
+  session.events = { onChange, onPendingEditChange }
+  type('в')
+  expect(onPendingEditChange).toHaveBeenLastCalledWith(true)
+  expect(session.getValue()).toContain('>в\n')
+  type('б')
+  session.destroy()
+  expect(onChange).toHaveBeenLastCalledWith(expect.stringContaining('>бв\n'))
+})
+
 it('keeps a language that the user has chosen', () => {
   write(open('x = 1', 'data-lang="python" data-lang-pinned="true"'), '{"a": [1, 2]}\n')
   expect(stored()?.language).toBe('python')

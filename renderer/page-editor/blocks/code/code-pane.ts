@@ -12,10 +12,12 @@ import {
   applyStoredFolds,
   box,
   buildWrapCompartment,
+  type CodeEdit,
   closeNoteCodeSearchPopover,
   codeSurfaceTracker,
   createNoteCodeState,
   linesOf,
+  movedFolds,
   noteCodeLanguageExtension,
   noteCodeSearchExtension,
   noteCodeSheetTheme,
@@ -23,12 +25,13 @@ import {
   refreshNoteCodeSearchCount,
 } from '../../../text-editor'
 import { registerCodeSurface, translateCached } from '../../../ui'
+import { letInLateEdits, writeLater } from '../../core/late-edits'
 import { textReplaceRange } from '../../core/replace-range'
 import { undoInPage } from '../../history/undo-in-page'
 import { createCollapsedBar } from './collapsed-bar'
 import { noteCodeDiffExtension } from './diff-marks'
 import { codeBoundaryEscapeKeymap, moveSelectionOutOfCode } from './edge-keys'
-import type { CodeChangeKind, CodePlace, NoteCodeHooks } from './hooks'
+import type { CodePlace, NoteCodeHooks } from './hooks'
 import { createEscalateChip, isLargeBlock } from './large-block'
 import {
   CODE_DRAWN_EVENT,
@@ -52,14 +55,15 @@ import './code-block.css'
 const LANGUAGE_REST_MS = 300
 
 // Code with an editor of its own, and the tools for it. The page has its text and everything
-// else that is stored: what is typed goes there with every key, and what the page changes comes
+// else that is stored: what is typed goes there soon after the key, and what the page changes comes
 // back through `update`. There is one history, the page's.
 export class CodePane {
   readonly dom = document.createElement('div')
   readonly preview: NoteCodePreview
   readonly search = new Compartment()
   readonly wrap = new Compartment()
-  private readonly editor: CodeView
+  // Absent while the block is far from the window.
+  private editor: CodeView | null = null
   private readonly mount = box(NOTE_CODE_MOUNT_CLASS)
   private readonly sheetLook = new Compartment()
   private readonly language = new Compartment()
@@ -70,27 +74,29 @@ export class CodePane {
   private escalateChip: HTMLElement | null = null
   // What happens in the editor comes from the page: telling the page again would be an echo.
   private isUpdating = true
+  // What the page doesn't have yet.
+  private typed: CodeEdit | null = null
+  private isWriting = false
   private languageTimer: ReturnType<typeof setTimeout> | undefined
   private readonly watchers = new Set<() => void>()
-  private readonly stops: (() => void)[]
+  private readonly stops: (() => void)[] = []
 
   constructor(
     private shown: CodeBlockAttrs,
     readonly place: CodePlace,
   ) {
     const { dom } = this
-    const { language, source, folds } = shown
+    const { language, source } = shown
     dom.className = NOTE_CODE_BLOCK_CLASS
     dom.spellcheck = false
     this.scrollBox = box('note-code-scroll', this.mount)
-    this.editor = new CodeView({ state: this.createState(source, language) })
-    this.mount.style.setProperty('--note-code-lines', String(this.editor.state.doc.lines))
+    this.keepRoom()
     this.hooks = {
       syncAttrs: attrs => this.syncAttrs(attrs),
       replaceSource: text => this.replaceSource(text),
       togglePreview: () => this.togglePreview(),
     }
-    this.toolbar = createNoteCodeToolbar(dom, this.editor, this.hooks, place)
+    this.toolbar = createNoteCodeToolbar(dom, () => this.code, this.hooks, place)
     dom.append(this.toolbar.element, this.scrollBox)
     this.preview = new NoteCodePreview(
       dom,
@@ -102,27 +108,22 @@ export class CodePane {
     )
     dom.addEventListener('mousedown', event => this.pressFrame(event))
     dom.addEventListener('dblclick', event => this.pressTwice(event))
-    this.stops = [
-      whenNear(dom, () => this.draw()),
-      registerCodeSurface(this.editor),
-      wireNoteCodeViewport(this.editor, this.scrollBox),
-    ]
-    applyStoredFolds(this.editor, folds)
     this.showLanguage(language)
     this.showSize(isLargeBlock(source.length))
     this.showCollapsed()
     this.syncPreview()
     this.isUpdating = false
+    this.stops.push(whenNear(dom, () => void this.code))
   }
 
   // For whoever wants to go there or to show something in it.
   get code(): CodeView {
-    this.draw()
+    this.editor ??= this.draw()
     return this.editor
   }
 
   get isDrawn(): boolean {
-    return this.mount.hasChildNodes()
+    return this.editor !== null
   }
 
   get attrs(): CodeBlockAttrs {
@@ -133,13 +134,13 @@ export class CodePane {
     const before = this.shown
     this.shown = attrs
     const { source, language } = attrs
-    const text = this.editor.state.doc.toString()
-    if (!noteCodeDocMatchesSource(text, source))
-      this.showText(text, resolveNoteCodeDocument(source))
+    if (!this.editor) this.keepRoom()
+    // What the editor has written itself comes back, and it may hold newer letters by now.
+    else if (!this.isWriting) this.showText(this.editor, source)
     const isLarge = isLargeBlock(source.length)
     if (language !== before.language || isLarge !== isLargeBlock(before.source.length)) {
       const support = noteCodeLanguageExtension(language, { noLint: isLarge })
-      this.editor.dispatch({ effects: this.language.reconfigure(support) })
+      this.editor?.dispatch({ effects: this.language.reconfigure(support) })
       this.showLanguage(language, before.language)
       this.showSize(isLarge)
     }
@@ -163,7 +164,7 @@ export class CodePane {
   showMaximized(isMaximized: boolean): void {
     if (isMaximized) closeNoteCodeSearchPopover(this.dom)
     const look = isMaximized ? noteCodeSheetTheme : []
-    this.editor.dispatch({ effects: this.sheetLook.reconfigure(look) })
+    this.code.dispatch({ effects: this.sheetLook.reconfigure(look) })
     this.toolbar.showMaximized(isMaximized)
     this.syncPreview()
   }
@@ -176,14 +177,16 @@ export class CodePane {
     attrs: Partial<Omit<CodeBlockAttrs, 'source'>>,
     { isLook = false }: { isLook?: boolean } = {},
   ): void {
-    if (!this.isUpdating) this.place.write(attrs, isLook ? 'look' : 'command')
+    if (this.isUpdating) return
+    letInLateEdits(this.place.page)
+    this.place.write(attrs, isLook ? 'look' : 'command')
   }
 
   replaceSource(source: string): void {
-    const { doc } = this.editor.state
+    const { doc } = this.code.state
     const insert = linesOf(source)
     if (insert.eq(doc)) return
-    this.editor.dispatch({
+    this.code.dispatch({
       changes: { from: 0, to: doc.length, insert },
       annotations: isolateHistory.of('full'),
     })
@@ -194,14 +197,28 @@ export class CodePane {
     this.toolbar.destroy()
     this.preview.destroy()
     for (const stop of this.stops) stop()
-    this.editor.destroy()
+    this.editor?.destroy()
   }
 
-  // An editor in the page measures itself, and a page can have a hundred of them.
-  private draw(): void {
-    if (this.isDrawn) return
-    this.mount.append(this.editor.dom)
+  // Every editor listens to the whole window and measures itself, and a page can have a hundred.
+  private draw(): CodeView {
+    const { source, language, folds } = this.shown
+    const editor = new CodeView({ state: this.createState(source, language) })
+    this.editor = editor
+    const wasUpdating = this.isUpdating
+    this.isUpdating = true
+    applyStoredFolds(editor, folds)
+    this.isUpdating = wasUpdating
+    this.stops.push(registerCodeSurface(editor), wireNoteCodeViewport(editor, this.scrollBox))
+    this.mount.append(editor.dom)
     this.tellDrawn()
+    return editor
+  }
+
+  // As high as the lines will be.
+  private keepRoom(): void {
+    const { length } = resolveNoteCodeDocument(this.shown.source).split('\n')
+    this.mount.style.setProperty('--note-code-lines', String(length))
   }
 
   private tellDrawn(): void {
@@ -217,13 +234,13 @@ export class CodePane {
     const { page, getPos, unwrapToText } = this.place
     return createNoteCodeState(text, language, {
       languageCompartment: this.language,
-      onDocChange: (changed, movedFolds, kind) => {
-        this.mirror(changed, movedFolds, kind)
+      onDocChange: edit => {
+        this.mirror(edit)
         this.findLanguageSoon()
-        refreshNoteCodeSearchCount(this.dom, this.editor)
+        refreshNoteCodeSearchCount(this.dom, this.code)
       },
       onFoldsChange: folds => this.syncAttrs({ folds: folds || null }, { isLook: true }),
-      formatBlock: () => formatNoteCodeBlock(this.editor, this.shown.language, this.hooks),
+      formatBlock: () => formatNoteCodeBlock(this.code, this.shown.language, this.hooks),
       onSelectAllEscalate: () => this.selectWholeNote(),
       extraExtensions: [
         Prec.highest(CodeView.domEventHandlers({ keydown: event => undoInPage(page, event) })),
@@ -238,8 +255,8 @@ export class CodePane {
         CodeView.domEventHandlers({ beforeinput: takeLines }),
         pasteGuard(),
         CodeView.contentAttributes.of({ spellcheck: 'false' }),
-        CodeView.updateListener.of(({ viewportChanged }) => {
-          if (viewportChanged) this.tellDrawn()
+        CodeView.updateListener.of(({ viewportMoved }) => {
+          if (viewportMoved) this.tellDrawn()
         }),
         codeSurfaceTracker(view => ({
           view,
@@ -252,22 +269,45 @@ export class CodePane {
     })
   }
 
-  private mirror(text: string, movedFolds: string | undefined, kind: CodeChangeKind): void {
+  // Letters that follow one another go into the page together, everything else by itself: so it
+  // is undone.
+  private mirror(edit: CodeEdit): void {
     if (this.isUpdating) return
-    this.place.write(
-      {
-        source: isNoteCodePlaceholderDocument(text) ? '' : text,
-        ...(movedFolds !== undefined && { folds: movedFolds || null }),
-      },
-      kind,
-    )
+    const { page } = this.place
+    if (this.typed?.kind !== edit.kind) letInLateEdits(page)
+    this.typed = { ...edit, before: this.typed?.before ?? edit.before }
+    if (edit.kind === 'typed') writeLater(page, this.writeTyped)
+    else this.writeTyped()
   }
 
-  private showText(before: string, text: string): void {
+  private readonly writeTyped = (): void => {
+    if (!this.typed) return
+    const { before, after, kind } = this.typed
+    this.typed = null
+    const text = after.doc.toString()
+    const folds = movedFolds(before, after)
+    this.isWriting = true
+    try {
+      this.place.write(
+        {
+          source: isNoteCodePlaceholderDocument(text) ? '' : text,
+          ...(folds !== undefined && { folds: folds || null }),
+        },
+        kind,
+      )
+    } finally {
+      this.isWriting = false
+    }
+  }
+
+  private showText(editor: CodeView, source: string): void {
+    const before = editor.state.doc.toString()
+    if (noteCodeDocMatchesSource(before, source)) return
+    const text = resolveNoteCodeDocument(source)
     const change = textReplaceRange(before, text)
     if (!change) return
     this.isUpdating = true
-    this.editor.dispatch({
+    editor.dispatch({
       changes: {
         from: change.start,
         to: change.endA,
@@ -301,7 +341,7 @@ export class CodePane {
     if (dom.dataset.collapsed === String(collapsed)) return
     // On the sheet there is no way to open it again.
     if (collapsed) this.place.setMaximized(false)
-    const hadFocus = this.editor.hasFocus
+    const hadFocus = this.hasFocus
     dom.dataset.collapsed = String(collapsed)
     this.toolbar.showCollapsed(collapsed)
     this.collapsedBar?.remove()
@@ -317,16 +357,16 @@ export class CodePane {
   private syncPreview(): void {
     // A half is there to be compared, as text.
     const language = this.isHalf ? '' : this.shown.language
-    this.preview.sync(language, this.editor.hasFocus, this.place.isMaximized())
+    this.preview.sync(language, this.hasFocus, this.place.isMaximized())
   }
 
   private togglePreview(): void {
     const willShow = this.preview.mode === 'source'
-    const hadFocus = this.editor.hasFocus
+    const { hasFocus } = this
     this.preview.show(willShow ? 'preview' : 'source')
-    if (!willShow) this.editor.focus()
+    if (!willShow) this.code.focus()
     // Nobody should write where nothing is seen.
-    else if (hadFocus && this.preview.mode !== 'source') {
+    else if (hasFocus && this.preview.mode !== 'source') {
       moveSelectionOutOfCode(this.place.page, this.place.getPos, 1)
     }
   }
@@ -338,7 +378,7 @@ export class CodePane {
     if (target.closest(`.${NOTE_CODE_PREVIEW_DIAGRAM_CLASS}`)) {
       event.preventDefault()
       if (this.preview.mode !== 'split') this.preview.show('source')
-      this.editor.focus()
+      this.code.focus()
     } else if (!target.closest(PRESSED_BY_ITSELF)) {
       event.preventDefault()
       this.place.setMaximized(!this.place.isMaximized())
@@ -353,9 +393,9 @@ export class CodePane {
   // A whole text takes the place of the lines that an empty block offers, and gets its colours
   // at once.
   private preparePaste(): void {
-    const { doc } = this.editor.state
+    const { doc } = this.code.state
     if (isNoteCodePlaceholderDocument(doc.toString())) {
-      this.editor.dispatch({ selection: { anchor: 0, head: doc.length } })
+      this.code.dispatch({ selection: { anchor: 0, head: doc.length } })
     }
     if (this.isHalf || isNoteCodePlaceholderSource(this.shown.source)) {
       requestAnimationFrame(() => this.findLanguage())
@@ -363,6 +403,7 @@ export class CodePane {
   }
 
   private findLanguage(): void {
+    letInLateEdits(this.place.page)
     const { language, langPinned, source } = this.shown
     if ((langPinned && !this.isHalf) || !this.dom.isConnected) return
     const found = resolveNoteCodeLanguage(
@@ -371,6 +412,10 @@ export class CodePane {
       { inferStructuredOnSave: this.isHalf },
     )
     this.syncAttrs({ language: found }, { isLook: true })
+  }
+
+  private get hasFocus(): boolean {
+    return this.editor?.hasFocus ?? false
   }
 
   private get isHalf(): boolean {

@@ -96,6 +96,21 @@ it('undoes what was written in each half, and nothing else', () => {
   expect(texts()).toEqual(['один a\n\n', 'два b'])
 })
 
+it('keeps each half when both are written at once and the comparison is closed', () => {
+  compare('a', 'b')
+  for (const [side, insert] of [
+    [LEFT, '1'],
+    [RIGHT, '2'],
+    [LEFT, '3'],
+  ] as const) {
+    codeOf(side).dispatch({ changes: { from: 0, insert }, userEvent: 'input.type' })
+  }
+  press(LEFT, 'compare')
+  expect(texts()).toEqual(['31a\n\n'])
+  session.undo()
+  expect(texts()).toEqual(['31a\n\n', '2b'])
+})
+
 it('marks the lines that differ, as they are written and undone', () => {
   compare('a\nb', 'a\nc\n\n')
   vi.advanceTimersByTime(1000)

@@ -7,6 +7,7 @@ import {
   emptyPane,
   parseComparison,
 } from '../../../../shared/editor/schema/html-block'
+import { letInLateEdits } from '../../core/late-edits'
 import { CodePane } from './code-pane'
 import { closeCodeCompare } from './compare-commands'
 import { scrollToDiffLine, showDiffLines } from './diff-marks'
@@ -97,7 +98,10 @@ export class CompareView implements NodeView {
       page: view,
       getPos,
       write: (attrs, kind) => this.write(index, attrs, kind),
-      toggleCompare: () => closeCodeCompare(view, getPos(), this.comparison.panes[0]),
+      toggleCompare: () => {
+        letInLateEdits(view)
+        closeCodeCompare(view, getPos(), this.comparison.panes[0])
+      },
       isMaximized: () => isNoteCodeMaximized(this.sheet),
       setMaximized: isWanted => setNoteCodeMaximized(this.sheet, isWanted),
       differences: {

@@ -61,7 +61,7 @@ export interface NoteCodeToolbar {
 
 export function createNoteCodeToolbar(
   block: HTMLElement,
-  code: EditorView,
+  getCode: () => EditorView,
   hooks: NoteCodeHooks,
   place: CodePlace,
 ): NoteCodeToolbar {
@@ -86,7 +86,9 @@ export function createNoteCodeToolbar(
     },
   })
   kinds.setCaption(t('noteCode.diagramKind'))
-  const format = button('format', icons.format, () => formatNoteCodeBlock(code, language, hooks))
+  const format = button('format', icons.format, () =>
+    formatNoteCodeBlock(getCode(), language, hooks),
+  )
   const unwrap = button('unwrap', icons.unwrap, () => place.unwrapToText?.())
   const toPage = button('to-page', icons.toPage, () => place.convertToPage?.())
   const copy = createSmallToolbarButton('copy', t('noteCode.copy'), icons.copy)
@@ -139,9 +141,9 @@ export function createNoteCodeToolbar(
   element.addEventListener('mousedown', event => {
     if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
   })
-  wireNoteCodeSearch(block, search, () => code)
+  wireNoteCodeSearch(block, search, getCode)
   wireNoteCodeCopyButton(copy, () => {
-    const text = code.state.doc.toString()
+    const text = getCode().state.doc.toString()
     return isNoteCodePlaceholderDocument(text) ? '' : text
   })
 

@@ -1,4 +1,7 @@
-import { type CalendarSettings, CalendarSettingsSchema } from '../../../../shared/settings/record'
+import {
+  type CalendarSettings,
+  DEFAULT_CALENDAR_SETTINGS,
+} from '../../../../shared/settings/record'
 import type { SettingsMirror, Slice } from '../slice'
 
 export interface CalendarSlice {
@@ -6,13 +9,11 @@ export interface CalendarSlice {
   setCalendarSettings(settings: CalendarSettings): void
 }
 
-const DEFAULT_CALENDAR = CalendarSettingsSchema.parse({})
-
 export const calendarSlice: Slice<CalendarSlice> = set => ({
-  calendarSettings: DEFAULT_CALENDAR,
+  calendarSettings: DEFAULT_CALENDAR_SETTINGS,
   setCalendarSettings: calendarSettings => set({ calendarSettings }),
 })
 
 export const mirrorCalendarSettings: SettingsMirror = ({ calendar }) => ({
-  calendarSettings: calendar ?? DEFAULT_CALENDAR,
+  calendarSettings: calendar ?? DEFAULT_CALENDAR_SETTINGS,
 })

@@ -1,0 +1,53 @@
+import type { Connection } from './connection'
+
+// What the main window reads first, while its program is still loading.
+const QUESTIONS = [
+  'storage:status',
+  'settings:get',
+  'session:places',
+  'projects:list',
+  'sidebar:today',
+]
+
+// A start also sends these. None of them changes an answer to the questions.
+const HARMLESS = new Set([
+  ...['telemetry:record', 'app:update-state', 'app:about', 'session:tabs-take'],
+  ...['session:tabs-save', 'notifications:claim-pending', 'files:takeMirrorRemovalNotice'],
+  ...['sync:status', 'sync:conflicts-list', 'chat:history-load', 'assistant:get-config'],
+])
+
+const CHANGES = ['items:changed', 'data:cleared', 'data:restored', 'storage:locked']
+
+// Settings can change without an event, by a zoom with the mouse wheel.
+const START_MS = 3000
+
+// Each answer serves everybody who asks, until something could have changed it.
+export function askEarly(connection: Connection): Connection {
+  const answers = new Map<string, Promise<unknown>>()
+  for (const question of QUESTIONS) {
+    const answer = connection.request(question)
+    answers.set(question, answer)
+    // Asked again it can succeed: the store was locked.
+    answer.catch(() => answers.delete(question))
+  }
+  const forget = () => answers.clear()
+  for (const event of CHANGES) connection.listen(event, forget)
+  setTimeout(forget, START_MS)
+
+  // By these questions the backend knows of a page that can't hear it yet, and has nothing to save.
+  let isLoaded = false
+  connection.listen('app:flush-saves', ({ id }: { id: string }) => {
+    if (!isLoaded) connection.request('app:flush-complete', { id, ok: true }).catch(() => {})
+  })
+
+  return {
+    ...connection,
+    request(channel, payload) {
+      isLoaded = true
+      const answer = payload === undefined ? answers.get(channel) : undefined
+      if (answer) return answer
+      if (!HARMLESS.has(channel)) forget()
+      return connection.request(channel, payload)
+    },
+  }
+}
