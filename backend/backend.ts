@@ -52,7 +52,8 @@ export interface Backend {
   onEvent(listener: EventListener): () => void
   pageGone(senderId: string): void
   // What a page may show of a stored picture or file, by the file name in its address.
-  openAttachment(filename: string): Promise<OpenAttachment | null>
+  // `isAlone`: in a tab that shows nothing else, and that no lock hides.
+  openAttachment(filename: string, isAlone?: boolean): Promise<OpenAttachment | null>
   // Has the pages save all they hold; false: some text is not saved.
   flush(): Promise<boolean>
   mayClose(isWindowOpen: boolean): Promise<boolean>
@@ -155,7 +156,9 @@ export function createBackend(options: BackendOptions): Backend {
       navigation.pageGone(senderId)
       context.extractions.end(senderId)
     },
-    openAttachment: filename => openAttachment(context, filename),
+    async openAttachment(filename, isAlone = false) {
+      return isAlone && storeLock.curtain.isDown ? null : openAttachment(context, filename)
+    },
     flush: () => exitFlush.flush(),
     mayClose: isWindowOpen => exitFlush.mayClose(isWindowOpen),
     openAddress(address) {

@@ -56,6 +56,9 @@ export interface WindowPort {
   // Gives the pressed mouse a file of the disk to drag out. The file need not be there
   // before the drag has begun.
   dragOut(path: string): Promise<DragOutcome>
+  // Cancels the browser's own dialogs, a print preview say. Behind them the page stands still and
+  // goes on showing what it shows.
+  closeDialogs(): Promise<void>
 }
 
 // The window for a quick note. Where no window can be shown, nothing happens.

@@ -131,6 +131,7 @@ const idleHost: HostPorts = {
     close: async () => {},
     setZoom: async () => {},
     dragOut: async () => 'unable',
+    closeDialogs: async () => {},
   },
   capture: { show: async () => {}, hide: async () => {}, command: ['zelkora', '--capture'] },
   desktop: {

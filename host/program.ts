@@ -193,6 +193,7 @@ function portTo(window: () => AppWindow | null): Omit<WindowPort, 'show'> {
     close: async () => window()?.close(),
     setZoom: async factor => window()?.setZoom(factor),
     dragOut: async path => (await window()?.dragOut(path)) ?? 'unable',
+    closeDialogs: async () => window()?.closeDialogs(),
   }
 }
 

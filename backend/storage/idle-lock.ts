@@ -67,10 +67,14 @@ export class IdleLock {
   }
 
   private async hideWhenIdle(): Promise<void> {
-    const { exitFlush, storeLock } = this.context
+    const { exitFlush, host, log, storeLock } = this.context
     const isDue = () => this.hasSlept || this.time - this.lastInputAt >= this.minutes * MINUTE_MS
     if (!isDue()) return
-    await Promise.race([exitFlush.saveOpenPages(), sleep(SAVING_MS, undefined, { ref: false })])
+    const saving = host.window
+      .closeDialogs()
+      .catch(error => log.error('dialogs', error))
+      .then(() => exitFlush.saveOpenPages())
+    await Promise.race([saving, sleep(SAVING_MS, undefined, { ref: false })])
     if (!isDue()) return
     this.hasSlept = false
     await storeLock.hide(this.context)

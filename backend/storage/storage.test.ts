@@ -20,6 +20,8 @@ let events: string[]
 let canSave: boolean
 // What the user picks in the dialogs.
 let picked: string
+// How often the window was freed of them.
+let closedDialogs: number
 
 // Of a page that is drawn for a file.
 let finishDrawing: (picture: Uint8Array) => void
@@ -36,9 +38,11 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   events = []
   canSave = true
+  closedDialogs = 0
   app = startTestBackend({
     onDisk: true,
     keyStore,
+    window: { closeDialogs: async () => void closedDialogs++ },
     dialogs: { openFile: async () => picked, saveFile: async name => join(app.home.root, name) },
     paper: { draw: () => new Promise(resolve => (finishDrawing = resolve)) },
   })
@@ -310,8 +314,10 @@ it('locks itself when nobody is there, once everything is saved', async () => {
   await pass(4)
   expect(await isHidden()).toBe(false)
   canSave = false
+  expect(closedDialogs).toBe(0)
   await pass(3)
   expect(await isHidden()).toBe(true)
+  expect(closedDialogs).toBe(1)
   expect(app.store.isLocked).toBe(false)
   canSave = true
   await pass(1)
@@ -326,8 +332,16 @@ it('locks itself when nobody is there, once everything is saved', async () => {
 
 it('hides itself while somebody waits for something, and locks when that is done', async () => {
   const { id: itemId } = write('Весна')
+  const bytes = Buffer.from(SECRET)
+  const picture = await app.invoke('attachments:save', { itemId, mime: 'image/png', bytes })
+  const isShown = async (isAlone: boolean) => {
+    const opened = await app.backend.openAttachment(`${picture.id}.png`, isAlone)
+    opened?.content.destroy()
+    return opened !== null
+  }
   await protect()
   app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
+  expect(await isShown(true)).toBe(true)
   const draw = () =>
     app.invoke('export:page', { itemId, format: 'pdf', suggestedName: 'Весна.pdf' })
   const drawing = draw()
@@ -339,6 +353,7 @@ it('hides itself while somebody waits for something, and locks when that is done
   expect(() => ask('items:list')).toThrow(LOCKED)
   expect(() => app.invoke('storage:setup-recovery')).toThrow(LOCKED)
   expect(ask('settings:get')).not.toHaveProperty('defaultSpaceName')
+  expect([await isShown(true), await isShown(false)]).toEqual([false, true])
   await expect(app.invoke('storage:unlock', { password: OTHER })).rejects.toThrow(WRONG)
   await app.invoke('storage:unlock', { password: PASSWORD })
   await pass(1)

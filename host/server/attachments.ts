@@ -15,7 +15,8 @@ export async function sendAttachment(
   response: ServerResponse,
   headers: Record<string, string>,
 ): Promise<boolean> {
-  const attachment = await source.openAttachment(decoded(path.split('/')[3] ?? ''))
+  const isAlone = request.headers['sec-fetch-dest'] === 'document'
+  const attachment = await source.openAttachment(decoded(path.split('/')[3] ?? ''), isAlone)
   if (!attachment) return false
   const { content, mime, size } = attachment
   response.writeHead(200, {

@@ -1,4 +1,4 @@
-import type { CDPSession } from 'puppeteer-core'
+import type { Browser, CDPSession } from 'puppeteer-core'
 import type { DialogPort } from '../../backend/ports'
 import { WORLD } from './bridge-calls'
 import type { Helper } from './helper'
@@ -43,6 +43,18 @@ export function createDialogs(page: CDPSession, helper: Helper): BrowserDialogs 
       const { path } = await page.send('DOM.getFileInfo', { objectId })
       return path || null
     },
+  }
+}
+
+// Those that hold up the page: a question, and the preview of a print.
+export async function closeDialogs(browser: Browser, page: CDPSession): Promise<void> {
+  // Fails when there is no question.
+  await page.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {})
+  const previews = browser.targets().filter(each => each.url().startsWith('chrome://print'))
+  for (const preview of previews) {
+    const session = await preview.createCDPSession()
+    // Its own way to say that the user cancels. It can't be closed as a page.
+    await session.send('Runtime.evaluate', { expression: "chrome.send('dialogClose')" })
   }
 }
 

@@ -133,6 +133,14 @@ describe('the application window', () => {
     expect(asked).toEqual(['To "there"?', 'Really?'])
   })
 
+  it('can be freed of what holds up its page', async () => {
+    const isAsked = new Promise(resolve => page.once('dialog', resolve))
+    const answer = window.dialogs.confirm('Really?')
+    await isAsked
+    await window.closeDialogs()
+    expect(await answer).toBe(false)
+  })
+
   it('stays on its page and alone', async () => {
     await page.evaluate('window.unsaved = "text"')
     const closed = new Promise(resolve => driver.once('targetdestroyed', resolve))

@@ -3,7 +3,7 @@ import { printInWindow } from '../paper/print-in-window'
 import type { AppBrowser } from './app-browser'
 import { forgetLastBackground, keepBackground, showLastBackground } from './background'
 import { type OnPrivileged, serveBridge } from './bridge-calls'
-import { type BrowserDialogs, createDialogs } from './dialogs'
+import { type BrowserDialogs, closeDialogs, createDialogs } from './dialogs'
 import { dragOut } from './drag-out'
 import { WindowFrame } from './frame'
 import { helperOf } from './helper'
@@ -94,6 +94,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     isMinimized: () => frame.isMinimized(),
     setZoom: factor => zoom.set(factor),
     dragOut: path => dragOut(page, path),
+    closeDialogs: () => closeDialogs(browser, page),
     print: html => printInWindow(page, html),
     close: () => questions.closeWindow(),
     reload: () => questions.reload(),

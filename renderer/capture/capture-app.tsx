@@ -18,7 +18,7 @@ import {
   type CaptureStatus,
   cycleTarget,
   hide,
-  hideProjects,
+  hideContent,
   markArrival,
   pickTarget,
   putBack,
@@ -60,7 +60,7 @@ export function CaptureApp() {
     window.addEventListener('blur', leave)
     const stopHearing = on('storage:locked', () => {
       leave()
-      hideProjects()
+      hideContent()
     })
     return () => {
       stopHearing()

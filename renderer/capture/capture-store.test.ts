@@ -6,6 +6,7 @@ import {
   addLetters,
   arrive,
   cycleTarget,
+  hideContent,
   putBack,
   save,
   setText,
@@ -122,6 +123,21 @@ it('puts what an earlier window has left before what was typed since', async () 
   // Typed in the other window, before this one came.
   addLetters('Не ')
   expect(state().text).toBe('Вчера\n\nНе Сегодня')
+})
+
+it('shows nothing from before a lock until the store is open again', async () => {
+  setText('До')
+  hideContent()
+  page.failing.add('capture:projects')
+  setText('После')
+  await arrive()
+  await settle()
+  expect(state().text).toBe('После')
+  // Were the program to end now, all of it would be there at the next start.
+  expect(draft).toEqual({ text: 'До\n\nПосле', leftOver: null })
+  page.failing.clear()
+  await arrive()
+  expect(state()).toMatchObject({ text: 'До\n\nПосле', hidden: null })
 })
 
 it('keeps its target as long as it is there, and goes round with Tab', async () => {

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { CaptureProject } from '../../shared/channels/capture'
+import type { CaptureDraft, CaptureProject } from '../../shared/channels/capture'
 import { invoke, translateCached as t } from '../ui'
 import { keepDraft, keepLastDraft, takeDrafts } from './draft'
 
@@ -16,6 +16,8 @@ interface CaptureState {
   confirmed: string | null
   // What could not be saved and has no place in the field any more.
   leftOver: string | null
+  // What was written before the store was locked. It comes back when that is open again.
+  hidden: CaptureDraft | null
   // What earlier windows have left is here.
   areDraftsTaken: boolean
   projects: readonly CaptureProject[]
@@ -33,6 +35,7 @@ const CONFIRM_MS = 150
 export const useCapture = create<CaptureState>(() => ({
   text: '',
   leftOver: null,
+  hidden: null,
   areDraftsTaken: false,
   status: { kind: 'idle' },
   sent: null,
@@ -44,14 +47,17 @@ export const useCapture = create<CaptureState>(() => ({
 
 const { getState: get, setState: set } = useCapture
 
-useCapture.subscribe(({ text, leftOver, sent, confirmed }, before) => {
-  const isSame = text === before.text && leftOver === before.leftOver
-  if (isSame && sent === before.sent && confirmed === before.confirmed) return
-  keepDraft({
-    text: text === confirmed ? '' : text,
-    leftOver: sent === null || text.includes(sent) ? leftOver : joined(leftOver, sent),
-  })
+useCapture.subscribe((state, before) => {
+  const draft = draftOf(state)
+  const { text, leftOver } = draftOf(before)
+  if (draft.text !== text || draft.leftOver !== leftOver) keepDraft(draft)
 })
+
+// All that is not saved yet.
+function draftOf({ text, leftOver, hidden, sent, confirmed }: CaptureState): CaptureDraft {
+  const left = sent === null || text.includes(sent) ? leftOver : joined(leftOver, sent)
+  return together(hidden, { text: text === confirmed ? '' : text, leftOver: left })
+}
 
 // Where the text begins that was typed since the window came.
 let typedFrom = 0
@@ -79,22 +85,23 @@ export async function arrive(): Promise<void> {
     ? keepLastDraft()
     : // What was typed meanwhile comes after them.
       takeDrafts(draft => {
-        const { text, leftOver } = get()
-        const whole = joined(draft.text, text)
-        typedFrom += whole.length - text.length
-        set({
-          areDraftsTaken: true,
-          text: whole,
-          leftOver: joined(draft.leftOver, leftOver) || null,
-        })
+        set({ ...withBefore(draft), areDraftsTaken: true })
       })
   await Promise.all([drafts, loadProjects()])
+}
+
+function withBefore(draft: CaptureDraft | null): CaptureDraft {
+  const { text, leftOver } = get()
+  const whole = together(draft, { text, leftOver })
+  typedFrom += whole.text.length - text.length
+  return whole
 }
 
 // The target stays what it is as long as it is there.
 async function loadProjects(): Promise<void> {
   const answer = await invoke('capture:projects').catch(() => null)
   if (!answer) return
+  set({ ...withBefore(get().hidden), hidden: null })
   const { projects, targetProjectId } = answer
   set(({ targetId }) => ({
     projects,
@@ -104,7 +111,10 @@ async function loadProjects(): Promise<void> {
 }
 
 // The store was locked.
-export const hideProjects = () => set({ projects: [], areProjectsKnown: false })
+export function hideContent(): void {
+  const hidden = draftOf(get())
+  set({ projects: [], areProjectsKnown: false, hidden, text: '', leftOver: null })
+}
 
 export function cycleTarget(step: 1 | -1): void {
   const { projects, targetId } = get()
@@ -175,6 +185,13 @@ function fail(unsaved: string, error: unknown): void {
 
 export function putBack(): void {
   set(({ text, leftOver }) => ({ text: joined(text, leftOver), leftOver: null }))
+}
+
+function together(earlier: CaptureDraft | null, { text, leftOver }: CaptureDraft): CaptureDraft {
+  return {
+    text: joined(earlier?.text ?? '', text),
+    leftOver: joined(earlier?.leftOver ?? null, leftOver) || null,
+  }
 }
 
 function joined(...texts: (string | null)[]): string {
