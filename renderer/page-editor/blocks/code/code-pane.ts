@@ -306,13 +306,16 @@ export class CodePane {
     const text = resolveNoteCodeDocument(source)
     const change = textReplaceRange(before, text)
     if (!change) return
+    const changes = editor.state.changes({
+      from: change.start,
+      to: change.endA,
+      insert: text.slice(change.start, change.endB),
+    })
     this.isUpdating = true
     editor.dispatch({
-      changes: {
-        from: change.start,
-        to: change.endA,
-        insert: text.slice(change.start, change.endB),
-      },
+      changes,
+      // Whoever brings back a word by undo or redo goes on writing behind it.
+      ...(editor.hasFocus && { selection: editor.state.selection.map(changes, 1) }),
       annotations: Transaction.addToHistory.of(false),
     })
     this.isUpdating = false
