@@ -1,9 +1,30 @@
+import { commonEnds } from '../../shared/text/common-ends'
+import { partsOf } from '../../shared/text/html-parts'
 import { endOfTag, nameOfTag, VOID_TAGS } from '../../shared/text/html-tags'
 
 // Whether all that one text holds stands in another too, in the same order and looks: nobody would
 // miss it there. One word can be half typed.
 export function holdsText(whole: string, part: string, format: 'html' | 'text'): boolean {
   if (whole === part) return true
+  // Mostly little has changed, and of a page as long as a book only that has to be read.
+  const [begin, finish] = format === 'html' ? (['<p>', '</p>'] as const) : (['\n', '\n'] as const)
+  const ends = commonEnds(whole, part)
+  const from = Math.max(0, part.lastIndexOf(begin, Math.max(0, ends.start - 1)))
+  const to = part.indexOf(finish, part.length - ends.end)
+  const tail = to < 0 ? 0 : part.length - to - finish.length
+  const [now, old] = [whole, part].map(text => text.slice(from, text.length - tail)) as [
+    string,
+    string,
+  ]
+  const isApart = format === 'text' || (hasWholeElements(now) && hasWholeElements(old))
+  return (isApart && holds(now, old, format)) || holds(whole, part, format)
+}
+
+function hasWholeElements(html: string): boolean {
+  return partsOf(html)?.every(element => !element.startsWith('</')) ?? false
+}
+
+function holds(whole: string, part: string, format: 'html' | 'text'): boolean {
   const read = format === 'html' ? unitsOf : (text: string) => wordsOf(text, '')
   const [all, wanted] = [read(whole), read(part)]
   // Behind each wanted unit, as early as it can be found; and before each, as late as it can be.
@@ -67,7 +88,8 @@ function unitsOf(html: string): Unit[] {
   for (let at = 0; at < html.length; ) {
     const start = html.indexOf('<', at)
     const end = start < 0 ? -1 : endOfTag(html, start)
-    units.push(...wordsOf(html.slice(at, end < 0 ? html.length : start), around()))
+    const text = html.slice(at, end < 0 ? html.length : start)
+    for (const unit of wordsOf(text, around())) units.push(unit)
     if (end < 0) break
     at = end
     const tag = html.slice(start, end)

@@ -1,5 +1,6 @@
 import { commonEnds } from './common-ends'
-import { type Difference, differencesBetween } from './common-order'
+import type { Difference } from './common-order'
+import { longDifferences } from './long-differences'
 
 // How the parts of a text changed: elements of HTML, lines, or words. Neighbours that were all
 // changed are told apart by what was made of each. Null: it would take too long.
@@ -8,11 +9,12 @@ export function changedParts(
   now: readonly string[],
   maxCells: number,
 ): Difference[] | null {
-  const differences = differencesBetween(old, now, maxCells)
+  const differences = longDifferences(old, now, maxCells)
   return differences?.flatMap(difference => apart(old, now, difference)) ?? null
 }
 
 const MAX_PAIRS = 2500
+const MAX_LETTERS = 5_000_000
 
 function apart(
   old: readonly string[],
@@ -20,7 +22,8 @@ function apart(
   { from, to, start, end }: Difference,
 ): Difference[] {
   const isOne = to - from < 1 || end - start < 1 || (to - from === 1 && end - start === 1)
-  const isLong = (to - from) * (end - start) > MAX_PAIRS
+  const letters = now.slice(start, end).reduce((sum, part) => sum + part.length, 0)
+  const isLong = (to - from) * (end - start) > MAX_PAIRS || (to - from) * letters > MAX_LETTERS
   if (isOne || isLong || !now.slice(start, end).some(isWhole)) return [{ from, to, start, end }]
   const found: Difference[] = []
   let [at, next] = [from, start]
@@ -41,7 +44,7 @@ function apart(
 }
 
 // Two words with the same blank before them are two words.
-export function isWhole(part: string): boolean {
+function isWhole(part: string): boolean {
   return part.startsWith('<') || part.endsWith('\n')
 }
 
@@ -50,6 +53,11 @@ export function heirOf(part: string, parts: readonly string[]): number | null {
   const likenesses = parts.map(each => likeness(part, each))
   const greatest = Math.max(...likenesses)
   return greatest > 1 / 3 ? likenesses.indexOf(greatest) : null
+}
+
+// Where something has to be made of it.
+export function nearestHeir(part: string, parts: readonly string[]): number {
+  return parts.length > 1 ? (heirOf(part, parts) ?? 0) : 0
 }
 
 function likeness(one: string, other: string): number {

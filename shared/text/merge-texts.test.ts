@@ -2,6 +2,10 @@ import { expect, it } from 'vitest'
 import { mergeTexts } from './merge-texts'
 
 const p = (...texts: string[]) => texts.map(text => `<p>${text || '<br>'}</p>`).join('')
+const table = (...rows: string[][]) => {
+  const cells = (row: string[]) => row.map(text => `<td>${p(text)}</td>`).join('')
+  return `<table><tbody>${rows.map(row => `<tr>${cells(row)}</tr>`).join('')}</tbody></table>`
+}
 
 it.each([
   [
@@ -60,6 +64,41 @@ it.each([
     p('один', 'два', 'три!'),
     p('один', 'три!'),
   ],
+  [
+    'one makes the sentence bold that the other writes in',
+    p('купить хлеб и сыр'),
+    p('<strong>купить хлеб и сыр</strong>'),
+    p('купить белый хлеб и сыр'),
+    p('<strong>купить белый хлеб и сыр</strong>'),
+  ],
+  [
+    'a link in the middle of a word that the other writes before',
+    p('выход тут'),
+    p('вы<a href="#a">ход</a> тут'),
+    p('новый выход тут'),
+    p('новый вы<a href="#a">ход</a> тут'),
+  ],
+  [
+    'one moves the paragraph that the other writes in',
+    p('один', 'два', 'три'),
+    p('три', 'один', 'два'),
+    p('один', 'два', 'три и четыре'),
+    p('три и четыре', 'один', 'два'),
+  ],
+  [
+    'cells of a table, and a new row',
+    table(['груши', ''], ['', '']),
+    table(['груши', '2'], ['', '']),
+    table(['груши', ''], ['', '3'], ['сливы', '']),
+    table(['груши', '2'], ['', '3'], ['сливы', '']),
+  ],
+  [
+    'a new column, and a number in the old one',
+    table(['груши', ''], ['', '']),
+    table(['', 'груши', ''], ['', '', '']),
+    table(['груши', ''], ['2', '']),
+    null,
+  ],
   ['both ends of a word', p('ход'), p('выход'), p('ходы'), p('выходы')],
   ['both ends of a number', p('100'), p('2100'), p('1005'), null],
   ['the same words become others', p('в среду'), p('в четверг'), p('во вторник'), null],
@@ -80,6 +119,15 @@ it('merges lines of a text, and the words in them', () => {
   const base = 'if (a < b) {\n  go()\n}\n'
   const [one, other] = ['if (a < b) {\n  go(a)\n}\n', 'if (a < b && c) {\n  go()\n}\nend()\n']
   expect(mergeTexts(base, one, other, 'text')).toBe('if (a < b && c) {\n  go(a)\n}\nend()\n')
+})
+
+it('merges a long page, and gives up on a paragraph as long as a book', () => {
+  const lines = Array.from({ length: 4000 }, (_, line) => `строка ${line}`)
+  const [one, other] = [lines.with(3, 'раз'), lines.with(3990, 'два')]
+  const both = one.with(3990, 'два')
+  expect(mergeTexts(p(...lines), p(...one), p(...other), 'html')).toBe(p(...both))
+  const book = 'слово '.repeat(200_000)
+  expect(mergeTexts(p(book), p(`${book}раз`), p(`два ${book}`), 'html')).toBe(null)
 })
 
 it('loses no word that somebody wrote, and gives both the same', () => {

@@ -1,6 +1,15 @@
-import { changedParts, heirOf, isWhole, wordsOf } from './changed-parts'
-import { commonEnds } from './common-ends'
-import { endOfTag, nameOfTag, VOID_TAGS } from './html-tags'
+import { changedParts, heirOf, nearestHeir, wordsOf } from './changed-parts'
+import { type Element, elementOf, isEvenTable, partsOf, widthOfTable } from './html-parts'
+import { readLine, textOf, writeLine } from './line-words'
+import {
+  type Change,
+  MAX_CELLS,
+  mergeLists,
+  onceAlike,
+  type Parts,
+  Unmergeable,
+} from './merge-lists'
+import { mergeWords } from './merge-words'
 
 // Two texts that were written at once, both from a third one: what each of them changed there goes
 // into one text. Paragraphs count as a whole, and where both changed the same one, its words do.
@@ -13,49 +22,71 @@ export function mergeTexts(
   other: string,
   format: 'html' | 'text',
 ): string | null {
-  const split = format === 'html' ? partsOf : linesOf
+  if (one === other || other === base) return one
+  if (one === base) return other
   try {
-    return merged(base, one, other, split)
+    return format === 'html' ? mergePages(base, one, other) : mergeLines(base, one, other)
   } catch (error) {
     if (error instanceof Unmergeable) return null
     throw error
   }
 }
 
-class Unmergeable extends Error {}
-
-// An element, a word, a blank.
-type Parts = readonly string[]
-type Split = (text: string) => string[]
-
-const MAX_CELLS = 4_000_000
-
-function merged(base: string, one: string, other: string, split: Split): string {
-  if (one === other || other === base) return one
-  if (one === base) return other
-  const old = split(base)
-  const changes = [changesBetween(old, split(one)), changesBetween(old, split(other))] as const
-  let text = ''
-  let at = 0
-  for (const { from, to, sides } of places(changes)) {
-    text += old.slice(at, from).join('')
-    const [mine, theirs] = sides.map(side => applied(old, side, from, to)) as [string[], string[]]
-    const [isMine, isTheirs] = sides.map(side => side.length > 0)
-    if (isMine && isTheirs) text += settled(old.slice(from, to), mine, theirs, split)
-    else text += (isMine ? mine : theirs).join('')
-    at = to
-  }
-  return text + old.slice(at).join('')
+function mergePages(base: string, one: string, other: string): string {
+  // A page from elsewhere that holds nothing but words.
+  const line = mergeMarked(base, one, other)
+  if (line) return writeLine(line)
+  const html = merged(readParts(base), readParts(one), readParts(other), mergeElements).join('')
+  // Where the editor keeps no empty lines.
+  return html.replace(/(?<=<\/(?:p|h[1-3]|ul|ol|blockquote)>)(?:<p><br><\/p>)+$/, '')
 }
 
-// Instead of the old parts from `from` to before `to`.
-interface Change {
-  from: number
-  to: number
-  parts: string[]
+function mergeLines(base: string, one: string, other: string): string {
+  // The last line ends like the others meanwhile.
+  const linesOf = (text: string) => `${text}\n`.match(/[^\n]*\n/g) ?? []
+  return merged(linesOf(base), linesOf(one), linesOf(other), mergeLine).join('').slice(0, -1)
 }
 
-function changesBetween(old: Parts, now: Parts): Change[] {
+// Longer ones would make a save wait.
+const MAX_LINE = 100_000
+
+function mergeLine(base: string, one: string, other: string): string {
+  if (base.length > MAX_LINE) throw new Unmergeable()
+  const read = (line: string) => wordsOf(line).map(word => `${word}\0`)
+  return mergeWords(read(base), read(one), read(other)).map(textOf).join('')
+}
+
+// Null: there are blocks in it.
+function mergeMarked(base: string, one: string, other: string): string[] | null {
+  const [old, mine, theirs] = [base, one, other].map(readLine)
+  if (!old || !mine || !theirs) return null
+  if (base.length > MAX_LINE) throw new Unmergeable()
+  return mergeWords(old, mine, theirs)
+}
+
+function readParts(html: string): string[] {
+  const parts = partsOf(html)
+  if (!parts) throw new Unmergeable()
+  return parts
+}
+
+// Of a part that both changed.
+type Inside = (base: string, one: string, other: string) => string
+
+function merged(old: Parts, one: Parts, other: Parts, inside: Inside): string[] {
+  const changes = [changesIn(old, one), changesIn(old, other)] as const
+  followMoves(old, ...changes, inside)
+  return mergeLists(old, changes, (gone, mine, theirs) =>
+    onceAlike(
+      mine,
+      theirs,
+      () => true,
+      (left, right) => different(gone, left, right, inside),
+    ),
+  )
+}
+
+function changesIn(old: Parts, now: Parts): Change[] {
   const changes = changedParts(old, now, MAX_CELLS)
   if (!changes) throw new Unmergeable()
   const found: Change[] = []
@@ -63,178 +94,132 @@ function changesBetween(old: Parts, now: Parts): Change[] {
     const parts = now.slice(start, end)
     const last = found.at(-1)
     // Whoever wrote on in a paragraph, and one more behind it, wants them together.
-    if (from === to && last?.to === from) last.parts.push(...parts)
+    if (from === to && last?.to === from) last.parts = [...last.parts, ...parts]
     else found.push({ from, to, parts })
   }
   return found
 }
 
-interface Place {
-  from: number
-  to: number
-  sides: [Change[], Change[]]
-}
-
-// Changes of both sides that meet are one place.
-function places(changes: readonly [Change[], Change[]]): Place[] {
-  const found: Place[] = []
-  const all = changes
-    .flatMap((list, side) => list.map(change => ({ change, side })))
-    .sort((one, next) => one.change.from - next.change.from || one.change.to - next.change.to)
-  for (const { change, side } of all) {
-    const last = found.at(-1)
-    const meets =
-      last && (change.from < last.to || (change.from === last.from && change.to === last.to))
-    const place: Place = meets ? last : { from: change.from, to: change.to, sides: [[], []] }
-    if (!meets) found.push(place)
-    place.to = Math.max(place.to, change.to)
-    place.sides[side]?.push(change)
+// What one wrote in goes along to where the other has moved it.
+function followMoves(old: Parts, one: Change[], other: Change[], inside: Inside): void {
+  for (const [edits, moves] of [
+    [one, other],
+    [other, one],
+  ] as const) {
+    for (const edit of edits.filter(({ from, to }) => to - from === 1)) {
+      const part = old[edit.from] as string
+      const isGone = moves.some(({ from, to }) => from <= edit.from && edit.from < to)
+      const text = contentOf(part)
+      const isHere = (each: string) => contentOf(each) === text
+      const move = isGone && text && moves.find(({ parts }) => parts.some(isHere))
+      if (!move || (move.from === edit.from && move.to === edit.to)) continue
+      const heir = heirOf(part, edit.parts)
+      if (heir === null) continue
+      const at = move.parts.findIndex(isHere)
+      const [edited] = edit.parts.splice(heir, 1) as [string]
+      move.parts[at] = inside(part, move.parts[at] as string, edited)
+      if (edit.parts.length === 0) edits.splice(edits.indexOf(edit), 1)
+    }
   }
-  return found
 }
 
-function applied(old: Parts, changes: readonly Change[], from: number, to: number): string[] {
-  const parts: string[] = []
-  let at = from
-  for (const change of changes) {
-    parts.push(...old.slice(at, change.from), ...change.parts)
-    at = change.to
-  }
-  return [...parts, ...old.slice(at, to)]
+function contentOf(part: string): string {
+  return elementOf(part)?.content ?? part
 }
 
-// Where both changed something. What both wrote alike stands there once.
-function settled(old: Parts, one: Parts, other: Parts, split: Split): string {
-  const start = lengthAlike(one, other)
-  const [mine, theirs] = [one.slice(start), other.slice(start)]
-  const end = lengthAlike(mine.toReversed(), theirs.toReversed())
-  return [
-    ...one.slice(0, start),
-    different(old, mine.slice(0, mine.length - end), theirs.slice(0, theirs.length - end), split),
-    ...mine.slice(mine.length - end),
-  ].join('')
-}
-
-// Two lists that go on with "and" are two lists.
-function lengthAlike(one: Parts, other: Parts): number {
-  let length = 0
-  while (length < one.length && one[length] === other[length]) length += 1
-  const alike = one.slice(0, length)
-  const words = alike.filter(part => /^[\p{L}\p{N}]/u.test(part))
-  return alike.some(isWhole) || words.length > 1 ? length : 0
-}
-
-function different(old: Parts, one: Parts, other: Parts, split: Split): string {
+function different(old: Parts, one: Parts, other: Parts, inside: Inside): Parts {
   // Whoever wrote on in it didn't know that it was deleted.
-  if (one.length === 0 || other.length === 0) return [...one, ...other].join('')
-  if (old.every(isBlank)) return both(one.join(''), other.join(''))
+  if (one.length === 0 || other.length === 0) return [...one, ...other]
+  if (old.every(isBlank)) return both(one, other)
   const [part, ...more] = old
   if (part === undefined || more.length > 0) {
     if (old.length !== one.length || old.length !== other.length) throw new Unmergeable()
-    return old.map((each, at) => inside(each, one[at] ?? '', other[at] ?? '', split)).join('')
+    return old.map((each, at) => inside(each, one[at] as string, other[at] as string))
   }
   // Parts were added before and after it.
-  const [mine, theirs] = [heirOf(part, one) ?? 0, heirOf(part, other) ?? 0]
+  const [mine, theirs] = [nearestHeir(part, one), nearestHeir(part, other)]
   return [
-    both(one.slice(0, mine).join(''), other.slice(0, theirs).join('')),
-    inside(part, one[mine] ?? '', other[theirs] ?? '', split),
-    both(one.slice(mine + 1).join(''), other.slice(theirs + 1).join('')),
-  ].join('')
+    ...both(one.slice(0, mine), other.slice(0, theirs)),
+    inside(part, one[mine] as string, other[theirs] as string),
+    ...both(one.slice(mine + 1), other.slice(theirs + 1)),
+  ]
 }
 
-function both(one: string, other: string): string {
-  if (goesOn(other, one)) return one
-  if (goesOn(one, other)) return other
-  const [first, last] = one < other ? [one, other] : [other, one]
-  const isGlued = /[\p{L}\p{N}]$/u.test(first) && /^[\p{L}\p{N}]/u.test(last)
-  return isGlued ? `${first} ${last}` : first + last
-}
-
-function inside(base: string, one: string, other: string, split: Split): string {
-  if (split === linesOf) return merged(base, one, other, wordsOf)
-  if (one === other || other === base) return one
-  if (one === base) return other
-  const [old, mine, theirs] = [opened(base), opened(one), opened(other)]
-  if (!old || !mine || !theirs) return mergedWord(base, one, other)
-  const outside = [old, mine, theirs].map(({ open, close }) => [open, close] as const)
-  const [open, close] = tagOf(...(outside as [Tag, Tag, Tag]))
-  return open + merged(old.content, mine.content, theirs.content, split) + close
-}
-
-// The same, written on. Another digit makes another number.
-function goesOn(text: string, longer: string): boolean {
-  return longer.startsWith(text) && (text === longer || !/\d$/.test(text))
-}
-
-function mergedWord(base: string, one: string, other: string): string {
-  if (![base, one, other].every(word => /^\p{L}+$/u.test(word))) throw new Unmergeable()
-  // Half typed on one side.
-  if (one.startsWith(other)) return one
-  if (other.startsWith(one)) return other
-  const [first, last] = [one, other]
-    .map(word => {
-      const { start, end } = commonEnds(base, word)
-      return { start, to: base.length - end, letters: word.slice(start, word.length - end) }
-    })
-    .sort((mine, theirs) => mine.start - theirs.start || mine.to - theirs.to)
-  if (!first || !last || last.start < first.to || last.start === first.start)
-    throw new Unmergeable()
-  return [
-    base.slice(0, first.start) + first.letters,
-    base.slice(first.to, last.start) + last.letters,
-    base.slice(last.to),
-  ].join('')
-}
-
-type Tag = readonly [open: string, close: string]
-
-// One can have made a heading of it, or ticked it, while the other wrote.
-function tagOf(old: Tag, one: Tag, other: Tag): Tag {
-  const kindOf = ([, close]: Tag) => close.replace(/^<\/h[1-6]>$/, '</p>')
-  const isSameKind = kindOf(old) === kindOf(one) && kindOf(old) === kindOf(other)
-  if (isSameKind && (one[0] === other[0] || other[0] === old[0])) return one
-  if (isSameKind && one[0] === old[0]) return other
-  throw new Unmergeable()
+function both(one: Parts, other: Parts): Parts {
+  return one.join('') < other.join('') ? [...one, ...other] : [...other, ...one]
 }
 
 function isBlank(part: string): boolean {
-  return /^(<p>)?(<br>)?(<\/p>)?$/.test(part)
+  return part === '<p><br></p>' || part === '\n'
 }
 
-function opened(part: string): { open: string; content: string; close: string } | null {
-  const start = part.startsWith('<') ? endOfTag(part, 0) : -1
-  const end = part.lastIndexOf('</')
-  if (start < 0 || end < start) return null
-  return { open: part.slice(0, start), content: part.slice(start, end), close: part.slice(end) }
-}
-
-function linesOf(text: string): string[] {
-  return text.match(/[^\n]*\n|[^\n]+/g) ?? []
-}
-
-// What stands at the top of a piece of HTML.
-function partsOf(html: string): string[] {
-  const parts: string[] = []
-  for (let at = 0; at < html.length; ) {
-    const open = html.indexOf('<', at)
-    const textEnd = open < 0 ? html.length : open
-    parts.push(...wordsOf(html.slice(at, textEnd)))
-    if (open < 0) break
-    at = endOfElement(html, open)
-    parts.push(html.slice(open, at))
+function mergeElements(base: string, one: string, other: string): string {
+  if (one === other || other === base) return one
+  if (one === base) return other
+  const [old, mine, theirs] = [base, one, other].map(elementOf)
+  if (!old || !mine || !theirs) throw new Unmergeable()
+  const open = openOf(old, mine, theirs)
+  // A sum belongs to the third column, say.
+  if (open.startsWith('<table') && open !== old.open && !hasSameColumns(base, one, other)) {
+    throw new Unmergeable()
   }
+  const { close } = open === mine.open ? mine : theirs
+  const content = mergeContents(open, old.content, mine.content, theirs.content)
+  // One has moved the row that was the other's head.
+  const hasHead = /^<tbody><tr[^>]*><th/.test(content)
+  if (open.startsWith('<table') && open.includes(' data-header-row') !== hasHead) {
+    throw new Unmergeable()
+  }
+  return open + content + close
+}
+
+// One can have made a heading of it, or ticked it, while the other wrote.
+function openOf(old: Element, one: Element, other: Element): string {
+  const kindOf = ({ close }: Element) => close.replace(/^<\/h[1-6]>$/, '</p>')
+  if (kindOf(old) !== kindOf(one) || kindOf(old) !== kindOf(other)) throw new Unmergeable()
+  if (one.open === other.open || other.open === old.open) return one.open
+  if (one.open === old.open) return other.open
+  throw new Unmergeable()
+}
+
+function hasSameColumns(...tables: string[]): boolean {
+  const widths = tables.map(widthOfTable)
+  return widths.every(width => width === widths[0])
+}
+
+function mergeContents(open: string, base: string, one: string, other: string): string {
+  if (one === other || other === base) return one
+  if (one === base) return other
+  if (open.includes(' class="note-code-source-store"')) return mergeLines(base, one, other)
+  const line = mergeMarked(base, one, other)
+  if (line) {
+    const isEmpty = line.every(word => /^(?:<br>|\s*)\0/.test(word))
+    return open.startsWith('<p') && isEmpty ? '<br>' : writeLine(line)
+  }
+  const parts = [base, one, other].map(readParts) as [string[], string[], string[]]
+  return (FLOWING.test(open) ? mergeBlocks : mergeFrame)(open, ...parts).join('')
+}
+
+// Any number of blocks, items or rows can stand in these.
+const FLOWING =
+  /^<(?:ul|ol|li|td|th|tbody|blockquote|div class="note-(?:layout|layout-col|callout-body|section-body)")[ >]/
+
+function mergeBlocks(open: string, old: Parts, one: Parts, other: Parts): Parts {
+  const parts = merged(old, one, other, mergeElements)
+  // Each of them deleted what the other kept.
+  if (parts.length === 0) throw new Unmergeable()
+  const isTorn = open.startsWith('<li') && !/^<(?:p|input)[ >]/.test(parts[0] as string)
+  const isUneven = open.startsWith('<tbody') && !isEvenTable(parts)
+  if (isTorn || (isUneven && isEvenTable(one) && isEvenTable(other))) throw new Unmergeable()
   return parts
 }
 
-function endOfElement(html: string, open: number): number {
-  let depth = 0
-  for (let tag = open; tag >= 0; ) {
-    const end = endOfTag(html, tag)
-    if (end < 0) break
-    if (html[tag + 1] === '/') depth -= 1
-    else if (!VOID_TAGS.has(nameOfTag(html, tag) ?? 'br')) depth += 1
-    if (depth <= 0) return end
-    tag = html.indexOf('<', end)
-  }
-  throw new Unmergeable()
+// Here each part has its place: the cells of a row, a picture and the words below it.
+function mergeFrame(open: string, old: Parts, one: Parts, other: Parts): Parts {
+  const isFull = old.length === one.length && old.length === other.length
+  if (!isFull && !open.startsWith('<figure')) throw new Unmergeable()
+  const longest = Math.max(old.length, one.length, other.length)
+  return Array.from({ length: longest }, (_, at) =>
+    mergeElements(old[at] ?? '', one[at] ?? '', other[at] ?? ''),
+  )
 }

@@ -25,8 +25,10 @@ import { chooseStorage } from '../../backend/sync/service/chosen-storage'
 import type { SyncStorage } from '../../backend/sync/storage'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { readText } from '../../backend/versions/texts'
+import type { Item, ItemChange } from '../../shared/records'
 import { textMark } from '../../shared/text/text-mark'
 import { type Attachments, exchangeAttachments, hashOf, makeAttachment } from './attachments'
+import type { Random } from './random'
 import { Killed, StorageFull } from './shared-files'
 import type { World } from './world'
 
@@ -57,7 +59,7 @@ export class Device {
   protection: Protection
   attachments: Attachments
   private isDiskFull = false
-  // The words in the open editors.
+  // The texts in the open editors.
   private readonly tabs = new Map<string, string>()
   private database: Database.Database
   private program: TestBackend
@@ -194,24 +196,52 @@ export class Device {
 
   // `word` is one that nobody ever wrote before, and is no part of another.
   write(id: string, place: Place, word: string): void {
-    const stored = this.wordOf(id, place)
-    const tab = place === 'text' ? this.tabs.get(id) : undefined
-    const shown = tab ?? stored
-    // What came from elsewhere and nobody has looked at is owed to the user from now on.
-    if (shown !== stored && stored !== '') setOf(this.memory.owed, id).add(stored)
-    if (tab !== undefined) this.tabs.set(id, word)
-    const change = {
-      text: { body: `<p>${word}</p>`, began_from: textMark(`<p>${shown}</p>`) },
-      title: { title: word },
-      checklist: { checklist: [{ id: 'first', text: word, done: false }] },
+    if (place === 'text') {
+      this.save(id, word, () => `<p>${word}</p>`)
+      return
     }
+    setOf(this.memory.owed, id).delete(this.wordOf(id, place))
+    const checklist = [{ id: 'first', text: word, done: false }]
+    this.update(id, place === 'title' ? { title: word } : { checklist })
+    this.remember(id, place, word)
+  }
+
+  // Somewhere in the page. Now and then a paragraph goes.
+  writeOn(id: string, word: string, random: Random): void {
+    this.save(id, word, shown => {
+      const lines = shown.split(/(?<=<\/p>)/).filter(Boolean)
+      if (random.oneIn(4)) lines.splice(random.below(lines.length), 1)
+      const at = random.below(lines.length + 1)
+      const line = random.oneIn(3) ? lines[at] : undefined
+      if (line) lines[at] = line.replace('</p>', ` ${word}</p>`)
+      else lines.splice(at, 0, `<p>${word}</p>`)
+      return lines.join('')
+    })
+  }
+
+  private save(id: string, word: string, edit: (shown: string) => string): void {
+    const stored = this.bodyOf(id)
+    const shown = this.tabs.get(id) ?? stored
+    const body = edit(shown)
+    const owed = setOf(this.memory.owed, id)
+    for (const each of this.world.writers.keys()) {
+      // What came from elsewhere and nobody has looked at is owed to the user from now on.
+      if (!shown.includes(each) && stored.includes(each)) owed.add(each)
+      if (shown.includes(each) && !body.includes(each)) {
+        owed.delete(each)
+        this.world.followed.add(each)
+      }
+    }
+    const answer = this.update(id, { body, began_from: textMark(shown) })
+    if (this.tabs.has(id)) this.tabs.set(id, answer.body ?? '')
+    this.remember(id, 'text', word)
+  }
+
+  private update(id: string, change: ItemChange & { began_from?: string }): Item {
     const isGone = this.store.get('SELECT 1 FROM items WHERE id = ?', id) === undefined
     // What the page then sends.
     const whole = { title: 'Страница', project_id: this.idsOf('projects')[0]! }
-    this.invoke('items:update', { id, ...(isGone && whole), ...change[place] })
-    setOf(this.memory.owed, id).delete(shown)
-    this.world.followed.add(shown)
-    this.remember(id, place, word)
+    return this.invoke('items:update', { id, ...(isGone && whole), ...change })
   }
 
   writeGoal(projectId: string, word: string): void {
@@ -229,7 +259,8 @@ export class Device {
     changeItem(this.context(), id, { body: `<p>${word}</p>` })
     // The lock has closed its editor, and the password has opened it anew.
     this.tabs.delete(id)
-    setOf(this.memory.owed, id).delete(body.replace(/<.*?>/g, ''))
+    const owed = setOf(this.memory.owed, id)
+    for (const each of owed) if (body.includes(each)) owed.delete(each)
     this.remember(id, 'text', word)
   }
 
@@ -252,7 +283,7 @@ export class Device {
 
   // An editor that holds its text, whatever comes into the store, until it is opened again.
   openPage(id: string): void {
-    this.tabs.set(id, this.wordOf(id, 'text'))
+    this.tabs.set(id, this.bodyOf(id))
   }
 
   hasOpen(id: string): boolean {
@@ -512,11 +543,13 @@ export class Device {
     return Boolean(row?.tombstone)
   }
 
-  private wordOf(id: string, place: Place): string {
+  private bodyOf(id: string): string {
+    return this.invoke('items:get', { id })?.body ?? ''
+  }
+
+  private wordOf(id: string, place: 'title' | 'checklist'): string {
     const item = this.invoke('items:get', { id })
-    if (place === 'title') return item?.title ?? ''
-    if (place === 'checklist') return item?.checklist?.[0]?.text ?? ''
-    return item?.body?.replace(/<.*?>/g, '') ?? ''
+    return (place === 'title' ? item?.title : item?.checklist?.[0]?.text) ?? ''
   }
 
   private clock(): number {

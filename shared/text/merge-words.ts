@@ -1,0 +1,148 @@
+import { nearestHeir } from './changed-parts'
+import { commonEnds } from './common-ends'
+import { isPlainlySet, looksOf, textOf } from './line-words'
+import { longDifferences } from './long-differences'
+import {
+  type Change,
+  MAX_CELLS,
+  mergeLists,
+  onceAlike,
+  type Parts,
+  Unmergeable,
+} from './merge-lists'
+
+// One line, in which both wrote or marked something.
+export function mergeWords(old: Parts, one: Parts, other: Parts): string[] {
+  const [mine, theirs] = [writingIn(old, one), writingIn(old, other)]
+  const words = mergeLists(old, [marked(old, mine, theirs), marked(old, theirs, mine)], settled)
+  return words.flatMap((word, at) => {
+    const isGlued = /[\p{L}\p{N}]$/u.test(textOf(words[at - 1] ?? '\0')) && BEGINS_WORD.test(word)
+    return isGlued ? [' \0', word] : [word]
+  })
+}
+
+const BEGINS_WORD = /^[\p{L}\p{N}]/u
+
+interface Writing {
+  changes: Change[]
+  // Of the old words that still stand.
+  looks: (string | undefined)[]
+}
+
+function writingIn(old: Parts, now: Parts): Writing {
+  const differences = longDifferences(old.map(textOf), now.map(textOf), MAX_CELLS)
+  if (!differences) throw new Unmergeable()
+  const writing: Writing = { changes: [], looks: [] }
+  let [at, next] = [0, 0]
+  const untilHere = (from: number) => {
+    for (; at < from; at++, next++) {
+      const word = now[next] as string
+      writing.looks[at] = looksOf(word)
+      if (word !== old[at]) writing.changes.push({ from: at, to: at + 1, parts: [word] })
+    }
+  }
+  for (const { from, to, start, end } of differences) {
+    untilHere(from)
+    writing.changes.push({ from, to, parts: now.slice(start, end) })
+    at = to
+    next = end
+  }
+  untilHere(old.length)
+  return writing
+}
+
+// Words that were written into a sentence look as the other has made that look.
+function marked(old: Parts, { changes }: Writing, { looks }: Writing): Change[] {
+  return changes.map(change => {
+    const { from, to, parts } = change
+    const [before, after] = [old[from - 1], old[to]]
+    const [newLooks, oldLooks] = [looks[from - 1], before && looksOf(before)]
+    if (!before || !after || newLooks === undefined || newLooks.includes('\0')) return change
+    if (newLooks !== looks[to] || looksOf(after) !== oldLooks) return change
+    const isNew = (word: string) => from === to && looksOf(word) === oldLooks
+    return {
+      from,
+      to,
+      parts: parts.map(word => (isNew(word) ? `${textOf(word)}\0${newLooks}` : word)),
+    }
+  })
+}
+
+function settled(old: Parts, one: Parts, other: Parts): Parts {
+  return onceAlike(one, other, isPhrase, (mine, theirs) => different(old, mine, theirs))
+}
+
+// Two lists that go on with "and" are two lists.
+function isPhrase(alike: Parts): boolean {
+  return alike.filter(word => BEGINS_WORD.test(word)).length > 1
+}
+
+function different(old: Parts, one: Parts, other: Parts): Parts {
+  // Whoever wrote on in it didn't know that it was deleted.
+  if (one.length === 0 || other.length === 0) return [...one, ...other]
+  const [word, ...more] = old
+  if (word === undefined) return both(one, other)
+  if (more.length > 0) {
+    if (old.length !== one.length || old.length !== other.length) throw new Unmergeable()
+    return old.map((each, at) => mergeWord(each, one[at] as string, other[at] as string))
+  }
+  // Words were added before and after it.
+  const heirIn = (words: Parts) => nearestHeir(textOf(word), words.map(textOf))
+  const [mine, theirs] = [heirIn(one), heirIn(other)]
+  return [
+    ...both(one.slice(0, mine), other.slice(0, theirs)),
+    mergeWord(word, one[mine] as string, other[theirs] as string),
+    ...both(one.slice(mine + 1), other.slice(theirs + 1)),
+  ]
+}
+
+function both(one: Parts, other: Parts): Parts {
+  const [first, last] = one.join('') < other.join('') ? [one, other] : [other, one]
+  const [text, longer] = [first, last].map(words => words.map(textOf).join('')) as [string, string]
+  if (goesOn(text, longer)) return last
+  if (goesOn(longer, text)) return first
+  return [...first, ...last]
+}
+
+// The same, written on. Another digit makes another number.
+function goesOn(text: string, longer: string): boolean {
+  return longer.startsWith(text) && (text === longer || !/\d$/.test(text))
+}
+
+function mergeWord(base: string, one: string, other: string): string {
+  const texts = [base, one, other].map(textOf) as [string, string, string]
+  const looks = [base, one, other].map(looksOf) as [string, string, string]
+  const text = held(...texts) ?? mergeLetters(...texts)
+  const isSameText = texts.every(each => each === text)
+  if (!isSameText && ![base, one, other].every(isPlainlySet)) throw new Unmergeable()
+  const look = held(...looks)
+  if (look === null) throw new Unmergeable()
+  return `${text}\0${look}`
+}
+
+// Null: both changed it.
+function held(base: string, one: string, other: string): string | null {
+  if (one === other || other === base) return one
+  return one === base ? other : null
+}
+
+function mergeLetters(base: string, one: string, other: string): string {
+  if (![base, one, other].every(word => /^\p{L}+$/u.test(word))) throw new Unmergeable()
+  // Half typed on one side.
+  if (one.startsWith(other)) return one
+  if (other.startsWith(one)) return other
+  const [first, last] = [one, other]
+    .map(word => {
+      const { start, end } = commonEnds(base, word)
+      if (start + end < base.length / 2) throw new Unmergeable()
+      return { start, to: base.length - end, letters: word.slice(start, word.length - end) }
+    })
+    .sort((mine, theirs) => mine.start - theirs.start || mine.to - theirs.to)
+  if (!first || !last || last.start < first.to || last.start === first.start)
+    throw new Unmergeable()
+  return [
+    base.slice(0, first.start) + first.letters,
+    base.slice(first.to, last.start) + last.letters,
+    base.slice(last.to),
+  ].join('')
+}
