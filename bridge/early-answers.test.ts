@@ -41,6 +41,7 @@ it('answers everybody at the start with what was asked early', async () => {
 it.each<[string, (page: Connection) => unknown]>([
   ['the page has written', page => page.request('settings:save', {})],
   ['somebody else has written', () => tell('items:changed')],
+  ['the key store has opened the keys', () => tell('settings:llm-changed')],
   ['the start is over', () => vi.advanceTimersByTime(3000)],
 ])('asks anew when %s', async (_name, change) => {
   const page = connectPage()

@@ -16,9 +16,13 @@ const HARMLESS = new Set([
   ...['sync:status', 'sync:conflicts-list', 'chat:history-load', 'assistant:get-config'],
 ])
 
-const CHANGES = ['items:changed', 'data:cleared', 'data:restored', 'storage:locked']
+const CHANGES = [
+  ...['items:changed', 'data:cleared', 'data:restored', 'storage:locked'],
+  // The system's key store opens the keys while the window starts.
+  ...['settings:llm-changed', 'ui:zoom-changed'],
+]
 
-// Settings can change without an event, by a zoom with the mouse wheel.
+// Another window can change settings without an event.
 const START_MS = 3000
 
 // Each answer serves everybody who asks, until something could have changed it.

@@ -17,6 +17,8 @@ export const SCROLL_SUPPRESS_TR = 'zelkora-scroll-suppress'
 // Text typed outside the page's own lines: in the editor of a code block, below a picture. Holds
 // the type of the input.
 export const NOTE_CODE_MIRROR_TR = 'zelkora-code-mirror'
+// What was typed there without moving the caret: an object of its own for each such run.
+export const NOTE_CODE_RUN_TR = 'zelkora-code-run'
 // How a code block shows its text: what is folded, the language found for it. Undone together
 // with the text.
 export const NOTE_CODE_LOOKS_TR = 'zelkora-code-looks'

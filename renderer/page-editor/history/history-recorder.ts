@@ -4,6 +4,7 @@ import {
   CELL_BG_GESTURE_TR,
   IMAGE_GESTURE_TR,
   NOTE_CODE_LOOKS_TR,
+  NOTE_CODE_RUN_TR,
   NOTE_HISTORY_APPLY_TR,
   NOTE_HISTORY_IRREVERSIBLE_TR,
   PENDING_IMAGE_TR,
@@ -39,6 +40,7 @@ export function createNoteHistoryRecorder(
 ): NoteHistoryRecorder {
   let lastGesture: string | null = null
   let lastSelection: HistorySelection | null = null
+  let lastRun: object | null = null
 
   function restart(state: EditorState) {
     engine.reset(state.doc, selectionOf(state.selection))
@@ -75,6 +77,10 @@ export function createNoteHistoryRecorder(
         engine.amend({ ...change, key: null })
         return
       }
+      // The caret in a block of code is none of the page's.
+      const run = root.getMeta(NOTE_CODE_RUN_TR) ?? null
+      if (run !== lastRun) tracker.next(PROGRAMMATIC)
+      lastRun = run
       const gesture = root.getMeta(IMAGE_GESTURE_TR) ?? root.getMeta(CELL_BG_GESTURE_TR) ?? null
       if (gesture !== null && gesture !== lastGesture) tracker.next(PROGRAMMATIC)
       lastGesture = gesture

@@ -106,6 +106,16 @@ it('gives back what was erased right after it was typed', () => {
   expect(stored()?.source).toBe('')
 })
 
+it('has the caret behind a word that comes back, so that one goes on writing there', () => {
+  const code = open('let x')
+  code.focus()
+  code.dispatch({ changes: { from: 5, insert: ' = 1' }, selection: { anchor: 9 } })
+  session.undo()
+  expect(code.state.selection.main.head).toBe(5)
+  session.redo()
+  expect(code.state.selection.main.head).toBe(9)
+})
+
 it('is read and left with the letters that were typed a moment ago', () => {
   const code = open('')
   const type = (insert: string) =>

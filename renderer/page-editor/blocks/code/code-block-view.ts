@@ -97,6 +97,6 @@ export class CodeBlockView implements NodeView {
     for (const [name, value] of Object.entries(attrs)) {
       if (this.node.attrs[name] !== value) tr.setNodeAttribute(pos, name, value)
     }
-    if (tr.docChanged) this.view.dispatch(markCodeChange(tr, kind))
+    if (tr.docChanged) this.view.dispatch(markCodeChange(tr, kind, this.pane.run))
   }
 }

@@ -1,5 +1,11 @@
 import { isolateHistory } from '@codemirror/commands'
-import { Compartment, EditorState, Prec, Transaction } from '@codemirror/state'
+import {
+  Compartment,
+  type EditorSelection,
+  EditorState,
+  Prec,
+  Transaction,
+} from '@codemirror/state'
 import { EditorView as CodeView } from '@codemirror/view'
 import { AllSelection } from 'prosemirror-state'
 import {
@@ -76,6 +82,9 @@ export class CodePane {
   private isUpdating = true
   // What the page doesn't have yet.
   private typed: CodeEdit | null = null
+  // What is typed where the caret was moved to is undone by itself.
+  run = {}
+  private caret: EditorSelection | null = null
   private isWriting = false
   private languageTimer: ReturnType<typeof setTimeout> | undefined
   private readonly watchers = new Set<() => void>()
@@ -274,7 +283,11 @@ export class CodePane {
   private mirror(edit: CodeEdit): void {
     if (this.isUpdating) return
     const { page } = this.place
-    if (this.typed?.kind !== edit.kind) letInLateEdits(page)
+    const { selection } = edit.before
+    const hasMoved = !this.caret?.eq(selection) && !this.editor?.composing
+    if (hasMoved || this.typed?.kind !== edit.kind) letInLateEdits(page)
+    if (hasMoved) this.run = {}
+    this.caret = edit.after.selection
     this.typed = { ...edit, before: this.typed?.before ?? edit.before }
     if (edit.kind === 'typed') writeLater(page, this.writeTyped)
     else this.writeTyped()
@@ -306,13 +319,16 @@ export class CodePane {
     const text = resolveNoteCodeDocument(source)
     const change = textReplaceRange(before, text)
     if (!change) return
+    const changes = editor.state.changes({
+      from: change.start,
+      to: change.endA,
+      insert: text.slice(change.start, change.endB),
+    })
     this.isUpdating = true
     editor.dispatch({
-      changes: {
-        from: change.start,
-        to: change.endA,
-        insert: text.slice(change.start, change.endB),
-      },
+      changes,
+      // Whoever brings back a word by undo or redo goes on writing behind it.
+      ...(editor.hasFocus && { selection: editor.state.selection.map(changes, 1) }),
       annotations: Transaction.addToHistory.of(false),
     })
     this.isUpdating = false

@@ -96,6 +96,26 @@ it('undoes what was written in each half, and nothing else', () => {
   expect(texts()).toEqual(['один a\n\n', 'два b'])
 })
 
+it('undoes one place after the other, however quickly they were written', () => {
+  compare('a', 'b')
+  const type = (side: typeof LEFT | typeof RIGHT, from: number, insert: string) => {
+    const code = codeOf(side)
+    code.dispatch({ selection: { anchor: from } })
+    const selection = { anchor: from + insert.length }
+    code.dispatch({ changes: { from, insert }, selection, userEvent: 'input.type' })
+  }
+  type(LEFT, 1, '1')
+  type(LEFT, 2, '2')
+  type(RIGHT, 1, '3')
+  type(LEFT, 0, '4')
+  session.undo()
+  expect(texts()).toEqual(['a12\n\n', 'b3'])
+  session.undo()
+  expect(texts()).toEqual(['a12\n\n', 'b'])
+  session.undo()
+  expect(texts()).toEqual(['a\n\n', 'b'])
+})
+
 it('keeps each half when both are written at once and the comparison is closed', () => {
   compare('a', 'b')
   for (const [side, insert] of [

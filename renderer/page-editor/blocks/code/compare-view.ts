@@ -128,7 +128,8 @@ export class CompareView implements NodeView {
     this.comparison = comparison
     this.html = html
     const { tr } = this.view.state
-    this.view.dispatch(markCodeChange(tr.setNodeAttribute(pos, 'html', html), kind))
+    const { run } = this.panes[index]
+    this.view.dispatch(markCodeChange(tr.setNodeAttribute(pos, 'html', html), kind, run))
   }
 
   private showDifferences(): void {

@@ -1,7 +1,11 @@
 import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import type { CodeBlockAttrs } from '../../../../shared/editor/schema/code-block'
-import { NOTE_CODE_LOOKS_TR, NOTE_CODE_MIRROR_TR } from '../../core/transaction-metas'
+import {
+  NOTE_CODE_LOOKS_TR,
+  NOTE_CODE_MIRROR_TR,
+  NOTE_CODE_RUN_TR,
+} from '../../core/transaction-metas'
 
 // How a change counts in the page's history. What is typed is undone by the word, whatever takes
 // text away is a step of its own, as a command is, and how a text is shown is undone together with
@@ -13,10 +17,11 @@ const INPUT_TYPES: Partial<Record<CodeChangeKind, string>> = {
   erased: 'deleteContent',
 }
 
-export function markCodeChange(tr: Transaction, kind: CodeChangeKind): Transaction {
+export function markCodeChange(tr: Transaction, kind: CodeChangeKind, run: object): Transaction {
   return tr
     .setMeta(NOTE_CODE_MIRROR_TR, INPUT_TYPES[kind])
     .setMeta(NOTE_CODE_LOOKS_TR, kind === 'look')
+    .setMeta(NOTE_CODE_RUN_TR, run)
 }
 
 // Where a pane of code stands: it is a block of the page, or one half of a comparison. What is
