@@ -83,34 +83,6 @@ it('K1, K2: whoever stays by one revocation but not by another learns that it is
   expect(textOf(home, page)).toContain('let in again')
 })
 
-it('K2: what a revoked device sealed by a key of its own can be read once it is back', async () => {
-  const { world, devices } = await startFleet(3)
-  const [home, lost, third] = devices as [Device, Device, Device]
-  const page = newPage(lost, 'with a file')
-  await exchange(world, devices)
-  const { shared } = world
-  const before = new Map(shared.files)
-  await home.revoke(lost.node())
-  await exchange(world, [home], 1)
-
-  // Nobody has told it, and it makes a new key.
-  const real = shared.files
-  shared.files = before
-  await lost.revoke(third.node())
-  lost.addFile(page, 'file')
-  await exchange(world, [lost])
-  const blobs = [...before].filter(([path]) => path.startsWith('blobs/'))
-  expect(blobs).toHaveLength(1)
-  shared.files = new Map([...real, ...blobs])
-  expect(await lost.cycle()).toBe('revoked')
-  expect(await lost.join(home)).toBe(true)
-  await exchange(world, devices)
-  for (const device of [home, third]) {
-    expect(device.idsOf('files')).toHaveLength(1)
-    expect(device.missingAttachments([lost])).toEqual([])
-  }
-})
-
 it('K2: a key that a revoked device slipped in is used no more', async () => {
   const { world, devices } = await startFleet(3)
   const [home, lost, third] = devices as [Device, Device, Device]

@@ -30,9 +30,7 @@ export function enterFleet(
     becomeSelf(store, self)
     noteSettings(store, read === null)
     store.run('DELETE FROM sync_statements')
-    // Whoever comes back may have sealed attachments by a key that nobody else knows.
-    const former = store.get<{ fleet: string }>('SELECT fleet FROM sync_fleet')
-    if (former?.fleet !== known.fleet) store.run('DELETE FROM sync_fleet_keys')
+    store.run('DELETE FROM sync_fleet_keys')
     store.run('DELETE FROM sync_requests')
     store.run('REPLACE INTO sync_fleet (id, fleet) VALUES (1, ?)', known.fleet)
     remember(store, known)
