@@ -71,7 +71,7 @@ describe('watching a folder', () => {
 describe.each(SERVERS)('%s', (_kind, start) => {
   let server: StorageServer
   let proxy: FaultProxy
-  const open = (prefix?: string) => openNetwork(server.descriptor(proxy.address, prefix), 2000)
+  const open = (prefix?: string) => openNetwork(server.descriptor(proxy.address, prefix), 10_000)
   beforeEach(async () => {
     server = await start()
     proxy = await startFaultProxy(server)

@@ -171,7 +171,7 @@ describe('what is remembered', () => {
     await pressEscape()
     expect(app().onboardingStage).toBeNull()
     expect(useToastStore.getState().toasts.at(-1)?.message).toBe(
-      'Не удалось запомнить, что знакомство пройдено',
+      'Не удалось сохранить настройку онбординга',
     )
   })
 })

@@ -50,7 +50,7 @@ it.each<[string, ItemVersion, ItemVersion, string]>([
     'a checklist',
     version({}, { checklist: [task('1', false), task('2', false)] }),
     version({}, { checklist: [task('1', true), task('2', false)] }),
-    'чек-лист 1/2',
+    'чеклист 1/2',
   ],
 ])('tells %s', (_name, older, newer, phrases) => {
   expect(summarizeVersionChanges(older, newer, format('ru')).join(', ')).toBe(phrases)

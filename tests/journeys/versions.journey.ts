@@ -34,7 +34,7 @@ test('a named version is compared with a former one, word by word', async ({ app
   await compare.click()
   await page.getByRole('button', { name: 'Сравнить с версией' }).click()
   await page.getByRole('option', { name: /^начало/ }).click()
-  await expect(page.getByText('Строк текста: +1 / −1')).toBeVisible()
+  await expect(page.getByText('Текст: +1 / −1 строк')).toBeVisible()
   await expect(page.locator('[data-diff="delete"]')).toHaveText('среду')
   await expect(page.locator('[data-diff="insert"]')).toHaveText('четверг')
 
