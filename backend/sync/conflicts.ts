@@ -167,7 +167,7 @@ export function settleConflicts({ news, now, store }: Local): void {
   )
   for (const { version_id, ...item } of open) {
     const lost = readText(store, version_id)
-    // The user went back to that version.
+    // Null: the user went back to that version.
     if (lost !== null && !isHeld(store, item, lost)) continue
     const time = now().toISOString()
     store.run('UPDATE sync_conflicts SET resolved_at = ? WHERE version_id = ?', time, version_id)

@@ -87,7 +87,6 @@ function AddressZone(props: { scopePillVisible: boolean }) {
   )
 }
 
-// Known before the first paint.
 function useContentWidth(element: RefObject<HTMLElement | null>): number {
   const [width, setWidth] = useState(0)
   useEffect(() => {
