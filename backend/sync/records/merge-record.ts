@@ -1,3 +1,4 @@
+import { editorKindFromId } from '../../../shared/records'
 import type { ItemRow } from '../../items/rows'
 import { purgeItem, trashItem } from '../../items/trash'
 import { closeVersion } from '../../versions/keep'
@@ -103,8 +104,7 @@ function replacesWriting(id: string, before: LiveState, after: LiveState): boole
 // It then still counts as written here, for the next time.
 function holdsWriting(id: string, before: Value, after: Value): boolean {
   if (isSameValue(before, after)) return true
-  // A diagram, whose id begins with "d_", is no text.
-  if (!/^item\/[^d]_/.test(id)) return false
+  if (kindOf(id) !== 'item' || editorKindFromId(ownId(id)) === 'diagram') return false
   const [old, now] = [bodyOf(before), bodyOf(after)]
   const isSameFormat = old && now && old.body_format === now.body_format
   return isSameFormat ? holdsText(now.body, old.body, old.body_format) : false
