@@ -16,7 +16,7 @@ import { closeVersion } from '../versions/keep'
 import { requireVersion } from '../versions/read'
 import { readText } from '../versions/texts'
 import { holdsText } from './holds-text'
-import type { Text } from './merge'
+import { bothEdits, editsSince, type Text } from './merge'
 import { earlierTexts } from './records/earlier-texts'
 import type { Local } from './records/news'
 import { lostTextsOf, recordState } from './records/state'
@@ -131,6 +131,12 @@ export function withUnseenText(
   const isLost = base && lostTextsOf(store, `item/${item.id}`).some(id => id.includes(base.stamp))
   const both = isSameFormat && !isLost && mergeTexts(base.body, body ?? '', stored, body_format)
   if (typeof both === 'string') return { ...change, body: both }
+  // The saved text has seen the other, and doesn't hold it.
+  const without = bothEdits(text.without, editsSince(base?.seen ?? {}, text.seen))
+  store.run(
+    "UPDATE sync_records SET state = json_set(state, '$.live.text.without', json(?)) WHERE id = ?",
+    ...[JSON.stringify(without ?? {}), `item/${item.id}`],
+  )
   noteConflict(context, item.id, closeVersion(context, item), writer, false)
   emit('sync:conflicts', { conflicts: [] })
   return change

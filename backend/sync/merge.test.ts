@@ -79,11 +79,20 @@ describe('deletions', () => {
 it('R4: states merge to the same in any order and any number of times', () => {
   const random = new Random(4)
   const pick = () => random.pick(['a', 'b', 'c']) + (1 + random.below(5))
+  // Copied stores write two texts under one stamp.
+  const texts = new Map<string, LiveState['text']>()
+  const someText = () => {
+    const at = pick()
+    const value = random.pick(['A', 'B']) + at
+    const known = texts.get(value) ?? text(value, at, pick(), pick())
+    texts.set(value, known)
+    return known
+  }
   const someState = () => {
     const field = () => ({ value: random.pick(['x', 'y']), stamp: stamp(pick()) })
     return item({
       fields: { title: field(), project: field() },
-      text: text(random.pick(['A', 'B']), pick(), pick()),
+      text: someText(),
     })
   }
   for (let round = 0; round < 200; round++) {

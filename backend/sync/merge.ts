@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { joined, knows, later, nodeOf, type Stamp, type Stamps } from './stamps'
+import { earlier, joined, knows, later, nodeOf, type Stamp, type Stamps } from './stamps'
 
 // Two states of a record give one (docs/sync.md: R, T2, D1). No clock, no store.
 
@@ -10,9 +10,14 @@ export interface Field {
   value: Value
 }
 
+// For each device those of its edits that came after the first stamp, up to the second.
+export type Edits = Record<string, [Stamp, Stamp]>
+
 export interface Text extends Field {
-  // For each device its last edit that went into this text.
+  // For each device its last edit that this text has seen.
   seen: Stamps
+  // What of that isn't in it, since it lost a conflict (T2). Rather too much than too little.
+  without?: Edits | undefined
   // How often devices put two texts together since somebody wrote in it (T7).
   merges?: number | undefined
 }
@@ -106,9 +111,44 @@ function mergeLive(
   const [held, lost] = wins(theirs.text, mine.text)
     ? [theirs.text, mine.text]
     : [mine.text, theirs.text]
-  const text = { ...held, seen: joined(held.seen, lost.seen) }
+  const text = { ...held, seen: joined(held.seen, lost.seen), without: withoutOf(held, lost) }
   const isConflict = !isSameValue(held.value, lost.value) && !hasSeen(held, lost)
   return { live: { fields, text }, conflict: isConflict ? { lost, held } : null }
+}
+
+// Where both say the same, what went into one went into the other.
+function withoutOf(held: Text, lost: Text): Text['without'] {
+  const isSame = isSameValue(held.value, lost.value)
+  return bothEdits(held.without, isSame ? lost.without : editsSince(held.seen, lost.seen))
+}
+
+export function editsSince(known: Stamps, seen: Stamps): Edits {
+  const edits: Edits = {}
+  for (const [node, stamp] of Object.entries(seen)) {
+    const last = known[node] ?? ''
+    if (stamp > last) edits[node] = [last, stamp]
+  }
+  return edits
+}
+
+// With those between them.
+export function bothEdits(one: Edits = {}, other: Edits = {}): Text['without'] {
+  const edits = { ...one }
+  for (const [node, [after, last]] of Object.entries(other)) {
+    const [first, end] = edits[node] ?? [after, last]
+    edits[node] = [earlier(after, first), later(last, end)]
+  }
+  return Object.keys(edits).length > 0 ? edits : undefined
+}
+
+// Whether what was written under this stamp went into the text.
+export function holdsEdit(
+  { seen, without }: Pick<Text, 'seen' | 'without'>,
+  stamp: Stamp,
+): boolean {
+  const node = nodeOf(stamp)
+  const [after, last] = without?.[node] ?? ['', '']
+  return stamp <= (seen[node] ?? '') && (stamp <= after || stamp > last)
 }
 
 // Equal stamps with different texts come from a copied store: neither knew the other. The text

@@ -1,5 +1,12 @@
 import { z } from 'zod'
-import { isSameValue, type LiveState, type RecordState, type Tombstone, type Value } from './merge'
+import {
+  bothEdits,
+  isSameValue,
+  type LiveState,
+  type RecordState,
+  type Tombstone,
+  type Value,
+} from './merge'
 import { later, madeBy, nodeOf, type Stamp, type Stamps } from './stamps'
 
 // A record as it is kept and sent: each stamp stands once, with the names of its fields.
@@ -7,6 +14,7 @@ import { later, madeBy, nodeOf, type Stamp, type Stamps } from './stamps'
 const StampSchema = z.string().regex(/^[0-9a-z]{15}\.[0-9a-z]+$/)
 const GroupedSchema = z.record(StampSchema, z.array(z.string()))
 const SeenSchema = z.record(z.string(), StampSchema)
+const EditsSchema = z.record(z.string(), z.tuple([StampSchema.or(z.literal('')), StampSchema]))
 // It was JSON: nothing else can be in it.
 const ValueSchema = z.custom<Value>(value => value !== undefined)
 
@@ -20,6 +28,7 @@ const PackedSchema = z.object({
           stamp: StampSchema,
           value: ValueSchema,
           seen: SeenSchema,
+          without: EditsSchema.optional(),
           merges: z.number().optional(),
         })
         .nullable(),
@@ -83,6 +92,10 @@ export function renameNode(text: string, oldNode: string, newNode: string, since
     const own = later(seen[newNode], renamed(last))
     return { ...seen, [newNode]: own, ...(since && { [oldNode]: since }) }
   }
+  const renamedWithout = (without: Text['without']) => {
+    const [, last] = without?.[oldNode] ?? []
+    return last ? bothEdits(without, { [newNode]: ['', renamed(last)] }) : without
+  }
   return JSON.stringify({
     live: live && {
       ...live,
@@ -91,6 +104,7 @@ export function renameNode(text: string, oldNode: string, newNode: string, since
         ...live.text,
         stamp: renamed(live.text.stamp),
         seen: renamedSeen(live.text.seen),
+        without: renamedWithout(live.text.without),
       },
     },
     tombstone: tombstone && {

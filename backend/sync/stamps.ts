@@ -34,6 +34,10 @@ export function later(one: Stamp = '', other: Stamp = ''): Stamp {
   return one > other ? one : other
 }
 
+export function earlier(one: Stamp, other: Stamp): Stamp {
+  return one < other ? one : other
+}
+
 // Everything that `known` holds, `knower` knows too.
 export function knows(knower: Stamps, known: Stamps): boolean {
   return Object.entries(known).every(([name, stamp]) => stamp <= (knower[name] ?? ''))

@@ -67,10 +67,33 @@ it('T4: a conflict settles by itself once the page holds what was lost', async (
 })
 
 it.each([
-  [2, 'and nobody is asked'],
-  [3, 'or ask about it'],
-])('T7: %i devices that write all the time have every word in the end, %s', async count => {
-  for (let seed = 1; seed <= SEEDS; seed++) {
+  ['T2: whoever writes on in a text that lost a conflict keeps its words', false],
+  ['T5: so does who writes on in one that a save took the place of', true],
+])('%s', async (_name, isRead) => {
+  const { world, devices, one, other, page, save } = await startTwo('встреча в среду')
+  save(one, p('встреча в четверг', 'билеты'))
+  await one.cycle()
+  world.time += 1000
+  if (isRead) await other.cycle()
+  const began_from = textMark(p('встреча в среду'))
+  other.invoke('items:update', { id: page, body: p('встреча в пятницу'), began_from })
+  await other.cycle()
+  world.time += 1000
+  save(one, p('встреча в четверг', 'билеты', 'паспорт'))
+  await exchange(world, devices)
+  for (const device of devices) {
+    expect(textOf(device, page)).toBe(p('встреча в четверг', 'билеты', 'паспорт'))
+  }
+  const asked = devices.flatMap(device => device.invoke('sync:conflicts-list'))
+  expect(asked.map(({ node }) => node)).toEqual([other.node()])
+})
+
+it.each([
+  // In the first run they put their texts together more than ten times.
+  [2, 'and nobody is asked', 43],
+  [3, 'or ask about it', 1],
+])('T7: %i devices that never pause have every word in the end, %s', async (count, _, first) => {
+  for (let seed = first; seed < first + SEEDS; seed++) {
     const random = new Random(seed)
     const { world, devices } = await startFleet(count)
     const page = newPage(devices[0]!, 'общее')
@@ -84,13 +107,13 @@ it.each([
       // None has read yet what the others write.
       else if (random.oneIn(6)) await Promise.all(devices.map(each => each.cycle()))
       else {
-        const word = `слово${words.length}.`
+        const word = `слово${words.length}`
         words.push(word)
         const paragraphs = textOf(device, page).split(/(?<=<\/p>)/)
         const at = random.below(paragraphs.length)
         if (count === 3 && random.oneIn(8)) deleted.push(...paragraphs.splice(at, 1))
-        if (random.oneIn(2)) paragraphs.splice(at, 0, `<p>${word}</p>`)
-        else paragraphs[at] = `<p>${word} ${paragraphs[at]?.slice(3) ?? '</p>'}`
+        if (random.oneIn(2)) paragraphs.splice(at, 0, `<p>${word}.</p>`)
+        else paragraphs[at] = `<p>${word}. ${paragraphs[at]?.slice(3) ?? '</p>'}`
         device.invoke('items:update', { id: page, body: paragraphs.join('') })
         device.noteTime()
       }
@@ -103,10 +126,10 @@ it.each([
         .invoke('sync:conflicts-list')
         .map(({ versionId }) => device.invoke('versions:get', { id: versionId }).body),
     )
-    const isTwice = (word: string) => text!.split(word).length > 2
+    const isTwice = (word: string) => text!.split(`${word}.`).length > 2
     if (count === 2) expect([...asked, ...words.filter(isTwice)]).toEqual([])
-    const found = [text, ...asked, ...deleted].join('')
-    expect(words.filter(word => !found.includes(word))).toEqual([])
+    const found = new Set([text, ...asked, ...deleted].join('').match(/слово\d+/g))
+    expect(words.filter(word => !found.has(word))).toEqual([])
     for (const device of devices) device.close()
   }
 })

@@ -1,8 +1,8 @@
 import { mergeTexts } from '../../../shared/text/merge-texts'
 import type { ItemRow } from '../../items/rows'
 import type { Store } from '../../store/store'
-import type { Text, Value } from '../merge'
-import { joined, nodeOf, type Stamps } from '../stamps'
+import { holdsEdit, type Text, type Value } from '../merge'
+import { joined, type Stamps } from '../stamps'
 
 // What pages said when they were last exchanged (docs/sync.md: T7). The database keeps a text when
 // another takes its place.
@@ -25,7 +25,7 @@ export function mergeWritings(store: Store, itemId: string, one: Text, other: Te
   if (!isText || !mine || !theirs || mine.body_format !== theirs.body_format) return null
   const { body_format } = mine
   const earlier = earlierTexts(store, itemId).filter(text => text.body_format === body_format)
-  const base = commonText(earlier, one.seen, other.seen)
+  const base = commonText(earlier, one, other)
   const body = base === null ? null : mergeTexts(base, mine.body, theirs.body, body_format)
   if (body === null) return null
   // Neither of them need ever have stood in the page's table.
@@ -53,21 +53,24 @@ export function earlierTexts(store: Store, itemId: string): EarlierText[] {
     .map(text => ({ ...text, seen: JSON.parse(text.seen) as Stamps }))
 }
 
+type Writing = Pick<Text, 'seen' | 'without'>
+
 // What both went on from: the newest text that went into both. Where others were written at the
 // same time as that one, it is what they gave together, as every device found it then.
 function commonText(
   earlier: readonly EarlierText[],
-  one: Stamps,
-  other: Stamps,
+  one: Writing,
+  other: Writing,
   depth = 0,
 ): string | null {
-  const isIn = ({ stamp }: EarlierText, seen: Stamps) => stamp <= (seen[nodeOf(stamp)] ?? '')
-  const [newest, ...older] = earlier.filter(text => isIn(text, one) && isIn(text, other))
+  const [newest, ...older] = earlier.filter(
+    ({ stamp }) => holdsEdit(one, stamp) && holdsEdit(other, stamp),
+  )
   if (!newest || depth > MAX_DEPTH) return null
   let { body, seen } = newest
   for (const beside of older) {
-    if (isIn(beside, seen)) continue
-    const base = commonText(older, seen, beside.seen, depth + 1)
+    if (holdsEdit({ seen }, beside.stamp)) continue
+    const base = commonText(older, { seen }, beside, depth + 1)
     const both = base === null ? null : mergeTexts(base, body, beside.body, beside.body_format)
     if (both === null) return null
     body = both

@@ -4,6 +4,7 @@ import { purgeItem, trashItem } from '../../items/trash'
 import { closeVersion } from '../../versions/keep'
 import { holdsText } from '../holds-text'
 import {
+  bothEdits,
   covers,
   greatestStamp,
   isSameValue,
@@ -69,7 +70,8 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
   })
 }
 
-// T7. Devices that put together different texts must not go on for ever.
+// T7. Devices that put together different texts must not go on for ever. What somebody wrote meets
+// each of them once.
 const MAX_MERGES = 10
 
 function withBothTexts(
@@ -80,13 +82,13 @@ function withBothTexts(
 ): Text | null {
   const [one, other] = [mine?.live?.text, theirs.live?.text]
   if (kindOf(id) !== 'item' || !one || !other) return null
-  const merges = 1 + Math.max(one.merges ?? 0, other.merges ?? 0)
+  const merges = one.merges && other.merges ? 1 + Math.max(one.merges, other.merges) : 1
   if (merges > MAX_MERGES) return null
   const value = mergeWritings(store, ownId(id), one, other)
   if (!value) return null
   const stamp = makeStamp(store, now().getTime())
   const seen = { ...joined(one.seen, other.seen), [ownNode(store)]: stamp }
-  return { stamp, value, seen, merges }
+  return { stamp, value, seen, without: bothEdits(one.without, other.without), merges }
 }
 
 function isDeleted(state: RecordState | null): boolean {

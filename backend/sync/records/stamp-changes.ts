@@ -154,8 +154,9 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   }
 
   const isTextNew = isNew || changed.has('text') || !old?.text
-  const seen = { ...before?.live?.text?.seen, [nodeOf(stamp)]: stamp }
-  const newText = table.text === null ? null : { stamp, value: table.text, seen }
+  const { seen: seenBefore, without } = before?.live?.text ?? {}
+  const seen = { ...seenBefore, [nodeOf(stamp)]: stamp }
+  const newText = table.text === null ? null : { stamp, value: table.text, seen, without }
   const text = isTextNew ? newText : old.text
   const isWritten = isNew || changed.has('text') || WRITTEN_FIELDS.some(name => changed.has(name))
   const state = { live: { fields, text }, tombstone: before?.tombstone ?? null }
