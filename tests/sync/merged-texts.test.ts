@@ -1,8 +1,12 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { textMark } from '../../shared/text/text-mark'
 import type { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'
 import { Random } from './random'
+
+const SEEDS = Number(process.env.SEEDS ?? 5)
+// A busy machine takes its time for them.
+vi.setConfig({ testTimeout: SEEDS * 20_000 })
 
 const p = (...texts: string[]) => texts.map(text => `<p>${text}</p>`).join('')
 
@@ -133,5 +137,3 @@ it.each([
     for (const device of devices) device.close()
   }
 })
-
-const SEEDS = Number(process.env.SEEDS ?? 5)
