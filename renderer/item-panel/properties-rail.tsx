@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import { resolveKanbanForSpace, spaceIdOfProject } from '../../shared/projects/spaces'
 import type { Item, Label } from '../../shared/records'
-import { useItemsStore, usePageActionsStore } from '../items'
+import { itemById, useItemsStore, usePageActionsStore } from '../items'
 import {
   buildEffectiveLabelPalette,
   findProject,
@@ -29,7 +29,12 @@ export function hasProperties(item: Item | undefined): item is Item {
   return item.on_board || hasLabels || askedFor.has(item.id)
 }
 
-export function PropertiesRail({ item: stored }: { item: Item }) {
+export function PropertiesRail({ itemId }: { itemId: string }) {
+  const item = useItemsStore(({ items }) => itemById(items, itemId))
+  return item && <Rail item={item} />
+}
+
+function Rail({ item: stored }: { item: Item }) {
   const item = useEditedItem(stored)
   const isOpen = useAppStore(state => state.taskPropertiesRailOpen)
   const rail = useRef<HTMLElement>(null)
