@@ -68,7 +68,7 @@ export { peekPendingAnchorReveal, usePendingRevealStore } from './pending-reveal
 export { getStatusIconName } from './status-icon'
 export { useBoardItems } from './store/board-items'
 export { ensureItemBody, peekItemBody, subscribeItemBodyCache } from './store/item-body-cache'
-export { itemById } from './store/item-list'
+export { faceOf, itemById } from './store/item-list'
 export { suppressItemsRefresh } from './store/items-refresh'
 export { isOutdatedItem, useItemsStore } from './store/items-store'
 export { useRecentStore } from './store/recent-store'

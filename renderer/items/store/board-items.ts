@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import type { Item } from '../../../shared/records'
 import type { ActiveSpace } from '../../projects'
+import { faceOf } from './item-list'
 import { useItemsStore } from './items-store'
 
 // What stands on the boards of the space. The same list until one of its rows changes: a board
@@ -9,6 +10,8 @@ import { useItemsStore } from './items-store'
 export function useBoardItems({ projects }: ActiveSpace): readonly Item[] {
   const ids = useMemo(() => new Set(projects.map(project => project.id)), [projects])
   return useItemsStore(
-    useShallow(({ items }) => items.filter(item => item.on_board && ids.has(item.project_id))),
+    useShallow(({ items }) =>
+      items.filter(item => item.on_board && ids.has(item.project_id)).map(faceOf),
+    ),
   )
 }
