@@ -80,7 +80,8 @@ export function isOutdatedItem(item: Pick<Item, 'id' | 'updated_at'>): boolean {
   return row !== undefined && item.updated_at < row.updated_at
 }
 
-// Answers the row as the backend's lists have it: one that is read after a save says the same.
+// The text goes to those who show it. Answers the row as the backend's lists have it: one that is
+// read after a save says the same.
 function publishBody(item: Item): Item {
   if (item.body !== undefined) publishItemBody(item)
   const { links: _links, ...row } = toItemSummary(item)
