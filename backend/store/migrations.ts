@@ -800,4 +800,18 @@ export const migrations: readonly string[] = [
     DELETE FROM sync_texts WHERE item_id = NEW.id;
   END;
   `,
+  `
+  -- Attachments that records here name, and that lie in the storage but can't be read.
+  CREATE TABLE sync_unreadable_blobs (
+    hash TEXT PRIMARY KEY,
+    first_at INTEGER NOT NULL,       -- when it was tried
+    last_at INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  -- One more state, spoiled: it lies there, and another device can't read it. When it began to go
+  -- up again for that, and how often.
+  ALTER TABLE sync_blobs ADD COLUMN spoiled_at INTEGER;
+  ALTER TABLE sync_blobs ADD COLUMN spoiled_times INTEGER NOT NULL DEFAULT 0;
+  DROP INDEX sync_blobs_wanted;
+  CREATE INDEX sync_blobs_to_go ON sync_blobs (size) WHERE state IN ('wanted', 'spoiled');
+  `,
 ]

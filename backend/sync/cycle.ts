@@ -1,4 +1,6 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { Store } from '../store/store'
+import { unreadableBlobs } from './blobs/unreadable'
 import { settleConflicts } from './conflicts'
 import type { Exchange } from './fleet'
 import { gatherHeads } from './gather'
@@ -131,6 +133,7 @@ function lookedAt(store: Store): number {
 // Every head carries all statements and keys, so that the loss of one loses none.
 function hasNews(store: Store, own: ReadHead | { kind: 'missing' }): boolean {
   if (own.kind !== 'whole') return true
+  if (!isDeepStrictEqual(own.head.unreadable ?? [], unreadableBlobs(store))) return true
   const told = new Set([
     ...own.head.statements.map(({ text }) => text),
     ...own.head.keys.map(({ key }) => key),

@@ -1,4 +1,5 @@
 import type { Store } from '../store/store'
+import { bringUpAgain } from './blobs/unreadable'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, logFolder, type ReadHead } from './head'
 import { inTurns } from './in-turns'
@@ -51,6 +52,7 @@ export async function readLog(
   store.write(() => {
     if (!isWhole) noteSince(exchange, node, 'late_since')
     settleRead(store, node, head, isWhole)
+    bringUpAgain(exchange, head.unreadable ?? [])
   })
   return true
 }

@@ -1,4 +1,5 @@
 import type { Store } from '../store/store'
+import { unreadableBlobs } from './blobs/unreadable'
 import type { Exchange } from './fleet'
 import { HEADS_BEFORE, type Head, type HeadName, headPath, logFolder, sealHead } from './head'
 import { inTurns } from './in-turns'
@@ -150,6 +151,7 @@ function nextHead({ store, now, randomId }: Exchange, stamp: Stamp, segments: Se
       before,
       segments,
       read: Object.fromEntries(read.map(({ node, ...head }) => [node, head])),
+      unreadable: unreadableBlobs(store),
     }
   })
 }

@@ -2,7 +2,8 @@ import type { Context } from '../../context'
 import type { Exchange } from '../fleet'
 import { Lanes } from './lanes'
 import { allNamedBlobs } from './named'
-import { BlobMissing, blobNamer, PART_BYTES, readParts } from './parts'
+import { BlobMissing, BlobUnreadable, blobNamer, PART_BYTES, readParts } from './parts'
+import { noteUnreadable } from './unreadable'
 
 const FIRST_WAIT_MS = 10_000
 const LONGEST_WAIT_MS = 60 * 60 * 1000
@@ -117,11 +118,12 @@ export class BlobArrivals {
     }
     try {
       await blobs.add(count(readParts(this.exchange, name)), found => {
-        if (found !== hash) throw new BlobMissing()
+        if (found !== hash) throw new BlobUnreadable()
         store.write(() => {
           store.run('INSERT OR REPLACE INTO blobs (hash) VALUES (?)', hash)
           const sql = "REPLACE INTO sync_blobs (hash, state, size) VALUES (?, 'stored', ?)"
           store.run(sql, hash, size)
+          store.run('DELETE FROM sync_unreadable_blobs WHERE hash = ?', hash)
         })
       })
       this.missing?.delete(hash)
@@ -129,6 +131,7 @@ export class BlobArrivals {
       this.tell(hash)
     } catch (error) {
       if (!(error instanceof BlobMissing)) throw error
+      if (error instanceof BlobUnreadable) noteUnreadable(this.exchange, hash)
       const ms = Math.min((this.waits.get(hash)?.ms ?? FIRST_WAIT_MS / 2) * 2, LONGEST_WAIT_MS)
       this.waits.set(hash, { until: performance.now() + ms, ms })
     } finally {

@@ -55,21 +55,25 @@ export async function writePart(
 
 // It isn't there yet, or not whole.
 export class BlobMissing extends Error {}
+// Something else lies in its place, so it seems.
+export class BlobUnreadable extends BlobMissing {}
 
 export async function* readParts({ store, storage }: Exchange, name: string) {
   let size = 0
   for (let part = 0, read = 0; part === 0 || read < size; part++) {
     const path = `${BLOBS}/${partFile(name, part)}`
     const file = await storage.read(path)
-    const opened = file && openFile(fleetOf(store), 'blob', path, file)
-    if (opened?.kind !== 'whole') throw new BlobMissing()
+    if (!file) throw new BlobMissing()
+    const opened = openFile(fleetOf(store), 'blob', path, file)
+    if (opened.kind === 'newer') throw new BlobMissing()
+    if (opened.kind === 'broken') throw new BlobUnreadable()
     let { content } = opened
     if (part === 0) {
-      if (content.length < SIZE_BYTES) throw new BlobMissing()
+      if (content.length < SIZE_BYTES) throw new BlobUnreadable()
       size = Number(content.readBigUInt64BE())
       content = content.subarray(SIZE_BYTES)
     }
-    if (content.length === 0 && size > 0) throw new BlobMissing()
+    if (content.length === 0 && size > 0) throw new BlobUnreadable()
     read += content.length
     yield content
   }
