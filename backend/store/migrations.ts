@@ -807,6 +807,12 @@ export const migrations: readonly string[] = [
     first_at INTEGER NOT NULL,       -- when it was tried
     last_at INTEGER NOT NULL
   ) WITHOUT ROWID;
+  -- What has come of those that were cut off: contents of their own, by their hashes.
+  CREATE TABLE sync_begun_blobs (
+    hash TEXT PRIMARY KEY,
+    start TEXT NOT NULL,
+    kept_at TEXT NOT NULL
+  ) WITHOUT ROWID;
   -- One more state, spoiled: it lies there, and another device can't read it. When it began to go
   -- up again for that, and how often.
   ALTER TABLE sync_blobs ADD COLUMN spoiled_at INTEGER;

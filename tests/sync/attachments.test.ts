@@ -61,3 +61,25 @@ it('B4: what got damaged there goes up again, but not for ever where everything 
   await exchange(world, devices)
   expect(shared.writes).toBe(writes)
 })
+
+it('B3: a large one that is cut off goes on with its next part', async () => {
+  const { world, devices } = await startFleet(2)
+  const [home, other] = devices as [Device, Device]
+  const { shared } = world
+  home.addFile(newPage(home, 'with a film'), 'film', 1)
+  await exchange(world, [home], 2)
+  const parts = [...shared.files].filter(([path]) => path.startsWith('blobs/'))
+  expect(parts).toHaveLength(3)
+  const [last, second] = parts as [[string, Uint8Array], [string, Uint8Array]]
+  shared.files.delete(last[0])
+  await exchange(world, [other], 1)
+  expect(other.missingAttachments([home])).toHaveLength(1)
+
+  shared.files.set(...last)
+  shared.reads = []
+  await exchange(world, [other], 1)
+  expect(other.missingAttachments([home])).toEqual([])
+  expect(shared.reads).toContain(last[0])
+  expect(shared.reads).not.toContain(second[0])
+  expect(other.idsOf('(SELECT hash AS id FROM blobs)')).toHaveLength(1)
+})

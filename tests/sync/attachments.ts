@@ -11,7 +11,7 @@ export type Attachments = Map<string, Uint8Array>
 // Most are small, some hold nothing, some go up in more than one part.
 export function makeAttachment(name: string, kind: number): Uint8Array {
   if (kind === 0) return new Uint8Array()
-  return Buffer.alloc(kind === 1 ? 5_000_000 : 100, name)
+  return Buffer.alloc(kind === 1 ? 9_000_000 : 100, name)
 }
 
 export function hashOf(content: Uint8Array): string {
@@ -41,7 +41,9 @@ export async function exchangeAttachments(
 }
 
 function inMemory(attachments: Attachments): Context['blobs'] {
-  const blobs: Pick<Context['blobs'], 'add'> & { open(hash: string): Promise<unknown> } = {
+  const blobs: Pick<Context['blobs'], 'add' | 'remove'> & {
+    open(hash: string): Promise<unknown>
+  } = {
     async add(content, enter) {
       const parts: Uint8Array[] = []
       for await (const part of content) parts.push(part as Uint8Array)
@@ -51,6 +53,7 @@ function inMemory(attachments: Attachments): Context['blobs'] {
       attachments.set(hash, whole)
       return hash
     },
+    remove: hash => attachments.delete(hash),
     open: async hash => {
       const content = attachments.get(hash)
       if (!content) return null

@@ -1,8 +1,9 @@
 import type { Context } from '../../context'
 import type { Exchange } from '../fleet'
+import { bringBlob } from './bring'
 import { Lanes } from './lanes'
 import { allNamedBlobs } from './named'
-import { BlobMissing, BlobUnreadable, blobNamer, PART_BYTES, readParts } from './parts'
+import { BlobMissing, BlobUnreadable, PART_BYTES } from './parts'
 import { noteUnreadable } from './unreadable'
 
 const FIRST_WAIT_MS = 10_000
@@ -107,25 +108,8 @@ export class BlobArrivals {
   }
 
   private async fetch({ hash }: Missing): Promise<void> {
-    const { blobs, store } = this.context
-    const name = blobNamer(store)(hash)
-    let size = 0
-    const count = async function* (parts: AsyncIterable<Buffer>) {
-      for await (const part of parts) {
-        size += part.length
-        yield part
-      }
-    }
     try {
-      await blobs.add(count(readParts(this.exchange, name)), found => {
-        if (found !== hash) throw new BlobUnreadable()
-        store.write(() => {
-          store.run('INSERT OR REPLACE INTO blobs (hash) VALUES (?)', hash)
-          const sql = "REPLACE INTO sync_blobs (hash, state, size) VALUES (?, 'stored', ?)"
-          store.run(sql, hash, size)
-          store.run('DELETE FROM sync_unreadable_blobs WHERE hash = ?', hash)
-        })
-      })
+      await bringBlob(this.exchange, this.context.blobs, hash)
       this.missing?.delete(hash)
       this.waits.delete(hash)
       this.tell(hash)
