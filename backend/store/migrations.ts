@@ -817,6 +817,8 @@ export const migrations: readonly string[] = [
   -- up again for that, and how often.
   ALTER TABLE sync_blobs ADD COLUMN spoiled_at INTEGER;
   ALTER TABLE sync_blobs ADD COLUMN spoiled_times INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE sync_read_heads ADD COLUMN spoiled TEXT NOT NULL DEFAULT '[]';  -- JSON: its segments that are there and can't be read
+  ALTER TABLE sync_own_segments ADD COLUMN is_spoiled INTEGER NOT NULL DEFAULT 0;  -- so says another device
   DROP INDEX sync_blobs_wanted;
   CREATE INDEX sync_blobs_to_go ON sync_blobs (size) WHERE state IN ('wanted', 'spoiled');
   `,

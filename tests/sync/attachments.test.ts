@@ -4,7 +4,7 @@ import { exchange, newPage, startFleet } from './fleet'
 
 const HOUR_MS = 60 * 60 * 1000
 
-it('B4: what a shut-out device sealed under a key of its own goes up again once it is back', async () => {
+it('F5: what a shut-out device sealed under a key of its own goes up again once it is back', async () => {
   const { world, devices } = await startFleet(3)
   const [home, lost, third] = devices as [Device, Device, Device]
   const page = newPage(lost, 'with a file')
@@ -32,7 +32,7 @@ it('B4: what a shut-out device sealed under a key of its own goes up again once 
   }
 })
 
-it('B4: what got damaged there goes up again, but not for ever where everything is damaged', async () => {
+it('F5: what got damaged there goes up again, but not for ever where everything is damaged', async () => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]
   const { shared } = world

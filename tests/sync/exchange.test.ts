@@ -50,6 +50,25 @@ it('texts that fill more than one segment all arrive', async () => {
   for (const page of pages) expect(textOf(reader, page)).toBe(textOf(writer, page))
 })
 
+it('F5, W4: what got damaged in a log is written anew, also when its length is right', async () => {
+  const { world, devices } = await startFleet(2)
+  const [writer, reader] = devices as [Device, Device]
+  const { files } = world.shared
+  const others = new Set(files.keys())
+  const page = newPage(writer, 'words')
+  await exchange(world, [writer], 1)
+  for (const [path, { length }] of files) {
+    if (path.startsWith('logs/') && !others.has(path)) files.set(path, Buffer.alloc(length))
+  }
+  await exchange(world, devices, 1)
+  expect(textOf(reader, page)).toBe('')
+  for (let day = 0; day < 3; day++) {
+    world.time += DAY_MS
+    await exchange(world, devices, 1)
+  }
+  expect(textOf(reader, page)).toContain('words')
+})
+
 it('N1, N2: two programs with one home become two devices, and neither overwrites the other', async () => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]

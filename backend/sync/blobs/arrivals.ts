@@ -1,10 +1,10 @@
 import type { Context } from '../../context'
 import type { Exchange } from '../fleet'
+import { noteUnreadableBlob } from '../unreadable'
 import { bringBlob } from './bring'
 import { Lanes } from './lanes'
 import { allNamedBlobs } from './named'
 import { BlobMissing, BlobUnreadable, PART_BYTES } from './parts'
-import { noteUnreadable } from './unreadable'
 
 const FIRST_WAIT_MS = 10_000
 const LONGEST_WAIT_MS = 60 * 60 * 1000
@@ -115,7 +115,7 @@ export class BlobArrivals {
       this.tell(hash)
     } catch (error) {
       if (!(error instanceof BlobMissing)) throw error
-      if (error instanceof BlobUnreadable) noteUnreadable(this.exchange, hash)
+      if (error instanceof BlobUnreadable) noteUnreadableBlob(this.exchange, hash)
       const ms = Math.min((this.waits.get(hash)?.ms ?? FIRST_WAIT_MS / 2) * 2, LONGEST_WAIT_MS)
       this.waits.set(hash, { until: performance.now() + ms, ms })
     } finally {

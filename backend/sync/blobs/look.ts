@@ -2,9 +2,9 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { agreedTime, latestTime } from '../agreed-time'
 import type { Exchange } from '../fleet'
 import { devicesOf } from '../roster/members'
+import { forgetUnreadableBlobs } from '../unreadable'
 import { allNamedBlobs } from './named'
 import { BLOBS, blobNamer, partCount, partFile, storedPartLength } from './parts'
-import { forgetUnreadable } from './unreadable'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const UNNAMED_DAYS = 90
@@ -18,7 +18,7 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
   const lengths = new Map(files.map(({ name, length }) => [name, length]))
   const nameOf = blobNamer(store)
   const allNamed = allNamedBlobs(store)
-  forgetUnreadable(store, allNamed)
+  forgetUnreadableBlobs(store, allNamed)
   const named = [...allNamed]
   const names = new Set<string>()
   for (let start = 0; start < named.length; start += HASHES_AT_ONCE) {
