@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { FILM } from './attachments'
 import type { Device } from './device'
 import { exchange, newPage, startFleet } from './fleet'
 
@@ -66,7 +67,7 @@ it('B3: a large one that is cut off goes on with its next part', async () => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]
   const { shared } = world
-  home.addFile(newPage(home, 'with a film'), 'film', 1)
+  home.addFile(newPage(home, 'with a film'), 'film', FILM)
   await exchange(world, [home], 2)
   const parts = [...shared.files].filter(([path]) => path.startsWith('blobs/'))
   expect(parts).toHaveLength(3)
