@@ -79,8 +79,13 @@ export function TextEditor(props: TextEditorProps) {
     [editable, language, spellcheck],
   )
 
-  // What is written changes nothing around it, and the browser needn't look.
-  const text = <div ref={place} className="h-full [contain:size_layout_style]" />
+  // What is written changes nothing around it, and the browser needn't look. Nor need the editor
+  // look beyond its place for something that scrolls.
+  const text = (
+    <div className="h-full [contain:size_layout_style]">
+      <div ref={place} className="fixed inset-0" />
+    </div>
+  )
   return (
     <div className="flex h-full flex-col" data-code-page-surface>
       {toolbar ?? (

@@ -119,6 +119,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   let isGone = false
   let restTimer: ReturnType<typeof setTimeout> | undefined
 
+  endWalkAt(parent)
   const view = new EditorView({
     parent,
     state: stateOf(options.body, matching(undoCache.getCodeHistory())),
@@ -234,6 +235,12 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       view.destroy()
     },
   }
+}
+
+// After each letter the editor asks everything around it, up to the page, whether it cuts off the
+// text. Its place does that alone.
+function endWalkAt(place: HTMLElement): void {
+  Object.defineProperty(place, 'offsetParent', { value: null, configurable: true })
 }
 
 const fromOutside = Annotation.define<boolean>()

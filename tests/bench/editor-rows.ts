@@ -137,7 +137,10 @@ export const editorRows: Row[] = [
     aim: 1.3,
     measure: () =>
       onTextPage(jsonOf(1000), async (page, bare) => {
-        for (const each of [page, bare]) await each.keyboard.press('PageDown')
+        // To the same line: how long a broken text takes to read depends on the place.
+        for (let line = 0; line < 28; line++) {
+          for (const each of [page, bare]) await each.keyboard.press('ArrowDown')
+        }
         return compare(await workOfTyping(page), await workOfTyping(bare))
       }),
   },

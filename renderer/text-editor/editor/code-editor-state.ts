@@ -29,7 +29,6 @@ import {
   highlightSpecialChars,
   type KeyBinding,
   keymap,
-  lineNumbers,
   rectangularSelection,
   ViewPlugin,
   type ViewUpdate,
@@ -41,10 +40,10 @@ import type { OnLintStatus } from '../structure/lint'
 import { codePageLanguage, noteCodeLanguageExtension } from './code-language'
 import { selectionDrawing } from './drawn-selection'
 import { type CodeEditorStats, computeHeavy, type HeavyStats, statsFromView } from './editor-stats'
-import { foldGutter } from './fold-gutter'
 import { braceFoldService, codeFoldingWithPlaceholder, noteCodeFoldListener } from './folding'
 import { hexSwatchExtension } from './hex-swatches'
 import { indentGuides } from './indent-guides'
+import { lineGutter } from './line-gutter'
 import { translatedPhrases } from './phrases'
 import {
   codeSearchPanel,
@@ -212,14 +211,13 @@ const specialCharsWithoutTab =
 
 const sharedStart = (): Extension => [
   translatedPhrases(),
-  lineNumbers(),
+  lineGutter,
   history(),
   EditorState.tabSize.of(2),
   EditorState.allowMultipleSelections.of(true),
   selectionDrawing(),
   rectangularSelection(),
   codeFoldingWithPlaceholder,
-  foldGutter,
   braceFoldService,
   highlightSpecialChars({ specialChars: specialCharsWithoutTab }),
   EditorView.domEventObservers({
@@ -228,8 +226,16 @@ const sharedStart = (): Extension => [
     focus: (_event, view) => {
       if (isFocusReturning) view.focus()
     },
+    // Nobody around the editor listens to its letters but React, which looks for who might.
+    input: stopHere,
+    textInput: stopHere,
+    keypress: stopHere,
   }),
 ]
+
+function stopHere(event: Event): void {
+  event.stopPropagation()
+}
 
 const insertSpacesKeymap = keymap.of([
   {

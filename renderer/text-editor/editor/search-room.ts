@@ -22,12 +22,16 @@ export const searchRoom: Extension = [
       backgroundColor: 'var(--color-raised)',
       boxShadow: 'var(--shadow-float)',
     },
-    '&:has(.doc-search-panel) .cm-content': {
+    '&.cm-searching .cm-content': {
       minHeight: `calc(100% + ${ROOM_PX}px)`,
       // Above the room that the first line has in any case.
       paddingTop: `${ROOM_PX + 10}px`,
     },
   }),
+  // By `:has` the panel would be looked for in the whole text at each letter.
+  EditorView.editorAttributes.of(({ state }) =>
+    searchPanelOpen(state) ? { class: 'cm-searching' } : null,
+  ),
   EditorView.updateListener.of(({ startState, state, view }) => {
     const isOpen = searchPanelOpen(state)
     if (isOpen === searchPanelOpen(startState)) return

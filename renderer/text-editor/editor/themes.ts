@@ -76,7 +76,14 @@ const sharedRules = {
     verticalAlign: 'middle',
     pointerEvents: 'none',
   },
-  '.cm-foldGutter .cm-gutterElement': { color: 'var(--color-subtle)' },
+  // In the room beside the number.
+  '.cm-foldGutter span': {
+    display: 'inline-block',
+    width: 'var(--fold-room)',
+    marginRight: 'calc(-1 * var(--fold-room))',
+    paddingLeft: '3px',
+    textAlign: 'left',
+  },
   '.cm-foldGutter span:hover': { color: 'var(--color-fg)' },
   '.cm-foldPlaceholder': {
     margin: '0 2px',
@@ -102,7 +109,11 @@ export const editorSurfaceTheme = Prec.high(
     '.cm-scroller': { ...sharedRules['.cm-scroller'], lineHeight: '1.5' },
     '.cm-content': { ...sharedRules['.cm-content'], padding: '10px 0 96px' },
     '.cm-line': { padding: '0 24px 0 10px' },
-    '.cm-lineNumbers .cm-gutterElement': { minWidth: '2.5rem', padding: '0 2px 0 12px' },
+    '.cm-lineNumbers': { '--fold-room': 'calc(2px + 0.746em)' },
+    '.cm-lineNumbers .cm-gutterElement': {
+      minWidth: 'calc(2.5rem - 2px + var(--fold-room))',
+      padding: '0 var(--fold-room) 0 12px',
+    },
     '.cm-gutters': {
       border: 'none',
       borderRight: '1px solid var(--color-surface-border)',
@@ -154,8 +165,11 @@ export const noteCodeBlockTheme = Prec.high(
       backgroundColor: 'transparent',
       color: 'var(--color-subtle)',
     },
-    '.cm-foldGutter': { width: '1.1em' },
-    '.cm-lineNumbers .cm-gutterElement': { minWidth: '2.25rem', textAlign: 'right' },
+    '.cm-lineNumbers': { '--fold-room': 'calc(3px + 1.1em)' },
+    '.cm-lineNumbers .cm-gutterElement': {
+      minWidth: 'calc(2.25rem - 3px + var(--fold-room))',
+      padding: '0 var(--fold-room) 0 5px',
+    },
     '.cm-activeLineGutter': { backgroundColor: 'transparent' },
   }),
 )

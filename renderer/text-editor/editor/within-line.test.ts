@@ -4,9 +4,9 @@ import { ensureSyntaxTree } from '@codemirror/language'
 import { EditorState } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import { expect, it, vi } from 'vitest'
-import { foldGutter } from './fold-gutter'
 import { hexSwatchExtension } from './hex-swatches'
 import { indentGuides } from './indent-guides'
+import { lineGutter } from './line-gutter'
 import { viewOf } from './testing'
 
 const marksOf = (view: EditorView) => ({
@@ -33,7 +33,7 @@ it.each([
 ])('marks are after %s what they are in a text opened anew', (_name, marked, insert) => {
   vi.useFakeTimers()
   const at = marked.indexOf('|')
-  const extensions = [json(), foldGutter, hexSwatchExtension(), indentGuides()]
+  const extensions = [json(), lineGutter, hexSwatchExtension(), indentGuides()]
   const open = (doc: string, anchor: number) => {
     const view = viewOf(EditorState.create({ doc, extensions, selection: { anchor } }))
     parse(view)

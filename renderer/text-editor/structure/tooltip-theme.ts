@@ -12,5 +12,12 @@ export const tooltipTheme = EditorView.theme({
     fontSize: 'var(--text-chrome-xs)',
     lineHeight: 'var(--text-chrome-xs--line-height)',
   },
+  // The library's own wave is a drawing, made anew at each letter of a broken line.
+  '.cm-lintRange-error': {
+    backgroundImage: 'none',
+    textDecoration: 'underline wavy 0.7px #f11',
+    textDecorationSkipInk: 'none',
+    textUnderlineOffset: '3px',
+  },
   '.cm-diagnostic': { margin: 0, padding: '4px 8px', border: 'none' },
 })

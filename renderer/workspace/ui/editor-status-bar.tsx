@@ -1,5 +1,5 @@
 import { SpellCheck } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { readingTimeMinutes } from '../../../shared/text/count'
 import { countNoun, localeTag } from '../../../shared/translate'
@@ -103,7 +103,14 @@ export function StatusBarButton({ className, ...props }: React.ComponentProps<'b
   )
 }
 
-function NoteSpellcheckToggle({ enabled, onToggle }: { enabled: boolean; onToggle(): void }) {
+// The numbers beside it change with what is typed.
+const NoteSpellcheckToggle = memo(function NoteSpellcheckToggle({
+  enabled,
+  onToggle,
+}: {
+  enabled: boolean
+  onToggle(): void
+}) {
   const t = useT()
   const label = t(enabled ? 'noteSpellcheck.disable' : 'noteSpellcheck.enable')
   return (
@@ -118,7 +125,7 @@ function NoteSpellcheckToggle({ enabled, onToggle }: { enabled: boolean; onToggl
       </StatusBarButton>
     </Tip>
   )
-}
+})
 
 function StatsButton(props: EditorStatusBarProps) {
   const { stats, codePage, onComputeHeavyStats } = props

@@ -10,9 +10,9 @@ import {
 } from '@codemirror/view'
 import { isWithinLine } from './within-line'
 
-// Marks the lines that can be folded. The library's own gutter looks through all lines in view
-// at each letter, for as long as drawing the letter takes. While a line is written the marks
-// stay, and are looked through when the user rests.
+// The numbers of the lines, and marks beside those that can be folded. One gutter has both: each
+// is gone through at every letter. Finding the marks takes as long as drawing the letter: while a
+// line is written they stay, and are looked for when the user rests.
 
 const REST_MS = 300
 
@@ -28,6 +28,18 @@ class FoldMark extends GutterMarker {
     mark.textContent = this.sign
     mark.title = view.state.phrase(this.phrase)
     return mark
+  }
+}
+
+class LineNumber extends GutterMarker {
+  constructor(readonly text: string) {
+    super()
+  }
+  override eq(other: LineNumber): boolean {
+    return other.text === this.text
+  }
+  override toDOM(): Node {
+    return document.createTextNode(this.text)
   }
 }
 
@@ -65,14 +77,20 @@ const marks = ViewPlugin.fromClass(
   },
 )
 
-export const foldGutter: Extension = [
+export const lineGutter: Extension = [
   marks,
   gutter({
-    class: 'cm-foldGutter',
+    class: 'cm-lineNumbers cm-foldGutter',
+    lineMarker: ({ state }, line) => new LineNumber(String(state.doc.lineAt(line.from).number)),
     markers: view => view.plugin(marks)?.marks ?? RangeSet.empty,
-    initialSpacer: () => canUnfold,
+    initialSpacer: ({ state }) => widestNumber(state),
+    updateSpacer: (spacer, { state }) => {
+      const widest = widestNumber(state)
+      return widest.eq(spacer as LineNumber) ? spacer : widest
+    },
     domEventHandlers: {
-      click(view, line) {
+      click(view, line, { target }) {
+        if (!(target instanceof HTMLSpanElement)) return false
         const folded = foldIn(view.state, line)
         const range = folded ?? foldable(view.state, line.from, line.to)
         if (!range) return false
@@ -82,6 +100,10 @@ export const foldGutter: Extension = [
     },
   }),
 ]
+
+function widestNumber({ doc }: EditorState): LineNumber {
+  return new LineNumber('9'.repeat(String(doc.lines).length))
+}
 
 function hasEffect({ transactions }: ViewUpdate): boolean {
   return transactions.some(({ effects }) =>
