@@ -2,6 +2,7 @@ import type { Context } from '../../context'
 import type { Store } from '../../store/store'
 import { inTurns } from '../in-turns'
 import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value } from '../merge'
+import { unpackState } from '../packed'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { nextStamp, nodeOf, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
@@ -15,7 +16,6 @@ import {
   putState,
   readForStamps,
   rowOf,
-  stateOf,
 } from './state'
 
 // The store's tables note which fields of which records changed. Before anything is merged or
@@ -99,7 +99,7 @@ export function stampRecord(local: Stamping, id: string): void {
   const table = readForStamps(store, id)
   if (!notes && !table && !isSetting(id)) return
   const { changed, changedAt } = notes ?? { changed: new Set([WAS_THERE]), changedAt: 0 }
-  const before = row ? stateOf(store, id, row, table) : null
+  const before = row ? unpackState(row.state, table) : null
   const stampNow = () => makeStamp(store, Math.min(changedAt, now().getTime()))
   if (isSetting(id)) {
     stampSetting(store, id, before, changed.has(WAS_THERE) ? () => stampOf(store, 0) : stampNow)
