@@ -1,4 +1,3 @@
-import type { Store } from '../store/store'
 import { waitsForBlobs } from './blobs/named'
 import { inTurns } from './in-turns'
 import { recordLine } from './packed'
@@ -48,7 +47,7 @@ export async function* markedSegments(
     const records: MarkedSegment['records'] = []
     let length = 0
     await inTurns(store, () => {
-      const rows = markedRows(store, after, last)
+      const rows = store.all<MarkedRow>(MARKED_ROWS, after, last)
       isMore = rows.length > 0
       for (const row of rows) {
         const { home, id, mark, segment } = row
@@ -69,17 +68,11 @@ export async function* markedSegments(
   }
 }
 
-function markedRows(store: Store, after: number, last: number): MarkedRow[] {
-  return store.all<MarkedRow>(
-    `SELECT sync_records.id, mark, home, segment, title, locked,
-       EXISTS (SELECT 1 FROM sync_changes WHERE record = sync_records.id) AS is_changed,
-       CAST('[' || json_quote(sync_records.id) || ',' || ${WHOLE_STATE} || ']' || char(10) AS BLOB)
-         AS line
-     FROM ${WHOLE_RECORDS} WHERE mark > ? AND mark <= ? ORDER BY mark LIMIT ${ROWS_AT_ONCE}`,
-    after,
-    last,
-  )
-}
+const MARKED_ROWS = `SELECT sync_records.id, mark, home, segment, title, locked,
+    EXISTS (SELECT 1 FROM sync_changes WHERE record = sync_records.id) AS is_changed,
+    CAST('[' || json_quote(sync_records.id) || ',' || ${WHOLE_STATE} || ']' || char(10) AS BLOB)
+      AS line
+  FROM ${WHOLE_RECORDS} WHERE mark > ? AND mark <= ? ORDER BY mark LIMIT ${ROWS_AT_ONCE}`
 
 // null: it goes up another time. It changed a moment ago and has a newer mark now, has to wait for
 // an attachment that it names, or is a page that nobody has written in.
