@@ -1,3 +1,4 @@
+import type { Store } from '../store/store'
 import { waitsForBlobs } from './blobs/named'
 import { inTurns } from './in-turns'
 import { recordLine } from './packed'
@@ -10,8 +11,8 @@ import { ownNode } from './self'
 import { isUnwritten } from './unwritten'
 
 const MAX_SEGMENT_BYTES = 4 * 1024 * 1024
-// Long ones can be among them.
-const ROWS_AT_ONCE = 10
+// Less than a millisecond of work.
+const BYTES_AT_ONCE = 64 * 1024
 
 export interface MarkedSegment {
   // Its memory is used again for the next one.
@@ -47,7 +48,7 @@ export async function* markedSegments(
     const records: MarkedSegment['records'] = []
     let length = 0
     await inTurns(store, () => {
-      const rows = store.all<MarkedRow>(MARKED_ROWS, after, last)
+      const rows = markedRows(store, after, last)
       isMore = rows.length > 0
       for (const row of rows) {
         const { home, id, mark, segment } = row
@@ -72,7 +73,19 @@ const MARKED_ROWS = `SELECT sync_records.id, mark, home, segment, title, locked,
     EXISTS (SELECT 1 FROM sync_changes WHERE record = sync_records.id) AS is_changed,
     CAST('[' || json_quote(sync_records.id) || ',' || ${WHOLE_STATE} || ']' || char(10) AS BLOB)
       AS line
-  FROM ${WHOLE_RECORDS} WHERE mark > ? AND mark <= ? ORDER BY mark LIMIT ${ROWS_AT_ONCE}`
+  FROM ${WHOLE_RECORDS} WHERE mark > ? AND mark <= ? ORDER BY mark`
+
+// The next ones, but not several long ones.
+function markedRows(store: Store, after: number, last: number): MarkedRow[] {
+  const rows: MarkedRow[] = []
+  let length = 0
+  for (const row of store.sql(MARKED_ROWS).iterate(after, last) as Iterable<MarkedRow>) {
+    rows.push(row)
+    length += row.line.length
+    if (length > BYTES_AT_ONCE) break
+  }
+  return rows
+}
 
 // null: it goes up another time. It changed a moment ago and has a newer mark now, has to wait for
 // an attachment that it names, or is a page that nobody has written in.

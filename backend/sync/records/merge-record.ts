@@ -36,7 +36,7 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     if (lostFrom !== null && isDeleted(recordState(store, lostFrom))) return
 
     const row = rowOf(store, id)
-    const mine = recordState(store, id)
+    const mine = row ? recordState(store, id) : null
     // L4. Of two forms of one value the readable one counts.
     const theirs = openedHere(store, protection, id, sent, mine)
     const before = mine && openedHere(store, protection, id, mine, theirs)
