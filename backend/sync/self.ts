@@ -94,7 +94,7 @@ export function makeStamp(store: Store, clockMs: number): Stamp {
 
 // Whatever is written from now on is later than what was read.
 export function rememberStamp(store: Store, stamp: Stamp): void {
-  store.run('UPDATE sync_self SET last_stamp = :stamp WHERE last_stamp < :stamp', { stamp })
+  store.run('UPDATE sync_self SET last_stamp = max(last_stamp, ?)', stamp)
 }
 
 export function lastMark(store: Store): number {

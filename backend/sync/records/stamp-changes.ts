@@ -9,6 +9,7 @@ import { formerAddresses } from './addresses'
 import { type KindName, kindNamed, kindNames, kindOf, ownId, type TableValues } from './kinds'
 import { isSetting, readSetting, settingIds } from './settings'
 import {
+  isInTable,
   lookAtFilesOf,
   markLostTexts,
   markRecord,
@@ -66,8 +67,10 @@ export async function stampUnrecorded({ store }: Stamping): Promise<boolean> {
         last,
       )
       const older = rows.filter(row => !row.is_recorded).map(({ id }) => `${kind}/${id}`)
-      stampOlder(store, older)
-      isAny ||= older.length > 0
+      if (older.length > 0) {
+        stampOlder(store, older)
+        isAny = true
+      }
       last = rows.at(-1)?.id ?? last
       return rows.length === ROWS_AT_ONCE
     })
@@ -94,7 +97,7 @@ export function stampRecord(local: Stamping, id: string): void {
   const row = rowOf(store, id)
   const notes = takeNotes(store, id)
   if (!notes) {
-    if (!row) stampOlder(store, [id])
+    if (!row && isInTable(store, id)) stampOlder(store, [id])
     return
   }
   const { changed, changedAt } = notes
