@@ -223,12 +223,13 @@ export async function runHistory(seed: number): Promise<string[]> {
     if (paths.length === 0) return
     const path = random.pick(paths)
     const file = shared.files.get(path)!
-    const harm = random.below(4)
+    const harm = random.below(5)
     // Cloud programs that find two versions of a file can keep the old one under its name.
     const older = snapshot.get(path)
     if (harm === 0) shared.files.delete(path)
     else if (harm === 3 && older) shared.files.set(path, older)
     else if (harm === 1) shared.files.set(path, file.subarray(0, random.below(file.length)))
+    else if (harm === 4) shared.files.set(path, Buffer.alloc(file.length))
     else shared.files.set(`${path} (1)`, file)
   }
 
