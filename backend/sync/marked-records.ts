@@ -2,15 +2,17 @@ import type { Store } from '../store/store'
 import { waitsForBlobs } from './blobs/named'
 import { inTurns } from './in-turns'
 import { recordLine } from './packed'
+import { kindOf } from './records/kinds'
 import { sealedForOthers } from './records/locked-pages'
 import type { Local } from './records/news'
 import { stampRecord } from './records/stamp-changes'
-import { recordState } from './records/state'
+import { recordState, WHOLE_RECORDS, WHOLE_STATE } from './records/state'
 import { ownNode } from './self'
 import { isUnwritten } from './unwritten'
 
 const MAX_SEGMENT_BYTES = 4 * 1024 * 1024
-const ROWS_AT_ONCE = 100
+// Less than a millisecond of work.
+const BYTES_AT_ONCE = 64 * 1024
 
 export interface MarkedSegment {
   // Its memory is used again for the next one.
@@ -21,8 +23,14 @@ export interface MarkedSegment {
 interface MarkedRow {
   id: string
   mark: number
+  home: string | null
   // Where its old state lies.
   segment: string | null
+  is_changed: number
+  title: string | null
+  locked: number | null
+  // As it stands in a segment.
+  line: Buffer
 }
 
 // What is marked up to the mark `last`, in as many segments as it takes. `onWaiting` is told where
@@ -34,58 +42,64 @@ export async function* markedSegments(
 ): AsyncGenerator<MarkedSegment> {
   const { store } = local
   const own = ownNode(store)
-  const rows = markedRows(store, last)
-  let next = rows.next()
   let memory = Buffer.allocUnsafeSlow(MAX_SEGMENT_BYTES)
-  while (!next.done) {
+  let after = 0
+  for (let isMore = true; isMore; ) {
     const records: MarkedSegment['records'] = []
     let length = 0
     await inTurns(store, () => {
-      if (next.done) return false
-      const { id, mark, segment } = next.value
-      const line = lineOf(local, id)
-      if (line !== null) {
-        const bytes = Buffer.byteLength(line)
-        if (records.length > 0 && length + bytes > MAX_SEGMENT_BYTES) return false
-        if (bytes > memory.length) memory = Buffer.allocUnsafeSlow(bytes)
-        length += memory.write(line, length)
-        records.push({ id, mark, length: bytes })
-        // Others may rely on it as soon as the head is out, also if this device is killed then (W2).
-        store.run('UPDATE sync_records SET home = ? WHERE id = ? AND home IS NOT ?', own, id, own)
-      } else if (segment !== null) onWaiting(segment)
-      next = rows.next()
-      return true
+      const rows = markedRows(store, after, last)
+      isMore = rows.length > 0
+      for (const row of rows) {
+        const { home, id, mark, segment } = row
+        const line = lineOf(local, row)
+        if (line) {
+          if (records.length > 0 && length + line.length > MAX_SEGMENT_BYTES) return false
+          if (line.length > memory.length) memory = Buffer.allocUnsafeSlow(line.length)
+          length += line.copy(memory, length)
+          records.push({ id, mark, length: line.length })
+          // Others may rely on it as soon as the head is out, also if this device is killed then (W2).
+          if (home !== own) store.run('UPDATE sync_records SET home = ? WHERE id = ?', own, id)
+        } else if (segment !== null) onWaiting(segment)
+        after = mark
+      }
+      return isMore
     })
     if (records.length > 0) yield { content: memory.subarray(0, length), records }
   }
 }
 
-function* markedRows(store: Store, last: number): Generator<MarkedRow> {
-  for (let after = 0; ; ) {
-    const rows = store.all<MarkedRow>(
-      `SELECT id, mark, segment FROM sync_records
-       WHERE mark > ? AND mark <= ? ORDER BY mark LIMIT ${ROWS_AT_ONCE}`,
-      after,
-      last,
-    )
-    yield* rows
-    const newest = rows.at(-1)
-    if (!newest) return
-    after = newest.mark
+const MARKED_ROWS = `SELECT sync_records.id, mark, home, segment, title, locked,
+    EXISTS (SELECT 1 FROM sync_changes WHERE record = sync_records.id) AS is_changed,
+    CAST('[' || json_quote(sync_records.id) || ',' || ${WHOLE_STATE} || ']' || char(10) AS BLOB)
+      AS line
+  FROM ${WHOLE_RECORDS} WHERE mark > ? AND mark <= ? ORDER BY mark`
+
+// The next ones, but not several long ones.
+function markedRows(store: Store, after: number, last: number): MarkedRow[] {
+  const rows: MarkedRow[] = []
+  let length = 0
+  for (const row of store.sql(MARKED_ROWS).iterate(after, last) as Iterable<MarkedRow>) {
+    rows.push(row)
+    length += row.line.length
+    if (length > BYTES_AT_ONCE) break
   }
+  return rows
 }
 
 // null: it goes up another time. It changed a moment ago and has a newer mark now, has to wait for
 // an attachment that it names, or is a page that nobody has written in.
-function lineOf(local: Local, id: string): string | null {
-  const { store } = local
-  if (store.get('SELECT 1 FROM sync_changes WHERE record = ?', id)) {
+function lineOf(local: Local, { id, is_changed, line, locked, title }: MarkedRow): Buffer | null {
+  const { protection, store } = local
+  if (is_changed) {
     stampRecord(local, id)
     return null
   }
+  if (isUnwritten(store, id, title)) return null
+  // Nearly all pages end here: what names an attachment does so by an address.
+  if (kindOf(id) === 'item' && !locked && !line.includes('://')) return line
   const state = recordState(store, id)
-  if (state && waitsForBlobs(store, state)) return null
-  const title = state?.live?.fields.title?.value as { title?: unknown } | undefined
-  if (isUnwritten(store, id, title?.title)) return null
-  return state && recordLine(id, sealedForOthers(store, local.protection, id, state))
+  if (!state || waitsForBlobs(store, state)) return null
+  const sealed = sealedForOthers(store, protection, id, state)
+  return sealed === state ? line : Buffer.from(recordLine(id, sealed))
 }

@@ -116,7 +116,7 @@ export function renameNode(text: string, oldNode: string, newNode: string, since
 
 function packLive({ fields, text }: LiveState, known?: KnownValues | null): Packed['live'] {
   const values: Record<string, Value> = {}
-  const stamps: Record<string, string[]> = {}
+  const stamps = noGroups()
   for (const [name, { stamp, value }] of Object.entries(fields)) {
     if (!known || !isSameValue(value, known.fields[name])) values[name] = value
     addTo(stamps, stamp, name)
@@ -159,9 +159,14 @@ function unpackTombstone({ stamps, seen }: NonNullable<Packed['tombstone']>): To
 }
 
 function grouped(stamps: Stamps): Record<string, string[]> {
-  const groups: Record<string, string[]> = {}
+  const groups = noGroups()
   for (const [name, stamp] of Object.entries(stamps)) addTo(groups, stamp, name)
   return groups
+}
+
+// Without a prototype it is a table: otherwise the engine would make a class for each stamp.
+function noGroups(): Record<Stamp, string[]> {
+  return Object.create(null)
 }
 
 function addTo(groups: Record<string, string[]>, stamp: Stamp, name: string): void {

@@ -48,9 +48,8 @@ function isSpare(context: Context, id: string): boolean {
   return items.length <= MAX_OPEN && items.every(item => isUntouched(context, item))
 }
 
-// Nothing of this device has gone up yet.
 function isFromElsewhere(store: Store, id: string): boolean {
-  const sql = 'SELECT 1 FROM sync_records WHERE id = ? AND home IS NOT NULL'
+  const sql = 'SELECT 1 FROM sync_records JOIN sync_self ON home <> node WHERE sync_records.id = ?'
   return store.get(sql, `project/${id}`) !== undefined
 }
 

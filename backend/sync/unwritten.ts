@@ -11,7 +11,7 @@ export function isUnwritten(store: Store, record: string, title: unknown): boole
   if (kindOf(record) !== 'item' || !isDefaultTitle('note', title)) return false
   const row = store.get<ItemRow>(
     `SELECT items.* FROM items JOIN sync_records AS records ON records.id = ?
-     WHERE items.id = ? AND type = 'note' AND updated_at = created_at AND home IS NULL`,
+     WHERE items.id = ? AND type = 'note' AND updated_at = created_at AND segment IS NULL`,
     record,
     ownId(record),
   )

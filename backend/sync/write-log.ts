@@ -72,7 +72,7 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
   const stored = await storage.read(headPath(node))
   if (!stored || !file.equals(stored)) return
   store.write(() => settleHead(exchange, head, written))
-  for (const { name, records } of written) await settleRecords(store, node, name, records)
+  for (const { name, records } of written) await settleRecords(store, name, records)
 }
 
 function hasMarks(store: Store): boolean {
@@ -183,7 +183,6 @@ function settleHead({ store, now }: Exchange, head: Head, written: WrittenSegmen
 // What changed meanwhile has a newer mark, and goes up next time.
 async function settleRecords(
   store: Store,
-  node: string,
   segment: string,
   records: MarkedSegment['records'],
 ): Promise<void> {
@@ -191,9 +190,7 @@ async function settleRecords(
   await inTurns(store, () => {
     const { id, mark, length } = records[next++]!
     store.run(
-      `UPDATE sync_records SET home = ?, segment = ?, length = ?, mark = NULL
-       WHERE id = ? AND mark = ?`,
-      node,
+      'UPDATE sync_records SET segment = ?, length = ?, mark = NULL WHERE id = ? AND mark = ?',
       segment,
       length,
       id,

@@ -23,7 +23,7 @@ import { keepLostText, writeDownLost } from './lost-texts'
 import type { Local } from './news'
 import { putShown } from './show'
 import { buryState, forgetChanges, stampRecord, WRITTEN_FIELDS } from './stamp-changes'
-import { lostFromOf, markLostTexts, markRecord, recordState, rowOf, settle, stateOf } from './state'
+import { lostFromOf, markLostTexts, markRecord, recordState, rowOf, settle } from './state'
 
 // Takes in what lies in the log of the device `from` (docs/sync.md: R, T, D, W). One transaction,
 // or part of the one that is under way.
@@ -37,7 +37,7 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     if (lostFrom !== null && isDeleted(recordState(store, lostFrom))) return
 
     const row = rowOf(store, id)
-    const mine = row ? stateOf(store, id, row) : null
+    const mine = row ? recordState(store, id) : null
     // L4. Of two forms of one value the readable one counts.
     const theirs = openedHere(store, protection, id, sent, mine)
     const before = mine && openedHere(store, protection, id, mine, theirs)

@@ -2,12 +2,14 @@ import type { Context } from '../../context'
 import type { Store } from '../../store/store'
 import { inTurns } from '../in-turns'
 import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value } from '../merge'
+import { unpackState } from '../packed'
 import { makeStamp, ownNode, rememberStamp } from '../self'
-import { nextStamp, nodeOf, type Stamp } from '../stamps'
+import { later, nextStamp, nodeOf, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
 import { type KindName, kindNamed, kindNames, kindOf, ownId, type TableValues } from './kinds'
 import { isSetting, readSetting, settingIds } from './settings'
 import {
+  isInTable,
   lookAtFilesOf,
   markLostTexts,
   markRecord,
@@ -15,7 +17,6 @@ import {
   putState,
   readForStamps,
   rowOf,
-  stateOf,
 } from './state'
 
 // The store's tables note which fields of which records changed. Before anything is merged or
@@ -30,37 +31,21 @@ export const WRITTEN_FIELDS = ['title', 'checklist']
 const IS_NEW = '*'
 const WAS_THERE = '+'
 
-const RECORDS_AT_ONCE = 100
+const ROWS_AT_ONCE = 100
 
-// Answers whether there were any.
-export function stampChanges(local: Stamping): Promise<boolean> {
-  return stampAll(local, changedRecords(local.store))
-}
-
-function* changedRecords(store: Store): Generator<string> {
-  const sql = `SELECT record FROM sync_changes ORDER BY row LIMIT ${RECORDS_AT_ONCE}`
-  for (;;) {
-    const rows = store.all<{ record: string }>(sql)
-    if (rows.length === 0) return
-    for (const { record } of rows) yield record
-  }
-}
-
-// `null`: a record that needs none. Nothing has gone out yet under stamps that a power cut takes.
-async function stampAll(local: Stamping, ids: Iterator<string | null>): Promise<boolean> {
-  let isAny = false
-  let next = ids.next()
-  if (next.done) return false
-  await inTurns(local.store, () => {
-    if (next.done) return false
-    if (next.value !== null) {
-      isAny = true
-      stampRecord(local, next.value)
-    }
-    next = ids.next()
-    return true
+// Answers whether there were any. Nothing has gone out yet under stamps that a power cut takes.
+export async function stampChanges(local: Stamping): Promise<boolean> {
+  const { store } = local
+  const first = () =>
+    store.get<{ record: string }>('SELECT record FROM sync_changes ORDER BY row LIMIT 1')
+  let next = first()
+  if (!next) return false
+  await inTurns(store, () => {
+    if (next) stampRecord(local, next.record)
+    next = first()
+    return next !== undefined
   })
-  return isAny
+  return true
 }
 
 // When sync is set up. A device that joins has older settings of the board than the fleet (J6).
@@ -69,25 +54,41 @@ export function noteSettings(store: Store, isFounder: boolean): void {
 }
 
 // R5. Whatever has no record yet, because it is older than that. Answers whether there was any.
-export function stampUnrecorded(local: Stamping): Promise<boolean> {
-  return stampAll(local, unrecorded(local.store))
-}
-
-// Places come first: what lies in them need not wait for them elsewhere.
-function* unrecorded(store: Store): Generator<string | null> {
+export async function stampUnrecorded({ store }: Stamping): Promise<boolean> {
+  let isAny = false
+  // Places come first: what lies in them need not wait for them elsewhere.
   const isPlace = (kind: KindName) => Number(kindNamed(kind).isPlace ?? false)
   for (const kind of [...kindNames].sort((one, other) => isPlace(other) - isPlace(one))) {
-    const sql = `SELECT record, EXISTS (SELECT 1 FROM sync_records WHERE id = record) AS is_recorded
-      FROM (SELECT '${kind}/' || id AS record, id FROM ${kindNamed(kind).table}
-        WHERE id > ? ORDER BY id LIMIT ${RECORDS_AT_ONCE})`
-    for (let last = ''; ; ) {
-      const rows = store.all<{ record: string; is_recorded: number }>(sql, last)
-      for (const { is_recorded, record } of rows) yield is_recorded ? null : record
-      const newest = rows.at(-1)
-      if (!newest) break
-      last = ownId(newest.record)
-    }
+    let last = ''
+    await inTurns(store, () => {
+      const rows = store.all<{ id: string; is_recorded: number }>(
+        `SELECT id, EXISTS (SELECT 1 FROM sync_records WHERE id = '${kind}/' || own.id) AS is_recorded
+         FROM ${kindNamed(kind).table} AS own WHERE id > ? ORDER BY id LIMIT ${ROWS_AT_ONCE}`,
+        last,
+      )
+      const older = rows.filter(row => !row.is_recorded).map(({ id }) => `${kind}/${id}`)
+      if (older.length > 0) {
+        stampOlder(store, older)
+        isAny = true
+      }
+      last = rows.at(-1)?.id ?? last
+      return rows.length === ROWS_AT_ONCE
+    })
   }
+  return isAny
+}
+
+function stampOlder(store: Store, ids: string[]): void {
+  const node = ownNode(store)
+  let greatest = ''
+  for (const id of ids) {
+    const table = readForStamps(store, id)
+    if (!table) continue
+    const stamp = nextStamp('', timeOfRow(table), node)
+    greatest = later(greatest, stamp)
+    stampRow(store, id, { before: null, table, changed: new Set(), isNew: true, stamp })
+  }
+  rememberStamp(store, greatest)
 }
 
 // Inside a write.
@@ -95,20 +96,20 @@ export function stampRecord(local: Stamping, id: string): void {
   const { now, store } = local
   const row = rowOf(store, id)
   const notes = takeNotes(store, id)
-  if (row && !notes) return
+  if (!notes) {
+    if (!row && isInTable(store, id)) stampOlder(store, [id])
+    return
+  }
+  const { changed, changedAt } = notes
   const table = readForStamps(store, id)
-  if (!notes && !table && !isSetting(id)) return
-  const { changed, changedAt } = notes ?? { changed: new Set([WAS_THERE]), changedAt: 0 }
-  const before = row ? stateOf(store, id, row, table) : null
+  const before = row ? unpackState(row.state, table) : null
   const stampNow = () => makeStamp(store, Math.min(changedAt, now().getTime()))
   if (isSetting(id)) {
-    stampSetting(store, id, before, changed.has(WAS_THERE) ? () => stampOf(store, 0) : stampNow)
+    const isOlder = changed.has(WAS_THERE)
+    stampSetting(store, id, before, isOlder ? () => nextStamp('', 0, ownNode(store)) : stampNow)
   } else if (table) {
-    const wasThere = !before && changed.has(WAS_THERE)
     const isNew = !before?.live || changed.has(IS_NEW)
-    if (!isNew && changed.size === 1 && changed.has(WAS_THERE)) return
-    const stamp = wasThere ? stampOf(store, timeOfRow(table)) : stampNow()
-    stampRow(store, id, { before, table, changed, isNew, stamp })
+    stampRow(store, id, { before, table, changed, isNew, stamp: stampNow() })
   } else if (before?.live) stampGone(store, id, before, stampNow)
 }
 
@@ -164,13 +165,6 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   if (changed.has('locked')) markLostTexts(store, id)
   // Somebody wrote on in a page that was deleted elsewhere.
   if (before && !before.live && kindOf(id) === 'item') lookAtFilesOf(store, id)
-}
-
-// R5. Of what was there before sync.
-function stampOf(store: Store, time: number): Stamp {
-  const stamp = nextStamp('', time, ownNode(store))
-  rememberStamp(store, stamp)
-  return stamp
 }
 
 function noteChange(store: Store, id: string, fields: string): void {

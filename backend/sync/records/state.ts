@@ -7,6 +7,7 @@ import { type Columns, kindNamed, kindOf, ownId, type TableValues, valuesOf } fr
 // stand in its own table alone, as far as it is shown as it asks to be.
 
 export interface RecordRow {
+  // Without the values that stand in the item's table.
   state: string
   is_written_here: number
   lost_from: string | null
@@ -23,32 +24,26 @@ export function rowOf(store: Store, id: string): RecordRow | undefined {
   )
 }
 
+const objectOf = (columns: object) =>
+  `json_object(${Object.keys(columns).map(column => `'${column}', ${column}`)})`
+const item = kindNamed('item')
+const itemValues = Object.entries(item.fields).map(
+  ([name, columns]) => `'$.live.values.${name}', ${objectOf(columns)}`,
+)
+
+// A whole state, of which nothing is left out any more.
+export const WHOLE_STATE = `CASE WHEN items.id IS NULL THEN state
+  ELSE json_insert(state, ${itemValues}, '$.live.text.value', ${objectOf(item.text!)}) END`
+export const WHOLE_RECORDS = `sync_records
+  LEFT JOIN items ON sync_records.id GLOB 'item/*' AND items.id = substr(sync_records.id, 6)
+  LEFT JOIN item_bodies ON item_id = items.id`
+
 export function recordState(store: Store, id: string): RecordState | null {
-  const row = rowOf(store, id)
-  return row ? stateOf(store, id, row) : null
-}
-
-export function stateOf(
-  store: Store,
-  id: string,
-  { state }: { state: string },
-  table?: TableValues | null,
-): RecordState {
-  if (kindOf(id) !== 'item') return unpackState(state)
-  return unpackState(state, table === undefined ? readTable(store, id) : table)
-}
-
-// null: no table holds it.
-function readTable(store: Store, id: string): TableValues | null {
-  const kind = kindOf(id)
-  if (!kind) return null
-  const row = store.get<Columns>(
-    kind === 'item'
-      ? 'SELECT items.*, body FROM items JOIN item_bodies ON item_id = items.id WHERE items.id = ?'
-      : `SELECT * FROM ${kindNamed(kind).table} WHERE id = ?`,
-    ownId(id),
+  const row = store.get<{ whole: string }>(
+    `SELECT ${WHOLE_STATE} AS whole FROM ${WHOLE_RECORDS} WHERE sync_records.id = ?`,
+    id,
   )
-  return row ? valuesOf(kind, row) : null
+  return row ? unpackState(row.whole) : null
 }
 
 // Stands for a value that nobody looks at: it is in the table, so no state holds it.
@@ -58,13 +53,17 @@ const UNREAD = {
   },
 } as unknown as Value
 
-const unreadItem = Object.fromEntries(
-  Object.keys(kindNamed('item').fields).map(name => [name, UNREAD]),
-)
+const unreadItem = Object.fromEntries(Object.keys(item.fields).map(name => [name, UNREAD]))
 
-// The same for whoever only gives stamps. Of an item nothing but its times is read.
+// What a table holds of it, for whoever only gives stamps: of an item nothing but its times is read.
+// null: no table holds it.
 export function readForStamps(store: Store, id: string): TableValues | null {
-  if (kindOf(id) !== 'item') return readTable(store, id)
+  const kind = kindOf(id)
+  if (!kind) return null
+  if (kind !== 'item') {
+    const row = store.get<Columns>(`SELECT * FROM ${kindNamed(kind).table} WHERE id = ?`, ownId(id))
+    return row ? valuesOf(kind, row) : null
+  }
   const times = store.get<{ created_at: string; updated_at: string }>(
     'SELECT created_at, updated_at FROM items WHERE id = ?',
     ownId(id),
@@ -115,10 +114,10 @@ export function putChanged(
 ): void {
   store.run('UPDATE sync_self SET last_mark = last_mark + 1')
   store.run(
-    `INSERT INTO sync_records (id, state, is_written_here, mark)
-     VALUES (:id, :state, :isWritten, (SELECT last_mark FROM sync_self))
+    `INSERT INTO sync_records (id, state, is_written_here, mark, home)
+     SELECT :id, :state, :isWritten, last_mark, node FROM sync_self WHERE TRUE
      ON CONFLICT (id) DO UPDATE SET state = excluded.state, mark = excluded.mark,
-       home = IIF(home = (SELECT node FROM sync_self), home, NULL),
+       home = IIF(home = excluded.home, home, NULL),
        is_written_here = max(is_written_here, excluded.is_written_here),
        waits_for = IIF(:isPlaced, NULL, waits_for),
        is_unsettled = IIF(:isPlaced, 0, is_unsettled)`,
