@@ -800,4 +800,8 @@ export const migrations: readonly string[] = [
     DELETE FROM sync_texts WHERE item_id = NEW.id;
   END;
   `,
+  `
+  -- The key of the page locks as this device last gave it to the others.
+  ALTER TABLE sync_self ADD COLUMN given_lock_key TEXT;
+  `,
 ]

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { kindNamed, kindNames } from '../../backend/sync/records/kinds'
 import { openSealedPage } from '../../backend/sync/records/locked-pages'
-import type { Device } from './device'
+import { Device } from './device'
 import { startFleet } from './fleet'
 import { protectedBy } from './passwords'
 import type { World } from './world'
@@ -216,6 +216,18 @@ it('L4: a locked page is sealed once more, and the password opens it elsewhere',
   await exchange(world, other, one, other)
   for (const device of [one, other]) expect(device.kept(page)).toContain('newer')
   expect(other.textsInConflict()).toEqual([])
+})
+
+it('L4: of two copies of a store with different passwords the last change holds', async () => {
+  const { world, one, other } = await startPair()
+  one.protection = protectedBy('first', 'store')
+  const copy = Device.copyOf(world, one.image())
+  await exchange(world, one, copy, other)
+  copy.protection = protectedBy('second', 'store')
+  await exchange(world, one, copy, other, one, copy)
+  const { writes } = world.shared
+  await exchange(world, one, copy, other)
+  expect(world.shared.writes).toBe(writes)
 })
 
 it('D5: the trash expires when another device says so too', async () => {
