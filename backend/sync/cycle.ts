@@ -106,8 +106,9 @@ export function beginAgain(store: Store): void {
     store.run('DELETE FROM sync_read_segments')
     // What is at home here stays it: others may rely on that (W2).
     store.run('UPDATE sync_records SET segment = NULL')
-    // Attachments are missing there too.
+    // Attachments are missing there too, also the parts of those that were on their way.
     store.run('UPDATE sync_storage SET blobs_looked_at = 0')
+    store.run('UPDATE sync_blobs SET parts_left = NULL')
     markRecords(store, 'TRUE')
   })
 }
