@@ -231,7 +231,10 @@ export async function runHistory(seed: number): Promise<string[]> {
     for (let round = 0; round < 10; round++) {
       for (const device of devices) {
         await exchange(device)
-        if (device.shared !== shared) await follow(device)
+        if (device.shared === shared) continue
+        // A member lets in only so many at once (J2).
+        world.time += HOUR_MS
+        await follow(device)
       }
     }
   }
