@@ -11,6 +11,7 @@ import { noteNotices } from './notices'
 import { readLog } from './read-logs'
 import { forgetOldTexts } from './records/earlier-texts'
 import { shareLockKey } from './records/locked-pages'
+import { replaceLostProjects } from './records/lost-projects'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
 import { stampChanges, stampUnrecorded } from './records/stamp-changes'
@@ -83,9 +84,19 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     await lookAfterLog(exchange)
     await removeDeadKeys(exchange)
     forgetOldTexts(store, now())
+    if (members.every(member => isRead(store, member))) {
+      replaceLostProjects(local)
+      await settlePlaces(local, true)
+    }
   }
   await writeLog(exchange, isSetBack || hasNews(store, own) || hasToTell(exchange))
   return null
+}
+
+function isRead(store: Store, node: string): boolean {
+  const sql = `SELECT 1 FROM sync_read_heads
+    WHERE node = ? AND (NOT is_whole OR late_since IS NOT NULL OR old_since IS NOT NULL)`
+  return store.get(sql, node) === undefined
 }
 
 // W4, D5. Nobody reads its log any more, and its clock says nothing.

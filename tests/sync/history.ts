@@ -308,7 +308,9 @@ export async function runHistory(seed: number): Promise<string[]> {
     if (devices.some(other => !others.includes(other) && busy.has(other))) return
     const members = others.filter(other => other.isMember() && other.others().includes(node))
     if (others.length < 2 || members.length === 0) return
-    if (!(await random.pick(members).revoke(node)) || random.oneIn(2)) return
+    const member = random.pick(members)
+    const isDone = await within(member, () => member.revoke(node))
+    if (!isDone || random.oneIn(2)) return
     for (const gone of devices) if (!others.includes(gone)) gone.close()
     devices = others
   }

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { kindNamed, kindNames } from '../../backend/sync/records/kinds'
 import { openSealedPage } from '../../backend/sync/records/locked-pages'
+import { returnDevice } from '../../backend/sync/roster/members'
 import { Device } from './device'
 import { startFleet } from './fleet'
 import { protectedBy } from './passwords'
@@ -171,6 +172,41 @@ it('D2: a deleted folder does not come back for a page of another project', asyn
     }
     one.write(page, 'title', `Round ${round}`)
   }
+})
+
+it('L1: what lies in a project that got lost with its devices is shown, and so is the project if it comes', async () => {
+  const { world, devices } = await startFleet(3)
+  const [maker, reader, home] = devices as [Device, Device, Device]
+  const page = home.newItem(home.idsOf('projects')[0]!, 'words')
+  await exchange(world, ...devices, ...devices)
+  const { id: project } = maker.invoke('projects:create', { name: 'Сад и дом!' })
+  maker.invoke('items:update', { id: page, project_id: project })
+  await exchange(world, maker, reader)
+  reader.write(page, 'text', 'newer words')
+  await exchange(world, reader)
+  // Both are stolen before anybody else has read what the first one wrote.
+  const makerNode = maker.node()
+  await home.revoke(makerNode)
+  await home.cycle()
+  await home.revoke(reader.node())
+  const newest = Device.create(world)
+  expect(await newest.join(home)).toBe(true)
+  for (let day = 0; day < 2; day++) {
+    world.time += DAY_MS
+    await exchange(world, home, newest)
+  }
+  const shown = (device: Device) => [
+    device.invoke('items:get', { id: page })?.project_id,
+    device.invoke('projects:list').find(({ id }) => id === project)?.name,
+  ]
+  for (const device of [home, newest]) {
+    expect(device.kept(page)).toContain('newer words')
+    expect(shown(device)).toEqual([project, 'Сад и дом'])
+  }
+
+  await returnDevice(home.exchange(), makerNode)
+  await exchange(world, home, maker, home, newest)
+  for (const device of [home, newest]) expect(shown(device)).toEqual([project, 'Сад и дом!'])
 })
 
 it('L3: folders that were moved into each other both stay', async () => {
