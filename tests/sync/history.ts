@@ -25,7 +25,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   const images: { device: Device; image: Image }[] = []
   // In the middle of an exchange.
   const busy = new Set<Device>()
-  let asleep: Device | null = null
+  const asleep = new Set<Device>()
   let wasRestored = false
   let words = 0
   let keys = 0
@@ -44,7 +44,13 @@ export async function runHistory(seed: number): Promise<string[]> {
   for (let step = 0; step < STEPS; step++) {
     world.time += random.below(random.oneIn(50) ? DAY_MS : 5 * MINUTE_MS)
     const device = random.pick(devices)
-    if (device !== asleep || random.oneIn(50)) await act(device, random.below(1000))
+    if (asleep.has(device)) {
+      if (!random.oneIn(20)) continue
+      // Its program starts before it hears of the others.
+      asleep.delete(device)
+      device.restore(device.image())
+    }
+    await act(device, random.below(1000))
   }
 
   await gather()
@@ -104,7 +110,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     else if (chance < 905) await within(device, () => device.cycleWithFullDisk())
     else if (chance < 910) device.restore(device.image())
     else if (chance < 915) {
-      asleep = device
+      asleep.add(device)
       world.time += random.below(200) * DAY_MS
     } else if (chance < 920) device.shared.rename()
     else if (chance < 930) device.clockErrorMs = random.pick(CLOCK_ERRORS_MS)
