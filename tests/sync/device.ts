@@ -350,8 +350,7 @@ export class Device {
   }
 
   deleteForGood(id: string): void {
-    this.noteDeletion(id)
-    this.noteGoals('id = ?', id)
+    this.noteDeletion(id, this.bodies().get(id))
     this.tabs.delete(id)
     this.invoke('items:trash-purge', { id })
   }
@@ -513,14 +512,11 @@ export class Device {
     })
   }
 
-  private noteGoals(condition: string, ...values: unknown[]): void {
-    const texts = this.store.all<{ body: string }>(
-      `SELECT body FROM item_bodies JOIN items ON id = item_id WHERE ${condition}`,
-      ...values,
+  private bodies(store = this.store): Map<string, string> {
+    const rows = store.all<{ id: string; body: string }>(
+      'SELECT item_id AS id, body FROM item_bodies',
     )
-    for (const { body } of texts) {
-      for (const [word] of body.matchAll(/goal\d+\./g)) this.world.deletedGoals.add(word)
-    }
+    return new Map(rows.map(({ id, body }) => [id, body]))
   }
 
   // All texts, titles and checklists of an item that somebody can find here.
@@ -565,7 +561,8 @@ export class Device {
     for (const word of setOf(this.memory.known, id)) setOf(this.world.trashed, id).add(word)
   }
 
-  private noteDeletion(id: string): void {
+  private noteDeletion(id: string, body = ''): void {
+    for (const [word] of body.matchAll(/goal\d+\./g)) this.world.deletedGoals.add(word)
     for (const word of setOf(this.memory.known, id)) setOf(this.world.deleted, id).add(word)
     this.memory.owed.delete(id)
   }
@@ -597,10 +594,10 @@ export class Device {
     // By it the database notes when something changed.
     this.database.function('unixepoch', { varargs: true }, () => this.clock() / 1000)
     const store = new Store(this.database)
-    const before = new Set(store.all<{ id: string }>('SELECT id FROM items').map(({ id }) => id))
+    const before = this.bodies(store)
     const program = startTestBackend({ store, now: new Date(this.clock()) })
-    for (const { id } of store.all<{ id: string }>('SELECT id FROM items')) before.delete(id)
-    for (const id of before) this.noteDeletion(id)
+    const after = this.bodies(store)
+    for (const [id, body] of before) if (!after.has(id)) this.noteDeletion(id, body)
     return program
   }
 

@@ -135,6 +135,22 @@ it('T6: a goal that lost becomes one page, also when its writer never comes back
   for (const device of [one, other]) expect(pages(device)).toEqual(lost)
 })
 
+it('T6: a goal that lost while its project was deleted is there again with the project', async () => {
+  const { world, one, other, project } = await startPair()
+  one.writeGoal(project, 'goal of one')
+  one.newItem(project, 'put into it')
+  await one.cycle()
+  world.time += MINUTE_MS
+  other.writeGoal(project, 'goal of the other')
+  // Before it could read anything.
+  await other.cycle(0)
+  other.deleteProject(project)
+  await exchange(world, other)
+  expect(other.idsOf('projects')).toContain(project)
+  const texts = other.items().map(id => other.kept(id))
+  expect(texts.filter(text => text.includes('goal of one'))).toHaveLength(1)
+})
+
 it('D2: what was put into a deleted project brings it back, for as long as it is there', async () => {
   const { world, one, other, project, page } = await startPair()
   one.invoke('projects:delete', { id: project })
