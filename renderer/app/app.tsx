@@ -33,15 +33,6 @@ import {
 
 // The main window: what is mounted where, and what runs as long as it is open.
 export function App() {
-  useGlobalOverlayScrollbar()
-  useSidebarAutoCollapse()
-  useTabOutOfText()
-  useRefreshAfterPanelClose()
-  useUiReady()
-  useEditorAtStart()
-  useBackend()
-  useHotkeys()
-  useSpaceInStep()
   return (
     <TooltipProvider>
       <WorkingArea />
@@ -57,8 +48,24 @@ export function App() {
       <ConvertBusyOverlay />
       <ToastHost />
       <EditorContextMenuHost />
+      <RunningWork />
     </TooltipProvider>
   )
+}
+
+// Draws nothing: the window isn't drawn anew for what it follows. Comes last, when all that it
+// works with is there.
+function RunningWork() {
+  useGlobalOverlayScrollbar()
+  useSidebarAutoCollapse()
+  useTabOutOfText()
+  useRefreshAfterPanelClose()
+  useUiReady()
+  useEditorAtStart()
+  useBackend()
+  useHotkeys()
+  useSpaceInStep()
+  return null
 }
 
 function WorkingArea() {

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { SCOPE_ALL } from '../../shared/projects/scope'
 import type { Project } from '../../shared/records'
 import { useDragContext } from '../dnd'
+import { useItemsStore } from '../items'
 import { ProjectBullet, useActiveSpace, useTodayStore } from '../projects'
 import { restoreComposerDraft, useAppStore, useComposerDraft } from '../shell'
 import { Button, Input, useT } from '../ui'
@@ -15,9 +16,12 @@ const MAX_ROUTES = 3
 export function BoardEmptyState() {
   const t = useT()
   const { emptyState, currentProjectId } = useBoard()
+  const isReady = useItemsStore(
+    ({ loading, loadFailed, loadedOnce }) => loadedOnce && !loading && !loadFailed,
+  )
   const isDragging = useDragContext(({ state }) => state.phase === 'dragging')
   const routes = useRoutes(currentProjectId)
-  if (emptyState === null || isDragging) return null
+  if (emptyState === null || !isReady || isDragging) return null
 
   const setScope = useAppStore.getState().setActiveScope
   const kind = emptyState === 'project' && routes?.length === 0 ? 'space' : emptyState

@@ -2,7 +2,7 @@ import { createContext, useContext, useLayoutEffect, useMemo } from 'react'
 import type { KanbanColumn } from '../../shared/board/columns'
 import { isSelectionFailSafe } from '../../shared/projects/spaces'
 import type { Project } from '../../shared/records'
-import { useItemsStore, useSpaceItems } from '../items'
+import { useBoardItems } from '../items'
 import { useActiveSpace } from '../projects'
 import { useAppStore } from '../shell'
 import { showBoard, useBoardStore } from './board-store'
@@ -36,16 +36,13 @@ export function useBoard(): BoardViewModel {
 
 export function useBoardViewModel(): BoardViewModel {
   const space = useActiveSpace()
-  const items = useSpaceItems(space)
+  const items = useBoardItems(space)
   const currentProjectId = useAppStore(state => state.currentProjectId)
   const kanban = useAppStore(state => state.kanban)
   const kanbanColumnsByProject = useAppStore(state => state.kanbanColumnsByProject)
   const doneDisplay = useAppStore(state => state.kanbanDoneDisplay)
   const hideDays = useAppStore(state => state.kanbanDoneHideDays)
   const filters = useBoardStore(state => state.filters)
-  const isReady = useItemsStore(
-    ({ loading, loadFailed, loadedOnce }) => loadedOnce && !loading && !loadFailed,
-  )
 
   const cards = useMemo(
     () =>
@@ -96,9 +93,9 @@ export function useBoardViewModel(): BoardViewModel {
       canEditSelection:
         currentProjectId !== null &&
         !isSelectionFailSafe(kanban, kanbanColumnsByProject[currentProjectId]),
-      emptyState: isReady ? emptyStateOf(cards, currentProjectId) : null,
+      emptyState: emptyStateOf(cards, currentProjectId),
     }
-  }, [cards, currentProjectId, doneDisplay, isReady, kanban, kanbanColumnsByProject, projectById])
+  }, [cards, currentProjectId, doneDisplay, kanban, kanbanColumnsByProject, projectById])
 }
 
 function emptyStateOf(

@@ -116,7 +116,7 @@ interface Shown {
 // Reads the events whenever they may have changed. Behind a page nothing is read: each letter that
 // is saved there changes an item.
 function useShownEvents({ isActive, range, scope, hiddenDays }: Shown) {
-  const items = useItemsStore(state => state.items)
+  const items = useItemsStore(state => (isActive ? state.items : null))
   const projects = useProjectsStore(state => state.projects)
   const { events: loadedEvents, loaded } = useCalendarEvents()
   const isOfScope = loaded?.scopeKey === scope.key

@@ -100,10 +100,11 @@ export function ActiveTabBreadcrumb({
 }: ActiveTabBreadcrumbProps) {
   const itemId = useEditorStore(state => tabOf(state, state.activeTabId)?.itemId)
   const tabProjectId = useEditorStore(state => tabOf(state, state.activeTabId)?.projectId)
-  const item = useItemsStore(state => itemById(state.items, itemId ?? null))
+  const itemProjectId = useItemsStore(state => itemById(state.items, itemId)?.project_id)
+  const folderId = useItemsStore(state => itemById(state.items, itemId)?.sidebar_folder_id)
   const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
   const scope = useScopeStore(state => state.scope)
-  const projectId = item?.project_id ?? tabProjectId
+  const projectId = itemProjectId ?? tabProjectId
   if (!itemId || !projectId) return null
 
   const root = resolveBreadcrumbRoot({ mode, scopePillVisible, scope, tabProjectId: projectId })
@@ -112,7 +113,7 @@ export function ActiveTabBreadcrumb({
     <div className="min-w-0" onDoubleClick={event => event.stopPropagation()}>
       <ItemLocationBreadcrumb
         projectId={projectId}
-        folderId={item?.sidebar_folder_id ?? null}
+        folderId={folderId ?? null}
         itemFoldersByProject={itemFoldersByProject}
         availableWidthPx={availableWidthPx}
         suppressRoot={root === 'suppressed'}

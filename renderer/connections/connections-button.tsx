@@ -1,4 +1,5 @@
 import { Waypoints } from 'lucide-react'
+import { memo } from 'react'
 import { itemRefLinkTotalCount } from '../../shared/items/links'
 import { itemById, useItemsStore } from '../items'
 import { useAppStore } from '../shell'
@@ -9,7 +10,6 @@ import { useItemRefLinks } from './use-item-ref-links'
 
 // Tells how many connections the open page has, and shows them.
 export function ConnectionsButton({ itemId }: { itemId: string }) {
-  const t = useT()
   const item = useItemsStore(state => itemById(state.items, itemId))
   const body = useEditorStore(state => {
     const tab = tabOf(state, itemId)
@@ -17,7 +17,12 @@ export function ConnectionsButton({ itemId }: { itemId: string }) {
   })
   const { outboundCount, backlinkCount } = useItemRefLinks(item, body)
   const total = itemRefLinkTotalCount(outboundCount, backlinkCount)
-  if (!item) return null
+  return item && <CountButton itemId={itemId} total={total} />
+}
+
+// The text changes with every letter, the number hardly ever.
+const CountButton = memo(({ itemId, total }: { itemId: string; total: number | null }) => {
+  const t = useT()
   const isEmpty = total === 0
   return (
     <Tip content={t(isEmpty ? 'itemLinks.emptyHint' : 'connections.tooltip')}>
@@ -30,7 +35,7 @@ export function ConnectionsButton({ itemId }: { itemId: string }) {
         aria-disabled={isEmpty || undefined}
         onMouseDown={event => event.preventDefault()}
         onPointerEnter={() => void loadGraphView()}
-        onClick={() => isEmpty || useAppStore.getState().openConnections(item.id)}
+        onClick={() => isEmpty || useAppStore.getState().openConnections(itemId)}
       >
         <Waypoints aria-hidden size={ICON_MD} />
         {/* Keeps its place while the number is on its way. */}
@@ -38,4 +43,4 @@ export function ConnectionsButton({ itemId }: { itemId: string }) {
       </Button>
     </Tip>
   )
-}
+})

@@ -1,8 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import { resolveKanbanForSpace, spaceIdOfProject } from '../../shared/projects/spaces'
 import type { Item, Label } from '../../shared/records'
-import { useItemsStore, usePageActionsStore } from '../items'
+import { faceOf, itemById, useItemsStore, usePageActionsStore } from '../items'
 import {
   buildEffectiveLabelPalette,
   findProject,
@@ -29,7 +30,15 @@ export function hasProperties(item: Item | undefined): item is Item {
   return item.on_board || hasLabels || askedFor.has(item.id)
 }
 
-export function PropertiesRail({ item: stored }: { item: Item }) {
+export function PropertiesRail({ itemId }: { itemId: string }) {
+  const item = useItemsStore(({ items }) => {
+    const stored = itemById(items, itemId)
+    return stored && faceOf(stored)
+  })
+  return item && <Rail item={item} />
+}
+
+function Rail({ item: stored }: { item: Item }) {
   const item = useEditedItem(stored)
   const isOpen = useAppStore(state => state.taskPropertiesRailOpen)
   const rail = useRef<HTMLElement>(null)
@@ -91,7 +100,9 @@ function LabelsSide({ item }: { item: Item }) {
 }
 
 function usePalette(projectId: string): readonly Label[] {
-  const items = useItemsStore(state => state.items)
+  const items = useItemsStore(
+    useShallow(state => state.items.filter(item => item.project_id === projectId).map(faceOf)),
+  )
   const project = useProjectsStore(state => state.projects.find(each => each.id === projectId))
   return useMemo(
     () =>

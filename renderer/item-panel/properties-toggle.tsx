@@ -6,9 +6,9 @@ import { hasProperties } from './properties-rail'
 
 export function PropertiesToggle({ itemId }: { itemId: string }) {
   const t = useT()
-  const item = useItemsStore(state => itemById(state.items, itemId))
+  const isNeeded = useItemsStore(state => hasProperties(itemById(state.items, itemId)))
   const isOpen = useAppStore(state => state.taskPropertiesRailOpen)
-  if (!hasProperties(item)) return null
+  if (!isNeeded) return null
   return (
     <Tip content={t('chrome.properties')}>
       <Button

@@ -7,6 +7,7 @@ import { projectOperations } from '../projects/use-projects'
 import { connectWorkspacePorts, useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
 import { useToastStore } from '../ui'
+import { peekItemBody } from './store/item-body-cache'
 import { itemById } from './store/item-list'
 import { useItemsStore } from './store/items-store'
 import { itemOperations } from './use-items'
@@ -94,7 +95,8 @@ it('writes what the side panel holds before a change that could overtake it', as
     flushItemPanelSave: async () => backend.invoke('items:update', { id: item.id, body: 'текст' }),
   })
   await updateItem(item.id, { title: 'Новый' })
-  expect(row()).toMatchObject({ title: 'Новый', body: 'текст' })
+  expect(row()?.title).toBe('Новый')
+  expect(peekItemBody(item.id)?.body).toBe('текст')
 })
 
 it('keeps the list of the newest request', async () => {

@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import type { Project } from '../../shared/records'
+import { keepUnchanged } from '../shell'
 import { useLastUsedStore } from './last-used-store'
 
 interface ProjectsStore {
@@ -16,7 +17,8 @@ export const useProjectsStore = create<ProjectsStore>(set => ({
   projects: [],
   loading: false,
   bootstrapped: false,
-  setProjects: projects => set({ projects, bootstrapped: true }),
+  setProjects: projects =>
+    set(state => ({ projects: keepUnchanged(state.projects, projects), bootstrapped: true })),
   setLoading: loading => set({ loading }),
 }))
 

@@ -1,6 +1,4 @@
 import { SCOPE_ALL } from '../../shared/projects/scope'
-import { spaceIdOfProject } from '../../shared/projects/spaces'
-import { useRecentStore } from '../items'
 import { selectSpace, useActiveSpace, useTodayStore } from '../projects'
 import { useAppStore, useScopeStore } from '../shell'
 import {
@@ -47,7 +45,7 @@ import {
   Layers,
   Plus,
 } from 'lucide-react'
-import { useDeferredValue, useMemo, useState } from 'react'
+import { useDeferredValue, useState } from 'react'
 
 // The left column: the active space as a tree.
 export function Sidebar() {
@@ -88,16 +86,6 @@ export function Sidebar() {
 
 function SidebarContent({ tree, isDrawn }: { tree: SidebarTree; isDrawn: boolean }) {
   const space = useActiveSpace()
-  const recent = useRecentStore(state => state.recent)
-
-  const spaceRecent = useMemo(() => {
-    const projects = [...tree.activeProjects, ...tree.archivedProjects]
-    const spaceOf = new Map(
-      projects.map(project => [project.id, spaceIdOfProject(project, space.workspaceFolders)]),
-    )
-    return recent.filter(item => spaceOf.get(item.project_id) === space.id)
-  }, [recent, tree, space])
-
   return (
     <div ref={treeArea} className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
       <SpaceSwitcher
@@ -106,7 +94,7 @@ function SidebarContent({ tree, isDrawn }: { tree: SidebarTree; isDrawn: boolean
         activeSpaceId={isDrawn ? space.id : ''}
         onSelect={selectSpace}
       />
-      <RecentSection items={spaceRecent} />
+      <RecentSection />
       <ProjectsHeader tree={tree} onAddProject={treeHandlers.openCreateProject} />
       {isDrawn && <Projects tree={tree} onAddProject={treeHandlers.openCreateProject} />}
       <ArchiveSection tree={tree} />

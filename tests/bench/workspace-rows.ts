@@ -3,9 +3,11 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type CDPSession, chromium, type Page } from '@playwright/test'
-import { startProgram } from '../program'
+import { type Program, startProgram } from '../program'
 import { remove } from '../window'
 import { pageOf } from './editor-rows'
+import { fillStore } from './fill'
+import { longestTask } from './frames'
 import { compare, type Figure, type Row } from './measure'
 
 const TABS = 20
@@ -24,6 +26,28 @@ export const workspaceRows: Row[] = [
             return page.evaluate(switchTo, shown)
           },
           () => 100,
+        )
+      }),
+  },
+  {
+    name: 'saving a page beside another, with 10,000 items in the store: the longest that the window is busy at a time',
+    against: 'one frame',
+    aim: 1,
+    measure: () =>
+      onPages(2, 20, async (page, program) => {
+        await fillStore(program, 10_000)
+        await page.locator('[data-tab-active]').click({ button: 'right' })
+        await page.getByRole('menuitem', { name: 'Разделить вправо' }).click()
+        await page.getByRole('button', { name: 'Развернуть проект' }).last().click()
+        await page.locator('.ProseMirror > p').last().click()
+        const saved = page.getByText(/^Сохранено/).last()
+        return compare(
+          async () => {
+            await page.keyboard.type('а')
+            return longestTask(page, () => saved.waitFor())
+          },
+          () => 1000 / 60,
+          9,
         )
       }),
   },
@@ -97,7 +121,7 @@ async function settledMetrics(session: CDPSession): Promise<Record<string, numbe
 async function onPages(
   count: number,
   kilobytes: number,
-  measure: (page: Page) => Promise<Figure>,
+  measure: (page: Page, program: Program) => Promise<Figure>,
 ): Promise<Figure> {
   const home = mkdtempSync(join(tmpdir(), 'zelkora-bench-'))
   const program = await startProgram(home)
@@ -123,7 +147,7 @@ async function onPages(
       spawnSync(process.execPath, ['dist/host/main.js', '--no-window', '--home', home, address])
       await page.getByText(`Страница ${number}.`).waitFor()
     }
-    return await measure(page)
+    return await measure(page, program)
   } finally {
     await browser.close()
     await program.kill()

@@ -13,9 +13,14 @@ import {
   buildItemActionMenu,
   type ItemActionFacts,
   resolveBoardItemIdAtTarget,
-  useItemsStore,
+  useBoardItems,
 } from '../../items'
-import { activeProjects, projectDoneColumns, useProjectsStore } from '../../projects'
+import {
+  activeProjects,
+  projectDoneColumns,
+  useActiveSpace,
+  useProjectsStore,
+} from '../../projects'
 import { useAppStore } from '../../shell'
 import {
   BOARD_COLUMN_RENDER_CAP,
@@ -37,7 +42,7 @@ export function useTrayTasks({
   currentProjectId,
   spaceProjectIds,
 }: CalendarScope): readonly Item[] {
-  const items = useItemsStore(state => state.items)
+  const items = useBoardItems(useActiveSpace())
   const kanban = useAppStore(state => state.kanban)
   const kanbanColumnsByProject = useAppStore(state => state.kanbanColumnsByProject)
   return useMemo(() => {

@@ -1,3 +1,4 @@
+import { isSameDay } from 'date-fns'
 import type { Item } from '../../../shared/records'
 
 // The list of items as the pages hold it: many thousand rows, changed one at a time.
@@ -59,9 +60,24 @@ export function adoptList(
   return isSame ? items : rows
 }
 
+// For what shows an item beside its page, and isn't to be drawn anew while somebody writes there:
+// the same row until something else than the time of day of its last change is new.
+export function faceOf(item: Item): Item {
+  return faces.get(item) ?? item
+}
+
+const faces = new WeakMap<Item, Item>()
+
 function withRows(items: ItemList, rows: ReadonlyMap<number, Item>): ItemList {
   const next = items.slice()
-  for (const [place, item] of rows) next[place] = item
+  for (const [place, item] of rows) {
+    const face = faceOf(items[place]!)
+    const { updated_at } = item
+    if (isSameDay(face.updated_at, updated_at) && isSameValue({ ...face, updated_at }, item)) {
+      faces.set(item, face)
+    }
+    next[place] = item
+  }
   const places = placesOf.get(items)
   if (places) placesOf.set(next, places)
   return next

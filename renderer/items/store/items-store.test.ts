@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Item } from '../../../shared/records'
-import { adoptList, itemById, removeRow, replaceRows, setRow } from './item-list'
+import { adoptList, faceOf, itemById, removeRow, replaceRows, setRow } from './item-list'
 import {
   cancelDeferredItemsRefresh,
   refreshItemsOrDefer,
@@ -37,6 +37,22 @@ describe('the item list', () => {
     expect(titles(after)).toBe('B a open')
     expect(itemById(after, 'a')).toBe(itemById(before, 'a'))
     expect(adoptList(after, [item('b', 'B'), item('a')], ['open'])).toBe(after)
+  })
+
+  it('shows the same face while somebody writes in the page, until anything else is new', () => {
+    const at = (time: string, title = 'a') => ({ ...item('a', title), updated_at: time })
+    const [first, saved, renamed, nextDay] = [
+      at('2026-03-05T12:00'),
+      at('2026-03-05T12:01'),
+      at('2026-03-05T12:02', 'A'),
+      at('2026-03-06T09:00', 'A'),
+    ] as const
+    let rows = setRow([], first)
+    const faces = [saved, at('2026-03-05T12:01:30'), renamed, nextDay].map(row => {
+      rows = setRow(rows, row)
+      return faceOf(itemById(rows, 'a')!)
+    })
+    expect(faces.map(face => [first, renamed, nextDay].indexOf(face))).toEqual([0, 0, 1, 2])
   })
 })
 

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import { applyBoardReorderToItems, type BoardReorderUpdate } from '../../../shared/board/reorder'
-import type { Item } from '../../../shared/records'
+import { type Item, toItemSummary } from '../../../shared/records'
 import { workspacePorts } from '../../shell'
 import { publishItemBody } from './item-body-cache'
 import { adoptList, type ItemList, itemById, removeRow, replaceRows, setRow } from './item-list'
@@ -34,8 +34,7 @@ export const useItemsStore = create<ItemsStore>((set, get) => {
     if (items !== get().items) set({ items })
   }
   const replaceAll = (items: readonly Item[]) => {
-    items.forEach(publishLoadedBody)
-    setList(replaceRows(get().items, items))
+    setList(replaceRows(get().items, items.map(publishBody)))
   }
   return {
     items: [],
@@ -53,8 +52,7 @@ export const useItemsStore = create<ItemsStore>((set, get) => {
     setLoading: loading => set({ loading }),
     setLoadFailed: loadFailed => set({ loadFailed }),
     updateLocal(item) {
-      publishLoadedBody(item)
-      setList(setRow(get().items, item))
+      setList(setRow(get().items, publishBody(item)))
     },
     updateLocalMany: replaceAll,
     removeLocal: id => setList(removeRow(get().items, id)),
@@ -82,6 +80,10 @@ export function isOutdatedItem(item: Pick<Item, 'id' | 'updated_at'>): boolean {
   return row !== undefined && item.updated_at < row.updated_at
 }
 
-function publishLoadedBody(item: Item): void {
+// The text goes to those who show it. Answers the row as the backend's lists have it: one that is
+// read after a save says the same.
+function publishBody(item: Item): Item {
   if (item.body !== undefined) publishItemBody(item)
+  const { links: _links, ...row } = toItemSummary(item)
+  return row
 }

@@ -3,13 +3,18 @@ import { useState } from 'react'
 import type { RecentItem } from '../../../shared/items/lists'
 import type { ItemType } from '../../../shared/records'
 import { formatRelativeToNow } from '../../../shared/schedule/days'
-import { ICONS } from '../../items'
+import { ICONS, useRecentStore } from '../../items'
+import { useActiveSpace } from '../../projects'
 import { useAppStore } from '../../shell'
 import { cn, ICON_SM, Tip, useLocaleTag, useT } from '../../ui'
 
 // What was changed last. Off until the user switches it on in the settings.
-export function RecentSection({ items }: { items: readonly RecentItem[] }) {
+export function RecentSection() {
   const t = useT()
+  const { projects } = useActiveSpace()
+  const items = useRecentStore(state => state.recent).filter(item =>
+    projects.some(project => project.id === item.project_id),
+  )
   const isWanted = useAppStore(state => state.recentSettings.visible)
   const [isCollapsed, setIsCollapsed] = useState(readCollapsed)
   if (!isWanted || items.length === 0) return null

@@ -2,8 +2,8 @@ import { format } from 'date-fns'
 import { Check, ChevronDown } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { PAGE_DOC_CONVERT_MAX_CHARS } from '../../../shared/limits'
-import { type Item, isTextPage } from '../../../shared/records'
-import { PAGE_FORMAT_SIGN } from '../../items'
+import { isTextPage } from '../../../shared/records'
+import { itemById, PAGE_FORMAT_SIGN, useItemsStore } from '../../items'
 import {
   Button,
   cn,
@@ -26,15 +26,18 @@ type Anchor =
   | { kind: 'found'; id: string; createdAt: string }
 
 // The format of a page: a document, or a plain text.
-export function FormatMenu({ item, isLabelled }: { item: Item; isLabelled: boolean }) {
+export function FormatMenu({ itemId, isLabelled }: { itemId: string; isLabelled: boolean }) {
   const t = useT()
   const [isOpen, setOpen] = useState(false)
-  const { anchor, check } = useReturnVersion(item.id)
-  const isText = isTextPage(item)
+  const { anchor, check } = useReturnVersion(itemId)
+  const isText = useItemsStore(({ items }) => {
+    const item = itemById(items, itemId)
+    return item !== undefined && isTextPage(item)
+  })
   const sign = PAGE_FORMAT_SIGN[isText ? 'text' : 'html']
-  const isLoaded = useEditorStore(state => tabOf(state, item.id)?.loading === false)
+  const isLoaded = useEditorStore(state => tabOf(state, itemId)?.loading === false)
   const isTooLong = useEditorStore(
-    state => (tabOf(state, item.id)?.body.length ?? 0) > PAGE_DOC_CONVERT_MAX_CHARS,
+    state => (tabOf(state, itemId)?.body.length ?? 0) > PAGE_DOC_CONVERT_MAX_CHARS,
   )
   if (!isLoaded) return null
   const run = (action: () => Promise<void>) => () => {
@@ -44,7 +47,7 @@ export function FormatMenu({ item, isLabelled }: { item: Item; isLabelled: boole
   const toDocument = {
     note: t(isTooLong ? 'format.tooLarge' : 'format.documentDesc'),
     isDisabled: isTooLong,
-    onSelect: run(() => switchPageFormat(item.id, 'html')),
+    onSelect: run(() => switchPageFormat(itemId, 'html')),
   }
   return (
     <Popover
@@ -77,7 +80,7 @@ export function FormatMenu({ item, isLabelled }: { item: Item; isLabelled: boole
               note={t('format.restoreAnchorDesc')}
               onSelect={run(() => {
                 const label = t('format.versionFrom', { time: anchorTimeLabel(anchor.createdAt) })
-                return askToReturn(item.id, { id: anchor.id, label })
+                return askToReturn(itemId, { id: anchor.id, label })
               })}
             />
           )}
@@ -92,7 +95,7 @@ export function FormatMenu({ item, isLabelled }: { item: Item; isLabelled: boole
           <FormatRow
             label={t('format.plain')}
             note={t('format.plainDesc')}
-            onSelect={run(() => switchPageFormat(item.id, 'text'))}
+            onSelect={run(() => switchPageFormat(itemId, 'text'))}
           />
         </>
       )}

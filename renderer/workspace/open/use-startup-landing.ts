@@ -67,9 +67,10 @@ export function useStartupLanding({ createDraft, markUiReady }: StartupLandingWo
   const isAtStart = startupProjectId !== null && currentProjectId === startupProjectId
   const canLand = isAtStart && !isRestoring
 
-  const items = useItemsStore(state => state.items)
+  // Null: they don't matter, or not any more.
+  const items = useItemsStore(state => (canLand && !isLanded ? state.items : null))
   useEffect(() => {
-    if (isLanded || !canLand) return
+    if (!items || !startupProjectId) return
     if (useEditorStore.getState().tabs.length > 0 || isStartupLandingClaimed()) {
       setLanded(true)
       return
@@ -86,7 +87,7 @@ export function useStartupLanding({ createDraft, markUiReady }: StartupLandingWo
     if (isPage(item)) requestEditorFocus(item.id)
     // An open draws its tab at once, which React can't do while it runs effects.
     queueMicrotask(() => useAppStore.getState().openItem(item.id, { yieldToExternalNav: true }))
-  }, [isLanded, canLand, startupProjectId, items, markUiReady])
+  }, [startupProjectId, items, markUiReady])
 
   const isImporting = useAppStore(state => state.importWizardOpen)
   useEffect(() => {

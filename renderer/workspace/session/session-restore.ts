@@ -64,38 +64,48 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
   const editor = useEditorStore.getState
   // The space shown last had no tabs, only others had.
   const isAtHome = activeTabId === null
-  // The one in front comes first: the user can go on while the others load.
-  const front = activeTabId === null ? -1 : tabIds.indexOf(activeTabId)
-  for (const id of front < 0 ? tabIds : [tabIds[front]!, ...tabIds.toSpliced(front, 1)]) {
+
+  async function bringBack(id: string) {
     const outcome = await openItemInBackgroundTab(id, editorKindFromId(id), {
       onLocked: 'skip',
     }).catch(() => 'missing')
-    if (outcome !== 'opened' && outcome !== 'already-open') continue
+    if (outcome !== 'opened' && outcome !== 'already-open') return
+    const next = tabIds.slice(tabIds.indexOf(id)).find(other => restored.has(other))
+    if (next) editor().reorderTab(id, next, 'before')
     restored.add(id)
     resumeFreshDraft(id)
-    if (id === activeTabId) {
-      editor().activateNoteTab(id)
-      offerKeyboardInFront()
-    } else if (activeTabId && tabIds.indexOf(id) < front)
-      editor().reorderTab(id, activeTabId, 'before')
     // The first tab comes to the front by itself.
-    else if (isAtHome && editor().activeTabId === id) useEditorStore.setState({ activeTabId: null })
+    if (isAtHome && editor().activeTabId === id) useEditorStore.setState({ activeTabId: null })
   }
+
+  function arrange() {
+    const split = splitTabIds.filter(id => restored.has(id))
+    const orderOf = (isFocused: boolean) =>
+      tabIds.filter(id => (paneOf({ splitTabIds: split }, id) === focusedPane) === isFocused)
+    editor().applyRestoredLayout({
+      splitTabIds: split,
+      activeTabId: pickRestoreActive(orderOf(true), restored, activeTabId),
+      otherPaneActiveTabId: pickRestoreActive(orderOf(false), restored, otherPaneActiveTabId),
+      focusedPane,
+      pinnedIds,
+    })
+  }
+
+  // What shows comes first: the user can go on while the others load. A split that came later
+  // would draw the page anew under his hands.
+  const shown = tabIds.filter(id => id === activeTabId || id === otherPaneActiveTabId)
+  await Promise.all(shown.map(bringBack))
+  if (activeTabId && restored.has(activeTabId)) {
+    arrange()
+    editor().activateNoteTab(activeTabId)
+    offerKeyboardInFront()
+  }
+  for (const id of tabIds) if (!shown.includes(id)) await bringBack(id)
 
   // Where the user has gone meanwhile, and may be typing by now.
   const { activeTabId: shownId } = editor()
   const hasMoved = activeTabId !== null && restored.has(activeTabId) && shownId !== activeTabId
-
-  const split = splitTabIds.filter(id => restored.has(id))
-  const orderOf = (isFocused: boolean) =>
-    tabIds.filter(id => (paneOf({ splitTabIds: split }, id) === focusedPane) === isFocused)
-  editor().applyRestoredLayout({
-    splitTabIds: split,
-    activeTabId: pickRestoreActive(orderOf(true), restored, activeTabId),
-    otherPaneActiveTabId: pickRestoreActive(orderOf(false), restored, otherPaneActiveTabId),
-    focusedPane,
-    pinnedIds,
-  })
+  arrange()
   if (isAtHome) useEditorStore.setState({ activeTabId: shownId })
   else if (hasMoved && shownId) editor().setActiveTab(shownId)
   return restored.size

@@ -75,6 +75,23 @@ it('stays where the user went while the other tabs were coming back', async () =
   expect(editor().activeTabId).toBe(b)
 })
 
+it('shows a split at once: nothing moves under the hands of whoever types on', async () => {
+  const [a, b, c] = createPages(['a', 'b', 'c']).map(({ id }) => id) as [string, string, string]
+  const source = { tabs: [a, b, c].map(itemId => ({ itemId })), activeTabId: c, splitTabIds: [c] }
+  const layout = { otherPaneActiveTabId: a, focusedPane: 'secondary' } as const
+  editor().minimizeEditor()
+  const shown: unknown[] = []
+  const stopWatching = useEditorStore.subscribe(state => {
+    const { editorMinimized, activeTabId, otherPaneActiveTabId, splitTabIds } = state
+    if (!editorMinimized) shown.push([activeTabId, otherPaneActiveTabId, ...splitTabIds])
+  })
+  await restoreTabs(buildSessionSnapshot({ ...source, ...layout }, 1, ''))
+  stopWatching()
+  expect(shown[0]).toEqual([c, a, c])
+  expect(shown.at(-1)).toEqual([c, a, c])
+  expect(editor().tabs.map(({ itemId }) => itemId)).toEqual([a, b, c])
+})
+
 it('writes once more at the exit what could not be stored', async () => {
   page.failing.add('session:tabs-save')
   const [item] = createPages(['a'])

@@ -7,7 +7,7 @@ import type { LiveEditor } from './live-editor'
 
 // Shows the place in a text page that was asked for. A document does it in its own editor.
 export function useCodePageReveal(
-  tab: WorkspaceTab | undefined,
+  tab: Pick<WorkspaceTab, 'itemId' | 'viewMode'> | undefined,
   live: RefObject<LiveEditor | null>,
 ): void {
   const itemId = tab?.viewMode === 'code' ? tab.itemId : null

@@ -1,16 +1,14 @@
 import { Lock } from 'lucide-react'
 import { Button, DIALOG_BUTTON_CLASS, ICON_LG, useT } from '../../ui'
+import { useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'
-
-export interface LockedPageNoticeProps {
-  itemId: string
-  title: string
-  unsaved: boolean
-}
+import { tabOf } from '../state'
 
 // Stands in the place of the editor while a lock hides the page.
-export function LockedPageNotice({ itemId, title, unsaved }: LockedPageNoticeProps) {
+export function LockedPageNotice({ itemId }: { itemId: string }) {
   const t = useT()
+  const title = useEditorStore(state => tabOf(state, itemId)?.title ?? '')
+  const isUnsaved = useEditorStore(state => tabOf(state, itemId)?.dirty === true)
   return (
     <div
       data-testid="locked-page-notice"
@@ -21,7 +19,7 @@ export function LockedPageNotice({ itemId, title, unsaved }: LockedPageNoticePro
       </span>
       <h2 className="font-strong text-chrome-lg">{t('workspacePane.lockedTitle')}</h2>
       <p className="max-w-[25rem] text-balance text-chrome-md text-muted">
-        {t(unsaved ? 'workspacePane.lockedUnsavedKept' : 'workspacePane.lockedHint')}
+        {t(isUnsaved ? 'workspacePane.lockedUnsavedKept' : 'workspacePane.lockedHint')}
       </p>
       <Button
         variant="primary"

@@ -3,7 +3,7 @@ import { useItemsStore } from '../../items'
 import { isSessionRestorePending, subscribeSessionRestore, useAppStore } from '../../shell'
 import { ConfirmDialog, useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
-import { isSplit, type PaneId, splitView, visibleView } from '../panes'
+import { isSplit, type PaneId } from '../panes'
 import { useWorkspaceChromeStore } from '../save/chrome-store'
 import { cancelPendingClose, confirmPendingClose } from '../save/close-tabs'
 import { flushAllPanes } from '../save/pane-registry'
@@ -28,23 +28,26 @@ export function NoteEditorWorkspace() {
 }
 
 function Panes() {
-  const state = useEditorStore()
   const boundary = useAppStore(app => app.activeSpaceProjectIds)
+  const visibleCount = useEditorStore(
+    ({ tabs, activeTabId, otherPaneActiveTabId }) =>
+      visibleSpaceTabs(tabs, boundary, activeTabId, otherPaneActiveTabId).length,
+  )
+  const isSplitView = useEditorStore(isSplit)
+  const isOpening = useEditorStore(state => state.editorOpening)
   const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
   const isGreeting = useAppStore(app => app.onboardingStage !== null && !app.onboardingReentry)
   const isStoreEmpty = useItemsStore(store => store.items.length === 0)
-  const { activeTabId, otherPaneActiveTabId, tabs } = state
-  const visibleCount = visibleSpaceTabs(tabs, boundary, activeTabId, otherPaneActiveTabId).length
   if (visibleCount === 0) {
     // With a page on its way the home screen would only flash. The first one follows the
     // greeting.
-    const isAwaited = state.editorOpening || isRestoring || (isGreeting && isStoreEmpty)
+    const isAwaited = isOpening || isRestoring || (isGreeting && isStoreEmpty)
     return isAwaited ? <Sheet /> : <EditorHome />
   }
-  if (isSplit(state)) return <SplitPanes canSplitTabs={visibleCount >= 2} />
+  if (isSplitView) return <SplitPanes canSplitTabs={visibleCount >= 2} />
   return (
     <div className="relative min-h-0 flex-1">
-      <WorkspacePane paneId="primary" {...visibleView(state, boundary)} focused />
+      <WorkspacePane paneId="primary" />
       {visibleCount >= 2 && <EdgeZones />}
     </div>
   )
@@ -64,46 +67,40 @@ function EdgeZones() {
 }
 
 function SplitPanes({ canSplitTabs }: { canSplitTabs: boolean }) {
-  const state = useEditorStore()
-  const boundary = useAppStore(app => app.activeSpaceProjectIds)
+  const splitOrientation = useEditorStore(state => state.splitOrientation)
+  const splitRatio = useEditorStore(state => state.splitRatio)
+  const { focusPane, setSplitLayout, setSplitRatio, toggleSplitOrientation } =
+    useEditorStore.getState()
   const row = useRef<HTMLDivElement>(null)
   const [dragFrom, setDragFrom] = useState<PaneId | null>(null)
   const createTab = useWorkspaceDoubleClickNewEditorTab(flushAllPanes)
-  const { focusedPane, splitOrientation, splitRatio } = state
-  const views = splitView(state)
   const split: PaneSplit = {
     canSplitTabs,
     dragFrom,
     onDragChange: setDragFrom,
     onEmptyZoneDoubleClick(pane) {
-      state.focusPane(pane)
+      focusPane(pane)
       void createTab()
     },
   }
-  const pane = (paneId: PaneId) => (
-    <WorkspacePane
-      paneId={paneId}
-      {...visibleView(views[paneId], boundary)}
-      focused={paneId === focusedPane}
-      split={split}
-    />
-  )
   const isStacked = splitOrientation === 'horizontal'
   return (
     <div ref={row} className={isStacked ? 'flex min-h-0 flex-1 flex-col' : 'flex min-h-0 flex-1'}>
       <div className="min-h-0 min-w-0 flex-none" style={{ flexBasis: sizeOf(splitRatio) }}>
-        {pane('primary')}
+        <WorkspacePane paneId="primary" split={split} />
       </div>
       <WorkspaceSplitter
         containerRef={row}
         orientation={splitOrientation}
         orientationHotkey
-        onRatio={state.setSplitRatio}
-        onReset={() => state.setSplitRatio(0.5)}
-        onResetLayout={() => state.setSplitLayout(0.5, 'vertical')}
-        onToggleOrientation={state.toggleSplitOrientation}
+        onRatio={setSplitRatio}
+        onReset={() => setSplitRatio(0.5)}
+        onResetLayout={() => setSplitLayout(0.5, 'vertical')}
+        onToggleOrientation={toggleSplitOrientation}
       />
-      <div className="min-h-0 min-w-0 flex-1">{pane('secondary')}</div>
+      <div className="min-h-0 min-w-0 flex-1">
+        <WorkspacePane paneId="secondary" split={split} />
+      </div>
     </div>
   )
 }

@@ -48,42 +48,31 @@ export async function saveItemFields(itemId: string, fields: ItemFields): Promis
   }
 }
 
-export function QuickActions({ item }: { item: Item }) {
+export function QuickActions({ itemId }: { itemId: string }) {
   const t = useT()
-  const hasAddress = useProjectsStore(state => state.projects.some(p => p.id === item.project_id))
+  const projectId = useItemsStore(({ items }) => itemById(items, itemId)?.project_id)
+  const hasAddress = useProjectsStore(state => state.projects.some(({ id }) => id === projectId))
   return (
     <div className="flex items-center in-data-compact:hidden">
       {hasAddress && (
         <ToolbarButton
           label={t('copyItemLink.copy')}
           icon={Link}
-          onClick={() => void copyTabLink(item.id)}
+          onClick={() => void copyTabLink(itemId)}
         />
       )}
       {allAreas().map(
-        ({ id, pageButton: PageButton }) => PageButton && <PageButton key={id} itemId={item.id} />,
+        ({ id, pageButton: PageButton }) => PageButton && <PageButton key={id} itemId={itemId} />,
       )}
     </div>
   )
 }
 
 // What is done with the page as a whole.
-export function DocumentMenu({ item }: { item: Item }) {
+export function DocumentMenu({ itemId }: { itemId: string }) {
   const t = useT()
   const [isOpen, setOpen] = useState(false)
   const [template, setTemplate] = useState<TemplateDraft | null>(null)
-  const isDocument = item.type !== 'diagram' && !isTextPage(item)
-  // The title of a document is edited above its text. A pinned tab shows none.
-  const isPinned = useEditorStore(state => tabOf(state, item.id)?.pinned === true)
-  const canRename = !isDocument && !isPinned
-  const OwnRows = useEditorStore(state => {
-    const tab = tabOf(state, item.id)
-    return tab && itemEditorOf(tab.viewMode)?.menu
-  })
-  const run = (action: () => void) => () => {
-    setOpen(false)
-    action()
-  }
   return (
     <>
       <Popover
@@ -98,40 +87,7 @@ export function DocumentMenu({ item }: { item: Item }) {
           </Button>
         }
       >
-        <ItemActionRows item={item} close={() => setOpen(false)} />
-        {canRename && (
-          <MenuRow
-            label={t('docActions.rename')}
-            onClick={run(() => usePageActionsStore.getState().requestRename(item.id))}
-          />
-        )}
-        {item.type !== 'diagram' && (
-          <MenuRow
-            label={t('docActions.labels')}
-            onClick={run(() => usePageActionsStore.getState().requestLabels(item.id))}
-          />
-        )}
-        {(canRename || item.type !== 'diagram') && <MenuSeparator />}
-        {item.type !== 'diagram' && <CopyRows item={item} run={run} />}
-        {isDocument && !item.locked && (
-          <MenuRow
-            label={t('docActions.saveAsTemplate')}
-            onClick={run(() => setTemplate(readTemplate(item)))}
-          />
-        )}
-        {isDocument && (
-          <MenuRow
-            label={t('noteSource.viewAsCode')}
-            onClick={run(() => usePageActionsStore.getState().requestViewSource(item.id))}
-          />
-        )}
-        {item.type !== 'diagram' && <MenuSeparator />}
-        {OwnRows && <OwnRows itemId={item.id} close={() => setOpen(false)} />}
-        <MenuRow
-          label={t(item.recurrence ? 'itemAction.deleteSeries' : 'itemAction.delete')}
-          className={MENU_DANGER_CLASS}
-          onClick={run(() => usePageActionsStore.getState().requestDelete(item))}
-        />
+        <DocumentRows itemId={itemId} close={() => setOpen(false)} onTemplate={setTemplate} />
       </Popover>
       <SaveTemplateDialog
         open={template !== null}
@@ -140,6 +96,68 @@ export function DocumentMenu({ item }: { item: Item }) {
           if (template && saveTemplate({ ...template, name })) setTemplate(null)
         }}
         onCancel={() => setTemplate(null)}
+      />
+    </>
+  )
+}
+
+interface DocumentRowsProps {
+  itemId: string
+  close(): void
+  onTemplate(template: TemplateDraft | null): void
+}
+
+function DocumentRows({ itemId, close, onTemplate }: DocumentRowsProps) {
+  const t = useT()
+  const item = useItemsStore(({ items }) => itemById(items, itemId))
+  // The title of a document is edited above its text. A pinned tab shows none.
+  const isPinned = useEditorStore(state => tabOf(state, itemId)?.pinned === true)
+  const OwnRows = useEditorStore(state => {
+    const tab = tabOf(state, itemId)
+    return tab && itemEditorOf(tab.viewMode)?.menu
+  })
+  if (!item) return null
+  const isDocument = item.type !== 'diagram' && !isTextPage(item)
+  const canRename = !isDocument && !isPinned
+  const run = (action: () => void) => () => {
+    close()
+    action()
+  }
+  return (
+    <>
+      <ItemActionRows item={item} close={close} />
+      {canRename && (
+        <MenuRow
+          label={t('docActions.rename')}
+          onClick={run(() => usePageActionsStore.getState().requestRename(itemId))}
+        />
+      )}
+      {item.type !== 'diagram' && (
+        <MenuRow
+          label={t('docActions.labels')}
+          onClick={run(() => usePageActionsStore.getState().requestLabels(itemId))}
+        />
+      )}
+      {(canRename || item.type !== 'diagram') && <MenuSeparator />}
+      {item.type !== 'diagram' && <CopyRows item={item} run={run} />}
+      {isDocument && !item.locked && (
+        <MenuRow
+          label={t('docActions.saveAsTemplate')}
+          onClick={run(() => onTemplate(readTemplate(item)))}
+        />
+      )}
+      {isDocument && (
+        <MenuRow
+          label={t('noteSource.viewAsCode')}
+          onClick={run(() => usePageActionsStore.getState().requestViewSource(itemId))}
+        />
+      )}
+      {item.type !== 'diagram' && <MenuSeparator />}
+      {OwnRows && <OwnRows itemId={itemId} close={close} />}
+      <MenuRow
+        label={t(item.recurrence ? 'itemAction.deleteSeries' : 'itemAction.delete')}
+        className={MENU_DANGER_CLASS}
+        onClick={run(() => usePageActionsStore.getState().requestDelete(item))}
       />
     </>
   )

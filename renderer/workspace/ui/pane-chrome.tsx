@@ -1,14 +1,17 @@
-import type { Item } from '../../../shared/records'
+import type { ReactNode } from 'react'
+import { itemById, useItemsStore } from '../../items'
 import { useActiveSpace, useTodayStore } from '../../projects'
+import { useAppStore } from '../../shell'
 import { useT } from '../../ui'
-import { useEditorStore } from '../editor-store'
+import { spaceBoundary, useEditorStore } from '../editor-store'
 import { FormatMenu } from '../format/format-menu'
+import { type PaneId, splitView, visibleView } from '../panes'
 import { requestCloseTab, requestCloseTabs } from '../save/close-tabs'
 import { copyTabLink } from '../save/copy-tab-link'
 import { switchToTab } from '../save/switch-tabs'
 import { changeTabTitle } from '../save/tab-titles'
-import type { WorkspaceTab } from '../tab-record'
 import { DocumentMenu, QuickActions } from './page-actions'
+import { useBarTabs } from './tabs/bar-tabs'
 import { WorkspaceChromeActions } from './tabs/chrome-actions'
 import { TitlebarCreateMenu } from './tabs/create-menu'
 import {
@@ -19,27 +22,36 @@ import {
 import { WorkspaceTabBar } from './tabs/tab-bar'
 import { tabPlaceholderKey } from './tabs/tab-signs'
 import { useCompactMode } from './use-compact-mode'
-import type { WorkspacePaneProps } from './workspace-pane'
+import type { PaneSplit } from './workspace-pane'
 
 // Below it the tabs need the room of the quick actions.
 const COMPACT_BELOW_PX = 340
 
+interface PaneActionsProps {
+  // Null: it isn't known yet, or hidden by its lock.
+  itemId: string | null
+  onClose?: () => void
+}
+
 // What acts on the page of a pane as a whole. A split pane has it in its header, a single
 // one in the toolbar of its editor.
-export function PaneActions({ item, onClose }: { item: Item | undefined; onClose?: () => void }) {
+export function PaneActions({ itemId, onClose }: PaneActionsProps) {
   const t = useT()
+  const hasFormat = useItemsStore(({ items }) => {
+    const item = itemById(items, itemId)
+    return item !== undefined && item.type !== 'diagram' && !item.locked
+  })
   return (
     <WorkspaceChromeActions
       modeSwitch={
-        item &&
-        item.type !== 'diagram' &&
-        !item.locked && (
+        itemId &&
+        hasFormat && (
           // Beside tabs there is no room for words.
-          <FormatMenu item={item} isLabelled={!onClose} />
+          <FormatMenu itemId={itemId} isLabelled={!onClose} />
         )
       }
-      quickActions={item && <QuickActions item={item} />}
-      documentMenu={item && <DocumentMenu item={item} />}
+      quickActions={itemId && <QuickActions itemId={itemId} />}
+      documentMenu={itemId && <DocumentMenu itemId={itemId} />}
       {...(onClose && {
         onClose,
         closeTitle: t('chrome.closePanel'),
@@ -49,57 +61,79 @@ export function PaneActions({ item, onClose }: { item: Item | undefined; onClose
   )
 }
 
-export interface PaneHeaderProps extends WorkspacePaneProps {
-  tab: WorkspaceTab | undefined
-  // The page of the tab, unless a lock hides it.
-  item: Item | undefined
+interface PaneTabsProps {
+  paneId: PaneId
+  activeTabId: string | null
+  split: PaneSplit
 }
 
-// The own tab bar of a split pane.
-export function PaneHeader(props: PaneHeaderProps) {
-  const { paneId, tabs, activeTabId, tab, item, split } = props
-  const t = useT()
+export interface PaneHeaderProps extends PaneTabsProps {
+  // The active tab, unless its item isn't known yet or hidden by its lock.
+  shownId: string | null
+}
+
+// Stands above a split pane: its tabs, and what acts on its page.
+export function PaneHeader({ shownId, ...props }: PaneHeaderProps) {
   const space = useActiveSpace()
-  const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
-  const editor = useEditorStore.getState()
-  const newTabKind = resolveWorkspaceNewTabKind(getActiveTabViewMode(tabs, activeTabId))
   const { ref, compact } = useCompactMode(COMPACT_BELOW_PX)
+  const closeTabs = () => {
+    const { tabs } = visibleView(
+      splitView(useEditorStore.getState())[props.paneId],
+      spaceBoundary(),
+    )
+    void requestCloseTabs(tabs.map(({ itemId }) => itemId))
+  }
   return (
     <div
       ref={ref}
       data-compact={compact || undefined}
       className="flex h-8 shrink-0 items-stretch border-surface-border border-b bg-chrome"
     >
-      <WorkspaceTabBar
-        tabs={tabs}
-        activeTabId={activeTabId}
-        emptyZoneTitle={t(workspaceNewTabLabels(newTabKind).doubleClickTitle)}
-        activeTabPlaceholder={t(tabPlaceholderKey(tab?.viewMode))}
-        onActivate={switchToTab}
-        onCloseTab={id => void requestCloseTab(id)}
-        onCloseTabs={(ids, pivotId) => void requestCloseTabs(ids, pivotId)}
-        onCopyTabLink={id => void copyTabLink(id)}
-        onTitleChange={changeTabTitle}
-        onTogglePin={editor.toggleTabPin}
-        onSplitTabToSide={split?.canSplitTabs ? editor.splitTabToOrientation : undefined}
-        onEmptyZoneDoubleClick={() => split?.onEmptyZoneDoubleClick(paneId)}
-        draggableTabs
-        onTabDragStart={() => split?.onDragChange(paneId)}
-        onTabDragEnd={() => split?.onDragChange(null)}
-        reorderableTabs
-        onReorderTab={editor.reorderTab}
-        folders={space.workspaceFolders}
-        itemFoldersByProject={itemFoldersByProject}
-        afterTabs={
+      <PaneTabs
+        {...props}
+        createMenu={
           <TitlebarCreateMenu projects={space.activeProjects} folders={space.workspaceFolders} />
         }
       />
       <div className="flex shrink-0 items-center px-1.5">
-        <PaneActions
-          item={item}
-          onClose={() => void requestCloseTabs(tabs.map(({ itemId }) => itemId))}
-        />
+        <PaneActions itemId={shownId} onClose={closeTabs} />
       </div>
     </div>
+  )
+}
+
+function PaneTabs(props: PaneTabsProps & { createMenu: ReactNode }) {
+  const { paneId, activeTabId, split, createMenu } = props
+  const t = useT()
+  const boundary = useAppStore(state => state.activeSpaceProjectIds)
+  const tabs = useBarTabs(state => visibleView(splitView(state)[paneId], boundary).tabs)
+  const { workspaceFolders } = useActiveSpace()
+  const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
+  const editor = useEditorStore.getState()
+  const viewMode = getActiveTabViewMode(tabs, activeTabId)
+  const newTabKind = resolveWorkspaceNewTabKind(viewMode)
+  return (
+    <WorkspaceTabBar
+      tabs={tabs}
+      activeTabId={activeTabId}
+      emptyZoneTitle={t(workspaceNewTabLabels(newTabKind).doubleClickTitle)}
+      activeTabPlaceholder={t(tabPlaceholderKey(viewMode))}
+      onActivate={switchToTab}
+      onCloseTab={id => void requestCloseTab(id)}
+      onCloseTabs={(ids, pivotId) => void requestCloseTabs(ids, pivotId)}
+      onCopyTabLink={id => void copyTabLink(id)}
+      onTitleChange={changeTabTitle}
+      onTogglePin={editor.toggleTabPin}
+      onSplitTabToSide={split.canSplitTabs ? editor.splitTabToOrientation : undefined}
+      onEmptyZoneDoubleClick={() => split.onEmptyZoneDoubleClick(paneId)}
+      draggableTabs
+      onTabDragStart={() => split.onDragChange(paneId)}
+      onTabDragEnd={() => split.onDragChange(null)}
+      reorderableTabs
+      onReorderTab={editor.reorderTab}
+      folders={workspaceFolders}
+      itemFoldersByProject={itemFoldersByProject}
+      afterTabs={createMenu}
+    />
   )
 }

@@ -3,9 +3,11 @@ import type { StoreApi } from 'zustand'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { localeTag } from '../../../shared/translate'
 import { useLocaleTag, useT } from '../../ui'
+import { useEditorStore } from '../editor-store'
 import { useWorkspaceChromeStore } from '../save/chrome-store'
 import { retryTabSave } from '../save/tab-save'
-import type { WorkspaceTab } from '../tab-record'
+import { tabOf } from '../state'
+import type { ViewMode } from '../tab-record'
 import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
 import { EditorStatusBar } from './editor-status-bar'
 import { itemEditorOf } from './item-editors'
@@ -13,7 +15,8 @@ import { saveItemFields } from './page-actions'
 import type { useNoteSpellcheck } from './use-note-spellcheck'
 
 export interface PaneStatusBarProps {
-  tab: WorkspaceTab
+  itemId: string
+  viewMode: ViewMode
   stats: StoreApi<EditorStats>
   // Of a locked page nothing is told.
   isMasked: boolean
@@ -24,8 +27,8 @@ export interface PaneStatusBarProps {
 }
 
 export function PaneStatusBar(props: PaneStatusBarProps) {
-  const { tab, isMasked, spellcheck, layoutWidth, canChangeWidth, onComputeHeavyStats } = props
-  const { itemId, viewMode } = tab
+  const { itemId, viewMode, isMasked, spellcheck, layoutWidth, canChangeWidth } = props
+  const saveFailed = useEditorStore(state => tabOf(state, itemId)?.saveFailed === true)
   const stats = useRestingStats(props.stats)
   const otherWidth = layoutWidth === 'full' ? 'column' : 'full'
   const Status = itemEditorOf(viewMode)?.status
@@ -35,27 +38,35 @@ export function PaneStatusBar(props: PaneStatusBarProps) {
       stats={isMasked ? EMPTY_EDITOR_STATS : stats}
       diagramPage={viewMode === 'diagram'}
       codePage={viewMode === 'code'}
-      savedLabel={useSavedLabel(tab)}
-      saveFailed={tab.saveFailed}
+      savedLabel={useSavedLabel(itemId)}
+      saveFailed={saveFailed}
       onRetrySave={() => retryTabSave(itemId)}
       spellcheckEnabled={spellcheck.enabled}
       onToggleSpellcheck={spellcheck.toggle}
       layoutWidth={layoutWidth}
       onToggleLayoutWidth={canChangeWidth ? toggleWidth : undefined}
-      onComputeHeavyStats={onComputeHeavyStats}
+      onComputeHeavyStats={props.onComputeHeavyStats}
     >
       {Status && <Status itemId={itemId} />}
     </EditorStatusBar>
   )
 }
 
+const MINUTE_MS = 60_000
+
 // When anything was last stored. Nothing while this tab holds what isn't.
-function useSavedLabel({ dirty, saving }: WorkspaceTab): string | null {
+function useSavedLabel(itemId: string): string | null {
   const t = useT()
   const tag = localeTag(useLocaleTag())
-  const savedAt = useWorkspaceChromeStore(state => state.lastSavedAt)
-  if (savedAt === null || dirty || saving) return null
-  const time = new Date(savedAt).toLocaleTimeString(tag, {
+  const minute = useWorkspaceChromeStore(
+    ({ lastSavedAt }) => lastSavedAt && Math.floor(lastSavedAt / MINUTE_MS),
+  )
+  const isStored = useEditorStore(state => {
+    const tab = tabOf(state, itemId)
+    return tab !== undefined && !tab.dirty && !tab.saving
+  })
+  if (minute === null || !isStored) return null
+  const time = new Date(minute * MINUTE_MS).toLocaleTimeString(tag, {
     hour: '2-digit',
     minute: '2-digit',
     hourCycle: 'h23',

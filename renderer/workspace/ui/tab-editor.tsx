@@ -1,21 +1,20 @@
 import { type RefObject, useCallback, useLayoutEffect, useMemo, useRef } from 'react'
-import type { Item, ItemLayoutWidth } from '../../../shared/records'
+import type { ItemLayoutWidth } from '../../../shared/records'
 import { useConvertBusyStore } from '../../shell'
 import { useEditorStore } from '../editor-store'
 import { offerKeyboard } from '../keyboard/awaited-page'
 import { tabOf } from '../state'
-import type { WorkspaceTab } from '../tab-record'
 import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
 import { type ItemEditorHandle, itemEditorOf } from './item-editors'
 import { acceptsDiagramEmission, type LiveEditor } from './live-editor'
 import { PageHeaderBlock } from './page-header'
 import { PaneActions } from './pane-chrome'
 import { undoCacheOf } from './undo-cache-of'
+import type { TabFrame } from './workspace-pane'
 import './page.css'
 
 export interface TabEditorProps {
-  tab: WorkspaceTab
-  item: Item | undefined
+  tab: TabFrame
   live: RefObject<LiveEditor | null>
   hasPageActions: boolean
   layoutWidth: ItemLayoutWidth
@@ -26,8 +25,10 @@ export interface TabEditorProps {
 // The editor of one tab. To be keyed by the item and its epoch: what it is told late belongs
 // to the text it was mounted with.
 export function TabEditor(props: TabEditorProps) {
-  const { tab, item, live, hasPageActions, layoutWidth, spellcheck, onStatsChange } = props
+  const { tab, live, hasPageActions, layoutWidth, spellcheck, onStatsChange } = props
   const { itemId, viewMode, diagramBodyEpoch: epoch } = tab
+  const body = useEditorStore(state => tabOf(state, itemId)?.body ?? '')
+  const language = useEditorStore(state => tabOf(state, itemId)?.language ?? 'markdown')
   const isConverting = useConvertBusyStore(state => state.count > 0)
   const undoCache = useMemo(() => undoCacheOf(itemId), [itemId])
 
@@ -59,8 +60,8 @@ export function TabEditor(props: TabEditorProps) {
     [itemId, live],
   )
   const pageActions = useMemo(
-    () => hasPageActions && <PaneActions item={item} />,
-    [hasPageActions, item],
+    () => hasPageActions && <PaneActions itemId={itemId} />,
+    [hasPageActions, itemId],
   )
 
   const Editor = itemEditorOf(viewMode)?.component
@@ -68,8 +69,8 @@ export function TabEditor(props: TabEditorProps) {
   return (
     <Editor
       itemId={itemId}
-      body={tab.body}
-      language={tab.language}
+      body={body}
+      language={language}
       editable={!isConverting}
       onChange={take}
       onPendingEdit={noteEdit}

@@ -1,12 +1,14 @@
 import { type MouseEvent, useCallback, useRef, useState } from 'react'
 import { createStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
 import { PropertiesRail } from '../../item-panel'
 import { itemById, useItemsStore } from '../../items'
 import { allAreas, useAppStore } from '../../shell'
 import { cn } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'
-import type { PaneId } from '../panes'
+import { type PaneId, splitView } from '../panes'
+import { tabOf } from '../state'
 import type { WorkspaceTab } from '../tab-record'
 import { useCodePageReveal } from './code-page-state'
 import { DeletedPageBanner } from './deleted-page-banner'
@@ -24,9 +26,6 @@ import { useNoteSpellcheck } from './use-note-spellcheck'
 
 export interface WorkspacePaneProps {
   paneId: PaneId
-  tabs: readonly WorkspaceTab[]
-  activeTabId: string | null
-  focused: boolean
   // Absent: the only pane, whose tabs stand above the work area.
   split?: PaneSplit
 }
@@ -43,16 +42,18 @@ export interface PaneSplit {
 const DOC_LAYOUT_TOGGLE_BELOW_PX = 720
 
 // Shows the active tab of its pane in the editor of its kind, with what belongs around it.
-export function WorkspacePane(props: WorkspacePaneProps) {
-  const { paneId, tabs, activeTabId, focused, split } = props
-  const tab = tabs.find(({ itemId }) => itemId === activeTabId)
-  const item = useItemsStore(state => itemById(state.items, activeTabId))
-  const isMasked = useItemLockStore(
-    state => item?.locked === true && !state.unlockedIds.has(item.id),
-  )
-  const shownItem = isMasked ? undefined : item
+export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
+  const activeTabId = useEditorStore(state => splitView(state)[paneId].activeTabId)
+  const focused = useEditorStore(state => state.focusedPane === paneId)
+  const tab = useEditorStore(useShallow(state => frameOf(tabOf(state, activeTabId))))
+  const isKnown = useItemsStore(state => itemById(state.items, activeTabId) !== undefined)
+  const isLocked = useItemsStore(state => itemById(state.items, activeTabId)?.locked === true)
+  const isUnlocked = useItemLockStore(state => state.unlockedIds.has(activeTabId ?? ''))
+  const isMasked = isLocked && !isUnlocked
+  const shownId = isKnown && !isMasked ? activeTabId : null
+  const ownWidth = useItemsStore(state => itemById(state.items, activeTabId)?.layout_width)
   const defaultWidth = useAppStore(state => state.layoutWidthDefault)
-  const layoutWidth = item?.layout_width ?? defaultWidth
+  const layoutWidth = ownWidth ?? defaultWidth
   const spellcheck = useNoteSpellcheck()
   // They change with every letter: only the status bar is to be drawn anew for that.
   const [stats] = useState(() => createStore<EditorStats>(() => EMPTY_EDITOR_STATS))
@@ -81,13 +82,15 @@ export function WorkspacePane(props: WorkspacePaneProps) {
       {split && focused && (
         <span aria-hidden="true" className="absolute inset-x-0 -top-1 z-10 h-0.5 bg-accent" />
       )}
-      {split && <PaneHeader {...props} split={split} tab={tab} item={shownItem} />}
+      {split && (
+        <PaneHeader paneId={paneId} activeTabId={activeTabId} shownId={shownId} split={split} />
+      )}
       {tab && (
         <>
           {tab.isDeleted && <DeletedPageBanner itemId={tab.itemId} />}
-          {shownItem &&
+          {shownId &&
             allAreas().map(
-              ({ id, pageBanner: Banner }) => Banner && <Banner key={id} itemId={shownItem.id} />,
+              ({ id, pageBanner: Banner }) => Banner && <Banner key={id} itemId={shownId} />,
             )}
           {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys go to the editor itself */}
           <div
@@ -96,15 +99,12 @@ export function WorkspacePane(props: WorkspacePaneProps) {
             onMouseDown={event => focusFromMargin(event, live.current?.handle)}
           >
             <div className="min-h-0 min-w-0 flex-1">
-              {isMasked && (
-                <LockedPageNotice itemId={tab.itemId} title={tab.title} unsaved={tab.dirty} />
-              )}
+              {isMasked && <LockedPageNotice itemId={tab.itemId} />}
               {canEdit && (
                 <TabEditor
                   // Another scene needs another canvas.
                   key={`${tab.itemId}:${tab.viewMode}:${tab.diagramBodyEpoch}`}
                   tab={tab}
-                  item={item}
                   live={live}
                   hasPageActions={!split}
                   layoutWidth={layoutWidth}
@@ -113,15 +113,16 @@ export function WorkspacePane(props: WorkspacePaneProps) {
                 />
               )}
             </div>
-            {canEdit && shownItem && <PropertiesRail item={shownItem} />}
+            {canEdit && shownId && <PropertiesRail itemId={shownId} />}
           </div>
           <PaneStatusBar
-            tab={tab}
+            itemId={tab.itemId}
+            viewMode={tab.viewMode}
             stats={stats}
             isMasked={isMasked}
             spellcheck={spellcheck}
             layoutWidth={layoutWidth}
-            canChangeWidth={canEdit && tab.viewMode === 'rich' && item !== undefined && !isNarrow}
+            canChangeWidth={canEdit && tab.viewMode === 'rich' && isKnown && !isNarrow}
             onComputeHeavyStats={() => live.current?.handle.computeHeavyStats?.()}
           />
         </>
@@ -133,6 +134,18 @@ export function WorkspacePane(props: WorkspacePaneProps) {
       )}
     </section>
   )
+}
+
+// What tells which editor to show, and whether. The text of a tab changes with every key press.
+export type TabFrame = Pick<
+  WorkspaceTab,
+  'itemId' | 'viewMode' | 'loading' | 'isDeleted' | 'diagramBodyEpoch'
+>
+
+function frameOf(tab: WorkspaceTab | undefined): TabFrame | undefined {
+  if (!tab) return undefined
+  const { itemId, viewMode, loading, isDeleted, diagramBodyEpoch } = tab
+  return { itemId, viewMode, loading, diagramBodyEpoch, ...(isDeleted && { isDeleted }) }
 }
 
 // Whoever presses beside the text wants to write. What has a use of its own keeps the press.

@@ -7,9 +7,6 @@ const FIELDS = [
   'projectId',
   'title',
   'viewMode',
-  'dirty',
-  'saving',
-  'saveFailed',
   'pinned',
 ] as const satisfies (keyof WorkspaceTab)[]
 
@@ -32,14 +29,11 @@ export function useBarTabs(
 }
 
 function barTab(tab: WorkspaceTab): BarTab {
-  const { itemId, projectId, title, viewMode, dirty, saving, saveFailed, pinned } = tab
+  const { itemId, projectId, title, viewMode, pinned } = tab
   return {
     itemId,
     title,
     viewMode,
-    dirty,
-    saving,
-    saveFailed,
     ...(projectId !== undefined && { projectId }),
     ...(pinned !== undefined && { pinned }),
   }

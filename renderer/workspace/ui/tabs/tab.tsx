@@ -1,7 +1,9 @@
 import { X } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { Button, cn, ICON_SM, Tip, useT } from '../../../ui'
+import { useEditorStore } from '../../editor-store'
 import { focusActivePage } from '../../save/pane-registry'
+import { tabOf } from '../../state'
 import type { BarTab } from './bar-tabs'
 import type { DropPlace } from './tab-drag'
 import { tabTypeIcon } from './tab-signs'
@@ -130,14 +132,7 @@ export function Tab({
             </button>
           </Tip>
         ))}
-      {tab.saveFailed && (
-        <Tip content={t('tabBar.saveFailed')}>
-          <span role="img" aria-label={t('tabBar.saveFailed')} className="tab-failed">
-            •
-          </span>
-        </Tip>
-      )}
-      {!pinned && tab.saving && <span className="tab-saving">…</span>}
+      <SaveSign itemId={tab.itemId} isPinned={pinned} />
       {!pinned && (
         <Tip content={t('tabBar.closeTab')}>
           <Button
@@ -158,6 +153,24 @@ export function Tab({
       )}
       {dropPlace && <span data-tab-drop-indicator={dropPlace} className="tab-drop" />}
     </div>
+  )
+}
+
+function SaveSign({ itemId, isPinned }: { itemId: string; isPinned: boolean }) {
+  const t = useT()
+  const hasFailed = useEditorStore(state => tabOf(state, itemId)?.saveFailed === true)
+  const isSaving = useEditorStore(state => tabOf(state, itemId)?.saving === true)
+  return (
+    <>
+      {hasFailed && (
+        <Tip content={t('tabBar.saveFailed')}>
+          <span role="img" aria-label={t('tabBar.saveFailed')} className="tab-failed">
+            •
+          </span>
+        </Tip>
+      )}
+      {!isPinned && isSaving && <span className="tab-saving">…</span>}
+    </>
   )
 }
 
