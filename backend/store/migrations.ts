@@ -801,6 +801,28 @@ export const migrations: readonly string[] = [
   END;
   `,
   `
+  -- Attachments that records here name, and that lie in the storage but can't be read.
+  CREATE TABLE sync_unreadable_blobs (
+    hash TEXT PRIMARY KEY,
+    first_at INTEGER NOT NULL,       -- when it was tried
+    last_at INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  -- What has come of those that were cut off: contents of their own, by their hashes.
+  CREATE TABLE sync_begun_blobs (
+    hash TEXT PRIMARY KEY,
+    start TEXT NOT NULL,
+    kept_at TEXT NOT NULL
+  ) WITHOUT ROWID;
+  -- One more state, spoiled: it lies there, and another device can't read it. When it began to go
+  -- up again for that, and how often.
+  ALTER TABLE sync_blobs ADD COLUMN spoiled_at INTEGER;
+  ALTER TABLE sync_blobs ADD COLUMN spoiled_times INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE sync_read_heads ADD COLUMN spoiled TEXT NOT NULL DEFAULT '[]';  -- JSON: its segments that are there and can't be read
+  ALTER TABLE sync_own_segments ADD COLUMN is_spoiled INTEGER NOT NULL DEFAULT 0;  -- so says another device
+  DROP INDEX sync_blobs_wanted;
+  CREATE INDEX sync_blobs_to_go ON sync_blobs (size) WHERE state IN ('wanted', 'spoiled');
+  `,
+  `
   -- The key of the page locks as this device last gave it to the others.
   ALTER TABLE sync_self ADD COLUMN given_lock_key TEXT;
   `,

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { Store } from '../store/store'
 import { settleConflicts } from './conflicts'
 import type { Exchange } from './fleet'
@@ -21,6 +22,7 @@ import { devicesOf } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { ownNode } from './self'
 import type { SyncStorage } from './storage'
+import { unreadableFiles } from './unreadable'
 import { writeLog } from './write-log'
 
 const MINUTE_MS = 60 * 1000
@@ -89,7 +91,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
       await settlePlaces(local, true)
     }
   }
-  await writeLog(exchange, isSetBack || hasNews(store, own) || hasToTell(exchange))
+  await writeLog(exchange, isSetBack || hasNews(exchange, own) || hasToTell(exchange))
   return null
 }
 
@@ -141,13 +143,14 @@ function lookedAt(store: Store): number {
 }
 
 // Every head carries all statements and keys, so that the loss of one loses none.
-function hasNews(store: Store, own: ReadHead | { kind: 'missing' }): boolean {
+function hasNews(exchange: Exchange, own: ReadHead | { kind: 'missing' }): boolean {
   if (own.kind !== 'whole') return true
+  if (!isDeepStrictEqual(own.head.unreadable ?? [], unreadableFiles(exchange))) return true
   const told = new Set([
     ...own.head.statements.map(({ text }) => text),
     ...own.head.keys.map(({ key }) => key),
   ])
-  const { statements, keys } = knowledgeOf(store)
+  const { statements, keys } = knowledgeOf(exchange.store)
   return statements.some(({ text }) => !told.has(text)) || keys.some(({ key }) => !told.has(key))
 }
 

@@ -31,6 +31,8 @@ const HeadSchema = HeadNameSchema.extend({
     z.object({ name: z.string().regex(/^[0-9a-z]+$/), length: z.int(), hash: z.string() }),
   ),
   read: z.record(z.string(), HeadNameSchema),
+  // Files of others that it can't read (F5). Missing in older heads.
+  unreadable: z.array(z.string()).optional(),
 })
 export type Head = z.infer<typeof HeadSchema>
 

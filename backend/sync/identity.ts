@@ -72,7 +72,12 @@ export async function finishNewIdentity(store: Store): Promise<void> {
     last = store.write(() => renameSome(store, identity, after))
     await nextTurn()
   }
-  store.run('UPDATE sync_self SET former_node = NULL')
+  store.write(() => {
+    // Some of it stands here under the new id now, as if nobody had ever read it.
+    store.run('DELETE FROM sync_read_segments')
+    store.run('UPDATE sync_read_heads SET is_whole = 0')
+    store.run('UPDATE sync_self SET former_node = NULL')
+  })
 }
 
 const ROWS_AT_ONCE = 100

@@ -5,6 +5,14 @@ import { markSegment } from './write-log'
 
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000
 
+interface OwnSegment {
+  name: string
+  length: number
+  unnamed_since: number | null
+  // Another device can't read it (F5).
+  is_spoiled: number
+}
+
 // W4, F4: the one look at everything. What was lost in the storage goes up again, and what no
 // head has named for a week is removed.
 export async function lookAfterLog({ store, storage, now }: Exchange): Promise<void> {
@@ -12,11 +20,11 @@ export async function lookAfterLog({ store, storage, now }: Exchange): Promise<v
   const files = await storage.list(logFolder(node))
   const lengths = new Map(files.map(({ name, length }) => [name, length]))
   const removable = store.write(() => {
-    const segments = store.all<{ name: string; length: number; unnamed_since: number | null }>(
-      'SELECT name, length, unnamed_since FROM sync_own_segments',
+    const segments = store.all<OwnSegment>(
+      'SELECT name, length, unnamed_since, is_spoiled FROM sync_own_segments',
     )
-    for (const { name, length } of segments) {
-      if (lengths.get(name) !== length) markSegment(store, node, name)
+    for (const { name, length, is_spoiled } of segments) {
+      if (is_spoiled || lengths.get(name) !== length) markSegment(store, node, name)
     }
     const known = new Set(segments.map(({ name }) => name))
     for (const { name, length } of files) {

@@ -8,6 +8,7 @@ import { mergeRecord } from './records/merge-record'
 import { type Local, localOf } from './records/news'
 import { fleetOf } from './roster/knowledge'
 import { hashOf, openLongFile } from './sealed-files'
+import { writeAnew } from './unreadable'
 
 // Takes in what the others wrote (docs/sync.md: Reading).
 
@@ -43,14 +44,18 @@ export async function readLog(
   }
 
   let isWhole = true
+  const spoiled: string[] = []
   for (const segment of head.segments) {
     if (isRead(store, node, segment.name)) continue
-    if (await readSegment(exchange, node, segment)) noteRead(store, node, segment.name)
+    const result = await readSegment(exchange, node, segment)
+    if (result === 'read') noteRead(store, node, segment.name)
     else isWhole = false
+    if (result === 'spoiled') spoiled.push(segment.name)
   }
   store.write(() => {
     if (!isWhole) noteSince(exchange, node, 'late_since')
-    settleRead(store, node, head, isWhole)
+    settleRead(store, node, head, isWhole, spoiled)
+    writeAnew(exchange, head.unreadable ?? [])
   })
   return true
 }
@@ -63,19 +68,19 @@ function follows(head: Head, position: Position): boolean {
   )
 }
 
-// False: it isn't there yet, or not whole.
+// Late: it isn't there yet, or not whole. Spoiled: something else lies in its place.
 async function readSegment(
   exchange: Exchange,
   node: string,
   { name, length, hash }: Head['segments'][number],
-): Promise<boolean> {
+): Promise<'read' | 'late' | 'spoiled'> {
   const { store, storage } = exchange
   const path = `${logFolder(node)}/${name}`
   const file = await storage.read(path)
-  if (file?.length !== length) return false
-  if ((await hashOf(file)) !== hash) return false
+  if (file?.length !== length) return 'late'
+  if ((await hashOf(file)) !== hash) return 'spoiled'
   const opened = await openLongFile(fleetOf(store), 'segment', path, file)
-  if (opened.kind !== 'whole') return false
+  if (opened.kind !== 'whole') return opened.kind === 'broken' ? 'spoiled' : 'late'
 
   const local = localOf(exchange)
   const lines = linesOf(opened.content)
@@ -97,7 +102,7 @@ async function readSegment(
   })
   local.news.tell(exchange.emit)
   exchange.onReceived()
-  return isWhole
+  return isWhole ? 'read' : 'late'
 }
 
 function* linesOf(content: Buffer): Generator<Buffer> {
@@ -173,19 +178,27 @@ function noteSince(
   )
 }
 
-function settleRead(store: Store, node: string, head: Head, isWhole: boolean): void {
+function settleRead(
+  store: Store,
+  node: string,
+  head: Head,
+  isWhole: boolean,
+  spoiled: string[],
+): void {
   store.run(
-    `INSERT INTO sync_read_heads (node, number, name, time, is_whole) VALUES (?, ?, ?, ?, ?)
+    `INSERT INTO sync_read_heads (node, number, name, time, is_whole, spoiled)
+     VALUES (?, ?, ?, ?, ?, ?)
      ON CONFLICT (node) DO UPDATE SET
        is_told = is_told AND name = excluded.name, number = excluded.number, name = excluded.name,
        time = excluded.time,
-       is_whole = excluded.is_whole, old_since = NULL,
+       is_whole = excluded.is_whole, spoiled = excluded.spoiled, old_since = NULL,
        late_since = CASE WHEN excluded.is_whole THEN NULL ELSE late_since END`,
     node,
     head.number,
     head.name,
     head.time,
     isWhole ? 1 : 0,
+    JSON.stringify(spoiled),
   )
   store.run('UPDATE sync_self SET alone_since = NULL WHERE alone_since IS NOT NULL')
   store.run(

@@ -9,6 +9,7 @@ import { fleetOf, knowledgeOf } from './roster/knowledge'
 import { hashOf, sealLongFile } from './sealed-files'
 import { lastMark, lastStamp, ownNode, ownSelf } from './self'
 import type { Stamp } from './stamps'
+import { unreadableFiles } from './unreadable'
 import { countUnwritten } from './unwritten'
 
 // Brings up what is marked (docs/sync.md: Writing).
@@ -120,7 +121,8 @@ function segmentsNamed(store: Store, names: Set<string>): Segment[] {
 }
 
 // Written down before it goes out: a device that is killed in between still knows its own head.
-function nextHead({ store, now, randomId }: Exchange, stamp: Stamp, segments: Segment[]): Head {
+function nextHead(exchange: Exchange, stamp: Stamp, segments: Segment[]): Head {
+  const { store, now, randomId } = exchange
   return store.write(() => {
     const before = store.all<HeadName>(
       'SELECT number, name FROM sync_own_heads ORDER BY number DESC',
@@ -150,6 +152,7 @@ function nextHead({ store, now, randomId }: Exchange, stamp: Stamp, segments: Se
       before,
       segments,
       read: Object.fromEntries(read.map(({ node, ...head }) => [node, head])),
+      unreadable: unreadableFiles(exchange),
     }
   })
 }

@@ -8,10 +8,13 @@ import type { Exchange } from '../../backend/sync/fleet'
 // By their hashes. Images and copies of a device share the contents, which never change.
 export type Attachments = Map<string, Uint8Array>
 
-// Most are small, some hold nothing, some go up in more than one part.
+export const FILM = 100
+
+// By chance most are small, some hold nothing, some go up in two parts.
 export function makeAttachment(name: string, kind: number): Uint8Array {
   if (kind === 0) return new Uint8Array()
-  return Buffer.alloc(kind === 1 ? 5_000_000 : 100, name)
+  const sizes: Record<number, number> = { 1: 5_000_000, [FILM]: 9_000_000 }
+  return Buffer.alloc(sizes[kind] ?? 100, name)
 }
 
 export function hashOf(content: Uint8Array): string {
@@ -41,7 +44,9 @@ export async function exchangeAttachments(
 }
 
 function inMemory(attachments: Attachments): Context['blobs'] {
-  const blobs: Pick<Context['blobs'], 'add'> & { open(hash: string): Promise<unknown> } = {
+  const blobs: Pick<Context['blobs'], 'add' | 'remove'> & {
+    open(hash: string): Promise<unknown>
+  } = {
     async add(content, enter) {
       const parts: Uint8Array[] = []
       for await (const part of content) parts.push(part as Uint8Array)
@@ -51,6 +56,7 @@ function inMemory(attachments: Attachments): Context['blobs'] {
       attachments.set(hash, whole)
       return hash
     },
+    remove: hash => attachments.delete(hash),
     open: async hash => {
       const content = attachments.get(hash)
       if (!content) return null

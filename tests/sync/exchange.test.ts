@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, it } from 'vitest'
+import { takeNewIdentity } from '../../backend/sync/identity'
 import { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'
 
@@ -50,6 +51,25 @@ it('texts that fill more than one segment all arrive', async () => {
   for (const page of pages) expect(textOf(reader, page)).toBe(textOf(writer, page))
 })
 
+it('F5, W4: what got damaged in a log is written anew, also when its length is right', async () => {
+  const { world, devices } = await startFleet(2)
+  const [writer, reader] = devices as [Device, Device]
+  const { files } = world.shared
+  const others = new Set(files.keys())
+  const page = newPage(writer, 'words')
+  await exchange(world, [writer], 1)
+  for (const [path, { length }] of files) {
+    if (path.startsWith('logs/') && !others.has(path)) files.set(path, Buffer.alloc(length))
+  }
+  await exchange(world, devices, 1)
+  expect(textOf(reader, page)).toBe('')
+  for (let day = 0; day < 3; day++) {
+    world.time += DAY_MS
+    await exchange(world, devices, 1)
+  }
+  expect(textOf(reader, page)).toContain('words')
+})
+
 it('N1, N2: two programs with one home become two devices, and neither overwrites the other', async () => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]
@@ -93,6 +113,28 @@ it('N2: an old backup brings no conflicts about what this device alone wrote sin
     expect(device.textsInConflict()).toEqual([])
     for (const page of pages) expect(textOf(device, page)).toBe(`<p>last of ${page}</p>`)
   }
+})
+
+it('N2: what was deleted for good stays deleted when a device takes another id', async () => {
+  const { world, devices } = await startFleet(2)
+  const [home, other] = devices as [Device, Device]
+  const page = newPage(other, 'first')
+  await exchange(world, devices)
+  home.delete(page)
+  // They keep what else lies in that part of the log there.
+  for (const text of ['second', 'third']) newPage(home, text)
+  await exchange(world, devices)
+  other.deleteForGood(page)
+  await exchange(world, devices)
+
+  // Of two equal stamps the one with the lesser id counts as older.
+  const [image, former] = [home.image(), home.node()]
+  while (home.node() >= former) {
+    home.restore(image)
+    await takeNewIdentity(home.exchange(), '')
+  }
+  await exchange(world, devices)
+  for (const device of devices) expect(device.idsOf('items')).not.toContain(page)
 })
 
 it('N2: a device that was killed while it took another id goes on with that', async () => {

@@ -85,12 +85,13 @@ export class SharedFiles {
     if (paths.length === 0) return
     const path = random.pick(paths)
     const file = files.get(path)!
-    const harm = random.below(4)
+    const harm = random.below(5)
     // Cloud programs that find two versions of a file can keep the old one under its name.
     const older = this.snapshot.get(path)
     if (harm === 0) files.delete(path)
     else if (harm === 3 && older) files.set(path, older)
     else if (harm === 1) files.set(path, file.subarray(0, random.below(file.length)))
+    else if (harm === 4) files.set(path, Buffer.alloc(file.length))
     else files.set(`${path} (1)`, file)
   }
 }

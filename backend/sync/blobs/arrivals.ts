@@ -1,8 +1,10 @@
 import type { Context } from '../../context'
 import type { Exchange } from '../fleet'
+import { noteUnreadableBlob } from '../unreadable'
+import { bringBlob } from './bring'
 import { Lanes } from './lanes'
 import { allNamedBlobs } from './named'
-import { BlobMissing, blobNamer, PART_BYTES, readParts } from './parts'
+import { BlobMissing, BlobUnreadable, PART_BYTES } from './parts'
 
 const FIRST_WAIT_MS = 10_000
 const LONGEST_WAIT_MS = 60 * 60 * 1000
@@ -106,29 +108,14 @@ export class BlobArrivals {
   }
 
   private async fetch({ hash }: Missing): Promise<void> {
-    const { blobs, store } = this.context
-    const name = blobNamer(store)(hash)
-    let size = 0
-    const count = async function* (parts: AsyncIterable<Buffer>) {
-      for await (const part of parts) {
-        size += part.length
-        yield part
-      }
-    }
     try {
-      await blobs.add(count(readParts(this.exchange, name)), found => {
-        if (found !== hash) throw new BlobMissing()
-        store.write(() => {
-          store.run('INSERT OR REPLACE INTO blobs (hash) VALUES (?)', hash)
-          const sql = "REPLACE INTO sync_blobs (hash, state, size) VALUES (?, 'stored', ?)"
-          store.run(sql, hash, size)
-        })
-      })
+      await bringBlob(this.exchange, this.context.blobs, hash)
       this.missing?.delete(hash)
       this.waits.delete(hash)
       this.tell(hash)
     } catch (error) {
       if (!(error instanceof BlobMissing)) throw error
+      if (error instanceof BlobUnreadable) noteUnreadableBlob(this.exchange, hash)
       const ms = Math.min((this.waits.get(hash)?.ms ?? FIRST_WAIT_MS / 2) * 2, LONGEST_WAIT_MS)
       this.waits.set(hash, { until: performance.now() + ms, ms })
     } finally {

@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { agreedTime, latestTime } from '../agreed-time'
 import type { Exchange } from '../fleet'
 import { devicesOf } from '../roster/members'
+import { forgetUnreadableBlobs } from '../unreadable'
 import { allNamedBlobs } from './named'
 import { BLOBS, blobNamer, partCount, partFile, storedPartLength } from './parts'
 
@@ -16,7 +17,9 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
   const files = await storage.list(BLOBS)
   const lengths = new Map(files.map(({ name, length }) => [name, length]))
   const nameOf = blobNamer(store)
-  const named = [...allNamedBlobs(store)]
+  const allNamed = allNamedBlobs(store)
+  forgetUnreadableBlobs(store, allNamed)
+  const named = [...allNamed]
   const names = new Set<string>()
   for (let start = 0; start < named.length; start += HASHES_AT_ONCE) {
     store.write(() => {
@@ -64,7 +67,8 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
     )
     if (!blob) return
     const isThere = isWhole(name, blob.size)
-    if (isThere && blob.state !== 'stored') {
+    // What lies there spoiled has its length too.
+    if (isThere && blob.state !== 'stored' && blob.state !== 'spoiled') {
       store.run(
         `INSERT INTO sync_blobs (hash, state) VALUES (?, 'stored')
          ON CONFLICT (hash) DO UPDATE SET state = 'stored'`,

@@ -55,22 +55,25 @@ export async function writePart(
 
 // It isn't there yet, or not whole.
 export class BlobMissing extends Error {}
+// Something else lies in its place, so it seems.
+export class BlobUnreadable extends BlobMissing {}
 
-export async function* readParts({ store, storage }: Exchange, name: string) {
-  let size = 0
-  for (let part = 0, read = 0; part === 0 || read < size; part++) {
-    const path = `${BLOBS}/${partFile(name, part)}`
-    const file = await storage.read(path)
-    const opened = file && openFile(fleetOf(store), 'blob', path, file)
-    if (opened?.kind !== 'whole') throw new BlobMissing()
-    let { content } = opened
-    if (part === 0) {
-      if (content.length < SIZE_BYTES) throw new BlobMissing()
-      size = Number(content.readBigUInt64BE())
-      content = content.subarray(SIZE_BYTES)
-    }
-    if (content.length === 0 && size > 0) throw new BlobMissing()
-    read += content.length
-    yield content
+// `from`: where the parts begin that are still wanted.
+export async function* readParts(exchange: Exchange, name: string, from = 0) {
+  const first = await readPart(exchange, name, 0)
+  if (first.length < SIZE_BYTES) throw new BlobUnreadable()
+  const size = Number(first.readBigUInt64BE())
+  if (from === 0) yield first.subarray(SIZE_BYTES)
+  for (let part = Math.max(1, from / PART_BYTES); part < partCount(size); part++) {
+    yield await readPart(exchange, name, part)
   }
+}
+
+async function readPart({ store, storage }: Exchange, name: string, part: number): Promise<Buffer> {
+  const path = `${BLOBS}/${partFile(name, part)}`
+  const file = await storage.read(path)
+  const opened = file && openFile(fleetOf(store), 'blob', path, file)
+  if (opened?.kind === 'broken') throw new BlobUnreadable()
+  if (opened?.kind !== 'whole') throw new BlobMissing()
+  return opened.content
 }

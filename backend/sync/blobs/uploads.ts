@@ -52,7 +52,7 @@ export class BlobUploads {
   private next(): Wanted | undefined {
     const wanted = this.exchange.store.get<Wanted>(
       `SELECT hash, size, parts_left FROM sync_blobs
-       WHERE state = 'wanted' AND hash NOT IN (SELECT value FROM json_each(?))
+       WHERE state IN ('wanted', 'spoiled') AND hash NOT IN (SELECT value FROM json_each(?))
        ORDER BY size LIMIT 1`,
       JSON.stringify([...this.busy]),
     )

@@ -51,8 +51,9 @@ export function chooseStorage(
 ): void {
   const { store } = basis
   store.write(() => {
-    store.run("UPDATE sync_blobs SET state = 'wanted', parts_left = NULL")
+    store.run("UPDATE sync_blobs SET state = 'wanted', parts_left = NULL, spoiled_times = 0")
     store.run('DELETE FROM sync_unnamed_blobs')
+    store.run('DELETE FROM sync_unreadable_blobs')
     store.run(
       'REPLACE INTO sync_storage (id, choice, conditional_writes) VALUES (1, ?, ?)',
       textOf(basis, choice),
