@@ -822,4 +822,8 @@ export const migrations: readonly string[] = [
   DROP INDEX sync_blobs_wanted;
   CREATE INDEX sync_blobs_to_go ON sync_blobs (size) WHERE state IN ('wanted', 'spoiled');
   `,
+  `
+  -- The key of the page locks as this device last gave it to the others.
+  ALTER TABLE sync_self ADD COLUMN given_lock_key TEXT;
+  `,
 ]

@@ -8,6 +8,7 @@ import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
 import type { Store } from '../store/store'
+import { replaceProject } from './records/lost-projects'
 import { type Local, localOf } from './records/news'
 import { standsFor } from './records/show-place'
 import { recordState, rowOf } from './records/state'
@@ -23,7 +24,12 @@ export function bringBack(context: Context, itemId: string, change: ItemChange):
   const isBack = store.write(() => {
     const local = localOf({ store, protection, now: () => now().getTime() })
     if (!item) return makeAgain(context, local, itemId, change)
-    if (!standsFor(local, `project/${item.project_id}`)) return false
+    const project = `project/${item.project_id}`
+    if (!standsFor(local, project)) {
+      // A newer version of the program wrote it.
+      if (rowOf(store, project)) return false
+      replaceProject(local, project)
+    }
     store.run(
       'UPDATE items SET deleted_at = NULL, sidebar_folder_id = ? WHERE id = ?',
       existingFolder(store, item.project_id, item.sidebar_folder_id),

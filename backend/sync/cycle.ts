@@ -12,6 +12,7 @@ import { noteNotices } from './notices'
 import { readLog } from './read-logs'
 import { forgetOldTexts } from './records/earlier-texts'
 import { shareLockKey } from './records/locked-pages'
+import { replaceLostProjects } from './records/lost-projects'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
 import { stampChanges, stampUnrecorded } from './records/stamp-changes'
@@ -85,9 +86,19 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     await lookAfterLog(exchange)
     await removeDeadKeys(exchange)
     forgetOldTexts(store, now())
+    if (members.every(member => isRead(store, member))) {
+      replaceLostProjects(local)
+      await settlePlaces(local, true)
+    }
   }
   await writeLog(exchange, isSetBack || hasNews(exchange, own) || hasToTell(exchange))
   return null
+}
+
+function isRead(store: Store, node: string): boolean {
+  const sql = `SELECT 1 FROM sync_read_heads
+    WHERE node = ? AND (NOT is_whole OR late_since IS NOT NULL OR old_since IS NOT NULL)`
+  return store.get(sql, node) === undefined
 }
 
 // W4, D5. Nobody reads its log any more, and its clock says nothing.
@@ -108,8 +119,9 @@ export function beginAgain(store: Store): void {
     store.run('DELETE FROM sync_read_segments')
     // What is at home here stays it: others may rely on that (W2).
     store.run('UPDATE sync_records SET segment = NULL')
-    // Attachments are missing there too.
+    // Attachments are missing there too, also the parts of those that were on their way.
     store.run('UPDATE sync_storage SET blobs_looked_at = 0')
+    store.run('UPDATE sync_blobs SET parts_left = NULL')
     markRecords(store, 'TRUE')
   })
 }

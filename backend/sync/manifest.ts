@@ -16,9 +16,12 @@ export type Manifest =
   | { kind: 'whole'; fleet: string }
 
 // False: another fleet lives there already.
-export function foundStorage(storage: SyncStorage, fleetId: string): Promise<boolean> {
+export async function foundStorage(storage: SyncStorage, fleetId: string): Promise<boolean> {
   const manifest = JSON.stringify({ version: FORM, fleet: fleetId })
-  return storage.writeIfAbsent(MANIFEST, Buffer.from(manifest))
+  if (!(await storage.writeIfAbsent(MANIFEST, Buffer.from(manifest)))) return false
+  // J7. Not every server refuses the second of two that come at the same moment.
+  const stored = await readManifest(storage)
+  return stored.kind !== 'whole' || stored.fleet === fleetId
 }
 
 // For a device of the fleet that lived there already. What is left of a damaged file goes.

@@ -5,8 +5,8 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it, vi } from 'vitest'
 import { type Program, startProgram } from '../program'
 
-// A device is killed while it exchanges with another one: what it had stored comes there all the
-// same, with its pictures.
+// A device is killed while it exchanges with another one, and while its password changes:
+// what it had stored comes there all the same, with its pictures.
 const rounds = Number(process.env.KILL_ROUNDS ?? 4)
 
 it(`exchanges everything over ${rounds} kills`, { timeout: 60_000 + rounds * 20_000 }, async () => {
@@ -22,13 +22,15 @@ it(`exchanges everything over ${rounds} kills`, { timeout: 60_000 + rounds * 20_
     const founder = await startProgram(home)
     const founded = await founder.invoke('sync:founder', { ...storage, cloudKey: true })
     expect(founded.lastError).toBeNull()
+    await founder.invoke('storage:protect', { password: PASSWORDS[0]!, trustDevice: false })
     await founder.invoke('sync:run')
     await founder.kill()
     expect(await other.invoke('sync:join-open', storage)).toMatchObject({ enabled: true })
 
     for (let round = 0; round < rounds; round++) {
-      const program = await startProgram(home)
+      const { program, password } = await startUnlocked(home)
       program.invoke('sync:run').catch(() => {})
+      changePassword(program, password).catch(() => {})
       const writing = writeUntilDeath(program, round)
       await vi.waitFor(() => expect(pages.size).toBeGreaterThan(round), 20_000)
       await sleep(Math.random() * 2000)
@@ -37,7 +39,7 @@ it(`exchanges everything over ${rounds} kills`, { timeout: 60_000 + rounds * 20_
       await other.invoke('sync:run')
     }
 
-    const program = await startProgram(home)
+    const { program } = await startUnlocked(home)
     await vi.waitFor(
       async () => {
         await program.invoke('sync:run')
@@ -76,3 +78,23 @@ it(`exchanges everything over ${rounds} kills`, { timeout: 60_000 + rounds * 20_
     }
   }
 })
+
+const PASSWORDS = ['первый пароль', 'второй пароль']
+
+// It has one of them, whenever it was killed.
+async function startUnlocked(home: string) {
+  const program = await startProgram(home)
+  for (const password of PASSWORDS) {
+    const isOpen = await program.invoke('storage:unlock', { password }).then(
+      () => true,
+      () => false,
+    )
+    if (isOpen) return { program, password }
+  }
+  throw new Error('No password opens it')
+}
+
+function changePassword(program: Program, current: string): Promise<void> {
+  const next = PASSWORDS.find(password => password !== current) ?? ''
+  return program.invoke('storage:change-password', { current, next })
+}

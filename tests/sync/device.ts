@@ -1,5 +1,4 @@
 import Database from 'better-sqlite3-multiple-ciphers'
-import { expect } from 'vitest'
 import type { Context } from '../../backend/context'
 import { insertFile } from '../../backend/files/records'
 import { changeItem } from '../../backend/items/write'
@@ -8,6 +7,7 @@ import { migrations } from '../../backend/store/migrations'
 import { Store } from '../../backend/store/store'
 import { beginAgain, runCycle, type Stop } from '../../backend/sync/cycle'
 import type { Exchange } from '../../backend/sync/fleet'
+import { isHome } from '../../backend/sync/home-storage'
 import {
   approveRequest,
   lookForRequests,
@@ -29,7 +29,7 @@ import type { Item, ItemChange } from '../../shared/records'
 import { textMark } from '../../shared/text/text-mark'
 import { type Attachments, exchangeAttachments, hashOf, makeAttachment } from './attachments'
 import type { Random } from './random'
-import { Killed, StorageFull } from './shared-files'
+import { Killed, type SharedFiles, StorageFull } from './shared-files'
 import type { World } from './world'
 
 // What the judge remembers beside the store; it travels with copies and images of it.
@@ -46,6 +46,7 @@ export interface Image {
   memory: Memory
   protection: Protection
   attachments: Attachments
+  shared: SharedFiles
 }
 
 type Place = 'text' | 'title' | 'checklist'
@@ -58,33 +59,45 @@ export class Device {
   meanwhile = async () => {}
   protection: Protection
   attachments: Attachments
+  // The storage that it exchanges through.
+  shared: SharedFiles
   private isDiskFull = false
   // The texts in the open editors.
   private readonly tabs = new Map<string, string>()
   private database: Database.Database
   private program: TestBackend
   private memory: Memory
-  private readonly storage: SyncStorage
+  private storage: SyncStorage
+  // The password can come, change and go while something runs.
+  private readonly keyring: Protection = {
+    isProtected: () => this.protection.isProtected(),
+    checkPassword: password => this.protection.checkPassword(password),
+    key: use => this.protection.key(use),
+    lockKeyForOthers: () => this.protection.lockKeyForOthers(),
+    openLockKey: (wrapped, password) => this.protection.openLockKey(wrapped, password),
+  }
 
   private constructor(
     private readonly world: World,
-    { store, memory, protection, attachments }: Image,
+    { store, memory, protection, attachments, shared }: Image,
   ) {
     this.memory = structuredClone(memory)
     this.protection = protection
     this.attachments = new Map(attachments)
     this.database = new Database(store)
     this.program = this.start()
-    this.storage = this.watched(world.shared.seenBy(this))
+    this.shared = shared
+    this.storage = this.watched(shared.seenBy(this))
   }
 
   // One with a store of its own, in which somebody worked before.
-  static create(world: World): Device {
+  static create(world: World, shared = world.shared): Device {
     return new Device(world, {
       store: emptyStore(),
       memory: emptyMemory(),
       protection: unprotected,
       attachments: new Map(),
+      shared,
     })
   }
 
@@ -114,14 +127,15 @@ export class Device {
   }
 
   image(): Image {
-    const { protection } = this
+    const { protection, shared } = this
     const attachments = new Map(this.attachments)
     const memory = structuredClone(this.memory)
-    return { store: this.database.serialize(), memory, protection, attachments }
+    return { store: this.database.serialize(), memory, protection, attachments, shared }
   }
 
-  restore({ store, memory, protection, attachments }: Image): void {
+  restore({ store, memory, protection, attachments, shared }: Image): void {
     this.close()
+    this.goTo(shared)
     this.protection = protection
     this.attachments = new Map(attachments)
     this.tabs.clear()
@@ -336,16 +350,9 @@ export class Device {
   }
 
   deleteForGood(id: string): void {
-    this.noteDeletion(id)
-    this.noteGoals('id = ?', id)
+    this.noteDeletion(id, this.bodies().get(id))
     this.tabs.delete(id)
     this.invoke('items:trash-purge', { id })
-  }
-
-  // The database notes when something changed by the clock of this machine.
-  noteTime(): void {
-    const time = this.clock()
-    this.store.run('UPDATE sync_changes SET changed_at = ? WHERE changed_at > ?', time, time)
   }
 
   // null: done, or cut off by something that the next cycle gets over.
@@ -354,7 +361,7 @@ export class Device {
     const node = this.node()
     const stop = await unlessCutOff(
       runCycle(this.exchange()).then(async stop => {
-        const rounds = this.world.shared.isCalm ? 20 : 2
+        const rounds = this.shared.isCalm ? 20 : 2
         if (!stop) await exchangeAttachments(this.exchange(), this.attachments, rounds)
         return stop
       }),
@@ -373,9 +380,30 @@ export class Device {
     this.database.pragma('max_page_count = 1000000')
   }
 
-  async found(): Promise<void> {
-    expect(await foundFleet(this.exchange())).toBe(true)
+  goTo(shared: SharedFiles): void {
+    if (shared === this.shared) return
+    this.shared = shared
+    this.storage = this.watched(shared.seenBy(this))
+  }
+
+  // False: another device was first, or it was cut off.
+  async found(): Promise<boolean> {
+    const isDone = (await unlessCutOff(foundFleet(this.exchange()))) ?? false
+    if (isDone) this.chooseStorage()
+    return isDone
+  }
+
+  // The storage holds its fleet.
+  isHome(): Promise<boolean> {
+    return isHome(this.context(), this.storage)
+  }
+
+  // False: another fleet lives in the storage.
+  async comeBack(): Promise<boolean> {
+    if (!(await this.isHome())) return false
+    beginAgain(this.store)
     this.chooseStorage()
+    return true
   }
 
   async setUpAgain(): Promise<void> {
@@ -484,14 +512,11 @@ export class Device {
     })
   }
 
-  private noteGoals(condition: string, ...values: unknown[]): void {
-    const texts = this.store.all<{ body: string }>(
-      `SELECT body FROM item_bodies JOIN items ON id = item_id WHERE ${condition}`,
-      ...values,
+  private bodies(store = this.store): Map<string, string> {
+    const rows = store.all<{ id: string; body: string }>(
+      'SELECT item_id AS id, body FROM item_bodies',
     )
-    for (const { body } of texts) {
-      for (const [word] of body.matchAll(/goal\d+\./g)) this.world.deletedGoals.add(word)
-    }
+    return new Map(rows.map(({ id, body }) => [id, body]))
   }
 
   // All texts, titles and checklists of an item that somebody can find here.
@@ -510,7 +535,7 @@ export class Device {
   }
 
   private context(): Context {
-    const { protection, store } = this
+    const { keyring: protection, store } = this
     const now = () => new Date(this.clock())
     // No more than this is asked for.
     return { emit: () => {}, now, protection, store } as unknown as Context
@@ -522,7 +547,6 @@ export class Device {
     known.add(word)
     setOf(this.memory.owed, id).add(word)
     this.world.writers.set(word, this.node())
-    this.noteTime()
   }
 
   // Texts in the trash that nobody put there who knew them.
@@ -537,7 +561,8 @@ export class Device {
     for (const word of setOf(this.memory.known, id)) setOf(this.world.trashed, id).add(word)
   }
 
-  private noteDeletion(id: string): void {
+  private noteDeletion(id: string, body = ''): void {
+    for (const [word] of body.matchAll(/goal\d+\./g)) this.world.deletedGoals.add(word)
     for (const word of setOf(this.memory.known, id)) setOf(this.world.deleted, id).add(word)
     this.memory.owed.delete(id)
   }
@@ -566,17 +591,19 @@ export class Device {
   // What is too old in the trash goes when the program starts.
   private start(): TestBackend {
     this.database.pragma('foreign_keys = ON')
+    // By it the database notes when something changed.
+    this.database.function('unixepoch', { varargs: true }, () => this.clock() / 1000)
     const store = new Store(this.database)
-    const before = new Set(store.all<{ id: string }>('SELECT id FROM items').map(({ id }) => id))
+    const before = this.bodies(store)
     const program = startTestBackend({ store, now: new Date(this.clock()) })
-    for (const { id } of store.all<{ id: string }>('SELECT id FROM items')) before.delete(id)
-    for (const id of before) this.noteDeletion(id)
+    const after = this.bodies(store)
+    for (const [id, body] of before) if (!after.has(id)) this.noteDeletion(id, body)
     return program
   }
 
   exchange(): Exchange {
     const { randomId } = this.world
-    const { protection, store, storage } = this
+    const { keyring: protection, store, storage } = this
     return {
       ...{ store, storage, randomId, protection },
       now: () => this.clock(),

@@ -186,6 +186,27 @@ it('P4, S3: an emptied storage stops the exchange and deletes nothing', async ()
   for (const device of devices) expect(textOf(device, page)).toContain('words')
 })
 
+it('B1: an attachment that was cut off goes up whole after the storage was emptied', async () => {
+  const { world, devices } = await startFleet(2)
+  const [home, other] = devices as [Device, Device]
+  const page = newPage(home, 'words')
+  await exchange(world, devices)
+  home.addFile(page, 'film', 1)
+  const parts = () => [...world.shared.files.keys()].filter(path => path.startsWith('blobs/'))
+  home.meanwhile = async () => {
+    if (parts().length > 0) home.stepsToLive = 0
+  }
+  await home.cycle()
+  expect(parts()).toHaveLength(1)
+
+  home.meanwhile = async () => {}
+  world.shared.files = new Map()
+  for (const device of devices) await device.setUpAgain()
+  await exchange(world, devices)
+  expect(parts()).toHaveLength(2)
+  expect(other.missingAttachments(devices)).toEqual([])
+})
+
 it('W2: devices that both set sync up again do not each rely on what the other drops', async () => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]

@@ -12,7 +12,7 @@ export async function startFleet(count: number): Promise<{ world: World; devices
   const world = createWorld(random, shared)
   const devices = Array.from({ length: count }, () => Device.create(world))
   const [first, ...others] = devices as [Device, ...Device[]]
-  await first.found()
+  expect(await first.found()).toBe(true)
   for (const other of others) expect(await other.join(first)).toBe(true)
   return { world, devices }
 }

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { unprotected } from '../../backend/protection'
 import { Device, type Image } from './device'
 import { editByChance, passwords } from './edits'
 import { protectedBy } from './passwords'
@@ -17,26 +18,24 @@ const STEPS = 250
 export async function runHistory(seed: number): Promise<string[]> {
   const random = new Random(seed)
   ids.random = new Random(seed)
-  const shared = new SharedFiles(random)
+  // Where the user exchanges at present. Some devices can still be elsewhere.
+  let shared = new SharedFiles(random)
   const world = createWorld(random, shared)
   let devices = Array.from({ length: 2 + random.below(4) }, () => Device.create(world))
   const images: { device: Device; image: Image }[] = []
-  let snapshot = new Map<string, Uint8Array>()
-  // The shared folder, as long as it has another name.
-  let renamed: Map<string, Uint8Array> | null = null
   // In the middle of an exchange.
   const busy = new Set<Device>()
-  let asleep: Device | null = null
+  const asleep = new Set<Device>()
   let wasRestored = false
   let words = 0
+  let keys = 0
   const newWord = (kind: string) => `${kind}${++words}.`
 
   // In half of the runs.
-  const protect = (device: Device, number: number) => {
-    device.protection = protectedBy(passwords[number % 2]!, String(number))
+  const protect = (device: Device) => {
+    device.protection = protectedBy(passwords[keys % 2]!, String(keys++))
   }
-  if (random.oneIn(2))
-    for (const [number, device] of devices.slice(0, 3).entries()) protect(device, number)
+  if (random.oneIn(2)) devices.slice(0, 3).forEach(protect)
 
   shared.isCalm = true
   await devices[0]!.found()
@@ -45,10 +44,16 @@ export async function runHistory(seed: number): Promise<string[]> {
   for (let step = 0; step < STEPS; step++) {
     world.time += random.below(random.oneIn(50) ? DAY_MS : 5 * MINUTE_MS)
     const device = random.pick(devices)
-    if (device !== asleep || random.oneIn(50)) await act(device, random.below(1000))
+    if (asleep.has(device)) {
+      if (!random.oneIn(20)) continue
+      // Its program starts before it hears of the others.
+      asleep.delete(device)
+      device.restore(device.image())
+    }
+    await act(device, random.below(1000))
   }
 
-  shared.isCalm = true
+  await gather()
   await settle()
   // Whoever was revoked by devices that all came back as others can't learn of it: nobody there can
   // prove to him who he is. The user misses them in the list.
@@ -62,13 +67,11 @@ export async function runHistory(seed: number): Promise<string[]> {
     if (!devices.some(device => device.node() === node)) await devices[0]!.revoke(node)
   }
   await settle()
-  const newest = Device.create(world)
+  const newest = Device.create(world, shared)
   if (!(await newest.join(devices[0]!))) return ['nobody can join any more']
   devices.push(newest)
   await settle()
-  for (const [number, device] of devices.entries()) {
-    if (!device.protection.isProtected()) protect(device, 10 + number)
-  }
+  for (const device of devices) if (!device.protection.isProtected()) protect(device)
   await openSealedPages()
   const written = await settle()
 
@@ -107,13 +110,10 @@ export async function runHistory(seed: number): Promise<string[]> {
     else if (chance < 905) await within(device, () => device.cycleWithFullDisk())
     else if (chance < 910) device.restore(device.image())
     else if (chance < 915) {
-      asleep = device
+      asleep.add(device)
       world.time += random.below(200) * DAY_MS
-    } else if (chance < 920) {
-      const files = shared.files
-      shared.files = renamed ?? new Map()
-      renamed = renamed ? null : files
-    } else if (chance < 930) device.clockErrorMs = random.pick(CLOCK_ERRORS_MS)
+    } else if (chance < 920) device.shared.rename()
+    else if (chance < 930) device.clockErrorMs = random.pick(CLOCK_ERRORS_MS)
     else if (chance < 940) {
       if (devices.length < 7) devices.push(Device.copyOf(world, device.image()))
     } else if (chance < 950) images.push({ device, image: device.image() })
@@ -122,18 +122,19 @@ export async function runHistory(seed: number): Promise<string[]> {
       if (old && devices.includes(old.device) && !busy.has(old.device)) {
         old.device.restore(old.image)
       }
-    } else if (chance < 975) harmOneFile()
-    else if (chance < 980) snapshot = new Map(shared.files)
-    else if (chance < 985) {
-      if (snapshot.size > 0) shared.files = new Map(snapshot)
-    } else if (chance < 988) shared.files = new Map()
-    else if (chance < 991) {
+    } else if (chance < 970) device.shared.harmOneFile()
+    else if (chance < 975) changePassword(device)
+    else if (chance < 979) device.shared.remember()
+    else if (chance < 983) device.shared.setBack()
+    else if (chance < 985) device.shared.files = new Map()
+    else if (chance < 987) {
       const others = new Map<string, Uint8Array>()
       others.set('zelkora.json', Buffer.from('{"version":1,"fleet":"another"}'))
-      shared.files = others
-    } else if (chance < 994) await revoke(device)
+      device.shared.files = others
+    } else if (chance < 991) await changeStorage(device)
+    else if (chance < 994) await revoke(device)
     else if (devices.length < 7 && device.isMember()) {
-      const newcomer = Device.create(world)
+      const newcomer = Device.create(world, device.shared)
       newcomer.newItem(newcomer.idsOf('projects')[0]!, newWord('text'))
       if (await joinAt(newcomer, device)) devices.push(newcomer)
     }
@@ -168,6 +169,82 @@ export async function runHistory(seed: number): Promise<string[]> {
     })
   }
 
+  function changePassword(device: Device): void {
+    const key = device.protection.lockKeyForOthers()
+    if (!key) protect(device)
+    else if (random.oneIn(2)) {
+      device.protection = protectedBy(random.pick(passwords), String(key.name))
+    } else if (device.idsOf('items WHERE locked').length === 0) device.protection = unprotected
+  }
+
+  // The user goes over to another storage, with a copy of what lies in the present one or without.
+  // The other devices stay where they are until he comes to them.
+  async function changeStorage(device: Device): Promise<void> {
+    if (device.shared !== shared) {
+      await follow(device)
+      return
+    }
+    if (!device.isMember()) return
+    const next = new SharedFiles(random, random.oneIn(2))
+    if (random.oneIn(2)) next.files = new Map(shared.files)
+    device.goTo(next)
+    if (next.files.size > 0 && !(await device.comeBack())) device.goTo(shared)
+    if (next.files.size === 0) await foundAtOnce(device, random.pick(devices))
+    shared = device.shared
+  }
+
+  // J7
+  async function foundAtOnce(device: Device, other: Device): Promise<void> {
+    device.meanwhile = async () => {
+      device.meanwhile = async () => {}
+      if (busy.has(other) || other === device) return
+      other.goTo(device.shared)
+      if (await other.found()) await other.cycle()
+    }
+    while (!(await device.found())) {
+      const member = await memberNear(device)
+      if (!member) continue
+      await joinAt(device, member)
+      break
+    }
+    device.meanwhile = async () => {}
+  }
+
+  async function follow(device: Device): Promise<boolean> {
+    const former = device.shared
+    device.goTo(shared)
+    if (await device.comeBack()) return true
+    const member = await memberNear(device)
+    if (member && (await joinAt(device, member))) return true
+    device.goTo(former)
+    return false
+  }
+
+  // One that exchanges through the same storage.
+  async function memberNear(device: Device): Promise<Device | undefined> {
+    for (const other of devices) {
+      if (other === device || other.shared !== device.shared) continue
+      if (other.isMember() && (await other.isHome())) return other
+    }
+    return undefined
+  }
+
+  // To one storage.
+  async function gather(): Promise<void> {
+    // Whoever went ahead can be gone.
+    if (!devices.some(device => device.shared === shared)) shared = devices[0]!.shared
+    for (const device of devices) device.shared.isCalm = true
+    for (let round = 0; round < 10; round++) {
+      for (const device of devices) {
+        await exchange(device)
+        if (device.shared === shared) continue
+        // A member lets in only so many at once (J2).
+        world.time += HOUR_MS
+        await follow(device)
+      }
+    }
+  }
+
   // More heads than a device remembers.
   async function writeMuch(device: Device): Promise<void> {
     for (let time = 0; time < 110; time++) {
@@ -178,7 +255,6 @@ export async function runHistory(seed: number): Promise<string[]> {
 
   function edit(device: Device): void {
     editByChance(device, random, newWord)
-    device.noteTime()
   }
 
   async function within<Done>(device: Device, work: () => Promise<Done>): Promise<Done> {
@@ -190,12 +266,18 @@ export async function runHistory(seed: number): Promise<string[]> {
   }
 
   function joinAt(device: Device, member: Device): Promise<boolean> {
+    device.goTo(member.shared)
+    // Neither of two copies need have noticed the other before.
+    const node = device.node()
+    if (devices.some(other => other !== device && other.node() === node)) {
+      world.sharedNodes.add(node)
+    }
     return within(member, () => device.join(member))
   }
 
   function exchange(device: Device, stepsToLive?: number): Promise<void> {
     device.meanwhile = async () => {
-      if (shared.isCalm) return
+      if (device.shared.isCalm) return
       if (random.oneIn(20)) edit(device)
       // The others don't wait until it is done.
       const other = random.pick(devices)
@@ -213,24 +295,16 @@ export async function runHistory(seed: number): Promise<string[]> {
       return
     }
     // The user looks what is wrong with the storage, and sets sync up again; or he doesn't notice.
-    if (!shared.isCalm && random.oneIn(2)) return
-    if (stop === 'another fleet') shared.files.clear()
+    if (!device.shared.isCalm && random.oneIn(2)) return
+    if (stop === 'another fleet') {
+      const member = await memberNear(device)
+      if (member) {
+        await joinAt(device, member)
+        return
+      }
+      device.shared.files.clear()
+    }
     await device.setUpAgain().catch(() => {})
-  }
-
-  function harmOneFile(): void {
-    const paths = [...shared.files.keys()].filter(path => !path.startsWith('joins/'))
-    if (paths.length === 0) return
-    const path = random.pick(paths)
-    const file = shared.files.get(path)!
-    const harm = random.below(5)
-    // Cloud programs that find two versions of a file can keep the old one under its name.
-    const older = snapshot.get(path)
-    if (harm === 0) shared.files.delete(path)
-    else if (harm === 3 && older) shared.files.set(path, older)
-    else if (harm === 1) shared.files.set(path, file.subarray(0, random.below(file.length)))
-    else if (harm === 4) shared.files.set(path, Buffer.alloc(file.length))
-    else shared.files.set(`${path} (1)`, file)
   }
 
   // The device is lost or stolen; or it was a mistake, and it joins once more.
@@ -240,7 +314,9 @@ export async function runHistory(seed: number): Promise<string[]> {
     if (devices.some(other => !others.includes(other) && busy.has(other))) return
     const members = others.filter(other => other.isMember() && other.others().includes(node))
     if (others.length < 2 || members.length === 0) return
-    if (!(await random.pick(members).revoke(node)) || random.oneIn(2)) return
+    const member = random.pick(members)
+    const isDone = await within(member, () => member.revoke(node))
+    if (!isDone || random.oneIn(2)) return
     for (const gone of devices) if (!others.includes(gone)) gone.close()
     devices = others
   }

@@ -6,6 +6,7 @@ import {
   openRequests,
   rejectRequest,
 } from '../../backend/sync/joining/doorkeeper'
+import { foundFleet } from '../../backend/sync/joining/enter'
 import { commitmentTo, makeAnswer, welcomeFile } from '../../backend/sync/joining/exchanged'
 import {
   joinByOpenKey,
@@ -326,3 +327,20 @@ it('J4, J5: a phrase lets in however it is typed, until there is another', async
   await exchange(world, [home])
   expect(await joinByPhrase(Device.create(world).exchange(), phrase)).toBe('wrong key')
 }, 60_000)
+
+it('J7: whoever is overtaken while he founds is told, and stays what he was', async () => {
+  const { world, devices } = await startFleet(1)
+  const newcomer = Device.create(world)
+  const manifest = world.shared.files.get('zelkora.json')!
+  world.shared.files = new Map()
+  const exchange = newcomer.exchange()
+  // A server that doesn't look whether there is one.
+  const writeIfAbsent = async (path: string) => {
+    world.shared.files.set(path, manifest)
+    return true
+  }
+  const storage = { ...exchange.storage, writeIfAbsent }
+  expect(await foundFleet({ ...exchange, storage })).toBe(false)
+  expect(newcomer.isMember()).toBe(false)
+  expect(await newcomer.join(devices[0]!)).toBe(true)
+})

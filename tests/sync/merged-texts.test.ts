@@ -119,7 +119,6 @@ it.each([
         if (random.oneIn(2)) paragraphs.splice(at, 0, `<p>${word}.</p>`)
         else paragraphs[at] = `<p>${word}. ${paragraphs[at]?.slice(3) ?? '</p>'}`
         device.invoke('items:update', { id: page, body: paragraphs.join('') })
-        device.noteTime()
       }
     }
     await exchange(world, devices, 5)

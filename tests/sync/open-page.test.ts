@@ -77,6 +77,30 @@ it('D6: whoever writes on in a page that was deleted elsewhere brings it back', 
   }
 })
 
+it('D6: also when the project that it was moved to has not come yet', async () => {
+  const { elsewhere, exchange, here, page } = await startWindow()
+  const { files } = here.shared
+  const before = new Set(files.keys())
+  const { id: project } = elsewhere.invoke('projects:create', { name: 'Сад' })
+  await elsewhere.cycle()
+  const late = [...files].filter(([path]) => path.startsWith('logs/') && !before.has(path))
+  elsewhere.invoke('items:update', { id: page, project_id: project })
+  elsewhere.invoke('items:delete', { id: page })
+  await elsewhere.cycle()
+  for (const [path] of late) files.delete(path)
+  await exchange()
+  expect(isDeleted(page)).toBe(true)
+
+  editor().updateTabBody(page, '<p>first, and typed on</p>')
+  expect(await saveTab(page)).toBe(true)
+  for (const [path, file] of late) files.set(path, file)
+  await exchange()
+  for (const device of [here, elsewhere]) {
+    expect(device.invoke('items:get', { id: page })?.body).toBe('<p>first, and typed on</p>')
+    expect(device.invoke('projects:list').find(({ id }) => id === project)?.name).toBe('Сад')
+  }
+})
+
 it.each(['text', 'title'])(
   'D6: a page that was deleted for good comes back with its files and the %s that is typed',
   async what => {

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import { kindNamed, kindNames } from '../../backend/sync/records/kinds'
 import { openSealedPage } from '../../backend/sync/records/locked-pages'
-import type { Device } from './device'
+import { returnDevice } from '../../backend/sync/roster/members'
+import { Device } from './device'
 import { startFleet } from './fleet'
 import { protectedBy } from './passwords'
 import type { World } from './world'
@@ -134,6 +135,22 @@ it('T6: a goal that lost becomes one page, also when its writer never comes back
   for (const device of [one, other]) expect(pages(device)).toEqual(lost)
 })
 
+it('T6: a goal that lost while its project was deleted is there again with the project', async () => {
+  const { world, one, other, project } = await startPair()
+  one.writeGoal(project, 'goal of one')
+  one.newItem(project, 'put into it')
+  await one.cycle()
+  world.time += MINUTE_MS
+  other.writeGoal(project, 'goal of the other')
+  // Before it could read anything.
+  await other.cycle(0)
+  other.deleteProject(project)
+  await exchange(world, other)
+  expect(other.idsOf('projects')).toContain(project)
+  const texts = other.items().map(id => other.kept(id))
+  expect(texts.filter(text => text.includes('goal of one'))).toHaveLength(1)
+})
+
 it('D2: what was put into a deleted project brings it back, for as long as it is there', async () => {
   const { world, one, other, project, page } = await startPair()
   one.invoke('projects:delete', { id: project })
@@ -171,6 +188,41 @@ it('D2: a deleted folder does not come back for a page of another project', asyn
     }
     one.write(page, 'title', `Round ${round}`)
   }
+})
+
+it('L1: what lies in a project that got lost with its devices is shown, and so is the project if it comes', async () => {
+  const { world, devices } = await startFleet(3)
+  const [maker, reader, home] = devices as [Device, Device, Device]
+  const page = home.newItem(home.idsOf('projects')[0]!, 'words')
+  await exchange(world, ...devices, ...devices)
+  const { id: project } = maker.invoke('projects:create', { name: 'Сад и дом!' })
+  maker.invoke('items:update', { id: page, project_id: project })
+  await exchange(world, maker, reader)
+  reader.write(page, 'text', 'newer words')
+  await exchange(world, reader)
+  // Both are stolen before anybody else has read what the first one wrote.
+  const makerNode = maker.node()
+  await home.revoke(makerNode)
+  await home.cycle()
+  await home.revoke(reader.node())
+  const newest = Device.create(world)
+  expect(await newest.join(home)).toBe(true)
+  for (let day = 0; day < 2; day++) {
+    world.time += DAY_MS
+    await exchange(world, home, newest)
+  }
+  const shown = (device: Device) => [
+    device.invoke('items:get', { id: page })?.project_id,
+    device.invoke('projects:list').find(({ id }) => id === project)?.name,
+  ]
+  for (const device of [home, newest]) {
+    expect(device.kept(page)).toContain('newer words')
+    expect(shown(device)).toEqual([project, 'Сад и дом'])
+  }
+
+  await returnDevice(home.exchange(), makerNode)
+  await exchange(world, home, maker, home, newest)
+  for (const device of [home, newest]) expect(shown(device)).toEqual([project, 'Сад и дом!'])
 })
 
 it('L3: folders that were moved into each other both stay', async () => {
@@ -216,6 +268,18 @@ it('L4: a locked page is sealed once more, and the password opens it elsewhere',
   await exchange(world, other, one, other)
   for (const device of [one, other]) expect(device.kept(page)).toContain('newer')
   expect(other.textsInConflict()).toEqual([])
+})
+
+it('L4: of two copies of a store with different passwords the last change holds', async () => {
+  const { world, one, other } = await startPair()
+  one.protection = protectedBy('first', 'store')
+  const copy = Device.copyOf(world, one.image())
+  await exchange(world, one, copy, other)
+  copy.protection = protectedBy('second', 'store')
+  await exchange(world, one, copy, other, one, copy)
+  const { writes } = world.shared
+  await exchange(world, one, copy, other)
+  expect(world.shared.writes).toBe(writes)
 })
 
 it('D5: the trash expires when another device says so too', async () => {

@@ -81,13 +81,23 @@ export function shareLockKey(
   if (!key || !wrap) return
   const id = `${KEY}${lockKey(key).name}`
   const present = recordState(store, id)?.live?.fields.wrap?.value
-  if (JSON.stringify(present) === JSON.stringify(wrap)) return
+  const text = JSON.stringify(wrap)
+  // The same store can lie on two machines, each with a password of its own: the last change holds,
+  // and they don't take it back from each other for ever.
+  if (present && text === givenLockKey(store)) return
   store.write(() => {
+    store.run('UPDATE sync_self SET given_lock_key = ?', text)
+    if (JSON.stringify(present) === text) return
     const stamp = makeStamp(store, now().getTime())
     const live = { fields: { wrap: { stamp, value: wrap } }, text: null }
     putState(store, id, { live, tombstone: null })
     markRecord(store, id)
   })
+}
+
+function givenLockKey(store: Store): string | null {
+  const sql = 'SELECT given_lock_key AS given FROM sync_self'
+  return store.get<{ given: string | null }>(sql)?.given ?? null
 }
 
 // Whether the text of the page came from another device, under a key that isn't here.

@@ -15,9 +15,14 @@ export function keepAsPage(local: Local, projectId: string, name: string, text: 
   const { now, store } = local
   const project = store.get<{ name: string }>('SELECT name FROM projects WHERE id = ?', projectId)
   const id = `n_${createHash('sha256').update(name).digest('hex').slice(0, 16)}`
-  if (!project || rowOf(store, `item/${id}`) || store.get('SELECT 1 FROM items WHERE id = ?', id)) {
+  if (!project) {
+    // It may come back for what lies in it (D2).
+    store.run('UPDATE sync_records SET waits_for = :from WHERE lost_from = :from', {
+      from: `project/${projectId}`,
+    })
     return
   }
+  if (rowOf(store, `item/${id}`) || store.get('SELECT 1 FROM items WHERE id = ?', id)) return
   const { goal, body } = text as { goal?: Value; body?: Value }
   const parts = [
     typeof goal === 'string' && goal !== '' ? `<p>${escapeText(goal)}</p>` : '',

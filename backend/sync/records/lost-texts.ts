@@ -9,7 +9,7 @@ import { bodyOf } from './earlier-texts'
 import { kindOf, ownId } from './kinds'
 import { keepAsPage } from './lost-project-text'
 import type { Local } from './news'
-import { lostId, lostTextsOf, markRecord, putState, recordState, rowOf } from './state'
+import { lostFromOf, lostId, lostTextsOf, markRecord, putState, recordState, rowOf } from './state'
 
 // Texts that lost a conflict (docs/sync.md: T3, T4). Each is a record of its own that never
 // changes, so that it reaches everybody.
@@ -62,6 +62,14 @@ export function keepLostText(local: Local, from: string, { live }: RecordState):
   if (noteConflict(local, item.id, versionId, writer, isSettled || isKept)) {
     local.news.conflict(isSettled && !isKept ? item.title : null)
   }
+}
+
+// Its project wasn't here before, and stands now.
+export function keepWaitingText(local: Local, id: string, state: RecordState): void {
+  const from = lostFromOf(id, state)
+  const text = state.live?.fields.text
+  if (from === null || !text || kindOf(from) !== 'project') return
+  keepAsPage(local, ownId(from), `${from} ${text.stamp}`, text.value)
 }
 
 export function keepLostTextsOf(local: Local, from: string): void {

@@ -1,7 +1,7 @@
 import { inTurns } from '../in-turns'
 import type { LiveState, RecordState } from '../merge'
 import { columnsOf, kindNamed, kindOf, ownId } from './kinds'
-import { keepLostTextsOf } from './lost-texts'
+import { keepLostTextsOf, keepWaitingText } from './lost-texts'
 import type { Local } from './news'
 import { isSealed, withHidden } from './sealed-values'
 import { isSetting, showSetting } from './settings'
@@ -81,7 +81,10 @@ function showAgain(local: Local, id: string): boolean {
   const { store } = local
   stampRecord(local, id)
   const state = recordState(store, id)
-  return state?.live ? putShown(local, id, { ...state, live: state.live }) : false
+  if (!state?.live) return false
+  const isChanged = putShown(local, id, { ...state, live: state.live })
+  keepWaitingText(local, id, state)
+  return isChanged
 }
 
 // L4. Nobody sees that a page is empty which nobody could unlock.
