@@ -23,6 +23,7 @@ test('code keeps its language and its folds, and is copied, collapsed and search
   await expect(block(page)).toHaveAttribute('data-lang', 'python')
   await block(page).locator('.cm-foldGutter').getByText('▾').click()
   await expect(block(page).locator('.cm-foldPlaceholder')).toBeVisible()
+  await expect(block(page).locator('.cm-content')).toBeFocused()
 
   await page.getByRole('button', { name: 'Копировать', exact: true }).click()
   await expect(page.getByRole('button', { name: 'Скопировано' })).toBeVisible()

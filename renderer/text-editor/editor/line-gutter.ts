@@ -89,6 +89,11 @@ export const lineGutter: Extension = [
       return widest.eq(spacer as LineNumber) ? spacer : widest
     },
     domEventHandlers: {
+      // What is typed next would be lost beside the text.
+      mousedown(view) {
+        view.focus()
+        return true
+      },
       click(view, line, { target }) {
         if (!(target instanceof HTMLSpanElement)) return false
         const folded = foldIn(view.state, line)

@@ -79,7 +79,9 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
   }
 
   function arrange() {
-    const split = splitTabIds.filter(id => restored.has(id))
+    // What the user has opened meanwhile stays in its pane.
+    const own = editor().splitTabIds.filter(id => !restored.has(id))
+    const split = [...splitTabIds.filter(id => restored.has(id)), ...own]
     const orderOf = (isFocused: boolean) =>
       tabIds.filter(id => (paneOf({ splitTabIds: split }, id) === focusedPane) === isFocused)
     editor().applyRestoredLayout({

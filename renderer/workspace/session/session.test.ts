@@ -92,6 +92,25 @@ it('shows a split at once: nothing moves under the hands of whoever types on', a
   expect(editor().tabs.map(({ itemId }) => itemId)).toEqual([a, b, c])
 })
 
+it('leaves a page in its pane that was begun while the other tabs were coming back', async () => {
+  const pages = createPages(['a', 'b', 'c', 'new'])
+  const [a, b, c, own] = pages.map(({ id }) => id) as [string, string, string, string]
+  const source = { tabs: [a, b, c].map(itemId => ({ itemId })), activeTabId: c, splitTabIds: [c] }
+  const layout = { otherPaneActiveTabId: a, focusedPane: 'secondary' } as const
+  const stopWatching = useEditorStore.subscribe(({ splitTabIds }) => {
+    if (splitTabIds.length === 0) return
+    stopWatching()
+    queueMicrotask(() => editor().addNoteTab(pages[3]!))
+  })
+  await restoreTabs(buildSessionSnapshot({ ...source, ...layout }, 1, ''))
+  expect(editor()).toMatchObject({
+    splitTabIds: [c, own],
+    activeTabId: own,
+    otherPaneActiveTabId: a,
+  })
+  expect(editor().tabs).toHaveLength(4)
+})
+
 it('writes once more at the exit what could not be stored', async () => {
   page.failing.add('session:tabs-save')
   const [item] = createPages(['a'])
