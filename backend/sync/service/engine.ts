@@ -149,7 +149,7 @@ export class Engine {
     const now = this.exchange.now()
     const wasAway = Math.abs(now - this.inputAt) >= MINUTE_MS
     this.inputAt = now
-    if (wasAway && this.failures === 0) this.runWithin(0)
+    if (wasAway && !this.isAccessRefused) this.runWithin(0)
   }
 
   // Somebody is about to bring another device in.
