@@ -117,7 +117,7 @@ export function startTestBackend({
     projectId: invoke('projects:list')[0]?.id ?? '',
     close() {
       backend.close()
-      rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }
