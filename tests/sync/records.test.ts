@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { kindNamed, kindNames } from '../../backend/sync/records/kinds'
+import { type KindName, kindNamed, kindNames } from '../../backend/sync/records/kinds'
 import { openSealedPage } from '../../backend/sync/records/locked-pages'
 import { returnDevice } from '../../backend/sync/roster/members'
 import { Device } from './device'
@@ -39,7 +39,7 @@ it('R1: a change of any column is noted as one of its field', async () => {
   const { store } = one
   const ownOfDevice = ['id', 'row', 'active_version_id', 'deletion_id']
   for (const name of kindNames) {
-    const { fields, table, text = {} } = kindNamed(name)
+    const { fields, isPlace, table, text = {} } = kindNamed(name)
     const fieldOf = new Map(
       Object.entries({ ...fields, text }).flatMap(([field, columns]) =>
         Object.keys(columns).map(column => [column, field]),
@@ -52,24 +52,30 @@ it('R1: a change of any column is noted as one of its field', async () => {
       const field = fieldOf.get(column)
       // Nobody can change how something was made.
       const expected = field === 'made' ? [] : [field]
-      expect([column, notesOf(table, column)]).toEqual([column, expected])
+      const change = `SET ${column} =
+        CASE typeof(${column}) WHEN 'integer' THEN ${column} + 1 WHEN 'real' THEN ${column} + 1
+        ELSE concat(${column}, 'x') END`
+      const notes = notesOf(name, `UPDATE ${table} ${change}`)
+      expect([column, notes.map(({ fields }) => fields)]).toEqual([column, expected])
     }
+    if (!isPlace) continue
+    const [note] = notesOf(name, `DELETE FROM ${table}`)
+    const names = columns.map(column => column.name).sort()
+    expect(Object.keys(JSON.parse(note!.last_values!)).sort()).toEqual(names)
   }
 
-  function notesOf(table: string, column: string): string[] {
-    let notes: string[] = []
+  function notesOf(kind: KindName, change: string) {
+    let notes: { fields: string; last_values: string | null }[] = []
     const undo = new Error('Only to see what it does')
     try {
       store.write(() => {
         store.sql('PRAGMA defer_foreign_keys = ON').run()
         store.run('DELETE FROM sync_changes')
-        store.run(`UPDATE ${table} SET ${column} =
-          CASE typeof(${column}) WHEN 'integer' THEN ${column} + 1 WHEN 'real' THEN ${column} + 1
-          ELSE concat(${column}, 'x') END
-          WHERE id = (SELECT max(id) FROM ${table})`)
-        notes = store
-          .all<{ fields: string }>('SELECT fields FROM sync_changes')
-          .map(row => row.fields)
+        store.run(`${change} WHERE id = (SELECT max(id) FROM ${kindNamed(kind).table})`)
+        notes = store.all(
+          'SELECT fields, last_values FROM sync_changes WHERE record GLOB ?',
+          `${kind}/*`,
+        )
         throw undo
       })
     } catch (error) {
@@ -149,6 +155,30 @@ it('T6: a goal that lost while its project was deleted is there again with the p
   expect(other.idsOf('projects')).toContain(project)
   const texts = other.items().map(id => other.kept(id))
   expect(texts.filter(text => text.includes('goal of one'))).toHaveLength(1)
+})
+
+it('D2: what was written in a project and a folder right before they were deleted comes back too', async () => {
+  const { world, one, other, project } = await startPair()
+  const folder = { project_id: project, parent_id: null }
+  const { id: outer } = one.invoke('item-folders:create', { ...folder, name: 'Сад' })
+  const { id: inner } = one.invoke('item-folders:create', {
+    ...{ project_id: project, parent_id: outer, name: 'Грядки' },
+  })
+  await exchange(world, one, other)
+  one.writeGoal(project, 'typed last')
+  one.invoke('item-folders:update', { project_id: project, id: inner, name: 'Теплица' })
+  one.invoke('projects:delete', { id: project })
+  const page = other.newItem(project, 'put into it')
+  other.invoke('items:move-to-folder', { item_id: page, folder_id: inner })
+  await exchange(world, one, other)
+  for (const { store } of [one, other]) {
+    expect(store.get('SELECT goal FROM projects WHERE id = ?', project)).toEqual({
+      goal: 'typed last',
+    })
+    expect(store.get('SELECT name, parent_id FROM item_folders WHERE id = ?', inner)).toEqual({
+      ...{ name: 'Теплица', parent_id: outer },
+    })
+  }
 })
 
 it('D2: what was put into a deleted project brings it back, for as long as it is there', async () => {
