@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { joinByOpenKey, storeOpenKey } from '../../backend/sync/joining/invitations'
 import { type KindName, kindNamed, kindNames } from '../../backend/sync/records/kinds'
 import { openSealedPage } from '../../backend/sync/records/locked-pages'
 import { returnDevice } from '../../backend/sync/roster/members'
@@ -253,6 +254,27 @@ it('L1: what lies in a project that got lost with its devices is shown, and so i
   await returnDevice(home.exchange(), makerNode)
   await exchange(world, home, maker, home, newest)
   for (const device of [home, newest]) expect(shown(device)).toEqual([project, 'Сад и дом!'])
+})
+
+it('L1: a project whose device has not come into sight yet is waited for', async () => {
+  const { world, one, other } = await startPair()
+  const { id: project } = one.invoke('projects:create', { name: 'Сад' })
+  await exchange(world, one, other)
+  const page = other.newItem(project, 'words')
+  await storeOpenKey(other.exchange())
+  await exchange(world, one, other)
+  const { files } = world.shared
+  const path = `heads/${one.node()}`
+  const head = files.get(path)!
+  files.delete(path)
+  const newest = Device.create(world)
+  expect(await joinByOpenKey(newest.exchange())).toBeNull()
+  await exchange(world, newest)
+  expect(newest.idsOf('projects')).not.toContain(project)
+  files.set(path, head)
+  await exchange(world, newest, one, other)
+  expect(newest.items()).toContain(page)
+  for (const device of [newest, one]) expect(device.textsInConflict()).toEqual([])
 })
 
 it('L3: folders that were moved into each other both stay', async () => {
