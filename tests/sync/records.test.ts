@@ -3,7 +3,7 @@ import { joinByOpenKey, storeOpenKey } from '../../backend/sync/joining/invitati
 import { type KindName, kindNamed, kindNames } from '../../backend/sync/records/kinds'
 import { openSealedPage } from '../../backend/sync/records/locked-pages'
 import { returnDevice } from '../../backend/sync/roster/members'
-import { Device } from './device'
+import { Device, type Image } from './device'
 import { startFleet } from './fleet'
 import { protectedBy } from './passwords'
 import type { World } from './world'
@@ -199,6 +199,30 @@ it('D2: what was put into a deleted project brings it back, for as long as it is
   other.invoke('item-folders:delete', { project_id: project, id: folder.id })
   await exchange(world, one, other)
   for (const device of [one, other]) expect(device.idsOf('projects')).not.toContain(project)
+})
+
+it('L5: a device that is killed right after it has read something still shows what follows from it', async () => {
+  const { world, one, other, project } = await startPair()
+  one.invoke('projects:delete', { id: project })
+  const added = other.newItem(project, 'added')
+  await exchange(world, one, other)
+  one.invoke('items:delete', { id: added })
+  expect(await one.cycle()).toBeNull()
+
+  const { store } = other
+  const write = store.write.bind(store)
+  const images: Image[] = []
+  const number = () => store.get<{ number: number }>('SELECT number FROM sync_read_heads')?.number
+  const before = number()
+  store.write = change => {
+    const done = write(change)
+    if (!store.isWriting && number() !== before) images.push(other.image())
+    return done
+  }
+  expect(await other.cycle()).toBeNull()
+  other.restore(images[0]!)
+  await exchange(world, other, one)
+  expect(other.idsOf('projects')).not.toContain(project)
 })
 
 it('D2: a deleted folder does not come back for a page of another project', async () => {

@@ -19,6 +19,7 @@ import {
 import { isSetting, readSetting, settingIds } from './settings'
 import {
   isInTable,
+  lookAgainAtUnsettled,
   lookAtFilesOf,
   markLostTexts,
   markRecord,
@@ -50,6 +51,7 @@ export async function stampChanges(local: Stamping): Promise<boolean> {
     store.get<{ record: string }>('SELECT record FROM sync_changes ORDER BY row LIMIT 1')
   let next = first()
   if (!next) return false
+  lookAgainAtUnsettled(store)
   await inTurns(store, () => {
     if (next) stampRecord(local, next.record)
     next = first()
