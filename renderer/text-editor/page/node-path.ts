@@ -40,9 +40,10 @@ export function nodePathAt(
 ): NodePath | null {
   const segmentsOf = { json: jsonSegments, xml: xmlSegments }[language]
   if (!segmentsOf || state.doc.length > NODE_PATH_MAX_CHARS) return null
-  // What follows tells whether an element is the first of several.
+  // What follows tells whether an element is the first of several. Values have numbers anyway, and
+  // the more the editor has read, the longer it takes to read on after each letter.
   const tree =
-    ensureSyntaxTree(state, state.doc.length, PARSE_MS) ??
+    (language === 'xml' && ensureSyntaxTree(state, state.doc.length, PARSE_MS)) ||
     ensureSyntaxTree(state, position, PARSE_MS)
   if (!tree) return null
   const before = segmentsOf(state, tree.resolveInner(position, -1))
