@@ -28,10 +28,10 @@ export async function unlockItem(
   requireItem(context.store, id)
   const isFromElsewhere = isSealedPage(context.store, id)
   const opened = await openSealedPage(context, id, password)
+  if (opened === 'unprotected') throw new UserError('storage.pageNeedsPassword')
   const isAllowed = isFromElsewhere || (await context.protection.checkPassword(password))
   const opening = isAllowed ? opened : 'wrong password'
   if (opening === 'wrong password') throw new UserError('storage.wrongPassword')
-  if (opening === 'unprotected') throw new UserError('storage.pageNeedsPassword')
   if (opening === 'no key') throw new UserError('storage.lockKeyMissing')
   const item = requireItem(context.store, id)
   if (permanent) {

@@ -33,7 +33,10 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
 
   'storage:lock': (_payload, context) => context.storeLock.lock(context),
 
-  'storage:input': (_payload, { storeLock }) => storeLock.work.heardInput(),
+  'storage:input': (_payload, { storeLock, sync }) => {
+    storeLock.work.heardInput()
+    sync.heardInput()
+  },
 
   'storage:unlock': ({ password }, context) =>
     context.storeLock.unlock(

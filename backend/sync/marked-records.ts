@@ -5,7 +5,6 @@ import { recordLine } from './packed'
 import { kindOf } from './records/kinds'
 import { sealedForOthers } from './records/locked-pages'
 import type { Local } from './records/news'
-import { stampRecord } from './records/stamp-changes'
 import { recordState, WHOLE_RECORDS, WHOLE_STATE } from './records/state'
 import { ownNode } from './self'
 import { isUnwritten } from './unwritten'
@@ -91,10 +90,7 @@ function markedRows(store: Store, after: number, last: number): MarkedRow[] {
 // an attachment that it names, or is a page that nobody has written in.
 function lineOf(local: Local, { id, is_changed, line, locked, title }: MarkedRow): Buffer | null {
   const { protection, store } = local
-  if (is_changed) {
-    stampRecord(local, id)
-    return null
-  }
+  if (is_changed) return null
   if (isUnwritten(store, id, title)) return null
   // Nearly all pages end here: what names an attachment does so by an address.
   if (kindOf(id) === 'item' && !locked && !line.includes('://')) return line

@@ -50,6 +50,9 @@ function syncAgain(): void {
   invoke('sync:run').catch(() => {})
 }
 
+// The user sits at the other computer: it has to be there when he comes back.
+const UNTIL_READ_MS = 24 * 60 * 60 * 1000
+
 function tellOfConflicts(conflicts: SyncEvents['sync:conflicts']['conflicts']): void {
   const [first] = conflicts
   if (!first) return
@@ -58,7 +61,8 @@ function tellOfConflicts(conflicts: SyncEvents['sync:conflicts']['conflicts']): 
       ? t('app.syncConflictResolved', { title: first.title })
       : t('app.syncConflictsAutoResolved', { count: conflicts.length })
   const showHistory = () => useAppStore.getState().openSyncConflicts()
-  useToastStore
-    .getState()
-    .push(message, 'info', { actions: [{ label: t('app.conflictHistory'), onClick: showHistory }] })
+  useToastStore.getState().push(message, 'info', {
+    durationMs: UNTIL_READ_MS,
+    actions: [{ label: t('app.conflictHistory'), onClick: showHistory }],
+  })
 }

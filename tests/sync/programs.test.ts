@@ -179,6 +179,22 @@ it('goes on with a new password for the server, and nothing else is set up anew'
   expect(textOf(home, page)).toBe('<p>позже</p>')
 })
 
+it('what changes during an exchange goes up right after it, and what is written elsewhere comes soon', async () => {
+  const server = await startWebdavServer()
+  ends.push(() => server.close())
+  const descriptor = server.descriptor(`http://127.0.0.1:${server.port}/`)
+  const storage = { backendType: 'webdav', folderPath: '', descriptor } as const
+  const [home, other] = [start(), start()]
+  await found(home, storage, true)
+  // It gets another place when the fleet's projects come.
+  newPage(other, '', 'Новая страница')
+  await other.invoke('sync:join-open', storage)
+  await other.invoke('sync:run')
+  await vi.waitFor(() => expect(other.invoke('sync:status').outboxCount).toBe(0), 10_000)
+  const page = newPage(home, '<p>слово</p>')
+  await vi.waitFor(() => expect(textOf(other, page)).toBe('<p>слово</p>'), 20_000)
+}, 40_000)
+
 describe('devices that share a folder', () => {
   it('J6, W6: a new one brings its pages along, but not the blank ones that it began with', async () => {
     const [home, other] = [start(), start()]
@@ -345,6 +361,21 @@ describe('devices that share a folder', () => {
     await home.invoke('storage:unlock', { password: 'длинный пароль' })
     await exchange(home, other)
     expect(textOf(other, page)).toBe('<p>за паролем</p>')
+  })
+
+  it('L4: a page that was locked elsewhere says what it needs where there is no password', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const id = newPage(home, '<p>тайна</p>')
+    await exchange(home, other)
+    await home.invoke('storage:protect', { password: 'первый пароль', trustDevice: false })
+    home.invoke('items:lock', { id })
+    await exchange(home, other)
+    expect(textOf(other, id)).toBeNull()
+    const unlock = (password: string) =>
+      other.invoke('items:unlock', { id, password, permanent: false })
+    await expect(unlock('первый пароль')).rejects.toThrow('Сначала защитите хранилище')
+    await other.invoke('storage:protect', { password: 'второй пароль', trustDevice: false })
+    expect(await unlock('второй пароль')).toMatchObject({ body: '<p>тайна</p>' })
   })
 
   it('K2, K3: a revoked device reads nothing new until it is returned', async () => {

@@ -105,7 +105,7 @@ export function isSealedPage(store: Store, itemId: string): boolean {
   return hasFleet(store) && keysOver(store, `item/${itemId}`).length > 0
 }
 
-// `unprotected`: its text would lie in the clear here. `no key`: that is still on its way.
+// `unprotected`: another device locked it, and here is no password yet. `no key`: that is still on its way.
 export type Opening = 'open' | 'wrong password' | 'unprotected' | 'no key'
 
 // Opens what this password opens of the page and of the texts that it lost, and all others under
@@ -117,7 +117,7 @@ export async function openSealedPage(
 ): Promise<Opening> {
   const { protection, store } = context
   if (!hasFleet(store)) return 'open'
-  if (!protection.isProtected()) return isSealedPage(store, itemId) ? 'unprotected' : 'open'
+  if (!protection.isProtected()) return 'unprotected'
   const id = `item/${itemId}`
   const names = new Set([id, ...lostTextsOf(store, id)].flatMap(part => keysOver(store, part)))
   let isKeyMissing = false

@@ -20,6 +20,9 @@ const DAY_MS = 24 * 60 * MINUTE_MS
 const CALM_MS = 2 * SECOND_MS
 const LONGEST_WRITING_MS = 15 * SECOND_MS
 const LONGEST_PAUSE_MS = 5 * MINUTE_MS
+// Whoever wrote on another device a moment ago writes on there.
+const LIVELY_PAUSE_MS = 10 * SECOND_MS
+const LIVELY_MS = 5 * MINUTE_MS
 // Each look for requests to join is billed by some servers.
 const REQUESTS_MS = MINUTE_MS
 const EXPECTED_REQUESTS_MS = 10 * SECOND_MS
@@ -65,6 +68,8 @@ export class Engine {
   private looking: Promise<void> | null = null
   private failures = 0
   private nextCycleAt = 0
+  private receivedAt = Number.NEGATIVE_INFINITY
+  private inputAt = 0
   private nextLookAt = 0
   private expectingUntil = 0
   private tooManyUntil = 0
@@ -139,6 +144,14 @@ export class Engine {
     this.nextCycleAt = Math.min(this.nextCycleAt, performance.now() + ms)
   }
 
+  // Whoever comes back to this computer wants what he wrote on another one meanwhile.
+  heardInput(): void {
+    const now = this.exchange.now()
+    const wasAway = Math.abs(now - this.inputAt) >= MINUTE_MS
+    this.inputAt = now
+    if (wasAway && !this.isAccessRefused) this.runWithin(0)
+  }
+
   // Somebody is about to bring another device in.
   expectRequests(): void {
     const now = performance.now()
@@ -196,8 +209,7 @@ export class Engine {
       if (this.stop === null) await this.lookAfterStorage(this.positions().sent !== before.sent)
       this.settle(before)
       this.failures = 0
-      // Its disk may be plugged in at any moment, and to look for it costs nothing.
-      this.runWithin(this.stop === 'no folder' ? 5 * SECOND_MS : MINUTE_MS)
+      this.runWithin(this.pauseMs())
     } catch (error) {
       if (this.stopping.signal.aborted) return
       this.failure = error
@@ -208,6 +220,13 @@ export class Engine {
       this.nextCycleAt = performance.now() + pauseMs
       this.failures++
     }
+  }
+
+  private pauseMs(): number {
+    const isMissing = this.stop === 'no folder' || this.stop === 'no storage'
+    // A folder may be back at any moment, and to look for it costs nothing.
+    if (isMissing && this.watch) return 5 * SECOND_MS
+    return performance.now() - this.receivedAt < LIVELY_MS ? LIVELY_PAUSE_MS : MINUTE_MS
   }
 
   private settle(before: Positions): void {
@@ -225,7 +244,10 @@ export class Engine {
     const hasSent = after.sent !== before.sent
     const hasReceived = after.received !== before.received
     if (hasSent) store.run('UPDATE sync_storage SET pushed_at = ?', time)
-    if (hasReceived) this.noteReceived()
+    if (hasReceived) {
+      this.receivedAt = performance.now()
+      this.noteReceived()
+    }
     this.uploads.start()
     if (hasSent || hasReceived) this.arrivals.lookAgain()
     else this.arrivals.start()

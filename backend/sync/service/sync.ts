@@ -122,6 +122,10 @@ export class Sync {
     this.engine?.runWithin(0)
   }
 
+  heardInput(): void {
+    this.engine?.heardInput()
+  }
+
   expectRequests(): void {
     this.engine?.expectRequests()
   }

@@ -31,12 +31,14 @@ export function isSoloRisk({ devices, backup }: Pick<Fleet, 'devices' | 'backup'
   return isAlone && backup?.supported === true && !backup.cloudKey && !backup.wrapPhrase
 }
 
-export function storageSummary({ backendType, folderPath }: SyncStatus, t: Translate): string {
+export function storageSummary(status: SyncStatus, t: Translate): string {
+  const { backendType, folderPath, lastError } = status
   if (backendType === 'folder') {
     const folder = folderPath.split(/[/\\]/).findLast(Boolean) ?? '—'
     return `${t('syncSettings.backendFolder')} · ${folder}`
   }
-  return `${NETWORK_STORAGES[backendType] ?? backendType} · ${t('syncSettings.connected')}`
+  const name = NETWORK_STORAGES[backendType] ?? backendType
+  return lastError ? name : `${name} · ${t('syncSettings.connected')}`
 }
 
 const NETWORK_STORAGES: Record<string, string | undefined> = { s3: 'S3', webdav: 'WebDAV' }
