@@ -826,4 +826,29 @@ export const migrations: readonly string[] = [
   -- The key of the page locks as this device last gave it to the others.
   ALTER TABLE sync_self ADD COLUMN given_lock_key TEXT;
   `,
+  `
+  -- What a project or folder said when it was deleted: it can come back.
+  ALTER TABLE sync_changes ADD COLUMN last_values TEXT;
+  DROP TRIGGER sync_gone_project;
+  CREATE TRIGGER sync_gone_project AFTER DELETE ON projects WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields, last_values)
+      VALUES ('project/' || OLD.id, '-', json_object(
+        'name', OLD.name, 'status', OLD.status, 'color', OLD.color, 'icon', OLD.icon, 'due', OLD.due,
+        'folder_id', OLD.folder_id, 'sort_order', OLD.sort_order, 'label_palette', OLD.label_palette,
+        'created_at', OLD.created_at, 'updated_at', OLD.updated_at, 'goal', OLD.goal, 'body', OLD.body));
+  END;
+  DROP TRIGGER sync_gone_folder;
+  CREATE TRIGGER sync_gone_folder AFTER DELETE ON folders WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields, last_values)
+      VALUES ('folder/' || OLD.id, '-', json_object(
+        'name', OLD.name, 'parent_id', OLD.parent_id, 'sort_order', OLD.sort_order));
+  END;
+  DROP TRIGGER sync_gone_item_folder;
+  CREATE TRIGGER sync_gone_item_folder AFTER DELETE ON item_folders WHEN EXISTS (SELECT 1 FROM sync_self) BEGIN
+    INSERT INTO sync_changes (record, fields, last_values)
+      VALUES ('item-folder/' || OLD.id, '-', json_object(
+        'name', OLD.name, 'project_id', OLD.project_id, 'parent_id', OLD.parent_id,
+        'sort_order', OLD.sort_order));
+  END;
+  `,
 ]

@@ -8,7 +8,7 @@ import { compareIdentity, finishNewIdentity, takeNewIdentity } from './identity'
 import { removeDeadKeys } from './joining/key-files'
 import { lookAfterLog } from './look'
 import { readManifest } from './manifest'
-import { noteNotices } from './notices'
+import { hasReadAll, noteNotices } from './notices'
 import { readLog } from './read-logs'
 import { forgetOldTexts } from './records/earlier-texts'
 import { shareLockKey } from './records/locked-pages'
@@ -86,19 +86,13 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     await lookAfterLog(exchange)
     await removeDeadKeys(exchange)
     forgetOldTexts(store, now())
-    if (members.every(member => isRead(store, member))) {
+    if (hasReadAll(exchange)) {
       replaceLostProjects(local)
       await settlePlaces(local, true)
     }
   }
   await writeLog(exchange, isSetBack || hasNews(exchange, own) || hasToTell(exchange))
   return null
-}
-
-function isRead(store: Store, node: string): boolean {
-  const sql = `SELECT 1 FROM sync_read_heads
-    WHERE node = ? AND (NOT is_whole OR late_since IS NOT NULL OR old_since IS NOT NULL)`
-  return store.get(sql, node) === undefined
 }
 
 // W4, D5. Nobody reads its log any more, and its clock says nothing.

@@ -46,6 +46,16 @@ export function noteNotices(exchange: Exchange, heads: Heads, members: string[])
   })
 }
 
+// Whether everything is here that the members have written, as far as anybody knows. The head of one
+// can be missing of which only the others' heads tell.
+export function hasReadAll(exchange: Pick<Exchange, 'store'>): boolean {
+  const sql = `SELECT 1 FROM sync_read_heads
+    WHERE node = :node AND (NOT is_whole OR late_since IS NOT NULL OR old_since IS NOT NULL)
+    UNION ALL SELECT 1 FROM sync_notices WHERE node = :node`
+  const members = devicesOf(exchange).filter(({ isRevoked }) => !isRevoked)
+  return members.every(({ node }) => exchange.store.get(sql, { node }) === undefined)
+}
+
 // The first of them.
 export function firstNotice(
   store: Store,

@@ -6,6 +6,7 @@ import type { RecordState } from './merge'
 import { readRecordLine } from './packed'
 import { mergeRecord } from './records/merge-record'
 import { type Local, localOf } from './records/news'
+import { lookAgainAtUnsettled } from './records/state'
 import { fleetOf } from './roster/knowledge'
 import { hashOf, openLongFile } from './sealed-files'
 import { writeAnew } from './unreadable'
@@ -56,6 +57,7 @@ export async function readLog(
     if (!isWhole) noteSince(exchange, node, 'late_since')
     settleRead(store, node, head, isWhole, spoiled)
     writeAnew(exchange, head.unreadable ?? [])
+    lookAgainAtUnsettled(store)
   })
   return true
 }

@@ -63,24 +63,38 @@ it('F5: what got damaged there goes up again, but not for ever where everything 
   expect(shared.writes).toBe(writes)
 })
 
-it('B3: a large one that is cut off goes on with its next part', async () => {
+it.each([
+  ['goes on with its next part', false],
+  ['goes on there also after the program was killed', true],
+])('B3: a large one that is cut off %s', async (_name, isKilled) => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]
   const { shared } = world
   home.addFile(newPage(home, 'with a film'), 'film', FILM)
   await exchange(world, [home], 2)
   const parts = [...shared.files].filter(([path]) => path.startsWith('blobs/'))
-  expect(parts).toHaveLength(3)
-  const [last, second] = parts as [[string, Uint8Array], [string, Uint8Array]]
-  shared.files.delete(last[0])
+  expect(parts).toHaveLength(4)
+  const [fourth, third, second] = parts as [string, Uint8Array][]
+  const late = [fourth!, third!]
+  for (const [path] of late) shared.files.delete(path)
   await exchange(world, [other], 1)
   expect(other.missingAttachments([home])).toHaveLength(1)
 
-  shared.files.set(...last)
+  for (const part of late) shared.files.set(...part)
+  if (isKilled) {
+    let image = other.image()
+    other.meanwhile = async () => {
+      if (shared.reads.at(-1) === fourth![0]) image = other.image()
+    }
+    await exchange(world, [other], 1)
+    other.meanwhile = async () => {}
+    other.restore(image)
+    expect(other.missingAttachments([home])).toHaveLength(1)
+  }
   shared.reads = []
   await exchange(world, [other], 1)
   expect(other.missingAttachments([home])).toEqual([])
-  expect(shared.reads).toContain(last[0])
-  expect(shared.reads).not.toContain(second[0])
+  expect(shared.reads).toContain(third![0])
+  expect(shared.reads).not.toContain(second![0])
   expect(other.idsOf('(SELECT hash AS id FROM blobs)')).toHaveLength(1)
 })

@@ -13,7 +13,7 @@ export const FILM = 100
 // By chance most are small, some hold nothing, some go up in two parts.
 export function makeAttachment(name: string, kind: number): Uint8Array {
   if (kind === 0) return new Uint8Array()
-  const sizes: Record<number, number> = { 1: 5_000_000, [FILM]: 9_000_000 }
+  const sizes: Record<number, number> = { 1: 5_000_000, [FILM]: 13_000_000 }
   return Buffer.alloc(sizes[kind] ?? 100, name)
 }
 

@@ -274,7 +274,11 @@ export class Device {
     // The lock has closed its editor, and the password has opened it anew.
     this.tabs.delete(id)
     const owed = setOf(this.memory.owed, id)
-    for (const each of owed) if (body.includes(each)) owed.delete(each)
+    for (const each of this.world.writers.keys()) {
+      if (!body.includes(each)) continue
+      owed.delete(each)
+      this.world.followed.add(each)
+    }
     this.remember(id, 'text', word)
   }
 

@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
-import { kindNamed, kindNames } from '../../backend/sync/records/kinds'
+import { joinByOpenKey, storeOpenKey } from '../../backend/sync/joining/invitations'
+import { type KindName, kindNamed, kindNames } from '../../backend/sync/records/kinds'
 import { openSealedPage } from '../../backend/sync/records/locked-pages'
 import { returnDevice } from '../../backend/sync/roster/members'
-import { Device } from './device'
+import { Device, type Image } from './device'
 import { startFleet } from './fleet'
 import { protectedBy } from './passwords'
 import type { World } from './world'
@@ -39,7 +40,7 @@ it('R1: a change of any column is noted as one of its field', async () => {
   const { store } = one
   const ownOfDevice = ['id', 'row', 'active_version_id', 'deletion_id']
   for (const name of kindNames) {
-    const { fields, table, text = {} } = kindNamed(name)
+    const { fields, isPlace, table, text = {} } = kindNamed(name)
     const fieldOf = new Map(
       Object.entries({ ...fields, text }).flatMap(([field, columns]) =>
         Object.keys(columns).map(column => [column, field]),
@@ -52,24 +53,30 @@ it('R1: a change of any column is noted as one of its field', async () => {
       const field = fieldOf.get(column)
       // Nobody can change how something was made.
       const expected = field === 'made' ? [] : [field]
-      expect([column, notesOf(table, column)]).toEqual([column, expected])
+      const change = `SET ${column} =
+        CASE typeof(${column}) WHEN 'integer' THEN ${column} + 1 WHEN 'real' THEN ${column} + 1
+        ELSE concat(${column}, 'x') END`
+      const notes = notesOf(name, `UPDATE ${table} ${change}`)
+      expect([column, notes.map(({ fields }) => fields)]).toEqual([column, expected])
     }
+    if (!isPlace) continue
+    const [note] = notesOf(name, `DELETE FROM ${table}`)
+    const names = columns.map(column => column.name).sort()
+    expect(Object.keys(JSON.parse(note!.last_values!)).sort()).toEqual(names)
   }
 
-  function notesOf(table: string, column: string): string[] {
-    let notes: string[] = []
+  function notesOf(kind: KindName, change: string) {
+    let notes: { fields: string; last_values: string | null }[] = []
     const undo = new Error('Only to see what it does')
     try {
       store.write(() => {
         store.sql('PRAGMA defer_foreign_keys = ON').run()
         store.run('DELETE FROM sync_changes')
-        store.run(`UPDATE ${table} SET ${column} =
-          CASE typeof(${column}) WHEN 'integer' THEN ${column} + 1 WHEN 'real' THEN ${column} + 1
-          ELSE concat(${column}, 'x') END
-          WHERE id = (SELECT max(id) FROM ${table})`)
-        notes = store
-          .all<{ fields: string }>('SELECT fields FROM sync_changes')
-          .map(row => row.fields)
+        store.run(`${change} WHERE id = (SELECT max(id) FROM ${kindNamed(kind).table})`)
+        notes = store.all(
+          'SELECT fields, last_values FROM sync_changes WHERE record GLOB ?',
+          `${kind}/*`,
+        )
         throw undo
       })
     } catch (error) {
@@ -151,6 +158,30 @@ it('T6: a goal that lost while its project was deleted is there again with the p
   expect(texts.filter(text => text.includes('goal of one'))).toHaveLength(1)
 })
 
+it('D2: what was written in a project and a folder right before they were deleted comes back too', async () => {
+  const { world, one, other, project } = await startPair()
+  const folder = { project_id: project, parent_id: null }
+  const { id: outer } = one.invoke('item-folders:create', { ...folder, name: 'Сад' })
+  const { id: inner } = one.invoke('item-folders:create', {
+    ...{ project_id: project, parent_id: outer, name: 'Грядки' },
+  })
+  await exchange(world, one, other)
+  one.writeGoal(project, 'typed last')
+  one.invoke('item-folders:update', { project_id: project, id: inner, name: 'Теплица' })
+  one.invoke('projects:delete', { id: project })
+  const page = other.newItem(project, 'put into it')
+  other.invoke('items:move-to-folder', { item_id: page, folder_id: inner })
+  await exchange(world, one, other)
+  for (const { store } of [one, other]) {
+    expect(store.get('SELECT goal FROM projects WHERE id = ?', project)).toEqual({
+      goal: 'typed last',
+    })
+    expect(store.get('SELECT name, parent_id FROM item_folders WHERE id = ?', inner)).toEqual({
+      ...{ name: 'Теплица', parent_id: outer },
+    })
+  }
+})
+
 it('D2: what was put into a deleted project brings it back, for as long as it is there', async () => {
   const { world, one, other, project, page } = await startPair()
   one.invoke('projects:delete', { id: project })
@@ -168,6 +199,30 @@ it('D2: what was put into a deleted project brings it back, for as long as it is
   other.invoke('item-folders:delete', { project_id: project, id: folder.id })
   await exchange(world, one, other)
   for (const device of [one, other]) expect(device.idsOf('projects')).not.toContain(project)
+})
+
+it('L5: a device that is killed right after it has read something still shows what follows from it', async () => {
+  const { world, one, other, project } = await startPair()
+  one.invoke('projects:delete', { id: project })
+  const added = other.newItem(project, 'added')
+  await exchange(world, one, other)
+  one.invoke('items:delete', { id: added })
+  expect(await one.cycle()).toBeNull()
+
+  const { store } = other
+  const write = store.write.bind(store)
+  const images: Image[] = []
+  const number = () => store.get<{ number: number }>('SELECT number FROM sync_read_heads')?.number
+  const before = number()
+  store.write = change => {
+    const done = write(change)
+    if (!store.isWriting && number() !== before) images.push(other.image())
+    return done
+  }
+  expect(await other.cycle()).toBeNull()
+  other.restore(images[0]!)
+  await exchange(world, other, one)
+  expect(other.idsOf('projects')).not.toContain(project)
 })
 
 it('D2: a deleted folder does not come back for a page of another project', async () => {
@@ -223,6 +278,27 @@ it('L1: what lies in a project that got lost with its devices is shown, and so i
   await returnDevice(home.exchange(), makerNode)
   await exchange(world, home, maker, home, newest)
   for (const device of [home, newest]) expect(shown(device)).toEqual([project, 'Сад и дом!'])
+})
+
+it('L1: a project whose device has not come into sight yet is waited for', async () => {
+  const { world, one, other } = await startPair()
+  const { id: project } = one.invoke('projects:create', { name: 'Сад' })
+  await exchange(world, one, other)
+  const page = other.newItem(project, 'words')
+  await storeOpenKey(other.exchange())
+  await exchange(world, one, other)
+  const { files } = world.shared
+  const path = `heads/${one.node()}`
+  const head = files.get(path)!
+  files.delete(path)
+  const newest = Device.create(world)
+  expect(await joinByOpenKey(newest.exchange())).toBeNull()
+  await exchange(world, newest)
+  expect(newest.idsOf('projects')).not.toContain(project)
+  files.set(path, head)
+  await exchange(world, newest, one, other)
+  expect(newest.items()).toContain(page)
+  for (const device of [newest, one]) expect(device.textsInConflict()).toEqual([])
 })
 
 it('L3: folders that were moved into each other both stay', async () => {

@@ -13,14 +13,14 @@ export async function bringBlob(exchange: Exchange, blobs: Blobs, hash: string):
   const begun = await openBeginning(store, blobs, hash)
   let size = 0
   let cutOff: unknown = null
+  let isBegunUsed = false
 
   async function* content() {
     const parts = readParts(exchange, blobNamer(store)(hash), begun?.content.size)
     // As long as nothing new comes, nothing is copied.
     let next = await parts.next()
     if (begun) {
-      // Should it be damaged, the next try begins anew.
-      store.run('DELETE FROM sync_begun_blobs WHERE hash = ?', hash)
+      isBegunUsed = true
       for (; size < begun.content.size; size += PART_BYTES) {
         yield await begun.content.read(size, size + PART_BYTES)
       }
@@ -43,6 +43,10 @@ export async function bringBlob(exchange: Exchange, blobs: Blobs, hash: string):
       else if (found !== hash) throw new BlobUnreadable()
       else enter(store, hash, size)
     })
+  } catch (error) {
+    // Should the beginning be damaged, the next try does without it.
+    if (isBegunUsed) forgetBeginning(store, hash)
+    throw error
   } finally {
     await begun?.content.close()
     if (begun) removeUsed(store, blobs, begun)
@@ -55,7 +59,12 @@ function enter(store: Store, hash: string, size: number): void {
     store.run('INSERT OR REPLACE INTO blobs (hash) VALUES (?)', hash)
     store.run("REPLACE INTO sync_blobs (hash, state, size) VALUES (?, 'stored', ?)", hash, size)
     store.run('DELETE FROM sync_unreadable_blobs WHERE hash = ?', hash)
+    forgetBeginning(store, hash)
   })
+}
+
+function forgetBeginning(store: Store, hash: string): void {
+  store.run('DELETE FROM sync_begun_blobs WHERE hash = ?', hash)
 }
 
 interface Beginning {

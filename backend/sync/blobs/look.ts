@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { agreedTime, latestTime } from '../agreed-time'
 import type { Exchange } from '../fleet'
-import { devicesOf } from '../roster/members'
+import { hasReadAll } from '../notices'
 import { forgetUnreadableBlobs } from '../unreadable'
 import { allNamedBlobs } from './named'
 import { BLOBS, blobNamer, partCount, partFile, storedPartLength } from './parts'
@@ -49,7 +49,8 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
       oldest,
     )
   })
-  if (due.length === 0 || !hasReadAll() || !knowsAllPages()) return
+  // Somebody may name it in what hasn't come yet.
+  if (due.length === 0 || !hasReadAll(exchange) || !knowsAllPages()) return
   for (const { name } of due) {
     let parts = 1
     while (lengths.has(partFile(name, parts))) parts++
@@ -95,13 +96,5 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
          )) LIMIT 1`,
     )
     return hidden === undefined
-  }
-
-  // Somebody may name it in what hasn't come yet.
-  function hasReadAll(): boolean {
-    const members = devicesOf(exchange).filter(({ isRevoked }) => !isRevoked)
-    const sql = `SELECT 1 FROM sync_read_heads
-      WHERE node = ? AND (NOT is_whole OR late_since IS NOT NULL OR old_since IS NOT NULL)`
-    return members.every(({ node }) => store.get(sql, node) === undefined)
   }
 }

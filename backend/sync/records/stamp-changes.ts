@@ -6,16 +6,27 @@ import { unpackState } from '../packed'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { later, nextStamp, nodeOf, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
-import { type KindName, kindNamed, kindNames, kindOf, ownId, type TableValues } from './kinds'
+import {
+  type Columns,
+  type KindName,
+  kindNamed,
+  kindNames,
+  kindOf,
+  ownId,
+  type TableValues,
+  valuesOf,
+} from './kinds'
 import { isSetting, readSetting, settingIds } from './settings'
 import {
   isInTable,
+  lookAgainAtUnsettled,
   lookAtFilesOf,
   markLostTexts,
   markRecord,
   putChanged,
   putState,
   readForStamps,
+  recordState,
   rowOf,
 } from './state'
 
@@ -40,6 +51,7 @@ export async function stampChanges(local: Stamping): Promise<boolean> {
     store.get<{ record: string }>('SELECT record FROM sync_changes ORDER BY row LIMIT 1')
   let next = first()
   if (!next) return false
+  lookAgainAtUnsettled(store)
   await inTurns(store, () => {
     if (next) stampRecord(local, next.record)
     next = first()
@@ -110,25 +122,30 @@ export function stampRecord(local: Stamping, id: string): void {
   } else if (table) {
     const isNew = !before?.live || changed.has(IS_NEW)
     stampRow(store, id, { before, table, changed, isNew, stamp: stampNow() })
-  } else if (before?.live) stampGone(store, id, before, stampNow)
+  } else if (before?.live) stampGone(store, id, before, notes, stampNow)
 }
 
 interface Notes {
   // Names of fields.
   changed: ReadonlySet<string>
   changedAt: number
+  // What a place said when it was deleted.
+  lastValues: TableValues | null
 }
 
 function takeNotes(store: Store, id: string): Notes | null {
-  const notes = store.all<{ fields: string; changed_at: number }>(
-    'SELECT fields, changed_at FROM sync_changes WHERE record = ? ORDER BY row',
+  const notes = store.all<{ fields: string; changed_at: number; last_values: string | null }>(
+    'SELECT fields, changed_at, last_values FROM sync_changes WHERE record = ? ORDER BY row',
     id,
   )
   const last = notes.at(-1)
   if (!last) return null
   forgetChanges(store, id)
   const changed = new Set(notes.flatMap(({ fields }) => fields.split(' ')))
-  return { changed, changedAt: last.changed_at }
+  const kind = kindOf(id)
+  const lastValues =
+    kind && last.last_values ? valuesOf(kind, JSON.parse(last.last_values) as Columns) : null
+  return { changed, changedAt: last.changed_at, lastValues }
 }
 
 interface ChangedRow {
@@ -193,13 +210,27 @@ function stampSetting(
   putChanged(store, id, { live: { fields, text: null }, tombstone: null })
 }
 
-// Deleted for good. Of projects and folders that is a field (D2).
-function stampGone(store: Store, id: string, before: RecordState, makeStamp: () => Stamp): void {
+// Deleted for good. Of projects and folders that is a field (D2), and they can come back with what was
+// written in them up to then.
+function stampGone(
+  store: Store,
+  id: string,
+  before: RecordState,
+  { changed, lastValues }: Notes,
+  makeStamp: () => Stamp,
+): void {
   const kind = kindOf(id)
   if (kind && kindNamed(kind).isPlace && before.live) {
-    const deleted = { stamp: makeStamp(), value: true }
-    const fields = { ...before.live.fields, deleted }
-    putChanged(store, id, { ...before, live: { ...before.live, fields } }, { isPlaced: true })
+    const stamp = makeStamp()
+    if (lastValues) {
+      // Folders are taken out of each other before they go.
+      const written = new Set([...changed].filter(name => name !== 'place'))
+      const isNew = changed.has(IS_NEW)
+      stampRow(store, id, { before, table: lastValues, changed: written, isNew, stamp })
+    }
+    const live = recordState(store, id)?.live ?? before.live
+    const fields = { ...live.fields, deleted: { stamp, value: true } }
+    putChanged(store, id, { ...before, live: { ...live, fields } }, { isPlaced: true })
     return
   }
   buryState(store, id, { live: null, tombstone: tombstoneOf(before) })

@@ -163,6 +163,11 @@ export function lookAtFilesOf(store: Store, item: string): void {
   )
 }
 
+// L5. Written down together with what changed, for a program that is killed before `settlePlaces`.
+export function lookAgainAtUnsettled(store: Store): void {
+  store.run('UPDATE sync_records SET is_unsettled = 2 WHERE is_unsettled AND is_unsettled < 2')
+}
+
 // It has to go up. Where it lies at home here, its old state still does.
 export function markRecord(store: Store, id: string): void {
   store.run('UPDATE sync_self SET last_mark = last_mark + 1')
