@@ -14,6 +14,8 @@ export async function isHome(
   storage: SyncStorage,
 ): Promise<boolean> {
   if (!isMember(context)) return false
+  // The store can be closed until the storage answers.
+  const fleet = fleetIdOf(context.store)
   const manifest = await readManifest(storage)
-  return manifest.kind === 'whole' && manifest.fleet === fleetIdOf(context.store)
+  return manifest.kind === 'whole' && manifest.fleet === fleet
 }

@@ -86,8 +86,8 @@ function markedRows(store: Store, after: number, last: number): MarkedRow[] {
   return rows
 }
 
-// null: it goes up another time. It changed a moment ago and has a newer mark now, has to wait for
-// an attachment that it names, or is a page that nobody has written in.
+// null: it goes up another time. It changed a moment ago, has to wait for an attachment that it names,
+// or is a page that nobody has written in.
 function lineOf(local: Local, { id, is_changed, line, locked, title }: MarkedRow): Buffer | null {
   const { protection, store } = local
   if (is_changed) return null
