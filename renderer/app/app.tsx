@@ -15,7 +15,14 @@ import {
   subscribeSessionRestore,
   useAppStore,
 } from '../shell'
-import { cn, EditorContextMenuHost, ToastHost, TooltipProvider, useToastAreaRef } from '../ui'
+import {
+  cn,
+  EditorContextMenuHost,
+  PAINTED_APART,
+  ToastHost,
+  TooltipProvider,
+  useToastAreaRef,
+} from '../ui'
 import { isSplit, useEditorStore } from '../workspace'
 import { useSpaceInStep } from './active-space'
 import { atRest } from './at-rest'
@@ -98,7 +105,9 @@ function WorkingArea() {
         <div className="flex min-h-0 flex-1">
           <main ref={toastArea} data-os-drop-window className="flex min-w-0 flex-1 flex-col">
             {editor?.strip && hasStrip && (
-              <div className="flex h-bar shrink-0 border-frame-border border-b">
+              <div
+                className={cn('flex h-bar shrink-0 border-frame-border border-b', PAINTED_APART)}
+              >
                 <Place of={editor.strip} />
               </div>
             )}

@@ -1,7 +1,7 @@
 import { PanelLeftClose, PanelLeftOpen } from 'lucide-react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { areaOf, useAppStore } from '../shell'
-import { cn, DRAG_CLASS, ICON_MD, NO_DRAG_CLASS, TbIconButton, useT } from '../ui'
+import { cn, DRAG_CLASS, ICON_MD, NO_DRAG_CLASS, PAINTED_APART, TbIconButton, useT } from '../ui'
 import {
   type SurfaceMode,
   useLayoutChromeLocked,
@@ -27,6 +27,7 @@ export function Topbar({ macTitleRow }: { macTitleRow: MacTitleRow }) {
     <header
       className={cn(
         'flex h-bar shrink-0 items-center shadow-[inset_0_-1px_var(--color-frame-border)]',
+        PAINTED_APART,
         DRAG_CLASS,
       )}
       style={

@@ -1,5 +1,5 @@
 import { areaOf, type RailEntry } from '../shell'
-import { cn, ICON_LG, Tip, useT } from '../ui'
+import { cn, ICON_LG, PAINTED_APART, Tip, useT } from '../ui'
 
 export const VIEW_RAIL_WIDTH_PX = 44
 
@@ -15,7 +15,10 @@ export function ViewRail() {
   return (
     <nav
       aria-label={t('viewRail.views')}
-      className="flex shrink-0 flex-col items-center gap-1 py-2 shadow-[inset_-1px_0_var(--color-frame-border)]"
+      className={cn(
+        'flex shrink-0 flex-col items-center gap-1 py-2 shadow-[inset_-1px_0_var(--color-frame-border)]',
+        PAINTED_APART,
+      )}
       style={{ width: VIEW_RAIL_WIDTH_PX }}
     >
       {surfaces.map(entry => (

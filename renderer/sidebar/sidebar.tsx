@@ -5,6 +5,7 @@ import {
   Button,
   cn,
   ICON_SM,
+  PAINTED_APART,
   PANEL_WIDTH,
   ResizeHandle,
   SectionLabel,
@@ -87,7 +88,10 @@ export function Sidebar() {
 function SidebarContent({ tree, isDrawn }: { tree: SidebarTree; isDrawn: boolean }) {
   const space = useActiveSpace()
   return (
-    <div ref={treeArea} className="flex min-h-0 flex-1 flex-col overflow-y-auto p-2">
+    <div
+      ref={treeArea}
+      className={cn('flex min-h-0 flex-1 flex-col overflow-y-auto p-2', PAINTED_APART)}
+    >
       <SpaceSwitcher
         spaces={space.spaces}
         // Nameless until the spaces are known: another one's name would flash up.

@@ -27,6 +27,7 @@ export {
 } from './editor/code-editor-state'
 export { noteCodeLanguageExtension } from './editor/code-language'
 export { type CodeEditorStats, statsFromView } from './editor/editor-stats'
+export { endWalkAt } from './editor/end-walk'
 export { applyStoredFolds, movedFolds } from './editor/folding'
 export { buildWrapCompartment } from './editor/line-wrap'
 export { linesOf } from './editor/lines'

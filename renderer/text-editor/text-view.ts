@@ -20,6 +20,7 @@ import {
   computeHeavy,
   statsFromView,
 } from './editor/editor-stats'
+import { endWalkAt } from './editor/end-walk'
 import { applyStoredFolds, serializeCodeFolds } from './editor/folding'
 import { buildWrapCompartment } from './editor/line-wrap'
 import { linesOf } from './editor/lines'
@@ -235,12 +236,6 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       view.destroy()
     },
   }
-}
-
-// After each letter the editor asks everything around it, up to the page, whether it cuts off the
-// text. Its place does that alone.
-function endWalkAt(place: HTMLElement): void {
-  Object.defineProperty(place, 'offsetParent', { value: null, configurable: true })
 }
 
 const fromOutside = Annotation.define<boolean>()

@@ -85,6 +85,7 @@ export {
   MENU_NOTE_CLASS,
   MENU_SELECTED_CLASS,
   MenuSeparator,
+  PAINTED_APART,
 } from './recipes'
 export { RENAME_MAX_LENGTH, renameErrorText, validateRename } from './rename-rules'
 export { PANEL_WIDTH, ResizeHandle, useHorizontalResize } from './resize'

@@ -42,6 +42,10 @@ export type InputVariants = VariantProps<typeof inputVariants>
 // What floats: menus, popovers, hints.
 export const FLOATING_CLASS = 'rounded-lg bg-raised text-fg shadow-float'
 
+// For the bars beside a page: while one writes there, the browser takes them as they were painted
+// instead of going through their icons.
+export const PAINTED_APART = 'isolate'
+
 export const MENU_ITEM_CLASS = 'menu-item'
 export const MENU_SELECTED_CLASS = 'menu-selected'
 export const MENU_DANGER_CLASS = 'menu-danger'

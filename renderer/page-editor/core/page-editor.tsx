@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
+import { endWalkAt } from '../../text-editor'
 import { cn } from '../../ui'
 import { Embeds } from '../blocks/embeds/embeds'
 import { ImageToolbar } from '../images/image-toolbar'
@@ -51,6 +52,7 @@ export function PageEditor(props: PageEditorProps) {
   useLayoutEffect(() => {
     if (!sheet.current) return
     const { value, undoCache = null } = latest.current
+    if (latest.current.fillHeight && scroller.current) endWalkAt(scroller.current)
     const events = latest.current
     const opened = new EditorSession(sheet.current, {
       itemId,
@@ -93,13 +95,13 @@ export function PageEditor(props: PageEditorProps) {
   return (
     <div
       data-note-editor-surface=""
-      className={cn('relative', fillHeight && 'flex h-full min-h-0 flex-col', props.className)}
+      className={cn('relative', fillHeight && 'h-full min-h-0', props.className)}
     >
       <div
         ref={scroller}
         data-testid="note-editor-scroll"
         className={cn(
-          fillHeight && 'note-doc-desk min-h-0 flex-1',
+          fillHeight && 'note-doc-desk absolute inset-0',
           fillHeight && layoutWidth === 'full' && 'note-doc-full',
         )}
         onMouseDownCapture={focusBeside}

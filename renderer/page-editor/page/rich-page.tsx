@@ -2,7 +2,7 @@ import { Search } from 'lucide-react'
 import { memo, useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
 import { PlainPageAttachments } from '../../transfer'
-import { type AnchorRect, useT } from '../../ui'
+import { type AnchorRect, cn, PAINTED_APART, useT } from '../../ui'
 import { type ItemEditorProps, saveItemFields, tabOf, useEditorStore } from '../../workspace'
 import { EmbedPicker } from '../blocks/embeds/embed-picker'
 import { insertDiagramEmbed } from '../commands'
@@ -188,7 +188,10 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
         ref={ref}
         role="toolbar"
         data-compact={level > 0 || undefined}
-        className="@container flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs"
+        className={cn(
+          '@container flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs',
+          PAINTED_APART,
+        )}
       >
         {/* In the narrowest pane the tools scroll, and what follows them stays in reach. */}
         <div className="-mx-0.5 flex h-full min-w-0 items-center overflow-x-auto px-0.5 [scrollbar-width:none]">

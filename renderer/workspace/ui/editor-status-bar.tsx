@@ -9,6 +9,7 @@ import {
   ICON_SM,
   MENU_ITEM_CLASS,
   MenuSeparator,
+  PAINTED_APART,
   Popover,
   Tip,
   useLocaleTag,
@@ -41,7 +42,10 @@ export function EditorStatusBar(props: EditorStatusBarProps) {
   return (
     <footer
       ref={useToastInsetRef()}
-      className="flex h-bar-status shrink-0 items-center border-surface-border border-t bg-chrome px-3 text-chrome-xs text-subtle tabular-nums"
+      className={cn(
+        'flex h-bar-status shrink-0 items-center border-surface-border border-t bg-chrome px-3 text-chrome-xs text-subtle tabular-nums',
+        PAINTED_APART,
+      )}
     >
       <div role="status" className="flex min-w-0 flex-1 items-center pl-1.5">
         {saveFailed ? (

@@ -1,6 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Button, ICON_MD, Tip } from '../../ui'
+import { Button, cn, ICON_MD, PAINTED_APART, Tip } from '../../ui'
 import { useCompactMode } from './use-compact-mode'
 
 const COMPACT_BELOW_PX = 420
@@ -23,7 +23,10 @@ export function EditorToolbar(props: EditorToolbarProps) {
       ref={ref}
       role="toolbar"
       data-compact={compact || undefined}
-      className="@container flex min-h-bar-toolbar shrink-0 flex-wrap items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs"
+      className={cn(
+        '@container flex min-h-bar-toolbar shrink-0 flex-wrap items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs',
+        PAINTED_APART,
+      )}
     >
       {children}
       <div className="ml-auto flex items-center">{end}</div>

@@ -73,7 +73,10 @@ export class CodePane {
   private readonly mount = box(NOTE_CODE_MOUNT_CLASS)
   private readonly sheetLook = new Compartment()
   private readonly language = new Compartment()
-  private readonly toolbar: NoteCodeToolbar
+  // Made with the editor: the tools of a hundred blocks are thousands of elements. Their place is
+  // kept for them.
+  private toolbar: NoteCodeToolbar | null = null
+  private readonly toolbarPlace = box('note-code-toolbar')
   private readonly scrollBox: HTMLElement
   private readonly hooks: NoteCodeHooks
   private collapsedBar: HTMLElement | null = null
@@ -105,13 +108,12 @@ export class CodePane {
       replaceSource: text => this.replaceSource(text),
       togglePreview: () => this.togglePreview(),
     }
-    this.toolbar = createNoteCodeToolbar(dom, () => this.code, this.hooks, place)
-    dom.append(this.toolbar.element, this.scrollBox)
+    dom.append(this.toolbarPlace, this.scrollBox)
     this.preview = new NoteCodePreview(
       dom,
       () => this.shown.source,
       state => {
-        this.toolbar.showPreview(state)
+        this.toolbar?.showPreview(state)
         this.tell()
       },
     )
@@ -174,12 +176,12 @@ export class CodePane {
     if (isMaximized) closeNoteCodeSearchPopover(this.dom)
     const look = isMaximized ? noteCodeSheetTheme : []
     this.code.dispatch({ effects: this.sheetLook.reconfigure(look) })
-    this.toolbar.showMaximized(isMaximized)
+    this.tools.showMaximized(isMaximized)
     this.syncPreview()
   }
 
   showDifferences(isShown: boolean): void {
-    this.toolbar.showDifferences(isShown)
+    this.tools.showDifferences(isShown)
   }
 
   syncAttrs(
@@ -203,7 +205,7 @@ export class CodePane {
 
   destroy(): void {
     clearTimeout(this.languageTimer)
-    this.toolbar.destroy()
+    this.toolbar?.destroy()
     this.preview.destroy()
     for (const stop of this.stops) stop()
     this.editor?.destroy()
@@ -220,8 +222,24 @@ export class CodePane {
     this.isUpdating = wasUpdating
     this.stops.push(registerCodeSurface(editor), wireNoteCodeViewport(editor, this.scrollBox))
     this.mount.append(editor.dom)
+    void this.tools
     this.tellDrawn()
     return editor
+  }
+
+  private get tools(): NoteCodeToolbar {
+    this.toolbar ??= this.createToolbar()
+    return this.toolbar
+  }
+
+  private createToolbar(): NoteCodeToolbar {
+    const { language, collapsed } = this.shown
+    const toolbar = createNoteCodeToolbar(this.dom, () => this.code, this.hooks, this.place)
+    toolbar.showLanguage(language)
+    toolbar.showCollapsed(collapsed)
+    toolbar.showPreview(this.preview.state)
+    this.toolbarPlace.replaceWith(toolbar.element)
+    return toolbar
   }
 
   // As high as the lines will be.
@@ -340,7 +358,7 @@ export class CodePane {
     dom.classList.add(noteCodeLangClass(language))
     dom.dataset.lang = language
     dom.dataset.langLabel = noteCodeLangLabel(language, translateCached) ?? language
-    this.toolbar.showLanguage(language)
+    this.toolbar?.showLanguage(language)
   }
 
   private showSize(isLarge: boolean): void {
@@ -359,7 +377,7 @@ export class CodePane {
     if (collapsed) this.place.setMaximized(false)
     const hadFocus = this.hasFocus
     dom.dataset.collapsed = String(collapsed)
-    this.toolbar.showCollapsed(collapsed)
+    this.toolbar?.showCollapsed(collapsed)
     this.collapsedBar?.remove()
     if (!collapsed) return
     this.collapsedBar = createCollapsedBar(language, source, () =>
