@@ -1,3 +1,4 @@
+import { askWorker } from '../ui'
 import { buildPreviewBodyHtml, type PreviewMode } from './preview-document'
 
 // Reading a longer Markdown text would hold up the typing: a worker does it.
@@ -9,14 +10,7 @@ export function readLiveBody(source: string, mode: PreviewMode): Promise<string>
     return Promise.resolve(buildPreviewBodyHtml(source, mode, { anchors: true }))
   }
   worker ??= new Worker(new URL('./markdown-worker.ts', import.meta.url), { type: 'module' })
-  const { port1: reply, port2: there } = new MessageChannel()
-  worker.postMessage(source, [there])
-  return new Promise(resolve => {
-    reply.onmessage = ({ data }) => {
-      reply.close()
-      resolve(data)
-    }
-  })
+  return askWorker(worker, source)
 }
 
 let worker: Worker | undefined

@@ -99,6 +99,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
         clearTimeout(restTimer)
         restTimer = setTimeout(tell, REST_MS)
       },
+      readText: state => written.read(state),
       initialHeavy,
       deferHeavy: isLarge,
       restoredJson,

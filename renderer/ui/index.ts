@@ -1,4 +1,5 @@
 export { flashAnchorTarget, scrollToAnchorTarget } from './anchor-flash'
+export { askWorker } from './ask-worker'
 export { useAutosize } from './autosize'
 export { cn } from './cn'
 export { ConfirmDialog } from './confirm-dialog'

@@ -65,6 +65,17 @@ export function setCaretBehind(tr: Transaction, pos: number): Transaction {
   return replaceNodeSelectionWithCaret(tr.setSelection(Selection.near(tr.doc.resolve(pos), 1)))
 }
 
+// The nearer end of a word: whatever is dropped on one doesn't tear it apart.
+export function besideWord(doc: Node, pos: number): number {
+  const { parent, parentOffset } = doc.resolve(pos)
+  if (!parent.isTextblock) return pos
+  const textOf = (from: number, to: number) => parent.textBetween(from, to, null, ' ')
+  const before = /[\p{L}\p{N}]*$/u.exec(textOf(0, parentOffset))?.[0].length ?? 0
+  const after = /^[\p{L}\p{N}]*/u.exec(textOf(parentOffset, parent.content.size))?.[0].length ?? 0
+  if (before === 0 || after === 0) return pos
+  return before < after ? pos - before : pos + after
+}
+
 // Where a block goes: it takes the place of an empty line, and splits a full one.
 export function blockInsertRange(
   state: EditorState,

@@ -12,7 +12,7 @@ import {
 } from '../../transfer'
 import { invoke, translateCached, useToastStore } from '../../ui'
 import { defaultInsertImageWidth } from '../commands'
-import { blockInsertRange, setCaretBehind } from '../core/document-rules'
+import { besideWord, blockInsertRange, setCaretBehind } from '../core/document-rules'
 import { attachFileToEditor } from '../files/attach-to-editor'
 import { keepPlace } from '../files/awaited-places'
 import { scrollCursorToView } from '../navigation/scroll-plugins'
@@ -53,7 +53,7 @@ export function attachmentsPlugin(
         }
         view.focus()
         const under = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
-        const at = under ?? view.state.selection.from
+        const at = besideWord(view.state.doc, under ?? view.state.selection.from)
         const taken = files.filter(isNotRefused)
         const scroller = getScrollContainer()
         if (taken.every(isPicture)) {

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { Slice } from 'prosemirror-model'
 import { NodeSelection } from 'prosemirror-state'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { useToastStore } from '../../ui'
@@ -124,6 +125,26 @@ it('takes a text as text, also when its picture comes along', () => {
   const session = page('<p></p>')
   pasteFile(session, bitmap(), '<p>Из другой программы</p>')
   expect(session.getValue()).toBe('<p>Из другой программы</p>')
+})
+
+it.each([
+  ['сл|ово два', ''],
+  ['сло|во два', 'слово'],
+  ['раз сл|ово', 'раз '],
+  ['раз |слово', 'раз '],
+])('a picture dropped at "%s" tears no word apart', async (text, before) => {
+  const session = page(`<p>${text.replace('|', '')}</p>`)
+  const pos = 1 + text.indexOf('|')
+  vi.spyOn(session.view, 'posAtCoords').mockReturnValue({ pos, inside: 0 })
+  const event = Object.assign(new Event('drop'), { dataTransfer: { files: [bitmap()] } })
+  session.view.someProp('handleDrop', drop =>
+    drop(session.view, event as unknown as DragEvent, Slice.empty, false),
+  )
+  expect(session.view.state.doc.firstChild?.textContent).toBe(before)
+  session.destroy()
+  open = []
+  await settled()
+  await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
 })
 
 describe('pictures in pasted HTML', () => {

@@ -37,9 +37,10 @@ import { NOTE_CODE_BLOCK_ESCALATE_CHARS } from '../../../shared/limits'
 import { isFocusReturning } from '../../ui'
 import type { CodeHistoryState } from '../../workspace'
 import type { OnLintStatus } from '../structure/lint'
+import { countText } from '../structure/text-work'
 import { codePageLanguage, noteCodeLanguageExtension } from './code-language'
 import { selectionDrawing } from './drawn-selection'
-import { type CodeEditorStats, computeHeavy, type HeavyStats, statsFromView } from './editor-stats'
+import { type CodeEditorStats, type HeavyStats, statsFromView } from './editor-stats'
 import { braceFoldService, codeFoldingWithPlaceholder, noteCodeFoldListener } from './folding'
 import { hexSwatchExtension } from './hex-swatches'
 import { indentGuides } from './indent-guides'
@@ -67,6 +68,8 @@ interface SharedOptions {
 export interface CodePageStateOptions extends SharedOptions {
   // After every edit. Writing out a long text takes a while: `state.sliceDoc()` can wait.
   onDocChange(update: ViewUpdate): void
+  // Whoever keeps the text has a quicker way to it.
+  readText?(state: EditorState): string
   onStatsChange(stats: CodeEditorStats): void
   onLintStatus?: OnLintStatus
   // Made by `serializeCodeEditorState` from the same text.
@@ -298,13 +301,20 @@ const HEAVY_STATS_DEBOUNCE_MS = 300
 
 function reportChanges(options: CodePageStateOptions): Extension {
   const { onDocChange, onStatsChange, deferHeavy = false } = options
+  const { readText = state => state.sliceDoc() } = options
   let heavy = options.initialHeavy ?? null
 
   const countWhenResting = ViewPlugin.define(view => {
     let timer: ReturnType<typeof setTimeout> | undefined
+    let isGone = false
     const count = () => {
-      heavy = computeHeavy(view.state.doc.toString())
-      onStatsChange(statsFromView(view, heavy))
+      const { doc } = view.state
+      countText(readText(view.state), found => {
+        // Another count follows a change.
+        if (isGone || view.state.doc !== doc) return
+        heavy = found
+        onStatsChange(statsFromView(view, heavy))
+      })
     }
     return {
       update({ docChanged }) {
@@ -312,7 +322,10 @@ function reportChanges(options: CodePageStateOptions): Extension {
         clearTimeout(timer)
         timer = setTimeout(count, HEAVY_STATS_DEBOUNCE_MS)
       },
-      destroy: () => clearTimeout(timer),
+      destroy() {
+        isGone = true
+        clearTimeout(timer)
+      },
     }
   })
 

@@ -1,9 +1,10 @@
 import { linter } from '@codemirror/lint'
 import type { Extension } from '@codemirror/state'
-import { describeJsonValidation, validateJson } from '../../../shared/code/structured/json-tools'
+import { describeJsonValidation } from '../../../shared/code/structured/json-tools'
 import { locateXmlError } from '../../../shared/code/structured/xml-tools'
 import { translateCached } from '../../ui'
 import { type CodeDiagnostic, type LintLanguage, lintListeners } from './lint'
+import { checkJson } from './text-work'
 import { tooltipTheme } from './tooltip-theme'
 import { yamlErrors } from './yaml-work'
 
@@ -36,7 +37,7 @@ export async function structuredDiagnostics(
 ): Promise<CodeDiagnostic[]> {
   if (text.trim() === '') return []
   if (language === 'json') {
-    const validation = validateJson(text)
+    const validation = await checkJson(text)
     if (validation.ok) return []
     const { at } = validation
     const message = describeJsonValidation(validation, translateCached)

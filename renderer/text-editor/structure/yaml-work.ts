@@ -1,5 +1,6 @@
 import type { TextTransformResult } from '../../../shared/code/structured/json-tools'
 import type { YamlError } from '../../../shared/code/structured/json-yaml'
+import { askWorker } from '../../ui'
 import type { YamlTask } from './yaml-worker'
 
 // Reading a megabyte of YAML takes a second and more: a worker does it, and the user writes on.
@@ -12,12 +13,5 @@ let worker: Worker | undefined
 
 function ask<Answer>(task: YamlTask): Promise<Answer> {
   worker ??= new Worker(new URL('./yaml-worker.ts', import.meta.url), { type: 'module' })
-  const { port1: reply, port2: there } = new MessageChannel()
-  worker.postMessage(task, [there])
-  return new Promise(resolve => {
-    reply.onmessage = ({ data }) => {
-      reply.close()
-      resolve(data)
-    }
-  })
+  return askWorker(worker, task)
 }
