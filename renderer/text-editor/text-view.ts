@@ -176,7 +176,11 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   function keepHistory(): void {
     if (!isHistoryNew) return
     isHistoryNew = false
-    undoCache.setCodeHistory(serializeCodeEditorState(view.state))
+    // Put together from its lines once more, a long text would take long to read.
+    undoCache.setCodeHistory({
+      ...serializeCodeEditorState(view.state),
+      doc: written.read(view.state),
+    })
   }
 
   function readBody(): string {

@@ -17,6 +17,15 @@ async function writeTextPage(page: Page, body: string): Promise<void> {
   await page.keyboard.insertText(body)
 }
 
+function paste(page: Page, body: string): Promise<void> {
+  return text(page).evaluate((element, body) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', body)
+    const options = { clipboardData, bubbles: true, cancelable: true }
+    element.dispatchEvent(new ClipboardEvent('paste', options))
+  }, body)
+}
+
 test('broken JSON is told, found and repaired, and turns into YAML without a loss', async ({
   app,
 }) => {
@@ -44,6 +53,22 @@ test('broken JSON is told, found and repaired, and turns into YAML without a los
   await text(app.page).click()
   await app.page.keyboard.press('Control+KeyZ')
   await expect(text(app.page)).toHaveText('{  "a": 12345678901234567890}')
+})
+
+test('a long text is counted and checked while one writes on', async ({ app }) => {
+  const { page } = app
+  await begin(page)
+  const entries = Array.from({ length: 4000 }, (_, id) => `  {"id": ${id}, "done": false}`)
+  await writeTextPage(page, '')
+  await paste(page, `[\n${entries.join(',\n')}\n]`)
+  await tool(page, 'Язык подсветки').click()
+  await page.getByRole('option', { name: 'JSON', exact: true }).click()
+  await expect(page.getByText('✓ JSON')).toBeVisible()
+  await text(page).press('Control+End')
+  await page.keyboard.type(' конец')
+  await expect(tool(page, '1 ошибка')).toBeVisible()
+  await tool(page, '4002 строки · 120 КБ').click()
+  await expect(page.getByText('16003', { exact: true })).toBeVisible()
 })
 
 test('a log shows the lines that were asked for, and each log keeps its filter', async ({
@@ -102,12 +127,7 @@ test('a text page is found again as it was left, and takes no paste that is too 
   await expect(fold).toHaveCount(1)
   await expect(path).toBeVisible()
 
-  await text(page).evaluate(element => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', 'x'.repeat(6_000_000))
-    const options = { clipboardData, bubbles: true, cancelable: true }
-    element.dispatchEvent(new ClipboardEvent('paste', options))
-  })
+  await paste(page, 'x'.repeat(6_000_000))
   await expect(page.getByText('Вставка слишком большая для страницы')).toBeVisible()
   await expect(page.getByText(/^\d+ строк.? · \d КБ$/)).toBeVisible()
 })

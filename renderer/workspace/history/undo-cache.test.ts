@@ -5,8 +5,10 @@ import { useItemsStore } from '../../items'
 import { connectPage } from '../../shell/testing'
 import { fitNoteHistoryPersistWindow } from './persist-window'
 import {
+  dropNoteHistoryAfterIrreversibleEdit,
   getNoteHistory,
   loadPersistedEditorHistory,
+  persistWaitingHistories,
   setCodeHistory,
   setNoteHistory,
 } from './undo-cache'
@@ -61,6 +63,20 @@ describe('over restarts', () => {
     expect(await loadPersistedEditorHistory(id)).not.toBeNull()
     setCodeHistory(id, { doc: 'a'.repeat(4_194_305) })
     expect(await loadPersistedEditorHistory(id)).toBeNull()
+  })
+
+  it('brings back nothing that was made unreadable right after', async () => {
+    setNoteHistory(id, history(['тайна'], 0))
+    dropNoteHistoryAfterIrreversibleEdit(id)
+    expect(await loadPersistedEditorHistory(id)).toBeNull()
+  })
+
+  it('is stored in any case before the window closes', async () => {
+    setCodeHistory(id, { doc: 'a' })
+    persistWaitingHistories()
+    expect(await backend.request('editorHistory:get', { itemId: id })).toMatchObject({
+      state: { doc: 'a' },
+    })
   })
 
   it('sends none of a page with a lock', async () => {

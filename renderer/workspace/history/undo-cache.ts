@@ -34,10 +34,13 @@ export function getNoteHistory(itemId: string): NoteHistoryState | undefined {
 }
 
 export function setNoteHistory(itemId: string, state: NoteHistoryState): void {
-  noteHistories.set(itemId, copyOf(state))
-  const fitted = fitNoteHistoryPersistWindow(newestEntries(state))
-  if (fitted) persistEditorHistory(itemId, { kind: 'note', state: fitted })
-  else clearPersistedEditorHistory(itemId)
+  const kept = copyOf(state)
+  noteHistories.set(itemId, kept)
+  persistSoon(itemId, () => {
+    const fitted = fitNoteHistoryPersistWindow(newestEntries(kept))
+    if (fitted) persistEditorHistory(itemId, { kind: 'note', state: fitted })
+    else clearPersistedEditorHistory(itemId)
+  })
 }
 
 export function getNoteStepLog(itemId: string): NoteStepLog | undefined {
@@ -58,6 +61,7 @@ export function setNoteHistoryFromStepLog(
 export function dropNoteHistoryAfterIrreversibleEdit(itemId: string): void {
   noteHistories.delete(itemId)
   noteStepLogs.delete(itemId)
+  stopWaiting(itemId)
   clearPersistedEditorHistory(itemId)
 }
 
@@ -66,17 +70,44 @@ export function getCodeHistory(itemId: string): CodeHistoryState | undefined {
 }
 
 export function setCodeHistory(itemId: string, state: CodeHistoryState): void {
-  // The text alone may tell: writing out megabytes only to count them takes time.
-  const isTooLarge =
-    state.doc.length > EDITOR_HISTORY_STATE_LIMIT ||
-    JSON.stringify(state).length > EDITOR_HISTORY_STATE_LIMIT
-  if (isTooLarge) {
-    codeHistories.delete(itemId)
+  codeHistories.set(itemId, state)
+  persistSoon(itemId, () => {
+    // The text alone may tell: writing out megabytes only to count them takes time.
+    const isTooLarge =
+      state.doc.length > EDITOR_HISTORY_STATE_LIMIT ||
+      JSON.stringify(state).length > EDITOR_HISTORY_STATE_LIMIT
+    if (!isTooLarge) return persistEditorHistory(itemId, { kind: 'code', state })
+    if (codeHistories.get(itemId) === state) codeHistories.delete(itemId)
     clearPersistedEditorHistory(itemId)
-  } else {
-    codeHistories.set(itemId, state)
-    persistEditorHistory(itemId, { kind: 'code', state })
-  }
+  })
+}
+
+// A tab that is left hands its history over, and writing out megabytes takes longer than showing
+// the next tab: that comes first.
+const PERSIST_DELAY_MS = 200
+
+const waiting = new Map<string, { write(): void; timer: ReturnType<typeof setTimeout> }>()
+
+function persistSoon(itemId: string, write: () => void): void {
+  stopWaiting(itemId)
+  const timer = setTimeout(() => persistNow(itemId), PERSIST_DELAY_MS)
+  waiting.set(itemId, { write, timer })
+}
+
+function persistNow(itemId: string): void {
+  stopWaiting(itemId)?.write()
+}
+
+function stopWaiting(itemId: string) {
+  const stopped = waiting.get(itemId)
+  clearTimeout(stopped?.timer)
+  waiting.delete(itemId)
+  return stopped
+}
+
+// Before the window closes.
+export function persistWaitingHistories(): void {
+  for (const itemId of [...waiting.keys()]) persistNow(itemId)
 }
 
 // The stored history stays.
@@ -93,6 +124,7 @@ export function clearAllEditorSessionHistory(): void {
 }
 
 export function loadPersistedEditorHistory(itemId: string): Promise<EditorHistory | null> {
+  persistNow(itemId)
   return invoke('editorHistory:get', { itemId }).catch(() => null)
 }
 
