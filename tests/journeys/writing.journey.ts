@@ -190,6 +190,14 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await page.getByText(/^Сохранено/).click()
   await keyboard.press('Control+KeyZ')
   await expect(text(page).locator('> p').last()).toHaveText('первая страница')
+
+  // Beside the sheet as well, at the line that one pressed beside.
+  const desk = await page.getByTestId('note-editor-scroll').boundingBox()
+  const tickets = await text(page).locator('li').boundingBox()
+  await page.mouse.click((desk?.x ?? 0) + 4, (tickets?.y ?? 0) + 12)
+  await keyboard.press('End')
+  await keyboard.type(' и обратно')
+  await expect(text(page).locator('li')).toHaveText('билеты туда и обратно')
 })
 
 test('arrows lead out of tasks, and selections take what they show', async ({ app }) => {

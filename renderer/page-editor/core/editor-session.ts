@@ -242,8 +242,12 @@ export class EditorSession {
     view.dispatch(view.state.tr.setSelection(documentEnd(view.state.doc)))
   }
 
-  focusAtClientPoint(x: number, y: number): void {
+  // Beside the sheet it is the line at this height.
+  focusAtClientPoint(clientX: number, clientY: number): void {
     const { view } = this
+    const sheet = view.dom.getBoundingClientRect()
+    const x = Math.max(sheet.left + 1, Math.min(clientX, sheet.right - 1))
+    const y = Math.max(sheet.top + 1, clientY)
     const room = view.dom.parentElement?.getBoundingClientRect()
     if (!room || !handleEditorPaddingClick(view, x, y, room)) {
       const { doc, tr } = view.state

@@ -97,46 +97,49 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
         </Button>
       </Tip>
       <div className="flex min-w-0 flex-1 flex-col gap-1">
-        <div className="flex items-center gap-1">
-          <div className="relative min-w-0 flex-1">
+        {/* In a narrow pane the words have a line of their own. */}
+        <div className="flex items-center gap-1 @max-lg:flex-wrap">
+          <div className="relative min-w-0 flex-1 @max-lg:contents">
             <Input
               ref={find}
               autoFocus
               inputSize="sm"
               value={query}
-              className="pr-30"
+              className="pr-30 @max-lg:pr-2"
               placeholder={t('noteBodySearch.findPlaceholder')}
               aria-label={t('noteBodySearch.findAria')}
               onChange={event => search.setQuery(event.target.value)}
             />
             <SearchStatus search={search} />
           </div>
-          <ToolButton
-            icon={ChevronUp}
-            label={t('noteBodySearch.prevTip')}
-            disabled={isEmpty}
-            onClick={() => step(-1)}
-          />
-          <ToolButton
-            icon={ChevronDown}
-            label={t('noteBodySearch.nextTip')}
-            disabled={isEmpty}
-            onClick={() => step(1)}
-          />
-          {FLAGS.map(([flag, sign, tip]) => (
-            <Tip key={flag} content={t(tip)}>
-              <Button
-                size="sm"
-                aria-label={t(tip)}
-                aria-pressed={flags[flag]}
-                className={cn('font-code', flags[flag] && 'bg-selected text-accent')}
-                onMouseDown={event => event.preventDefault()}
-                onClick={() => search.toggleFlag(flag)}
-              >
-                {sign}
-              </Button>
-            </Tip>
-          ))}
+          <div className="flex flex-wrap items-center gap-1">
+            <ToolButton
+              icon={ChevronUp}
+              label={t('noteBodySearch.prevTip')}
+              disabled={isEmpty}
+              onClick={() => step(-1)}
+            />
+            <ToolButton
+              icon={ChevronDown}
+              label={t('noteBodySearch.nextTip')}
+              disabled={isEmpty}
+              onClick={() => step(1)}
+            />
+            {FLAGS.map(([flag, sign, tip]) => (
+              <Tip key={flag} content={t(tip)}>
+                <Button
+                  size="sm"
+                  aria-label={t(tip)}
+                  aria-pressed={flags[flag]}
+                  className={cn('font-code', flags[flag] && 'bg-selected text-accent')}
+                  onMouseDown={event => event.preventDefault()}
+                  onClick={() => search.toggleFlag(flag)}
+                >
+                  {sign}
+                </Button>
+              </Tip>
+            ))}
+          </div>
         </div>
         {isReplacing && (
           <div className="flex items-center gap-1">
@@ -184,7 +187,7 @@ function SearchStatus({ search: { query, outcome, active } }: { search: NoteSear
   return (
     <span
       role="status"
-      className="absolute inset-y-0 right-2 flex items-center whitespace-nowrap text-subtle tabular-nums"
+      className="absolute inset-y-0 right-2 flex items-center whitespace-nowrap text-subtle tabular-nums @max-lg:static @max-lg:px-2"
       title={capped ? t('codeSearch.cappedHint', { cap: SEARCH_COUNT_CAP }) : undefined}
     >
       {text}
