@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 
+declare const window: { api: import('../../bridge/page-bridge').PageBridge }
+
 const text = (page: Page) => page.locator('.ProseMirror')
 const block = (page: Page) => text(page).locator('.note-code-block')
 
@@ -127,4 +129,35 @@ test('a block covers the page and is compared there, and Escape leads back step 
   await app.restart()
   await expect(block(app.page).last()).toContainText('"port": 81')
   await expect(text(app.page).locator('.cm-note-diff-line--right')).toHaveText(/81/)
+})
+
+test('a block that comes into sight is as high as it was, in a narrow window too', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.setViewportSize({ width: 320, height: 700 })
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const code = '<span class="note-code-source-store">{}</span>'
+    await window.api.invoke('items:create', {
+      type: 'note',
+      title: 'Настройки',
+      project_id: project?.id ?? '',
+      body: `<div class="note-code-block" data-lang="json">${code}</div>`.repeat(60),
+      prepend_note_date: false,
+    })
+  })
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('Настройки')
+  await page.getByRole('option', { name: 'Настройки' }).click()
+  const last = block(page).last()
+  const height = async () => (await last.boundingBox())?.height
+  await expect(block(page).first().locator('button').first()).toBeAttached()
+  await expect(last.locator('button')).toHaveCount(0)
+  const before = await height()
+  await last.scrollIntoViewIfNeeded()
+  await last.hover()
+  await expect(last.getByRole('button', { name: 'Свернуть весь блок' })).toBeInViewport()
+  expect(await height()).toBe(before)
 })
