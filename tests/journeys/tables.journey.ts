@@ -154,6 +154,10 @@ test('the header of a long table is at hand again after scrolling, up to its bor
   })
   const copy = page.locator('.note-table-sticky-head > table')
   await expect(copy).toBeVisible()
+  // It leaves the search in reach.
+  await page.keyboard.press('Control+KeyF')
+  await page.getByRole('search').getByRole('textbox').click()
+  await page.keyboard.press('Escape')
   await page.keyboard.press('Control+Home')
   await expect(copy).toBeHidden()
 

@@ -208,7 +208,7 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
         <InsertMenu session={session} compact={level > 0} />
         <div className="ml-auto flex items-center">{pageActions}</div>
       </div>
-      <div className="@container relative z-10">
+      <div className="@container relative z-35">
         <SearchBar session={session} search={search} />
       </div>
       <TableOverlays session={session} />
