@@ -84,7 +84,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   let { language } = options
   const getLanguage = () => language
 
-  const stateOf = (doc: string, restoredJson?: unknown) =>
+  const stateOf = (doc: string, kept?: CodeHistoryState) =>
     createEditorState(doc, language, {
       languageCompartment,
       onStatsChange,
@@ -100,11 +100,11 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
         restTimer = setTimeout(tell, REST_MS)
       },
       readText: state => written.read(state),
-      initialHeavy,
+      initialHeavy: doc === options.body ? initialHeavy : null,
       deferHeavy: isLarge,
-      restoredJson,
+      restoredJson: kept,
       extraExtensions: [
-        lineEnds.of(lineEndsOf(doc)),
+        lineEnds.of(kept?.lineBreak === '\r\n' ? windowsLineEnds : lineEndsOf(doc)),
         editing.of([]),
         wrap.of(buildWrapCompartment(doc, wrap).extension),
         options.extensions ?? [],
@@ -180,6 +180,8 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     undoCache.setCodeHistory({
       ...serializeCodeEditorState(view.state),
       doc: written.read(view.state),
+      // What is left may be a single line, and an undo brings the others back.
+      lineBreak: view.state.lineBreak,
     })
   }
 
@@ -245,8 +247,14 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
 
 const fromOutside = Annotation.define<boolean>()
 
+// What is pasted would else be split at these alone, and come in as a single line.
+const windowsLineEnds: Extension = [
+  EditorState.lineSeparator.of('\r\n'),
+  EditorView.clipboardInputFilter.of(text => text.replace(/\r\n?|\n/g, '\r\n')),
+]
+
 function lineEndsOf(text: string): Extension {
-  return hasWindowsLineBreaks(text) ? EditorState.lineSeparator.of('\r\n') : []
+  return hasWindowsLineBreaks(text) ? windowsLineEnds : []
 }
 
 function historyDepth(state: EditorState) {
