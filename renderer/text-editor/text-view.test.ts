@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { replaceAll, SearchQuery, setSearchQuery } from '@codemirror/search'
 import { EditorView } from '@codemirror/view'
 import { expect, it, vi } from 'vitest'
 import type { EditorHistory } from '../../shared/channels/editor-history'
@@ -110,6 +111,16 @@ it('lines pasted into a file from Windows stay lines', () => {
   view.contentDOM.dispatchEvent(event)
   expect(view.state.doc.lines).toBe(3)
   expect(text.readBody()).toBe('раз\r\nдва\r\nтри')
+})
+
+it('a replacement can split the lines of a file from Windows', () => {
+  const { text, view } = open('раз;два;три\r\n')
+  const query = new SearchQuery({ search: ';', replace: '\\n' })
+  view.dispatch({ effects: setSearchQuery.of(query) })
+  replaceAll(view)
+  expect(text.readBody()).toBe('раз\r\nдва\r\nтри\r\n')
+  text.undo()
+  expect(text.readBody()).toBe('раз;два;три\r\n')
 })
 
 it('counts a text from outside also when its stored history arrives after it', async () => {

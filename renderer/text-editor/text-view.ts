@@ -1,6 +1,7 @@
 import { redo, redoDepth, undo, undoDepth } from '@codemirror/commands'
 import {
   Annotation,
+  type ChangeSpec,
   Compartment,
   EditorState,
   type Extension,
@@ -247,10 +248,20 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
 
 const fromOutside = Annotation.define<boolean>()
 
-// What is pasted would else be split at these alone, and come in as a single line.
+// The editor splits what comes in at these alone: other line breaks would stand inside of a line.
 const windowsLineEnds: Extension = [
   EditorState.lineSeparator.of('\r\n'),
   EditorView.clipboardInputFilter.of(text => text.replace(/\r\n?|\n/g, '\r\n')),
+  EditorState.transactionFilter.of(transaction => {
+    const userEvent = 'input.replace'
+    if (!transaction.isUserEvent(userEvent)) return transaction
+    const changes: ChangeSpec[] = []
+    transaction.changes.iterChanges((from, to, _start, _end, text) => {
+      changes.push({ from, to, insert: linesOf(text.toString()) })
+    })
+    const { newSelection: selection, effects } = transaction
+    return { changes, selection, effects, userEvent }
+  }),
 ]
 
 function lineEndsOf(text: string): Extension {
