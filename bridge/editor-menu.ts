@@ -3,8 +3,8 @@ import type {
   EditorContextMenuRequest,
   EditorMenuPress,
 } from '../shared/channels/editor'
+import { wordAt } from '../shared/text/word-at'
 import type { Connection } from './connection'
-import { wordAt } from './word-at'
 
 // Text fields and editors get the page's own context menu. The browser's is held back,
 // the backend says what is wrong with the word under the pointer, and the page hears of

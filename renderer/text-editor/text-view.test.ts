@@ -1,13 +1,15 @@
 // @vitest-environment jsdom
+import { replaceAll, SearchQuery, setSearchQuery } from '@codemirror/search'
 import { EditorView } from '@codemirror/view'
 import { expect, it, vi } from 'vitest'
+import type { EditorHistory } from '../../shared/channels/editor-history'
 import type { CodeHistoryState, UndoCache } from '../workspace'
 import { createTextView, type TextView } from './text-view'
 
 // There is no layout to measure.
 Range.prototype.getClientRects = () => [] as unknown as DOMRectList
 
-function open(body: string, kept?: CodeHistoryState) {
+function open(body: string, kept?: CodeHistoryState, persisted?: Promise<EditorHistory>) {
   const place = document.createElement('div')
   const histories: CodeHistoryState[] = kept ? [kept] : []
   const onStatsChange = vi.fn()
@@ -17,7 +19,7 @@ function open(body: string, kept?: CodeHistoryState) {
     undoCache: {
       getCodeHistory: () => histories.at(-1),
       setCodeHistory: (state: CodeHistoryState) => histories.push(state),
-      loadPersisted: async () => null,
+      loadPersisted: async () => persisted ?? null,
       onFlush: () => () => {},
     } as unknown as UndoCache, // a text page uses no more of it
     onEdit: vi.fn(),
@@ -88,4 +90,50 @@ it.each(['раз', 'раз\r\n'])('the undo history of %j comes back for the sam
   const other = open('другое', kept)
   other.text.undo()
   expect(other.text.readBody()).toBe('другое')
+})
+
+it('an undo after the page was left brings back the line breaks of Windows', () => {
+  const first = open('раз\r\nдва')
+  first.view.dispatch({ changes: { from: 0, to: 7, insert: 'новое' } })
+  const body = first.text.readBody()
+  first.text.destroy()
+
+  const again = open(body, first.histories.at(-1))
+  again.text.undo()
+  expect(again.text.readBody()).toBe('раз\r\nдва')
+})
+
+it('lines pasted into a file from Windows stay lines', () => {
+  const { text, view } = open('раз\r\n')
+  view.dispatch({ selection: { anchor: view.state.doc.length } })
+  const clipboardData = { getData: (type: string) => (type === 'text/plain' ? 'два\nтри' : '') }
+  const event = Object.assign(new Event('paste', { bubbles: true }), { clipboardData })
+  view.contentDOM.dispatchEvent(event)
+  expect(view.state.doc.lines).toBe(3)
+  expect(text.readBody()).toBe('раз\r\nдва\r\nтри')
+})
+
+it('a replacement can split the lines of a file from Windows', () => {
+  const { text, view } = open('раз;два;три\r\n')
+  const query = new SearchQuery({ search: ';', replace: '\\n' })
+  view.dispatch({ effects: setSearchQuery.of(query) })
+  replaceAll(view)
+  expect(text.readBody()).toBe('раз\r\nдва\r\nтри\r\n')
+  text.undo()
+  expect(text.readBody()).toBe('раз;два;три\r\n')
+})
+
+it('counts a text from outside also when its stored history arrives after it', async () => {
+  const earlier = open('раз')
+  earlier.type(' два')
+  earlier.text.destroy()
+  const state = earlier.histories.at(-1)!
+
+  const { text, onStatsChange } = open('раз', undefined, Promise.resolve({ kind: 'code', state }))
+  text.showBody('раз два')
+  await vi.waitFor(() =>
+    expect(onStatsChange).toHaveBeenLastCalledWith(expect.objectContaining({ words: 2 })),
+  )
+  text.undo()
+  expect(text.readBody()).toBe('раз')
 })

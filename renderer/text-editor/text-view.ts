@@ -1,6 +1,7 @@
 import { redo, redoDepth, undo, undoDepth } from '@codemirror/commands'
 import {
   Annotation,
+  type ChangeSpec,
   Compartment,
   EditorState,
   type Extension,
@@ -84,7 +85,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   let { language } = options
   const getLanguage = () => language
 
-  const stateOf = (doc: string, restoredJson?: unknown) =>
+  const stateOf = (doc: string, kept?: CodeHistoryState) =>
     createEditorState(doc, language, {
       languageCompartment,
       onStatsChange,
@@ -100,11 +101,11 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
         restTimer = setTimeout(tell, REST_MS)
       },
       readText: state => written.read(state),
-      initialHeavy,
+      initialHeavy: doc === options.body ? initialHeavy : null,
       deferHeavy: isLarge,
-      restoredJson,
+      restoredJson: kept,
       extraExtensions: [
-        lineEnds.of(lineEndsOf(doc)),
+        lineEnds.of(kept?.lineBreak === '\r\n' ? windowsLineEnds : lineEndsOf(doc)),
         editing.of([]),
         wrap.of(buildWrapCompartment(doc, wrap).extension),
         options.extensions ?? [],
@@ -180,6 +181,8 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     undoCache.setCodeHistory({
       ...serializeCodeEditorState(view.state),
       doc: written.read(view.state),
+      // What is left may be a single line, and an undo brings the others back.
+      lineBreak: view.state.lineBreak,
     })
   }
 
@@ -245,8 +248,24 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
 
 const fromOutside = Annotation.define<boolean>()
 
+// The editor splits what comes in at these alone: other line breaks would stand inside of a line.
+const windowsLineEnds: Extension = [
+  EditorState.lineSeparator.of('\r\n'),
+  EditorView.clipboardInputFilter.of(text => text.replace(/\r\n?|\n/g, '\r\n')),
+  EditorState.transactionFilter.of(transaction => {
+    const userEvent = 'input.replace'
+    if (!transaction.isUserEvent(userEvent)) return transaction
+    const changes: ChangeSpec[] = []
+    transaction.changes.iterChanges((from, to, _start, _end, text) => {
+      changes.push({ from, to, insert: linesOf(text.toString()) })
+    })
+    const { newSelection: selection, effects } = transaction
+    return { changes, selection, effects, userEvent }
+  }),
+]
+
 function lineEndsOf(text: string): Extension {
-  return hasWindowsLineBreaks(text) ? EditorState.lineSeparator.of('\r\n') : []
+  return hasWindowsLineBreaks(text) ? windowsLineEnds : []
 }
 
 function historyDepth(state: EditorState) {

@@ -1,6 +1,7 @@
 import type { Node, Schema } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
 import { Selection, TextSelection } from 'prosemirror-state'
+import { wordAt } from '../../../shared/text/word-at'
 
 // A page always ends with a paragraph, so that there is a place to write on.
 
@@ -69,10 +70,10 @@ export function setCaretBehind(tr: Transaction, pos: number): Transaction {
 export function besideWord(doc: Node, pos: number): number {
   const { parent, parentOffset } = doc.resolve(pos)
   if (!parent.isTextblock) return pos
-  const textOf = (from: number, to: number) => parent.textBetween(from, to, null, ' ')
-  const before = /[\p{L}\p{N}]*$/u.exec(textOf(0, parentOffset))?.[0].length ?? 0
-  const after = /^[\p{L}\p{N}]*/u.exec(textOf(parentOffset, parent.content.size))?.[0].length ?? 0
-  if (before === 0 || after === 0) return pos
+  const word = wordAt(parent.textBetween(0, parent.content.size, null, ' '), parentOffset)
+  if (!word) return pos
+  const before = parentOffset - word.start
+  const after = word.end - parentOffset
   return before < after ? pos - before : pos + after
 }
 

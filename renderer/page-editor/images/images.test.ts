@@ -132,6 +132,7 @@ it.each([
   ['сло|во два', 'слово'],
   ['раз сл|ово', 'раз '],
   ['раз |слово', 'раз '],
+  ['кто-т|о раз', 'кто-то'],
 ])('a picture dropped at "%s" tears no word apart', async (text, before) => {
   const session = page(`<p>${text.replace('|', '')}</p>`)
   const pos = 1 + text.indexOf('|')

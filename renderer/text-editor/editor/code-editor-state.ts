@@ -307,7 +307,6 @@ function reportChanges(options: CodePageStateOptions): Extension {
   let heavy = options.initialHeavy ?? null
 
   const countWhenResting = ViewPlugin.define(view => {
-    let timer: ReturnType<typeof setTimeout> | undefined
     let isGone = false
     const count = () => {
       const { doc } = view.state
@@ -318,11 +317,13 @@ function reportChanges(options: CodePageStateOptions): Extension {
         onStatsChange(statsFromView(view, heavy))
       })
     }
+    const countSoon = () => setTimeout(count, HEAVY_STATS_DEBOUNCE_MS)
+    let timer = heavy ? undefined : countSoon()
     return {
       update({ docChanged }) {
         if (!docChanged) return
         clearTimeout(timer)
-        timer = setTimeout(count, HEAVY_STATS_DEBOUNCE_MS)
+        timer = countSoon()
       },
       destroy() {
         isGone = true

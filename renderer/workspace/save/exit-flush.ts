@@ -1,6 +1,7 @@
 import { allAreas, flushPendingEditorSaves, flushPendingSettingsWrites } from '../../shell'
 import { invoke, on } from '../../ui'
 import { useEditorStore } from '../editor-store'
+import { persistWaitingHistories } from '../history/undo-cache'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
 
 // Before the program ends, or the window closes for good, the backend asks for everything
@@ -47,6 +48,7 @@ async function savePersistently(goesOn: boolean): Promise<boolean> {
     if (!(await flushPendingEditorSaves())) return false
     if (!useEditorStore.getState().tabs.some(tab => tab.dirty)) break
   }
+  persistWaitingHistories()
   // What an area still holds would go with the window.
   if (failure) throw failure.reason
   return true

@@ -2,7 +2,6 @@ import { itemById, useItemsStore } from '../../items'
 import { connectWorkspacePorts, useAppStore } from '../../shell'
 import { flushEditorHistories } from '../editor-histories'
 import { useEditorStore } from '../editor-store'
-import { persistWaitingHistories } from '../history/undo-cache'
 import { awaitPage, passKeyOn } from '../keyboard/awaited-page'
 import { captureLocation } from '../nav-history'
 import { prepareCreatedItemEditor } from '../open/created-item'
@@ -45,10 +44,7 @@ export function connectWorkspace(): void {
     prepareCreatedItemEditor,
     markFreshDraft: itemId => editor().markTabFreshDraft(itemId),
     flushAllPanes: flushPanesOrRefuse,
-    flushEditorHistories() {
-      flushEditorHistories()
-      persistWaitingHistories()
-    },
+    flushEditorHistories,
     saveTab,
     flushAndSaveAll,
     closeTab: itemId => editor().closeTab(itemId),
