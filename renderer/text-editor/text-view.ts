@@ -10,6 +10,7 @@ import {
 import { EditorView } from '@codemirror/view'
 import type { CodePageLanguage } from '../../shared/code/languages'
 import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
+import { textMark } from '../../shared/text/text-mark'
 import { registerCodeSurface } from '../ui'
 import type { CodeHistoryState, UndoCache } from '../workspace'
 import type { CodeEditorHandle } from './editor/code-editor-handle'
@@ -141,20 +142,23 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
 
   // Of another text it would undo into nonsense.
   function matching(saved: CodeHistoryState | undefined): CodeHistoryState | undefined {
-    return saved?.doc === told ? saved : undefined
+    // One that was stored only names its text.
+    const isSame = saved?.docMark ? saved.docMark === textMark(told) : saved?.doc === told
+    return isSame ? { ...saved, doc: told } : undefined
   }
 
   async function takePersistedHistory(): Promise<void> {
     const saved = await undoCache.loadPersisted()
     if (isGone || isPending || hasHistory() || saved?.kind !== 'code') return
-    if (!matching(saved.state)) return
+    const kept = matching(saved.state)
+    if (!kept) return
     const selection = view.state.selection.toJSON()
     const scroll = view.scrollSnapshot()
     const folds = serializeCodeFolds(view.state)
     const search = captureSearchState(view)
     const hadFocus = view.hasFocus
     const configured = editing.get(view.state) ?? []
-    view.setState(stateOf(told, { ...saved.state, selection }))
+    view.setState(stateOf(told, { ...kept, selection }))
     applyStoredFolds(view, folds)
     restoreSearchState(view, search)
     view.dispatch({ effects: [scroll, editing.reconfigure(configured)] })

@@ -161,3 +161,36 @@ test('a block that comes into sight is as high as it was, in a narrow window too
   await expect(last.getByRole('button', { name: 'Свернуть весь блок' })).toBeInViewport()
   expect(await height()).toBe(before)
 })
+
+test('whoever writes code sees the caret, at the lower edge and after scrolling away', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await keyboard.type('/код')
+  await keyboard.press('Enter')
+  await keyboard.press('ArrowUp')
+  for (let line = 0; line < 30; line++) {
+    await keyboard.type('строка')
+    await keyboard.press('Enter')
+  }
+  const isCaretInSight = () =>
+    page.evaluate(() => {
+      const caret = getSelection()?.getRangeAt(0).getClientRects()[0]
+      const boxes = ['.note-doc-desk', '.cm-focused .cm-scroller'].map(name =>
+        document.querySelector(name)!.getBoundingClientRect(),
+      )
+      return boxes.every(box => caret && caret.top >= box.top && caret.bottom <= box.bottom)
+    })
+  for (const letter of 'слово за словом '.repeat(12)) {
+    await keyboard.type(letter)
+    await expect.poll(isCaretInSight).toBe(true)
+  }
+  await block(page).hover()
+  await page.mouse.wheel(0, -1000)
+  await expect.poll(isCaretInSight).toBe(false)
+  await keyboard.type('и')
+  await expect.poll(isCaretInSight).toBe(true)
+})

@@ -38,6 +38,7 @@ import { isFocusReturning } from '../../ui'
 import type { CodeHistoryState } from '../../workspace'
 import type { OnLintStatus } from '../structure/lint'
 import { countText } from '../structure/text-work'
+import { caretRoom } from './caret-room'
 import { codePageLanguage, noteCodeLanguageExtension } from './code-language'
 import { selectionDrawing } from './drawn-selection'
 import { type CodeEditorStats, type HeavyStats, statsFromView } from './editor-stats'
@@ -223,6 +224,7 @@ const sharedStart = (): Extension => [
   codeFoldingWithPlaceholder,
   braceFoldService,
   highlightSpecialChars({ specialChars: specialCharsWithoutTab }),
+  caretRoom(),
   EditorView.domEventObservers({
     // The browser puts the caret before all text, and in a busy window the next letter comes
     // before the editor mends it.

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
+import { textMark } from '../../../shared/text/text-mark'
 import { useItemsStore } from '../../items'
 import { connectPage } from '../../shell/testing'
 import { fitNoteHistoryPersistWindow } from './persist-window'
@@ -75,7 +76,7 @@ describe('over restarts', () => {
     setCodeHistory(id, { doc: 'a' })
     persistWaitingHistories()
     expect(await backend.request('editorHistory:get', { itemId: id })).toMatchObject({
-      state: { doc: 'a' },
+      state: { docMark: textMark('a') },
     })
   })
 

@@ -1,5 +1,6 @@
 import type { EditorHistory } from '../../../shared/channels/editor-history'
 import { EDITOR_HISTORY_STATE_LIMIT } from '../../../shared/limits'
+import { textMark } from '../../../shared/text/text-mark'
 import { itemById, useItemsStore } from '../../items'
 import { invoke } from '../../ui'
 import { onEditorHistoryDropped } from '../editor-histories'
@@ -72,11 +73,12 @@ export function getCodeHistory(itemId: string): CodeHistoryState | undefined {
 export function setCodeHistory(itemId: string, state: CodeHistoryState): void {
   codeHistories.set(itemId, state)
   persistSoon(itemId, () => {
-    // The text alone may tell: writing out megabytes only to count them takes time.
-    const isTooLarge =
-      state.doc.length > EDITOR_HISTORY_STATE_LIMIT ||
-      JSON.stringify(state).length > EDITOR_HISTORY_STATE_LIMIT
-    if (!isTooLarge) return persistEditorHistory(itemId, { kind: 'code', state })
+    const { doc, ...steps } = state
+    const isTooLarge = doc.length + JSON.stringify(steps).length > EDITOR_HISTORY_STATE_LIMIT
+    // The page has the text itself. To write out its megabytes once more would hold up whoever
+    // writes in the next one by now.
+    const kept = { ...steps, doc: '', docMark: textMark(doc) }
+    if (!isTooLarge) return persistEditorHistory(itemId, { kind: 'code', state: kept })
     if (codeHistories.get(itemId) === state) codeHistories.delete(itemId)
     clearPersistedEditorHistory(itemId)
   })

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { StoreApi } from 'zustand'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { localeTag } from '../../../shared/translate'
@@ -65,13 +65,13 @@ function useSavedLabel(itemId: string): string | null {
     const tab = tabOf(state, itemId)
     return tab !== undefined && !tab.dirty && !tab.saving
   })
+  // To make one takes milliseconds, and this is asked after each save.
+  const clock = useMemo(
+    () => new Intl.DateTimeFormat(tag, { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }),
+    [tag],
+  )
   if (minute === null || !isStored) return null
-  const time = new Date(minute * MINUTE_MS).toLocaleTimeString(tag, {
-    hour: '2-digit',
-    minute: '2-digit',
-    hourCycle: 'h23',
-  })
-  return t('workspacePane.savedAt', { time })
+  return t('workspacePane.savedAt', { time: clock.format(minute * MINUTE_MS) })
 }
 
 const STATS_DELAY_MS = 100
