@@ -50,34 +50,36 @@ describe('over restarts', () => {
     id = item.id
   })
   afterEach(() => backend.close())
+  const stored = () => {
+    persistWaitingHistories()
+    return loadPersistedEditorHistory(id)
+  }
 
   it('keeps the newest fifty entries', async () => {
     const htmls = Array.from({ length: 60 }, (_, index) => String(index))
     setNoteHistory(id, history(htmls, 59))
-    const kept = await loadPersistedEditorHistory(id)
+    const kept = await stored()
     expect(kept).toEqual({ kind: 'note', state: history(htmls.slice(10), 49) })
     expect(getNoteHistory(id)?.stack).toHaveLength(60)
   })
 
   it('keeps no older history when the new one is too large', async () => {
     setCodeHistory(id, { doc: 'a' })
-    expect(await loadPersistedEditorHistory(id)).not.toBeNull()
+    expect(await stored()).not.toBeNull()
     setCodeHistory(id, { doc: 'a'.repeat(4_194_305) })
-    expect(await loadPersistedEditorHistory(id)).toBeNull()
+    expect(await stored()).toBeNull()
   })
 
   it('brings back nothing that was made unreadable right after', async () => {
     setNoteHistory(id, history(['тайна'], 0))
     dropNoteHistoryAfterIrreversibleEdit(id)
-    expect(await loadPersistedEditorHistory(id)).toBeNull()
+    expect(await stored()).toBeNull()
   })
 
-  it('is stored in any case before the window closes', async () => {
+  it('is there at once, and stored before the window closes', async () => {
     setCodeHistory(id, { doc: 'a' })
-    persistWaitingHistories()
-    expect(await backend.request('editorHistory:get', { itemId: id })).toMatchObject({
-      state: { docMark: textMark('a') },
-    })
+    expect(await loadPersistedEditorHistory(id)).toMatchObject({ state: { doc: 'a' } })
+    expect(await stored()).toMatchObject({ state: { docMark: textMark('a') } })
   })
 
   it('sends none of a page with a lock', async () => {
@@ -85,6 +87,6 @@ describe('over restarts', () => {
       items: items.map(each => ({ ...each, locked: true })),
     }))
     setNoteHistory(id, history(['тайна'], 0))
-    expect(await loadPersistedEditorHistory(id)).toBeNull()
+    expect(await stored()).toBeNull()
   })
 })

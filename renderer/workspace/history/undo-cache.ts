@@ -37,7 +37,7 @@ export function getNoteHistory(itemId: string): NoteHistoryState | undefined {
 export function setNoteHistory(itemId: string, state: NoteHistoryState): void {
   const kept = copyOf(state)
   noteHistories.set(itemId, kept)
-  persistSoon(itemId, () => {
+  persistSoon(itemId, { kind: 'note', state: kept }, () => {
     const fitted = fitNoteHistoryPersistWindow(newestEntries(kept))
     if (fitted) persistEditorHistory(itemId, { kind: 'note', state: fitted })
     else clearPersistedEditorHistory(itemId)
@@ -72,7 +72,7 @@ export function getCodeHistory(itemId: string): CodeHistoryState | undefined {
 
 export function setCodeHistory(itemId: string, state: CodeHistoryState): void {
   codeHistories.set(itemId, state)
-  persistSoon(itemId, () => {
+  persistSoon(itemId, { kind: 'code', state }, () => {
     const { doc, ...steps } = state
     const isTooLarge = doc.length + JSON.stringify(steps).length > EDITOR_HISTORY_STATE_LIMIT
     // The page has the text itself. To write out its megabytes once more would hold up whoever
@@ -86,14 +86,20 @@ export function setCodeHistory(itemId: string, state: CodeHistoryState): void {
 
 // A tab that is left hands its history over, and writing out megabytes takes longer than showing
 // the next tab: that comes first.
-const PERSIST_DELAY_MS = 200
+const PERSIST_DELAY_MS = 1000
 
-const waiting = new Map<string, { write(): void; timer: ReturnType<typeof setTimeout> }>()
+interface Waiting {
+  history: EditorHistory
+  write(): void
+  timer: ReturnType<typeof setTimeout>
+}
 
-function persistSoon(itemId: string, write: () => void): void {
+const waiting = new Map<string, Waiting>()
+
+function persistSoon(itemId: string, history: EditorHistory, write: () => void): void {
   stopWaiting(itemId)
   const timer = setTimeout(() => persistNow(itemId), PERSIST_DELAY_MS)
-  waiting.set(itemId, { write, timer })
+  waiting.set(itemId, { history, write, timer })
 }
 
 function persistNow(itemId: string): void {
@@ -125,8 +131,9 @@ export function clearAllEditorSessionHistory(): void {
   codeHistories.clear()
 }
 
-export function loadPersistedEditorHistory(itemId: string): Promise<EditorHistory | null> {
-  persistNow(itemId)
+export async function loadPersistedEditorHistory(itemId: string): Promise<EditorHistory | null> {
+  const held = waiting.get(itemId)?.history
+  if (held) return held.kind === 'note' ? { ...held, state: copyOf(held.state) } : held
   return invoke('editorHistory:get', { itemId }).catch(() => null)
 }
 
