@@ -9,6 +9,8 @@ import { TooltipProvider } from '../ui'
 import { QuickSearch } from './quick-search'
 import { clearResults } from './search-requests'
 import { useSearchStore } from './search-store'
+// The search loads it by itself, but maybe after the last test.
+import './results/search-results'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 // Only its presence is asked for.
@@ -32,6 +34,7 @@ beforeEach(async () => {
   connectWorkspacePorts({ openItem })
   waiting = new Map()
   connectPage((channel, payload) => {
+    if (channel === 'search:file-matches') return { files: [] }
     if (channel !== 'search:query') return null
     const { query } = payload as { query: string }
     return new Promise((answer, reject) => {
