@@ -6,15 +6,20 @@ declare const window: { api: import('../../bridge/page-bridge').PageBridge }
 const text = (page: Page) => page.locator('.ProseMirror')
 const block = (page: Page) => text(page).locator('.note-code-block')
 
+// A new store opens with a page to write on. This is its first block.
+async function beginWith(page: Page, command: string): Promise<void> {
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await page.keyboard.type(`/${command}`)
+  await page.keyboard.press('Enter')
+}
+
 test('code keeps its language and its folds, and is copied, collapsed and searched in its place', async ({
   app,
 }) => {
   const { page } = app
   const { keyboard } = page
-  await leaveWelcome(page)
-  await expect(text(page)).toBeFocused()
-  await keyboard.type('/код')
-  await keyboard.press('Enter')
+  await beginWith(page, 'код')
   await keyboard.press('ArrowUp')
   await keyboard.type('def port():')
   await keyboard.press('Enter')
@@ -50,10 +55,7 @@ test('code keeps its language and its folds, and is copied, collapsed and search
 test('a diagram is drawn in its place, and its text is a double click away', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
-  await leaveWelcome(page)
-  await expect(text(page)).toBeFocused()
-  await keyboard.type('/mermaid')
-  await keyboard.press('Enter')
+  await beginWith(page, 'mermaid')
   const drawing = block(page).locator('svg[id^="mermaid"]')
   await expect(drawing).toContainText('Начало')
   await block(page).hover()
@@ -81,10 +83,7 @@ test('a block covers the page and is compared there, and Escape leads back step 
   const code = block(page).locator('.cm-content')
   const press = (name: string) =>
     page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click()
-  await leaveWelcome(page)
-  await expect(text(page)).toBeFocused()
-  await keyboard.type('/код')
-  await keyboard.press('Enter')
+  await beginWith(page, 'код')
   await keyboard.press('ArrowUp')
   await keyboard.insertText('{"port": 80, "host": "port"}')
   await expect(block(page)).toHaveAttribute('data-lang', 'json')
@@ -167,10 +166,7 @@ test('whoever writes code sees the caret, at the lower edge and after scrolling 
 }) => {
   const { page } = app
   const { keyboard } = page
-  await leaveWelcome(page)
-  await expect(text(page)).toBeFocused()
-  await keyboard.type('/код')
-  await keyboard.press('Enter')
+  await beginWith(page, 'код')
   await keyboard.press('ArrowUp')
   for (let line = 0; line < 30; line++) {
     await keyboard.type('строка')
