@@ -117,8 +117,21 @@ export function startTestBackend({
     projectId: invoke('projects:list')[0]?.id ?? '',
     close() {
       backend.close()
-      rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+      empty(folder)
     },
+  }
+}
+
+// Something may still be writing there. Node's own retries don't look into the folder again, only
+// wait a moment.
+function empty(folder: string): void {
+  for (let tries = 1; ; tries++) {
+    try {
+      rmSync(folder, { recursive: true, force: true, maxRetries: 1 })
+      return
+    } catch (error) {
+      if (tries === 20) throw error
+    }
   }
 }
 
