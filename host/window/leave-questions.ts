@@ -8,7 +8,7 @@ import type { CDPSession } from 'puppeteer-core'
 export class LeaveQuestions {
   private frameId = ''
   private announced: { isReload: boolean; at: number } | null = null
-  // From a reload that we have allowed to the next page: what is asked now may happen.
+  // We have allowed a reload: the next question is about it.
   private isReloading = false
 
   constructor(
@@ -29,18 +29,20 @@ export class LeaveQuestions {
       // The user answers all others.
       if (type === 'beforeunload') this.answer().catch(() => {})
     })
-    // A page that had crashed goes without a question, and none is expected any more.
-    page.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.parentId) return
-      this.frameId = frame.id
+    page.on('Page.domContentEventFired', () => {
+      // A page that had crashed goes without a question, and none is expected any more.
       this.announced = null
       this.isReloading = false
-    })
-    // The browser keeps the question back, and just goes, until the user has touched the
-    // page. This counts as a touch.
-    page.on('Page.domContentEventFired', () => {
+      // The browser keeps the question back, and just goes, until the user has touched the
+      // page. This counts as a touch.
       page.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
     })
+  }
+
+  // Asked for, because a busy browser doesn't always tell that the page has come.
+  async start(): Promise<void> {
+    const { frameTree } = await this.page.send('Page.getFrameTree')
+    this.frameId = frameTree.frame.id
   }
 
   async closeWindow(): Promise<void> {
@@ -61,6 +63,7 @@ export class LeaveQuestions {
   private async answer(): Promise<void> {
     const { announced, isReloading } = this
     this.announced = null
+    this.isReloading = false
     await this.page.send('Page.handleJavaScriptDialog', { accept: isReloading })
     if (isReloading) return
     const isClosing = !announced || performance.now() - announced.at > ANNOUNCED_MS

@@ -65,6 +65,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     page.send('Page.enable'),
     guardPage(page, address),
     serveBridge(page, options.onPrivileged),
+    questions.start(),
     frame.start(),
   ])
   let resizing: NodeJS.Timeout | undefined
