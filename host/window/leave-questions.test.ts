@@ -3,7 +3,7 @@ import type { CDPSession } from 'puppeteer-core'
 import { expect, it } from 'vitest'
 import { LeaveQuestions } from './leave-questions'
 
-// A browser that tells as little as a busy one does: not that a page has come.
+// A browser that tells as little as a busy one does: not which page has come.
 class QuietPage extends EventEmitter {
   readonly answers: boolean[] = []
 

@@ -29,17 +29,20 @@ export class LeaveQuestions {
       // The user answers all others.
       if (type === 'beforeunload') this.answer().catch(() => {})
     })
-    page.on('Page.domContentEventFired', () => {
-      // A page that had crashed goes without a question, and none is expected any more.
+    // A page that had crashed goes without a question, and none is expected any more.
+    page.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return
       this.announced = null
       this.isReloading = false
-      // The browser keeps the question back, and just goes, until the user has touched the
-      // page. This counts as a touch.
+    })
+    // The browser keeps the question back, and just goes, until the user has touched the
+    // page. This counts as a touch.
+    page.on('Page.domContentEventFired', () => {
       page.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
     })
   }
 
-  // Asked for, because a busy browser doesn't always tell that the page has come.
+  // Asked for, because a busy browser doesn't always tell which page has come.
   async start(): Promise<void> {
     const { frameTree } = await this.page.send('Page.getFrameTree')
     this.frameId = frameTree.frame.id
