@@ -15,28 +15,34 @@ const MAX_ROUTES = 3
 // Why there is nothing to see, and the way on. The board around it stays usable.
 export function BoardEmptyState() {
   const t = useT()
-  const { emptyState, currentProjectId } = useBoard()
+  const { boardScopeKey, emptyState, currentProjectId } = useBoard()
   const isReady = useItemsStore(
     ({ loading, loadFailed, loadedOnce }) => loadedOnce && !loading && !loadFailed,
   )
   const isDragging = useDragContext(({ state }) => state.phase === 'dragging')
   const routes = useRoutes(currentProjectId)
-  if (emptyState === null || !isReady || isDragging) return null
+  const [typedScope, setTypedScope] = useState<string | null>(null)
+  // Whatever arrives meanwhile, a field in which one types stays.
+  const isTyping = typedScope === boardScopeKey
+  if (!isTyping && (emptyState === null || !isReady || isDragging)) return null
 
   const setScope = useAppStore.getState().setActiveScope
-  const kind = emptyState === 'project' && routes?.length === 0 ? 'space' : emptyState
+  const hasNoRoutes = emptyState === 'project' && routes?.length === 0
+  const kind = isTyping || emptyState === null || hasNoRoutes ? 'space' : emptyState
   return (
     <div className="pointer-events-none absolute inset-0 grid place-items-center">
       <div className="pointer-events-auto flex max-w-sm flex-col items-center gap-3 rounded-lg bg-raised px-8 py-6 text-center shadow-float">
-        <p className="text-chrome-md">
-          {t(
-            {
-              filters: 'board.emptyFiltered' as const,
-              project: 'board.emptyProject' as const,
-              space: 'board.emptySpace' as const,
-            }[kind],
-          )}
-        </p>
+        {emptyState && (
+          <p className="text-chrome-md">
+            {t(
+              {
+                filters: 'board.emptyFiltered' as const,
+                project: 'board.emptyProject' as const,
+                space: 'board.emptySpace' as const,
+              }[kind],
+            )}
+          </p>
+        )}
         {kind === 'filters' && (
           <Button
             variant="outline"
@@ -78,7 +84,12 @@ export function BoardEmptyState() {
             </div>
           </>
         )}
-        {kind === 'space' && <FirstTask />}
+        {kind === 'space' && (
+          <FirstTask
+            isOpen={isTyping}
+            onOpen={isOpen => setTypedScope(isOpen ? boardScopeKey : null)}
+          />
+        )}
       </div>
     </div>
   )
@@ -96,24 +107,23 @@ function useRoutes(currentProjectId: string | null): { project: Project; count: 
     .slice(0, MAX_ROUTES)
 }
 
-function FirstTask() {
+function FirstTask({ isOpen, onOpen }: { isOpen: boolean; onOpen(isOpen: boolean): void }) {
   const t = useT()
   const { boardScopeKey, firstColumnId } = useBoard()
   const draftKey = `board-empty:${boardScopeKey}`
   const { draft, setDraft, clearDraft } = useComposerDraft(draftKey)
-  const [isOpen, setOpen] = useState(false)
 
   async function submit() {
     const title = draft.trim()
     if (!title) return
-    setOpen(false)
+    onOpen(false)
     clearDraft()
     if (!(await createCard(firstColumnId, title))) restoreComposerDraft(draftKey, draft)
   }
 
   if (!isOpen) {
     return (
-      <Button variant="primary" size="sm" onClick={() => setOpen(true)}>
+      <Button variant="primary" size="sm" onClick={() => onOpen(true)}>
         {t('board.emptyCreate')}
       </Button>
     )
@@ -127,14 +137,14 @@ function FirstTask() {
       placeholder={t('board.emptyCreatePlaceholder')}
       value={draft}
       onChange={event => setDraft(event.target.value)}
-      onBlur={() => setOpen(false)}
+      onBlur={() => onOpen(false)}
       onKeyDown={event => {
         if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') void submit()
         else if (event.key === 'Escape') {
           event.stopPropagation()
           clearDraft()
-          setOpen(false)
+          onOpen(false)
         }
       }}
     />
