@@ -98,6 +98,7 @@ test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   expect(await hasInkOnTheRight(page, readFileSync(`${files}/Новая схема.png`))).toBe(true)
   await choose(page, 'Экспортировать в .excalidraw…')
   await expect.poll(() => readdirSync(files)).toHaveLength(3)
+  await expect.poll(() => storedIds(page, id)).toHaveLength(2)
   const drawn = await storedIds(page, id)
 
   await choose(page, 'Очистить холст')
