@@ -87,6 +87,7 @@ function LabelsSide({ item }: { item: Item }) {
   const palette = usePalette(item.project_id)
   return (
     <PropertyRow label={t('pageInspector.labels')}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the focus is that of its field */}
       <div
         data-testid="page-labels-picker"
         // Whoever takes the last label away to write another one still needs the field.
