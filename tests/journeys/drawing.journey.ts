@@ -57,6 +57,22 @@ test('a stroke goes along when one leaves at once, and looking around saves noth
   expect(await updatedAt(page, id)).toBe(before)
 })
 
+test('a text on the canvas is kept as it was typed when a key leads to another page', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  await page.mouse.dblclick(...(await center(page)))
+  await expect(page.locator('.excalidraw-wysiwyg')).toBeFocused()
+  await page.keyboard.type('Склад')
+  await page.keyboard.press('Control+Tab')
+  const texts = async () => {
+    const item = await page.evaluate(id => window.api.invoke('items:get', { id }), id)
+    const scene = parseDiagramItemBody(item?.body)
+    return scene.kind === 'legacy' ? [] : scene.payload.elements
+  }
+  await expect.poll(texts).toMatchObject([{ type: 'text', text: 'Склад' }])
+})
+
 test('an older drawing comes back to the canvas, and the newer one stays', async ({
   app: { page },
 }) => {
