@@ -73,6 +73,25 @@ test('a text on the canvas is kept as it was typed when a key leads to another p
   await expect.poll(texts).toMatchObject([{ type: 'text', text: 'Склад' }])
 })
 
+test('whoever leaves a text on the canvas by a key types on where it has led', async ({
+  app: { page },
+}) => {
+  await newDiagram(page)
+  const write = async () => {
+    await page.mouse.dblclick(...(await center(page)))
+    await expect(page.locator('.excalidraw-wysiwyg')).toBeFocused()
+    await page.keyboard.type('store')
+  }
+  await write()
+  await page.keyboard.press('Control+KeyJ')
+  await page.keyboard.type('question')
+  await expect(page.getByRole('textbox', { name: 'Ассистент' })).toHaveValue('question')
+  await write()
+  await page.keyboard.press('Control+KeyN')
+  await page.keyboard.type('page')
+  await expect(page.locator('.ProseMirror')).toHaveText('page')
+})
+
 test('a text on the canvas can be finished when the drawing is changed elsewhere', async ({
   app: { page },
 }) => {

@@ -18,6 +18,21 @@ export const CANVAS_OPTIONS: ExcalidrawProps['UIOptions'] = {
   dockedSidebarBreakpoint: 860,
 }
 
+// The end of a text gives the whiteboard the keyboard, also when it ends because one goes on writing
+// somewhere else. Answers how to stop.
+export function leaveFocusElsewhere(host: HTMLElement): () => void {
+  const leave = ({ target, relatedTarget }: FocusEvent) => {
+    const isText = target instanceof Element && target.matches('textarea')
+    if (!isText || !(relatedTarget instanceof Node) || host.contains(relatedTarget)) return
+    // It asks for the focus before this event is over, and gets none without the attribute.
+    const canvas = host.querySelector('.excalidraw-container')
+    canvas?.removeAttribute('tabindex')
+    setTimeout(() => canvas?.setAttribute('tabindex', '0'))
+  }
+  host.addEventListener('blur', leave, true)
+  return () => host.removeEventListener('blur', leave, true)
+}
+
 // It would open the whiteboard's own help, with keys that don't hold here.
 export function stopHelpKey(event: KeyboardEvent): void {
   if (event.key === '?' && !isWriting(event)) event.stopPropagation()

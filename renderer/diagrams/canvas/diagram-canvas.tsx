@@ -29,7 +29,13 @@ import {
   showScene,
   tellFailure,
 } from './canvas-files'
-import { isClearKey, keepMenuInside, refuseShapeLibrary, stopHelpKey } from './canvas-guards'
+import {
+  isClearKey,
+  keepMenuInside,
+  leaveFocusElsewhere,
+  refuseShapeLibrary,
+  stopHelpKey,
+} from './canvas-guards'
 import { DiagramToolbar } from './diagram-toolbar'
 import { EmptyHint } from './empty-hint'
 import type { SceneSnapshot } from './save-gate'
@@ -74,6 +80,7 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   const onReport = useCallback((snapshot: SceneSnapshot) => saving.report(snapshot), [saving])
 
   useLayoutEffect(() => saving.start(), [saving])
+  useEffect(() => (host.current ? leaveFocusElsewhere(host.current) : undefined), [])
   useEffect(() => {
     if (api && isSettled) return offerCanvasCommands(itemId, commandsOf(api, itemId))
   }, [api, isSettled, itemId])

@@ -138,6 +138,7 @@ function SearchField({ query, onChange }: { query: string; onChange(query: strin
   const t = useT()
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
+    field.current?.focus()
     // The canvas takes the keyboard back once after the press that opened the palette.
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(() => field.current?.focus())

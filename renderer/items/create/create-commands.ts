@@ -4,8 +4,8 @@ import { createOperations } from './create-item'
 // The editable bodies of pages. In any other field the keys belong to the field.
 const EDITOR_BODY_ROOTS = '.cm-content, .ProseMirror'
 
-// The title is written in the page as well.
-const PAGE_TITLE = '[data-page-header-block] textarea'
+// A title and the texts of a drawing are written in the page as well.
+const PAGE_FIELDS = '[data-page-header-block] textarea, [data-canvas-surface] textarea'
 
 const { requestCreate } = createOperations
 const hasDiagrams = () => areaOf('diagrams') !== undefined
@@ -64,7 +64,7 @@ export function isCreatingFree(): boolean {
 }
 
 function isTypingElsewhere(focused: Element | null): boolean {
-  if (!(focused instanceof HTMLElement) || focused.matches(PAGE_TITLE)) return false
+  if (!(focused instanceof HTMLElement) || focused.matches(PAGE_FIELDS)) return false
   if (focused.matches('input, textarea')) return true
   return focused.isContentEditable && !focused.closest(EDITOR_BODY_ROOTS)
 }
