@@ -143,10 +143,15 @@ function offerRestore(undoId: string, target: DeleteConfirmTarget, wasInFront: b
   const kind = deleteTargetKind(target)
   const title = target.title.trim()
   const restore = async () => {
+    // It comes back to the front: what is typed meanwhile is for it.
+    const page = wasInFront ? workspacePorts.awaitPage() : null
     const item = await invoke('items:restore-deleted', { undoId }).catch(() => null)
     if (!item) toast(t(`item.restoreFailed${kind}`), 'warn')
-    else if (wasInFront) useAppStore.getState().openItem(stored(item).id)
-    else stored(item)
+    else if (wasInFront) {
+      page?.comes(item.id)
+      useAppStore.getState().openItem(stored(item).id)
+    } else stored(item)
+    page?.end()
   }
   toast(title ? t('item.deleted', { title }) : t(`item.deleted${kind}Fallback`), 'info', {
     durationMs: DELETE_UNDO_MS,
