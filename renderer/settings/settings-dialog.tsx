@@ -36,7 +36,8 @@ import { TAB_VIEWS } from './tabs'
 import { ANCHOR_ATTR } from './widgets'
 import './settings.css'
 
-// Lives as long as the dialog is open. It shows when its first tab has loaded.
+// Lives as long as the dialog is open. It has the keyboard at once and shows when its first tab has
+// loaded: what is typed in between is for its search, not for the page behind.
 export function SettingsDialog() {
   const t = useT()
   const state = useDraft()
@@ -44,7 +45,8 @@ export function SettingsDialog() {
   const { chosen, select } = useChosenTab()
   // Nothing, or the tab before, stays until this one has loaded.
   const shown = useDeferredValue(chosen)
-  const isReady = useDeferredValue(settings !== null)
+  // False at first, also when all is known: a tab that must load would hold up the whole dialog.
+  const isReady = useDeferredValue(settings !== null, false)
   const page = useRef<HTMLDivElement>(null)
   const hasStayed = useRef(false)
 
@@ -93,7 +95,7 @@ export function SettingsDialog() {
   const View = TAB_VIEWS[shown.tab]
   return (
     <ModalShell
-      open={isReady}
+      open
       onClose={() => void leave()}
       closeOnBackdrop
       title={t('settings.title')}
@@ -101,7 +103,7 @@ export function SettingsDialog() {
       titleIcon={<SlidersHorizontal aria-hidden size={ICON_MD} className="text-subtle" />}
       headerActions={<SaveStatusBadge status={state.status} />}
       // What a tab asks lies above it.
-      backdropClassName="z-190"
+      backdropClassName={cn('z-190', !isReady && 'animate-none opacity-0')}
       className="flex h-[min(85vh,720px)] max-w-[56rem] flex-col overflow-hidden"
     >
       <div className="flex min-h-0 flex-1">
