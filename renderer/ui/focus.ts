@@ -52,7 +52,7 @@ export function focusOpener(panel: Element | null): void {
 // True while a control gets the focus back that it had before.
 export let isFocusReturning = false
 
-function giveFocusBack(element: HTMLElement | null | undefined): void {
+export function giveFocusBack(element: HTMLElement | null | undefined): void {
   isFocusReturning = true
   element?.focus()
   isFocusReturning = false
@@ -62,15 +62,28 @@ function giveFocusBack(element: HTMLElement | null | undefined): void {
 // whatever brought it.
 export let isFocusByKey = false
 
+// What it was when the focus left a control. One that gets it back from a dialog has it as before.
+const wasFocusByKey = new WeakMap<EventTarget, boolean>()
+
 export function followFocus(): () => void {
-  const follow = ({ type, target }: Event) => {
-    isFocusByKey =
-      type === 'focusin' && target instanceof Element && target.matches(':focus-visible')
+  const forget = () => {
+    isFocusByKey = false
   }
-  window.addEventListener('pointerdown', follow, true)
+  const leave = ({ target }: Event) => {
+    if (target) wasFocusByKey.set(target, isFocusByKey)
+  }
+  const follow = ({ target }: Event) => {
+    if (!(target instanceof Element)) return
+    isFocusByKey = isFocusReturning
+      ? wasFocusByKey.get(target) === true
+      : target.matches(':focus-visible')
+  }
+  window.addEventListener('pointerdown', forget, true)
+  window.addEventListener('focusout', leave, true)
   window.addEventListener('focusin', follow)
   return () => {
-    window.removeEventListener('pointerdown', follow, true)
+    window.removeEventListener('pointerdown', forget, true)
+    window.removeEventListener('focusout', leave, true)
     window.removeEventListener('focusin', follow)
   }
 }
@@ -118,6 +131,24 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
   }, [active])
 
   return container
+}
+
+// For the field of something that has just opened. It takes the keyboard at once, so that no letter
+// goes past it, and again when whatever opened it has given the focus away meanwhile.
+export function useFieldFocus(field: RefObject<HTMLInputElement | null>): void {
+  useLayoutEffect(() => {
+    const focus = () => {
+      const { current } = field
+      if (!current || current === document.activeElement) return
+      current.focus({ preventScroll: true })
+      // Other types have no caret.
+      if (current.type === 'text')
+        current.setSelectionRange(current.value.length, current.value.length)
+    }
+    focus()
+    const frame = requestAnimationFrame(focus)
+    return () => cancelAnimationFrame(frame)
+  }, [field])
 }
 
 // Answers whether the panel took the focus: only then does it have any to give back.

@@ -48,11 +48,13 @@ export {
 } from './escape-stack'
 export {
   followFocus,
+  giveFocusBack,
   isFocusByKey,
   isFocusLeaving,
   isFocusReturning,
   OWN_KEYS_ATTR,
   PANEL_AUTOFOCUS_ATTR,
+  useFieldFocus,
   useFocusTrap,
 } from './focus'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'

@@ -5,7 +5,7 @@ import { followFocus, on } from '../ui'
 import { forgetClosedTabs } from './closed-tabs'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
-import { writeHeldKeys } from './keyboard/awaited-page'
+import { followPresses, writeHeldKeys } from './keyboard/awaited-page'
 import { captureLocation, useNavHistoryStore } from './nav-history'
 import { followNavigation } from './open/open-from-outside'
 import { syncOpenTabsSoon } from './open-tabs-sync'
@@ -45,6 +45,7 @@ registerArea({
       answerExitRequests(),
       listenForSideButtons(),
       followFocus(),
+      followPresses(),
       useItemsStore.subscribe(({ listVersion }, before) => {
         if (listVersion !== before.listVersion) syncOpenTabsSoon()
       }),

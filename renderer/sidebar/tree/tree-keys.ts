@@ -1,6 +1,6 @@
 import { ATTR_DRAG_ID, ATTR_DROP_BLOCK } from '../../dnd'
 import { compareNames } from '../../projects'
-import { isFocusByKey } from '../../ui'
+import { giveFocusBack, isFocusByKey } from '../../ui'
 
 // Leads through the rows of a tree by keys, as desktops do: arrows, Home, End and first letters.
 // What a key does to one row (unfold, fold, open, rename) is the row's own. Rows are found in the
@@ -15,6 +15,8 @@ export function leadThroughTree(tree: HTMLElement): () => void {
   // The row that Tab reaches: the one that had the focus last.
   let stop: HTMLElement | null = null
   let hasLostFocus = false
+  // Who has come to a row by the pointer, to rename it, goes on writing in the page.
+  let wasReachedByKey = false
   let typed = ''
   let lastTypedAt = 0
 
@@ -28,7 +30,9 @@ export function leadThroughTree(tree: HTMLElement): () => void {
   // them to its neighbour, or to the row around it.
   function follow(changes: readonly MutationRecord[]) {
     if (!stop || !tree.contains(stop)) reach(successorOf(stop, changes, tree))
-    if (hasLostFocus && document.activeElement === document.body && stop) focusRow(stop)
+    if (!hasLostFocus || document.activeElement !== document.body || !stop) return
+    if (wasReachedByKey) focusRow(stop)
+    else giveFocusBack(stop)
   }
 
   function onFocusIn({ target }: FocusEvent) {
@@ -38,8 +42,9 @@ export function leadThroughTree(tree: HTMLElement): () => void {
   }
 
   // Also comes when the focused element is taken out of the page: `follow` runs right after.
-  function onFocusOut({ relatedTarget }: FocusEvent) {
+  function onFocusOut({ target, relatedTarget }: FocusEvent) {
     hasLostFocus = relatedTarget === null
+    if (target instanceof Element && target.matches(ROW)) wasReachedByKey = isFocusByKey
     setTimeout(() => {
       hasLostFocus = false
     })

@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 import { consumeEditorFocus } from '../../items'
 import type { AwaitedPage } from '../../shell'
-import { isAnyModalOpen, isFocusByKey, OWN_KEYS_ATTR } from '../../ui'
+import { isAnyModalOpen, isFocusByKey, isInsideFloatingPopover, OWN_KEYS_ATTR } from '../../ui'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
 import { focusActivePage } from '../save/pane-registry'
 import { tabOf } from '../state'
@@ -101,12 +101,17 @@ export function offerKeyboardInFront(): void {
 export function passKeyOn(event: KeyboardEvent): void {
   const focused = document.activeElement
   const isOnRow = focused?.matches(`[${OWN_KEYS_ATTR}]`)
-  const isStray = (isOnRow || focused === document.body) && !event.defaultPrevented
+  const isDone = isPressedButton(focused)
+  const isStray = (isOnRow || isDone || focused === document.body) && !event.defaultPrevented
   if (!isStray || editor().editorMinimized || KEPT_KEYS.test(event.key)) return
   // Whoever has come to a row by keys opens it by them.
   if (isOnRow && isFocusByKey && /^(Enter| )$/.test(event.key)) return
   if (currentWish()) holdKeys()
-  else focusActivePage()
+  else {
+    if (isDone && textBeforePress?.itemId === editor().activeTabId) textBeforePress.focus()
+    // It may lie behind the page by now.
+    if (document.activeElement === focused) focusActivePage()
+  }
   const next = document.activeElement
   if (!next || next === focused) return
   const press = pressOf(event)
@@ -118,6 +123,17 @@ export function passKeyOn(event: KeyboardEvent): void {
     // Otherwise the browser goes on with the key where the focus is by now.
     event.preventDefault()
   }
+}
+
+// Where one was writing when a press took the keyboard away.
+let textBeforePress: Place | null = null
+
+export function followPresses(): () => void {
+  const note = () => {
+    if (document.activeElement?.matches(TEXT)) textBeforePress = currentPlace()
+  }
+  window.addEventListener('pointerdown', note, true)
+  return () => window.removeEventListener('pointerdown', note, true)
 }
 
 // Before the program ends.
@@ -250,11 +266,19 @@ function isKeyboardFree(): boolean {
   return focused.matches(`button:not(:focus-visible, [${OWN_KEYS_ATTR}])`)
 }
 
+// It has had its use, and whoever types on means the text. In a drawing the keys are tools, which it
+// hears of itself, and in a menu they may be meant for the next row.
+function isPressedButton(focused: Element | null): boolean {
+  if (isFocusByKey || !focused?.matches('button') || isInsideFloatingPopover(focused)) return false
+  return tabOf(editor(), editor().activeTabId)?.viewMode !== 'diagram'
+}
+
 function isWritingElsewhere(): boolean {
-  const focused = document.activeElement
-  const isText = focused?.matches('input, textarea, [contenteditable]')
+  const isText = document.activeElement?.matches(TEXT)
   return isText === true && !isHolding() && !isAnyModalOpen()
 }
+
+const TEXT = 'input, textarea, [contenteditable]'
 
 function isInPane(element: Element | null): boolean {
   return Boolean(element?.closest('[data-workspace-pane]'))
