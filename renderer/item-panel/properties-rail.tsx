@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import { resolveKanbanForSpace, spaceIdOfProject } from '../../shared/projects/spaces'
@@ -131,22 +131,21 @@ function registerLabel(projectId: string, label: Label): void {
 // "Labels…" in the page's menu opens the rail and goes to the field.
 function useLabelsRequest(itemId: string, rail: React.RefObject<HTMLElement | null>): void {
   const isAsked = usePageActionsStore(state => state.labelsRequestItemId === itemId)
-  const [, redraw] = useState(0)
-  useEffect(() => {
+  const [isShowing, setShowing] = useState(false)
+  useLayoutEffect(() => {
     if (!isAsked) return
     usePageActionsStore.getState().clearLabelsRequest()
     askedFor.add(itemId)
     useAppStore.getState().setTaskPropertiesRailOpen(true)
-    redraw(count => count + 1)
-    requestAnimationFrame(() => {
-      const field = rail.current?.querySelector<HTMLElement>(
-        '[data-testid=page-labels-picker] input',
-      )
-      if (field) field.focus()
-      else
-        rail.current
-          ?.querySelector<HTMLElement>('[data-testid=task-labels-control] button')
-          ?.click()
-    })
-  }, [isAsked, itemId, rail])
+    setShowing(true)
+  }, [isAsked, itemId])
+  // Drawn by now. The next letter is for the field already.
+  useLayoutEffect(() => {
+    if (!isShowing) return
+    setShowing(false)
+    const { current } = rail
+    const field = current?.querySelector<HTMLElement>('[data-testid=page-labels-picker] input')
+    if (field) field.focus()
+    else current?.querySelector<HTMLElement>('[data-testid=task-labels-control] button')?.click()
+  }, [isShowing, rail])
 }

@@ -1,6 +1,16 @@
 import { Clock } from 'lucide-react'
-import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
-import { Button, CutText, cn, FLOATING_CLASS, ICON_SM, Input, isFocusLeaving, useT } from '../../ui'
+import { type KeyboardEvent, type RefObject, useRef, useState } from 'react'
+import {
+  Button,
+  CutText,
+  cn,
+  FLOATING_CLASS,
+  ICON_SM,
+  Input,
+  isFocusLeaving,
+  useFieldFocus,
+  useT,
+} from '../../ui'
 import { useCardPlace } from '../card-place'
 import { rescheduleUndo } from '../schedule/reschedule-undo'
 import { type DropTimeCard, dropTimeCard } from './drop-schedule'
@@ -24,10 +34,7 @@ export function CalendarDropTimeCard({ card, container }: CalendarDropTimeCardPr
     return day?.getBoundingClientRect() ?? null
   }
   const place = useCardPlace(container, SIZE, findDay, TOAST_ROOM)
-  useEffect(() => {
-    const frame = requestAnimationFrame(() => field.current?.focus())
-    return () => cancelAnimationFrame(frame)
-  }, [])
+  useFieldFocus(field)
 
   async function submit() {
     if (!time || isBusy) return

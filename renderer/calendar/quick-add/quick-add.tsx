@@ -1,7 +1,17 @@
 import { CalendarPlus } from 'lucide-react'
-import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type RefObject, useRef } from 'react'
 import { useComposerDraft } from '../../shell'
-import { Button, CutText, cn, FLOATING_CLASS, ICON_SM, Input, isFocusLeaving, useT } from '../../ui'
+import {
+  Button,
+  CutText,
+  cn,
+  FLOATING_CLASS,
+  ICON_SM,
+  Input,
+  isFocusLeaving,
+  useFieldFocus,
+  useT,
+} from '../../ui'
 import { useCardPlace } from '../card-place'
 import {
   QUICK_ADD_DRAFT,
@@ -27,14 +37,7 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
   })
   const title = draft.trim()
 
-  useEffect(() => {
-    const frame = requestAnimationFrame(() => {
-      const { current } = field
-      current?.focus()
-      current?.setSelectionRange(current.value.length, current.value.length)
-    })
-    return () => cancelAnimationFrame(frame)
-  }, [])
+  useFieldFocus(field)
 
   function submit() {
     if (!title) return

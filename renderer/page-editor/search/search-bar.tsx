@@ -1,5 +1,6 @@
 import { ChevronDown, ChevronRight, ChevronUp, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import type { MessageKey } from '../../../shared/messages'
 import { Button, cn, FLOATING_CLASS, Input, Tip, useT } from '../../ui'
@@ -44,13 +45,14 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       event.preventDefault()
       event.stopPropagation()
       const willOpen = code === 'KeyH' || !isOpen
-      if (code === 'KeyH') setHasReplace(!isOpen || !hasReplace)
-      setOpen(willOpen)
-      requestAnimationFrame(() => {
-        if (!willOpen) focusPage()
-        else if (code === 'KeyH' && isOpen && !hasReplace) replace.current?.focus()
-        else find.current?.select()
+      // The next letter is for the field already.
+      flushSync(() => {
+        if (code === 'KeyH') setHasReplace(!isOpen || !hasReplace)
+        setOpen(willOpen)
       })
+      if (!willOpen) focusPage()
+      else if (code === 'KeyH' && isOpen && !hasReplace) replace.current?.focus()
+      else find.current?.select()
     }
     surface?.addEventListener('keydown', onKey, true)
     return () => surface?.removeEventListener('keydown', onKey, true)

@@ -1,5 +1,5 @@
 import { Check, ChevronDown, Folder, GalleryVerticalEnd, type LucideIcon } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
 import { collator } from '../../../shared/text/collator'
 import {
   Button,
@@ -73,18 +73,11 @@ function closing(select: (id: string) => void, close: () => void) {
 
 function ProjectMenu({ projects, activeId, onSelect }: ProjectScopeProps) {
   const t = useT()
-  const field = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
   const [wanted, setWanted] = useState('')
   const found = projects
     .filter(({ name }) => name.toLowerCase().includes(wanted.trim().toLowerCase()))
     .sort((a, b) => COLLATOR.compare(a.name, b.name))
-
-  // After whatever the click that opened the menu still does with the focus.
-  useEffect(() => {
-    const timer = setTimeout(() => field.current?.focus())
-    return () => clearTimeout(timer)
-  }, [])
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return
@@ -98,7 +91,7 @@ function ProjectMenu({ projects, activeId, onSelect }: ProjectScopeProps) {
   return (
     <>
       <Input
-        ref={field}
+        {...{ [PANEL_AUTOFOCUS_ATTR]: '' }}
         inputSize="sm"
         autoComplete="off"
         spellCheck={false}

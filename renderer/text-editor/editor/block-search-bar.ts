@@ -299,7 +299,7 @@ function setSearchPanelOpen(block: HTMLElement, ui: NoteCodeSearchUi, open: bool
   ui.toggleBtn.classList.toggle('note-code-search-btn--active', open)
   nameControl(ui.toggleBtn, t(open ? 'noteCodeSearch.hideSearch' : 'noteCodeSearch.searchTip'))
   if (open) {
-    requestAnimationFrame(() => ui.findInput.focus())
+    ui.findInput.focus()
     return
   }
   ui.statusEl.textContent = ''

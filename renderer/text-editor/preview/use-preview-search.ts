@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { Translate } from '../../../shared/translate'
 import type { PreviewSearchResult } from '../../document'
 import { useT } from '../../ui'
@@ -35,8 +36,9 @@ export function usePreviewSearch(session: PreviewSession | null) {
     [session],
   )
   const open = useCallback(() => {
-    setOpen(true)
-    requestAnimationFrame(() => inputRef.current?.select())
+    // At once: what is typed next is sought.
+    flushSync(() => setOpen(true))
+    inputRef.current?.select()
   }, [])
   const close = useCallback(() => {
     setOpen(false)

@@ -1,0 +1,141 @@
+import type { Locator, Page } from '@playwright/test'
+import { expect, leaveWelcome, test } from './app'
+
+// People type on at once, whatever they have just done. Each word here is typed without a pause.
+
+const text = (page: Page) => page.locator('.ProseMirror')
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first()
+
+test('whoever has pressed a button or closed a dialog goes on writing', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'start')
+  await button(page, 'Развернуть проект').click()
+  const row = page.getByRole('treeitem', { name: 'Новая страница' })
+
+  const ways: [string, () => Promise<unknown>][] = [
+    ['button', () => button(page, 'Свернуть сайдбар').click()],
+    ['again', () => button(page, 'Развернуть сайдбар').click()],
+    [
+      'search',
+      () =>
+        button(page, 'Поиск')
+          .click()
+          .then(() => keyboard.press('Escape')),
+    ],
+    ['menu', () => row.click({ button: 'right' }).then(() => keyboard.press('Escape'))],
+  ]
+  let written = 'start'
+  for (const [word, go] of ways) {
+    await go()
+    await keyboard.type(` ${word}`)
+    written += ` ${word}`
+    await expect(text(page)).toHaveText(written)
+  }
+
+  await row.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Переименовать' }).click()
+  await keyboard.type('Поездка')
+  await keyboard.press('Enter')
+  await expect(page.getByRole('textbox', { name: 'Заголовок страницы' })).toHaveValue('Поездка')
+  await expect(page.getByRole('treeitem', { name: 'Поездка' })).toBeVisible()
+  await keyboard.type(' name')
+  await expect(text(page)).toHaveText(`${written} name`)
+
+  // Where one was: in a title, and in code.
+  await page.getByRole('textbox', { name: 'Заголовок страницы' }).click()
+  await keyboard.press('End')
+  await button(page, 'Свернуть сайдбар').click()
+  await keyboard.type(' sea')
+  await expect(page.getByRole('textbox', { name: 'Заголовок страницы' })).toHaveValue('Поездка sea')
+  await keyboard.press('Enter')
+  await keyboard.press('Control+End')
+  await keyboard.press('Enter')
+  await keyboard.type('/код')
+  await keyboard.press('Enter')
+  await keyboard.press('ArrowUp')
+  await keyboard.type('let')
+  await button(page, 'Развернуть сайдбар').click()
+  await keyboard.type(' a')
+  await expect(text(page).locator('.cm-line').first()).toHaveText('let a')
+})
+
+test('what opens with a field has the keyboard before the next key', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'letter')
+  // Loaded from now on.
+  await keyboard.press('Control+Comma')
+  await expect(page.getByLabel('Поиск настроек')).toBeFocused()
+  await keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+
+  const fields: [string, string][] = [
+    ['Comma', 'Поиск настроек'],
+    ['KeyF', 'Найти в заметке'],
+  ]
+  for (const [key, name] of fields) {
+    await keyboard.down('Control')
+    await keepBusy(page)
+    await Promise.all([keyboard.press(key), keyboard.up('Control'), keyboard.type('theme')])
+    await expect(page.getByLabel(name)).toHaveValue('theme')
+    await keyboard.press('Escape')
+    await expect(page.getByLabel(name)).toHaveCount(0)
+  }
+  await keyboard.press('Control+KeyK')
+  await keyboard.type('>метки')
+  await expect(page.getByRole('option', { name: /^Метки/ })).toBeVisible()
+  await keepBusy(page)
+  await Promise.all([keyboard.press('Enter'), keyboard.type('home')])
+  await expect(page.getByPlaceholder('Найти или создать метку…')).toHaveValue('home')
+  await expect(text(page)).toHaveText('letter')
+
+  await button(page, 'Календарь').click()
+  const { x, y } = await middleOf(button(page, 'Задача'))
+  await keepBusy(page)
+  await Promise.all([page.mouse.click(x, y), keyboard.type('dwt')])
+  await expect(page.getByRole('textbox', { name: 'Название задачи' })).toHaveValue('dwt')
+})
+
+test('a page that is taken back from the trash gets what is typed meanwhile', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'first')
+  await keyboard.press('Control+KeyN')
+  await keyboard.type('second')
+  await expect(text(page)).toHaveText('second')
+  await keyboard.press('Control+KeyK')
+  await keyboard.type('>удалить страницу')
+  await keyboard.press('Enter')
+  await button(page, 'Удалить').click()
+  await expect(text(page)).toHaveText('first')
+  await button(page, 'Отменить').click()
+  await keyboard.type(' again')
+  await expect(text(page)).toHaveText('second again')
+})
+
+async function begin(page: Page, word: string): Promise<void> {
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await page.keyboard.type(word)
+}
+
+async function middleOf(locator: Locator): Promise<{ x: number; y: number }> {
+  const { x, y, width, height } = (await locator.boundingBox()) ?? {
+    x: 0,
+    y: 0,
+    width: 0,
+    height: 0,
+  }
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+// What is pressed meanwhile comes all at once.
+async function keepBusy(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    setTimeout(() => {
+      const end = performance.now() + 500
+      while (performance.now() < end);
+    })
+  })
+}
