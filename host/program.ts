@@ -16,6 +16,7 @@ import type { Opened } from './open'
 import { createPaper } from './paper/paper'
 import { type LocalServer, startServer } from './server/server'
 import type { AppBrowser } from './window/app-browser'
+import { ClosedAtStart } from './window/browser'
 import { CaptureWindow } from './window/capture-window'
 import { type AppWindow, openWindow } from './window/window'
 
@@ -156,7 +157,7 @@ export async function run(
         .then(end)
     } catch (error) {
       // The user closed the window before its page came.
-      if (isClosing) return end()
+      if (isClosing || error instanceof ClosedAtStart) return end()
       await app?.stop()
       app = null
       console.error(
