@@ -110,7 +110,10 @@ export async function run(
     process.exit(0)
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.on(signal, () => backend.flush().finally(end))
+    process.on(signal, () => {
+      instance.leave()
+      backend.flush().finally(end)
+    })
   }
 
   const { captureAddress, windowAddress } = place
@@ -134,7 +137,11 @@ export async function run(
       onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
       onZoom: factor => backend.setZoom(factor),
       onMaximized: isMaximized => backend.windowMaximized(isMaximized),
-      mayClose: isWindowOpen => backend.mayClose(isWindowOpen),
+      mayClose(isWindowOpen) {
+        const decision = backend.mayClose(isWindowOpen)
+        instance.waitFor(decision)
+        return decision
+      },
     })
     // The browser keeps it too, as long as its profile lives.
     void backend.showZoom()
