@@ -119,8 +119,10 @@ test('a block covers the page and is compared there, and Escape leads back step 
   const pressAgain = (name: string) =>
     again.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click()
   await pressAgain('Сравнить рядом')
-  await again.keyboard.insertText('{"port": 81, "host": "port"}')
+  // The page keeps how one looks at the texts when one of them is written.
   await pressAgain('Подсветить отличия')
+  await block(again).last().locator('.cm-content').focus()
+  await again.keyboard.insertText('{"port": 81, "host": "port"}')
   await expect(text(again).locator('.cm-note-diff-line--right')).toHaveText(/81/)
   await pressAgain('Развернуть на весь лист')
   await again.keyboard.press('Escape')
