@@ -198,6 +198,15 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await keyboard.press('End')
   await keyboard.type(' и обратно')
   await expect(text(page).locator('li')).toHaveText('билеты туда и обратно')
+  const right = (desk?.x ?? 0) + (desk?.width ?? 0) - 20
+  await page.mouse.click(right, (tickets?.y ?? 0) + 12)
+  await keyboard.type('!')
+  await expect(text(page).locator('li')).toHaveText('билеты туда и обратно!')
+  // Beside code nothing is selected that the next key would delete.
+  const code = await line.boundingBox()
+  await page.mouse.click((desk?.x ?? 0) + 4, code?.y ?? 0)
+  await keyboard.press('Backspace')
+  await expect(line).toHaveText('вlet aб')
 })
 
 test('arrows lead out of tasks, and selections take what they show', async ({ app }) => {
