@@ -189,4 +189,11 @@ test('whoever writes code sees the caret, at the lower edge and after scrolling 
   await expect.poll(isCaretInSight).toBe(false)
   await keyboard.type('и')
   await expect.poll(isCaretInSight).toBe(true)
+  // What is undone there as well, and not the place below where one wrote last in the page.
+  await keyboard.press('Control+Home')
+  await keyboard.type('первая ')
+  await expect.poll(isCaretInSight).toBe(true)
+  await keyboard.press('Control+KeyZ')
+  await expect(block(page).locator('.cm-line').first()).toHaveText('строка')
+  expect(await isCaretInSight()).toBe(true)
 })

@@ -1,8 +1,15 @@
 import { TextSelection } from 'prosemirror-state'
+import { AttrStep } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
+import type { CodePane } from '../blocks/code/code-pane'
+import { codePanesAt } from '../blocks/code/registry'
 import { appendInvariantNormalization } from '../core/document-rules'
 import { htmlToDoc } from '../core/page-reader'
-import { NOTE_HISTORY_APPLY_TR, TABLE_FILTER_EXEMPT_TR } from '../core/transaction-metas'
+import {
+  NOTE_HISTORY_APPLY_TR,
+  SCROLL_SUPPRESS_TR,
+  TABLE_FILTER_EXEMPT_TR,
+} from '../core/transaction-metas'
 import { HISTORY_FLASH_TR, historyFlashRange } from './history-flash'
 import type { NoteHistoryApplication } from './step-history'
 
@@ -31,10 +38,19 @@ export function applyNoteHistoryApplication(
     const flash = historyFlashRange(tr, application, ownMaps)
     if (flash) tr.setMeta(HISTORY_FLASH_TR, flash)
     tr.setMeta(TABLE_FILTER_EXEMPT_TR, { clear: 'all' }).setMeta(NOTE_HISTORY_APPLY_TR, true)
-    view.dispatch(tr.scrollIntoView())
+    const pane = flash ? undefined : changedCode(view, application)
+    view.dispatch(pane ? tr.setMeta(SCROLL_SUPPRESS_TR, true) : tr.scrollIntoView())
+    pane?.showCaret()
     return true
   } catch (error) {
     console.warn('Шаг истории не применился:', error)
     return false
   }
+}
+
+// What is undone in code is seen there. The caret of the page may stand far away from it.
+function changedCode(view: EditorView, application: NoteHistoryApplication): CodePane | undefined {
+  const steps = application.kind === 'steps' ? application.steps : []
+  const panes = steps.flatMap(step => (step instanceof AttrStep ? codePanesAt(view, step.pos) : []))
+  return panes.find(({ code }) => code.hasFocus) ?? panes[0]
 }
