@@ -197,3 +197,19 @@ test('whoever writes code sees the caret, at the lower edge and after scrolling 
   await expect(block(page).locator('.cm-line').first()).toHaveText('строка')
   expect(await isCaretInSight()).toBe(true)
 })
+
+test('an undo that leads from code back into the text goes on there', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await beginWith(page, 'код')
+  await keyboard.type('итог')
+  const line = block(page).locator('.cm-line').first()
+  await line.click()
+  await keyboard.type('порт')
+  await expect(line).toHaveText('порт')
+  await keyboard.press('Control+KeyZ')
+  await expect(line).toHaveText('')
+  await keyboard.press('Control+KeyZ')
+  await keyboard.type('вывод')
+  await expect(text(page).locator('> p').last()).toHaveText('вывод')
+})
