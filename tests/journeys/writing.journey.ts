@@ -118,6 +118,30 @@ test('what is sought shows at its place in code, and one goes on writing there',
   await expect(text(page).locator('.cm-line', { hasText: 'пёс спит' })).toBeInViewport()
 })
 
+test('what is sought stands clear of the search, also in the narrowest window', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await newPage(page)
+  for (let line = 0; line < 40; line++) {
+    await keyboard.type('кот')
+    await keyboard.press('Enter')
+  }
+  await page.setViewportSize({ width: 360, height: 600 })
+  await keyboard.press('Control+KeyH')
+  const search = page.getByRole('search')
+  await search.getByRole('textbox').first().fill('кот')
+  await expect(search.getByText('40')).toBeVisible()
+  const isClear = async () => {
+    const match = await text(page).locator('.note-match-active').boundingBox()
+    const panel = await search.boundingBox()
+    return match && panel && match.y >= panel.y + panel.height
+  }
+  for (let step = 0; step < 20; step++) {
+    await keyboard.press('Shift+Enter')
+    await expect.poll(isClear).toBe(true)
+  }
+})
+
 test('a key pressed while the window is busy acts where the caret is', async ({ app }) => {
   const { page } = app
   const { keyboard } = page

@@ -55,8 +55,8 @@ const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, NOTE_HISTORY_APPLY_TR, NOTE_CODE_LOO
 const NOTE_STATS_DEBOUNCE_MS = 200
 // From here on only the blocks near the window are laid out.
 const LONG_PAGE_BLOCKS = 300
-// So far down the find panel reaches over the page.
-const FIND_PANEL_PX = 96
+// So far down the find panel reaches over the page, where it is narrowest.
+const FIND_PANEL_PX = 140
 const SCROLL_MARGINS = {
   top: SCROLL_MARGIN_VERTICAL,
   bottom: SCROLL_MARGIN_VERTICAL,
@@ -265,7 +265,8 @@ export class EditorSession {
     const box = scroller.getBoundingClientRect()
     const isInView = top >= box.top + FIND_PANEL_PX && bottom <= box.bottom
     // In the upper third one sees what stands around it.
-    if (!isInView) scroller.scrollTop += top - box.top - box.height / 3
+    const place = Math.max(FIND_PANEL_PX, box.height / 3)
+    if (!isInView) scroller.scrollTop += top - box.top - place
   }
 
   // The owner's text. What it was told by this editor is no news. Of anything else only what
