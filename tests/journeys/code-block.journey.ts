@@ -159,6 +159,22 @@ test('a block that comes into sight is as high as it was, in a narrow window too
   await last.hover()
   await expect(last.getByRole('button', { name: 'Свернуть весь блок' })).toBeInViewport()
   expect(await height()).toBe(before)
+
+  // In so little room the tools scroll. The one that Tab comes to is seen as a whole.
+  const isCutOff = () =>
+    page.evaluate(() => {
+      const tool = document.activeElement?.getBoundingClientRect()
+      const tools = document.activeElement?.closest('.note-code-toolbar-actions')
+      const room = tools?.getBoundingClientRect()
+      return tool && room && (tool.left < room.left || tool.right > room.right)
+    })
+  await last.locator('.cm-content').click()
+  await page.keyboard.press('Escape')
+  const first = last.getByRole('button', { name: 'Язык блока кода' })
+  while (!(await first.evaluate(button => button === document.activeElement))) {
+    await page.keyboard.press('Shift+Tab')
+    expect(await isCutOff()).not.toBe(true)
+  }
 })
 
 test('whoever writes code sees the caret, at the lower edge and after scrolling away', async ({
