@@ -65,6 +65,15 @@ it('a letter overwrites nothing that came from outside in place of the selected 
   expect(text.readBody()).toBe('!РАЗ четыре ТРИ')
 })
 
+it('an undo leaves no half of an emoji that was changed from outside', () => {
+  const { text, type } = open('раз')
+  type('😀')
+  text.readBody()
+  text.showBody('раз😁')
+  text.undo()
+  expect(text.readBody().isWellFormed()).toBe(true)
+})
+
 it.each([
   ['a file from Windows keeps its line breaks', 'a\r\nb', 'a\r\nb!'],
   ['mixed line breaks become one kind', 'a\r\nb\nc', 'a\nb\nc!'],
