@@ -71,7 +71,7 @@ it('an undo leaves no half of an emoji that was changed from outside', () => {
   text.readBody()
   text.showBody('раз😁')
   text.undo()
-  expect(text.readBody().isWellFormed()).toBe(true)
+  expect(text.readBody()).toBe('раз😁')
 })
 
 it.each([
