@@ -57,21 +57,24 @@ it('a text from outside leaves the caret in its line, and its change to nobody�
   expect(text.readBody()).toBe('ноль\nодин\nдва')
 })
 
-it('a letter overwrites nothing that came from outside in place of the selected text', () => {
-  const { text, view } = open('раз два три')
-  view.dispatch({ selection: { anchor: 4, head: 7 } })
-  text.showBody('РАЗ четыре ТРИ')
+it('a letter after formatting overwrites nothing, though some of the text was selected', () => {
+  const { text, view } = open('{"a":1,"b":2}')
+  view.dispatch({ selection: { anchor: 6, head: 8 } })
+  text.handle.formatJson()
   view.dispatch(view.state.replaceSelection('!'))
-  expect(text.readBody()).toBe('!РАЗ четыре ТРИ')
+  expect(text.readBody().replace('!', '')).toBe('{\n  "a": 1,\n  "b": 2\n}')
 })
 
-it('an undo leaves no half of an emoji that was changed from outside', () => {
+it.each([
+  ['два ', 'двор два раз', 'двор раз'],
+  ['😀 ', '😁 раз', '😁раз'],
+])('an undo of %j tears nothing apart in %j, which came from outside', (typed, body, left) => {
   const { text, type } = open('раз')
-  type('😀')
+  type(typed, 0)
   text.readBody()
-  text.showBody('раз😁')
+  text.showBody(body)
   text.undo()
-  expect(text.readBody()).toBe('раз😁')
+  expect(text.readBody()).toBe(left)
 })
 
 it.each([

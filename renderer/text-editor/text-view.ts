@@ -213,6 +213,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       // What the user types now is newer than any text from outside.
       if (body === told || isPending) return
       told = body
+      isHistoryNew = true
       const changes = changedRanges(view.state.doc.toString(), linesOf(body).toString())
       view.dispatch({
         changes: changes.map(change => ({ ...change, insert: linesOf(change.insert) })),

@@ -1,6 +1,6 @@
 // How many letters two texts have in common at their start, and at their end. Comparing whole
 // pieces is thirty times as fast as letter by letter: a text of megabytes is saved every few
-// seconds while it is written. An emoji counts as a whole: its halves are no letters.
+// seconds while it is written.
 
 const PIECE = 4096
 
@@ -11,7 +11,6 @@ export function commonEnds(one: string, other: string): { start: number; end: nu
   let start = 0
   while (start + PIECE <= shorter && isSame(start, PIECE)) start += PIECE
   while (start < shorter && one.charCodeAt(start) === other.charCodeAt(start)) start += 1
-  if (/[\uD800-\uDBFF]/.test(one.charAt(start - 1))) start -= 1
 
   const isSameAtEnd = (end: number, size: number) =>
     one.slice(one.length - end - size, one.length - end) ===
@@ -25,6 +24,5 @@ export function commonEnds(one: string, other: string): { start: number; end: nu
   ) {
     end += 1
   }
-  if (/[\uDC00-\uDFFF]/.test(one.charAt(one.length - end))) end -= 1
   return { start, end }
 }
