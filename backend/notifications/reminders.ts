@@ -7,7 +7,7 @@ import type { Context } from '../context'
 import { randomId } from '../ids'
 import type { ItemRow } from '../items/rows'
 import { boardsOf } from '../kanban/boards'
-import { type Scheduled, startsBetween } from './schedule'
+import { type Scheduled, startsBetween, stillStartsAt } from './schedule'
 
 const MINUTE_MS = 60 * 1000
 const TICKET_MS = 60 * MINUTE_MS
@@ -251,8 +251,7 @@ export class Reminders {
       .filter(reminder => {
         const { status, project_id, starts_at } = reminder
         if (status === ARCHIVED_STATUS || status === boards.doneColumn(project_id)) return false
-        const start = new Date(starts_at)
-        return startsBetween(reminder, start, new Date(start.getTime() + 1)).length > 0
+        return stillStartsAt(reminder, new Date(starts_at))
       })
   }
 
