@@ -28,7 +28,10 @@ export function useDue(item: Item, isDone: boolean) {
     const resolved = resolveOccurrenceSchedule(item)
     return { resolved, tone: dueToneFromResolved(resolved, isDone) }
   }
-  useAtRefresh(() => `${localDateString(new Date())} ${read().tone}`)
+  useAtRefresh(() => {
+    const now = new Date()
+    return [localDateString(now), now.getTimezoneOffset(), read().tone].join()
+  })
   return read()
 }
 
