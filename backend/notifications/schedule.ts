@@ -27,6 +27,6 @@ export function stillStartsAt(item: Scheduled, start: Date): boolean {
   return startsBetween(item, new Date(from), new Date(to)).length > 0
 }
 
-function isTimed({ all_day, scheduled_at }: Scheduled): boolean {
+export function isTimed({ all_day, scheduled_at }: Scheduled): boolean {
   return all_day === 0 && Boolean(scheduled_at)
 }
