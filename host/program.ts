@@ -15,6 +15,7 @@ import type { Wish } from './hand-over'
 import type { Opened } from './open'
 import { createPaper } from './paper/paper'
 import { type LocalServer, startServer } from './server/server'
+import { followTimeZone } from './time-zone'
 import type { AppBrowser } from './window/app-browser'
 import { ClosedAtStart } from './window/browser'
 import { CaptureWindow } from './window/capture-window'
@@ -91,6 +92,7 @@ export async function run(
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
   // A fault in one request must not take the pages' unsaved text with it.
   process.on('uncaughtException', error => console.error('[fault]', error))
+  followTimeZone()
 
   let isEnding = false
   async function end(): Promise<void> {

@@ -35,7 +35,8 @@ export function PropertiesRail({ itemId }: { itemId: string }) {
     const stored = itemById(items, itemId)
     return stored && faceOf(stored)
   })
-  return item && <Rail item={item} />
+  // What is being typed for one item must not reach the next one.
+  return item && <Rail key={item.id} item={item} />
 }
 
 function Rail({ item: stored }: { item: Item }) {
@@ -86,7 +87,12 @@ function LabelsSide({ item }: { item: Item }) {
   const palette = usePalette(item.project_id)
   return (
     <PropertyRow label={t('pageInspector.labels')}>
-      <div data-testid="page-labels-picker">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the focus is that of its field */}
+      <div
+        data-testid="page-labels-picker"
+        // Whoever takes the last label away to write another one still needs the field.
+        onFocus={() => askedFor.add(item.id)}
+      >
         <LabelPicker
           value={item.labels}
           palette={palette}

@@ -13,6 +13,9 @@ import { armStarterPage, closeAndCreateStarterPage } from './starter-page'
 // The dialogs that make a project and edit one. Any part of the window can ask for them.
 export function ProjectDialogs() {
   const { isCreating, edited } = useProjectDialogs()
+  const project = useProjectsStore(
+    state => state.projects.find(({ id }) => id === edited?.id) ?? edited,
+  )
   const folders = useTodayStore(state => state.today?.folders ?? NO_FOLDERS)
   useEditRequests()
   return (
@@ -34,7 +37,7 @@ export function ProjectDialogs() {
       <ProjectModal
         mode="edit"
         open={edited !== null}
-        project={edited ?? undefined}
+        project={project ?? undefined}
         folders={folders}
         onClose={() => useProjectDialogs.setState({ edited: null })}
         onUpdate={(id, change) => projectActions.updateProject({ id, ...change })}

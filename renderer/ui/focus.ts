@@ -1,4 +1,11 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type FocusEvent,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { FLOATING_POPOVER_ATTR } from './popover-position'
 
 // Marks what a panel focuses first when it opens.
@@ -22,6 +29,12 @@ export function focusableIn(container: Element): HTMLElement[] {
     element =>
       element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible',
   )
+}
+
+// Whether the focus goes elsewhere with this event. One that only rests, while the user is in
+// another program, comes back to where it was.
+export function isFocusLeaving({ currentTarget, relatedTarget }: FocusEvent): boolean {
+  return !currentTarget.contains(relatedTarget) && !currentTarget.contains(document.activeElement)
 }
 
 // What opened a floating panel. It gets the focus when the panel that had it is gone.

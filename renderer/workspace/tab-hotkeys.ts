@@ -43,6 +43,8 @@ export const tabHotkeys: readonly Hotkey[] = [
   {
     action: 'hotkeys.global.cycleTab',
     matches: matchesCycleTabHotkey,
+    // A text that is written on a canvas would be indented by it.
+    isFirst: true,
     run: event => cycleWorkspaceTab(event.shiftKey ? -1 : 1),
   },
   {

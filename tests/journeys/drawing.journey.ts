@@ -57,6 +57,41 @@ test('a stroke goes along when one leaves at once, and looking around saves noth
   expect(await updatedAt(page, id)).toBe(before)
 })
 
+test('a text on the canvas is kept as it was typed when a key leads to another page', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  await page.mouse.dblclick(...(await center(page)))
+  await expect(page.locator('.excalidraw-wysiwyg')).toBeFocused()
+  await page.keyboard.type('Склад')
+  await page.keyboard.press('Control+Tab')
+  const texts = async () => {
+    const item = await page.evaluate(id => window.api.invoke('items:get', { id }), id)
+    const scene = parseDiagramItemBody(item?.body)
+    return scene.kind === 'legacy' ? [] : scene.payload.elements
+  }
+  await expect.poll(texts).toMatchObject([{ type: 'text', text: 'Склад' }])
+})
+
+test('a text on the canvas can be finished when the drawing is changed elsewhere', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  await page.mouse.dblclick(...(await center(page)))
+  const field = page.locator('.excalidraw-wysiwyg')
+  await page.keyboard.type('Склад')
+  await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  const canvas = await page.locator('.excalidraw-container').elementHandle()
+  const change = { id, body: bodyOf([box('theirs', 0)]) }
+  await page.evaluate(change => window.api.invoke('items:update', change), change)
+  // By then the window has heard of it.
+  await page.waitForTimeout(1000)
+  await page.keyboard.type(' и офис')
+  await expect(field).toHaveValue('Склад и офис')
+  expect(await canvas?.evaluate(element => element.isConnected)).toBe(true)
+})
+
 test('an older drawing comes back to the canvas, and the newer one stays', async ({
   app: { page },
 }) => {
@@ -196,10 +231,14 @@ async function drawBox(page: Page, row: number, column: number): Promise<void> {
   await page.mouse.up()
 }
 
+function bodyOf(elements: object[]): string {
+  const scene = { type: 'excalidraw', elements, appState: {}, files: {} } as const
+  return serializeExcalidrawDiagramBody(scene)
+}
+
 // From outside: the page gets another canvas for it.
 async function storeBody(page: Page, id: string, elements: object[]): Promise<void> {
-  const scene = { type: 'excalidraw', elements, appState: {}, files: {} } as const
-  const body = serializeExcalidrawDiagramBody(scene)
+  const body = bodyOf(elements)
   const canvas = await page.locator('.excalidraw-container').elementHandle()
   await page.evaluate(payload => window.api.invoke('items:update', payload), { id, body })
   await canvas?.waitForElementState('hidden')

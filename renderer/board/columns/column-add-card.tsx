@@ -1,7 +1,16 @@
 import { X } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { restoreComposerDraft, useComposerDraft } from '../../shell'
-import { Button, ICON_SM, renameErrorText, Textarea, Tip, useT, validateRename } from '../../ui'
+import {
+  Button,
+  ICON_SM,
+  isFocusLeaving,
+  renameErrorText,
+  Textarea,
+  Tip,
+  useT,
+  validateRename,
+} from '../../ui'
 import { createCard } from '../create-card'
 import { useBoard } from '../use-board-view-model'
 
@@ -61,7 +70,7 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
       ref={row}
       className="mt-2 flex flex-col gap-2 rounded-md bg-raised p-2 shadow-[0_0_0_1px_var(--color-surface-border)]"
       onBlur={event => {
-        if (event.currentTarget.contains(event.relatedTarget)) return
+        if (!isFocusLeaving(event)) return
         setOpen(false)
         setError(null)
       }}

@@ -1,6 +1,6 @@
 import { Clock } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
-import { Button, CutText, cn, FLOATING_CLASS, ICON_SM, Input, useT } from '../../ui'
+import { Button, CutText, cn, FLOATING_CLASS, ICON_SM, Input, isFocusLeaving, useT } from '../../ui'
 import { useCardPlace } from '../card-place'
 import { rescheduleUndo } from '../schedule/reschedule-undo'
 import { type DropTimeCard, dropTimeCard } from './drop-schedule'
@@ -57,7 +57,7 @@ export function CalendarDropTimeCard({ card, container }: CalendarDropTimeCardPr
       onKeyDown={onKeyDown}
       onBlur={event => {
         // A field that is disabled while the time is written loses the focus too.
-        if (!isBusy && !event.currentTarget.contains(event.relatedTarget)) dropTimeCard.close()
+        if (!isBusy && isFocusLeaving(event)) dropTimeCard.close()
       }}
       onMouseDown={event => {
         if (event.target !== field.current) event.preventDefault()

@@ -1,7 +1,7 @@
 import { CalendarPlus } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useEffect, useRef } from 'react'
 import { useComposerDraft } from '../../shell'
-import { Button, CutText, cn, FLOATING_CLASS, ICON_SM, Input, useT } from '../../ui'
+import { Button, CutText, cn, FLOATING_CLASS, ICON_SM, Input, isFocusLeaving, useT } from '../../ui'
 import { useCardPlace } from '../card-place'
 import {
   QUICK_ADD_DRAFT,
@@ -64,7 +64,7 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
       style={{ width: SIZE.width, ...place }}
       onKeyDown={onKeyDown}
       onBlur={event => {
-        if (!event.currentTarget.contains(event.relatedTarget)) quickAddCommands.cancel()
+        if (isFocusLeaving(event)) quickAddCommands.cancel()
       }}
       // A press on the button must not take the focus away: the card would be gone before the click.
       onMouseDown={event => {

@@ -13,7 +13,7 @@ import {
   isExcalidrawFileName,
 } from '../../../shared/pages/diagram-body'
 import { ESC_OWNER_ATTR, translateCached, useToastStore } from '../../ui'
-import { EditorToolbar, type ItemEditorProps, useCompactMode } from '../../workspace'
+import { EditorToolbar, holdOpenTab, type ItemEditorProps, useCompactMode } from '../../workspace'
 import { type CanvasCommands, offerCanvasCommands } from '../canvas-commands'
 import { isShapePaletteHotkey, SHAPE_PALETTE_SIDEBAR } from '../shapes/palette-sidebar'
 import { loadShapePaletteState } from '../shapes/palette-state'
@@ -77,6 +77,8 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   useEffect(() => {
     if (api && isSettled) return offerCanvasCommands(itemId, commandsOf(api, itemId))
   }, [api, isSettled, itemId])
+  const isWriting = tools?.isWriting === true
+  useEffect(() => (isWriting ? holdOpenTab(itemId) : undefined), [isWriting, itemId])
   // Before it has loaded there is nothing to read, and nothing that could take the keyboard.
   useLayoutEffect(() => {
     if (!isSettled) return

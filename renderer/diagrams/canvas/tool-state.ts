@@ -12,10 +12,12 @@ export interface ToolState {
   // The name of the one that is open.
   sidebar: string | null
   isBlank: boolean
+  // A text, on the canvas itself.
+  isWriting: boolean
 }
 
 export function toolStateOf(
-  { activeTool, penMode, penDetected, openSidebar }: AppState,
+  { activeTool, editingTextElement, penMode, penDetected, openSidebar }: AppState,
   elements: readonly { isDeleted: boolean }[],
 ): ToolState {
   return {
@@ -25,6 +27,7 @@ export function toolStateOf(
     penDetected,
     sidebar: openSidebar?.name ?? null,
     isBlank: elements.every(element => element.isDeleted),
+    isWriting: editingTextElement !== null,
   }
 }
 

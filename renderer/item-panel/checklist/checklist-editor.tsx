@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react'
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { ChecklistItem } from '../../../shared/records'
 import { Checkbox, cn, Input, PANEL_AUTOFOCUS_ATTR, Tip, useT } from '../../ui'
 import {
@@ -18,15 +18,26 @@ interface ChecklistEditorProps {
 export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) {
   const t = useT()
   const [pending, setPending] = useState('')
+  // The same at once: a field that goes right after it was left adds nothing twice.
+  const unadded = useRef('')
   const rows = useRef<HTMLDivElement>(null)
   const { done, total, percent } = getChecklistProgress(value)
 
+  function type(text: string) {
+    unadded.current = text
+    setPending(text)
+  }
+
   function add() {
-    const next = addChecklistItem(value, pending)
+    const next = addChecklistItem(value, unadded.current)
     if (next.length === value.length) return
-    setPending('')
+    type('')
     onChange(next)
   }
+
+  // A key can close the page, or show another one. The field isn't left then, it is gone.
+  const addOnRemoval = useEffectEvent(add)
+  useLayoutEffect(() => () => addOnRemoval(), [])
 
   // The focus goes to a neighbour before the row is gone, or to the field for a new one.
   function remove(index: number) {
@@ -71,7 +82,7 @@ export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) 
         placeholder={t('checklist.addPlaceholderCompact')}
         aria-label={t('checklist.addPlaceholderCompact')}
         value={pending}
-        onChange={event => setPending(event.target.value)}
+        onChange={event => type(event.target.value)}
         onKeyDown={event => {
           if (event.nativeEvent.isComposing) return
           if (event.key === 'Enter') {
@@ -79,7 +90,7 @@ export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) 
             add()
           } else if (event.key === 'Escape' && pending !== '') {
             event.preventDefault()
-            setPending('')
+            type('')
           }
         }}
         // Nobody presses Enter after the last one.

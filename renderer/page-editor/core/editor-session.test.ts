@@ -64,6 +64,11 @@ function press(key: string, modifiers: KeyboardEventInit = {}): void {
   view.someProp('handleKeyDown', handle => handle(view, event))
 }
 
+const sectionNamed = (title: string) =>
+  `<div class="note-section" data-collapsed="false"><div class="note-section-header"><span class="note-section-title">${title}</span></div><div class="note-section-body"><p>а</p></div></div><p>б</p>`
+const pictureNamed = (caption: string) =>
+  `<figure class="note-img-figure"><img src="zelkora-attachment://n_1/ab.gif" data-attachment-id="ab"><figcaption class="note-img-caption">${caption}</figcaption></figure><p>б</p>`
+
 function caretAt(text: string): void {
   const { view } = session!
   view.state.doc.descendants((node, pos) => {
@@ -477,6 +482,23 @@ describe('the owner and its text', () => {
     session?.showValue('<p>новое начало</p><p>ещё</p><p>конец</p>')
     type('!')
     expect(session?.getValue()).toBe('<p>новое начало</p><p>ещё</p><p>конец!</p>')
+  })
+
+  it.each([
+    ['title of a section', '.note-section-title', sectionNamed],
+    ['caption of a picture', 'figcaption', pictureNamed],
+  ])('brings another %s, though the caret rests in it', (_name, selector, withName) => {
+    open(withName('Старое'))
+    document.body.append(session!.view.dom)
+    const field = session!.view.dom.querySelector<HTMLElement>(selector)!
+    // Here nothing can be written into by itself.
+    field.tabIndex = 0
+    field.focus()
+    session!.showValue(withName('Новое'))
+    field.blur()
+    vi.runOnlyPendingTimers()
+    expect(field.textContent).toBe('Новое')
+    expect(session!.getValue()).toContain('Новое')
   })
 
   it('redraws nothing but what it changed, and leaves the own steps to be undone', () => {

@@ -34,6 +34,8 @@ export class ImageFigureView implements NodeView {
   private readonly image = document.createElement('img')
   private readonly handle = document.createElement('span')
   private caption: HTMLElement | null = null
+  // As it was last shown here or written from here.
+  private ownCaption = ''
   private shownToken = ''
 
   constructor(
@@ -98,6 +100,7 @@ export class ImageFigureView implements NodeView {
 
     const isWriting = this.caption !== null && this.caption === document.activeElement
     if (isWriting) return
+    this.ownCaption = caption
     if (caption) this.showCaption().textContent = caption
     else this.removeCaption()
   }
@@ -215,7 +218,10 @@ export class ImageFigureView implements NodeView {
     caption.contentEditable = 'plaintext-only'
     caption.spellcheck = true
     caption.dataset.placeholder = translateCached('noteImageToolbar.caption')
-    const store = () => this.setAttribute('caption', caption.textContent)
+    const store = () => {
+      this.ownCaption = caption.textContent
+      this.setAttribute('caption', caption.textContent)
+    }
     caption.addEventListener('input', event => {
       if (!(event instanceof InputEvent && event.isComposing)) store()
     })
@@ -225,9 +231,10 @@ export class ImageFigureView implements NodeView {
     caption.addEventListener('blur', () => {
       setTimeout(() => {
         if (caption === document.activeElement) return
-        const text = caption.textContent.trim()
-        this.setAttribute('caption', text)
-        if (!text) this.removeCaption()
+        if (caption.textContent !== this.ownCaption) store()
+        // It may have come from elsewhere since.
+        this.setAttribute('caption', this.node.attrs.caption.trim())
+        this.render()
       })
     })
     this.dom.append(caption)
@@ -244,7 +251,8 @@ export class ImageFigureView implements NodeView {
     if (undoInPage(this.view, event)) {
       event.preventDefault()
       event.stopPropagation()
-      caption.textContent = this.node.attrs.caption
+      this.ownCaption = this.node.attrs.caption
+      caption.textContent = this.ownCaption
       getSelection()?.selectAllChildren(caption)
       getSelection()?.collapseToEnd()
       return

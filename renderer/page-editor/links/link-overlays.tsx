@@ -1,5 +1,5 @@
 import { Copy, ExternalLink } from 'lucide-react'
-import { type KeyboardEvent, useCallback, useId, useState } from 'react'
+import { type KeyboardEvent, useCallback, useEffect, useId, useRef, useState } from 'react'
 import { ZELKORA_URI_SCHEME } from '../../../shared/items/uri'
 import { isFileHref, normalizeLinkHref } from '../../../shared/pages/web-links'
 import type { Item } from '../../../shared/records'
@@ -7,6 +7,7 @@ import { copyLinkAddress } from '../../items'
 import { openFileHref, openWebLink } from '../../shell'
 import { type AnchorRect, Button, Input, MENU_NOTE_CLASS, useT } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
+import { keepPlace } from '../files/awaited-places'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
 import { DismissLayer, FloatingPanel } from './floating-panel'
 import {
@@ -131,6 +132,7 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
   const [textId, hrefId] = [useId(), useId()]
   // "@" leads to the pages of the workspace.
   const isPageQuery = href.startsWith('@')
+  const place = useLinkPlace(session, target)
 
   function finish() {
     onClose()
@@ -145,7 +147,7 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
       const isSameItem = isItemHref(address) && address === target.href.trim()
       const { title, zelkoraItemId } = target
       const identity = isSameItem ? { title, zelkoraItemId } : { title: null, zelkoraItemId: null }
-      updateLinkAtPos(view, target.from, { href: address, ...identity }, text)
+      updateLinkAtPos(view, place(), { href: address, ...identity }, text)
     } else {
       const { from, to, empty } = view.state.selection
       if (empty) insertLinkText(view, address)
@@ -157,7 +159,7 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
 
   function pick(page: Item) {
     if (target) {
-      updateLinkAtPos(view, target.from, zelkoraLinkAttrsForItem(page), text || page.title)
+      updateLinkAtPos(view, place(), zelkoraLinkAttrsForItem(page), text || page.title)
     } else insertZelkoraLinkForItem(view, page)
     finish()
   }
@@ -238,4 +240,16 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
       </FloatingPanel>
     </>
   )
+}
+
+// Others may write before the link while its address is typed.
+function useLinkPlace({ view }: EditorSession, target: LinkTarget | null): () => number {
+  const take = useRef<ReturnType<typeof keepPlace>>(null)
+  useEffect(() => {
+    if (!target) return
+    const takePlace = keepPlace(view, target.from, target.to)
+    take.current = takePlace
+    return () => void takePlace()
+  }, [view, target])
+  return () => take.current?.()?.from ?? 0
 }

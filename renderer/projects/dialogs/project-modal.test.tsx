@@ -94,3 +94,16 @@ it('sends the folder of a project as it is where none can be chosen', async () =
   await submit()
   expect(onUpdate).toHaveBeenCalledWith('p', { name: 'Склад', color: '#ef4444', folder_id: 'f' })
 })
+
+it('leaves alone what was changed elsewhere while one typed something else', async () => {
+  const onUpdate = vi.fn(async () => {})
+  const project = { id: 'p', name: 'Склад', status: 'active', color: '#ef4444' } as Project
+  await show({ mode: 'edit', project, onUpdate })
+  await type(1, 'Переезд до осени')
+  await show({ mode: 'edit', project: { ...project, name: 'Новый склад' }, onUpdate })
+  await submit()
+  expect(onUpdate).toHaveBeenCalledWith(
+    'p',
+    expect.objectContaining({ name: 'Новый склад', goal: 'Переезд до осени' }),
+  )
+})

@@ -69,14 +69,18 @@ function ProjectDialog({
   const id = useId()
   const folder = useBuildInfoStore(state => state.dataFolder)
   const isEditing = mode === 'edit'
-  const isArchived = project?.status === 'archived'
-  const [name, setName] = useState(project?.name ?? '')
-  const [goal, setGoal] = useState(project?.goal ?? '')
-  const [folderId, setFolderId] = useState(project?.folder_id ?? '')
-  const [color, setColor] = useState(() =>
-    project ? normalizeProjectColor(project.color) : automaticColor(folders),
-  )
-  const [isColorChosen, setIsColorChosen] = useState(false)
+  // Its button keeps its word until the dialog is gone.
+  const [isArchived] = useState(project?.status === 'archived')
+  // Null: as it was. The project may be changed elsewhere while the dialog is open.
+  const [ownName, setName] = useState<string | null>(null)
+  const [ownGoal, setGoal] = useState<string | null>(null)
+  const [ownFolderId, setFolderId] = useState<string | null>(null)
+  const [ownColor, setColor] = useState<string | null>(null)
+  const [firstColor] = useState(() => (project ? '' : automaticColor(folders)))
+  const name = ownName ?? project?.name ?? ''
+  const goal = ownGoal ?? project?.goal ?? ''
+  const folderId = ownFolderId ?? project?.folder_id ?? ''
+  const color = ownColor ?? (project ? normalizeProjectColor(project.color) : firstColor)
   const [error, setError] = useState<string | null>(null)
   const [isSaving, setIsSaving] = useState(false)
 
@@ -105,7 +109,7 @@ function ProjectDialog({
       () =>
         isEditing
           ? project && onUpdate?.(project.id, { ...fields, color, folder_id: folderId || null })
-          : onCreate?.({ ...fields, ...(isColorChosen && { color }) }),
+          : onCreate?.({ ...fields, ...(ownColor !== null && { color }) }),
       t('projectModal.saveFailed'),
     )
   }
@@ -169,13 +173,7 @@ function ProjectDialog({
           </>
         )}
 
-        <Appearance
-          color={color}
-          onChange={next => {
-            setColor(next)
-            setIsColorChosen(true)
-          }}
-        />
+        <Appearance color={color} onChange={setColor} />
 
         {error !== null && (
           <p id={`${id}-error`} role="alert" className="mt-3 text-chrome-sm text-danger">

@@ -29,19 +29,19 @@ export function forgetConnectionCheck(): void {
 // Takes a model that fits, when the chosen one isn't there.
 export function listModels(): Promise<void> {
   useConnectionCheck.setState({ isListing: true, outcome: null })
-  return check({ listOnly: true }, ({ endpoint = '', models = [] }) => {
+  return check({ listOnly: true }, ({ endpoint = '', models = [] }, asked) => {
     const count = models.length
     const text = t(count > 0 ? 'settings.modelsFound' : 'settings.modelsNone', { count, endpoint })
     useConnectionCheck.setState({ models, outcome: { text } })
     const llm = draftOf(useDraft.getState())?.llm
     const model = llm && pickDefaultModel(llm.model, models, llm.provider)
-    if (model) chooseModel(model)
+    if (model) chooseModel(model, asked)
   })
 }
 
 export function testConnection(): Promise<void> {
   useConnectionCheck.setState({ outcome: { text: t('settings.testing') } })
-  return check({}, ({ endpoint, models = [], modelUsed }) => {
+  return check({}, ({ endpoint, models = [], modelUsed }, asked) => {
     const parts = [
       t('settings.connectOk'),
       ...(endpoint ? [`URL: ${endpoint}`] : []),
@@ -50,7 +50,7 @@ export function testConnection(): Promise<void> {
     useConnectionCheck.setState({ outcome: { text: parts.join(' · ') } })
     if (models.length === 0) return
     useConnectionCheck.setState({ models })
-    if (modelUsed) chooseModel(modelUsed)
+    if (modelUsed) chooseModel(modelUsed, asked)
   })
 }
 
@@ -75,7 +75,7 @@ let newest = 0
 // With what stands in the dialog, at the stored address. An answer that was overtaken is dropped.
 async function check(
   options: { listOnly?: true },
-  succeed: (reply: LlmTestReply & { ok: true }) => void,
+  succeed: (reply: LlmTestReply & { ok: true }, askedModel?: string) => void,
 ): Promise<void> {
   const draft = useDraft.getState()
   const settings = draftOf(draft)
@@ -88,13 +88,15 @@ async function check(
   )
   if (own !== newest) return
   useConnectionCheck.setState({ isListing: false })
-  if (reply.ok) succeed(reply)
+  if (reply.ok) succeed(reply, llm.model)
   else {
     const text = t('settings.errorPrefix') + reply.error
     useConnectionCheck.setState({ outcome: { text, isFailure: true } })
   }
 }
 
-function chooseModel(model: string): void {
+// Unless the user has written another one since he asked.
+function chooseModel(model: string, asked: string | undefined): void {
+  if (draftOf(useDraft.getState())?.llm.model !== asked) return
   changeSettings(({ llm }) => ({ llm: { ...llm, model } }))
 }

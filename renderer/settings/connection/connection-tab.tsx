@@ -92,10 +92,11 @@ function useIsKeptOpenly(): boolean {
 function ModelField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean }) {
   const t = useT()
   const { isListing, models } = useConnectionCheck()
+  const [isTyping, setIsTyping] = useState(false)
   const label = t('settings.connModel')
   return (
     <Field label={label} anchorId="connection.model">
-      {models.length > 0 ? (
+      {models.length > 0 && !isTyping ? (
         <Select
           ariaLabel={label}
           value={llm.model}
@@ -109,6 +110,9 @@ function ModelField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean 
           spellCheck={false}
           placeholder="glm-4.7-flash:latest"
           value={llm.model}
+          // A list that comes meanwhile takes the field's place when it is left.
+          onFocus={() => setIsTyping(true)}
+          onBlur={() => setIsTyping(false)}
           onChange={event => change({ model: event.target.value })}
         />
       )}

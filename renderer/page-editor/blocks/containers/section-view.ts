@@ -21,6 +21,8 @@ export class SectionView implements NodeView {
     () => this.toggleCollapsed(),
   )
   private readonly title = document.createElement('span')
+  // As it was last shown here or written from here.
+  private ownTitle = ''
 
   constructor(
     private node: Node,
@@ -43,7 +45,10 @@ export class SectionView implements NodeView {
       if (!(event as InputEvent).isComposing) this.writeTitle()
     })
     this.title.addEventListener('compositionend', () => this.writeTitle())
-    this.title.addEventListener('blur', () => this.writeTitle())
+    this.title.addEventListener('blur', () => {
+      this.writeTitle()
+      this.show()
+    })
     this.title.addEventListener('keydown', event => this.onTitleKey(event))
     this.title.addEventListener('paste', pasteAsText)
 
@@ -75,8 +80,12 @@ export class SectionView implements NodeView {
     const { collapsed, title } = this.node.attrs
     this.dom.dataset.collapsed = String(collapsed)
     this.toggle.ariaExpanded = String(!collapsed)
-    const isWritten = this.title === document.activeElement
-    if (!isWritten && this.title.textContent !== title) this.title.textContent = title
+    if (this.title !== document.activeElement) this.showTitle(title)
+  }
+
+  private showTitle(title: string): void {
+    this.ownTitle = title
+    if (this.title.textContent !== title) this.title.textContent = title
   }
 
   private find() {
@@ -94,7 +103,10 @@ export class SectionView implements NodeView {
   private writeTitle(): void {
     const found = this.find()
     const title = this.title.textContent ?? ''
-    if (!found || found.node.attrs.title === title) return
+    // One that came from elsewhere while the caret stood here gives way only to what is typed.
+    if (!found || title === this.ownTitle) return
+    this.ownTitle = title
+    if (found.node.attrs.title === title) return
     this.view.dispatch(this.view.state.tr.setNodeAttribute(found.pos, 'title', title))
   }
 
@@ -116,7 +128,7 @@ export class SectionView implements NodeView {
   private showUndone(): void {
     const title = this.find()?.node.attrs.title
     if (title === undefined || this.title.textContent === title) return
-    this.title.textContent = title
+    this.showTitle(title)
     if (this.title === document.activeElement) getSelection()?.collapse(this.title, title ? 1 : 0)
   }
 

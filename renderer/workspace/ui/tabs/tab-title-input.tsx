@@ -12,18 +12,20 @@ interface TabTitleInputProps {
 // Enter and leaving the field take the new title over, Escape keeps the old one.
 export function TabTitleInput({ value, placeholder, onCommit, onCancel }: TabTitleInputProps) {
   const t = useT()
+  // A title that has come from elsewhere meanwhile gives way only to one that was typed here.
+  const [before] = useState(value)
   const [text, setText] = useState(value)
   const isDone = useRef(false)
 
   function finish(title: string) {
     if (isDone.current) return
     isDone.current = true
-    if (title === value) onCancel()
+    if (title === before) onCancel()
     else onCommit(title)
   }
   // The bar can go while a title is being typed, when a hotkey splits the panes.
   const keepTyped = useEffectEvent(() => {
-    if (text !== value) finish(text.trim())
+    if (text !== before) finish(text.trim())
   })
   useEffect(() => keepTyped, [])
 
@@ -45,7 +47,7 @@ export function TabTitleInput({ value, placeholder, onCommit, onCancel }: TabTit
         if (event.key === 'Escape') event.stopPropagation()
         // The page gets the focus, and would get the key as well.
         event.preventDefault()
-        finish(event.key === 'Enter' ? text.trim() : value)
+        finish(event.key === 'Enter' ? text.trim() : before)
         focusActivePage()
       }}
     />

@@ -166,6 +166,15 @@ describe('a tab', () => {
     expect(field()).toBeNull()
   })
 
+  it('keeps the title that it got elsewhere while its field stood open', async () => {
+    openPages('a')
+    await draw()
+    await fire(tab('a'), 'dblclick')
+    await act(async () => editor().updateTabTitle(tabId('a'), 'Смета'))
+    await act(async () => field()?.blur())
+    expect(titles()).toEqual(['Смета'])
+  })
+
   it('is renamed when another part of the window asks for it, unless it is pinned', async () => {
     openPages('a', 'b')
     await draw()

@@ -1,0 +1,68 @@
+// @vitest-environment jsdom
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { Item } from '../../shared/records'
+import { useItemsStore } from '../items'
+import { connectPage } from '../shell/testing'
+import { TooltipProvider } from '../ui'
+import { PropertiesRail } from './properties-rail'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+const stored = (id: string) => useItemsStore.getState().items.find(item => item.id === id)
+let root: Root
+
+beforeEach(() => {
+  connectPage((_channel, change) => {
+    const { id, ...fields } = change as Item
+    return { ...stored(id), ...fields }
+  })
+  const task = { type: 'task', on_board: true, status: 'todo', priority: 'low', labels: [] }
+  useItemsStore.getState().setItems([
+    { ...task, id: 'tea', title: 'Чай' },
+    { ...task, id: 'trip', title: 'Поездка' },
+    { id: 'page', type: 'note', on_board: false, labels: [{ name: 'дом', color: '#ff0000' }] },
+  ] as unknown as Item[])
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+
+const show = (itemId: string) =>
+  act(async () =>
+    root.render(
+      <TooltipProvider>
+        <PropertiesRail itemId={itemId} />
+      </TooltipProvider>,
+    ),
+  )
+
+function type(field: HTMLInputElement | null, text: string) {
+  return act(async () => {
+    // React listens to the value's own setter.
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text)
+    field?.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+}
+
+it('what was typed for the list of one task stays with it when a key leads to another', async () => {
+  const field = () => document.querySelector<HTMLInputElement>('[data-checklist-add]')
+  await show('tea')
+  await type(field(), 'заварить')
+  await show('trip')
+  expect(field()?.value).toBe('')
+  await act(async () => root.unmount())
+  expect(stored('tea')?.checklist).toMatchObject([{ text: 'заварить' }])
+  expect(stored('trip')?.checklist).toBeUndefined()
+})
+
+it('the field for labels stays when the last label is taken away in it', async () => {
+  const field = () => document.querySelector<HTMLInputElement>('[data-testid=label-picker-input]')
+  await show('page')
+  await act(async () => {
+    field()?.focus()
+    field()?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Backspace', bubbles: true }))
+  })
+  expect(stored('page')?.labels).toEqual([])
+  expect(document.activeElement).toBe(field())
+  await act(async () => root.unmount())
+})
