@@ -48,7 +48,10 @@ test('a window that failed loads anew, with the last word', async ({ app }) => {
   await text.click()
   await page.keyboard.type('Последнее слово')
   // The window then fails to take the sidebar away.
-  await page.locator('aside').first().evaluate(sidebar => sidebar.remove())
+  await page
+    .locator('aside')
+    .first()
+    .evaluate(sidebar => sidebar.remove())
   await page.getByRole('button', { name: 'Свернуть сайдбар' }).click()
   // The program answers the browser's question.
   page.on('dialog', () => {})
