@@ -15,7 +15,9 @@ import type { Wish } from './hand-over'
 import type { Opened } from './open'
 import { createPaper } from './paper/paper'
 import { type LocalServer, startServer } from './server/server'
+import { followTimeZone } from './time-zone'
 import type { AppBrowser } from './window/app-browser'
+import { ClosedAtStart } from './window/browser'
 import { CaptureWindow } from './window/capture-window'
 import { type AppWindow, openWindow } from './window/window'
 
@@ -90,6 +92,7 @@ export async function run(
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
   // A fault in one request must not take the pages' unsaved text with it.
   process.on('uncaughtException', error => console.error('[fault]', error))
+  followTimeZone()
 
   let isEnding = false
   async function end(): Promise<void> {
@@ -109,7 +112,10 @@ export async function run(
     process.exit(0)
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.on(signal, () => backend.flush().finally(end))
+    process.on(signal, () => {
+      instance.leave()
+      backend.flush().finally(end)
+    })
   }
 
   const { captureAddress, windowAddress } = place
@@ -133,7 +139,11 @@ export async function run(
       onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
       onZoom: factor => backend.setZoom(factor),
       onMaximized: isMaximized => backend.windowMaximized(isMaximized),
-      mayClose: isWindowOpen => backend.mayClose(isWindowOpen),
+      mayClose(isWindowOpen) {
+        const decision = backend.mayClose(isWindowOpen)
+        instance.waitFor(decision)
+        return decision
+      },
     })
     // The browser keeps it too, as long as its profile lives.
     void backend.showZoom()
@@ -156,7 +166,7 @@ export async function run(
         .then(end)
     } catch (error) {
       // The user closed the window before its page came.
-      if (isClosing) return end()
+      if (isClosing || error instanceof ClosedAtStart) return end()
       await app?.stop()
       app = null
       console.error(

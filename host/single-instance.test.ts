@@ -38,15 +38,22 @@ it.each([
   },
 )
 
-it('leaves a start that comes while it ends to stay in its place', async () => {
-  const home = newHome('ending')
-  const ending = await claim(home, '/a')
-  ending?.leave()
-  const next = claim(home, '/b')
-  await sleep(200)
-  ending?.release()
-  expect(await next).not.toBeNull()
-})
+it.each(['ends', 'decides to end'])(
+  'leaves a start that comes while it %s to stay in its place',
+  async stage => {
+    const home = newHome(stage)
+    const ending = await claim(home, '/a')
+    let decide = () => {}
+    ending?.waitFor(new Promise<void>(resolve => (decide = resolve)))
+    if (stage === 'ends') ending?.leave()
+    const next = claim(home, '/b')
+    await sleep(200)
+    decide()
+    ending?.leave()
+    ending?.release()
+    expect(await next).not.toBeNull()
+  },
+)
 
 it.skipIf(process.platform === 'win32')(
   'starts over what a killed process left behind',

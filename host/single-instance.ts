@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { z } from 'zod'
 import { StoreError } from '../backend/store/open'
@@ -25,6 +25,8 @@ const wishSchema: z.ZodType<Wish> = z.object({
 export interface Instance {
   // Wishes of later starts, from now on and those that came before.
   onWish(listener: (wish: Wish) => void): void
+  // Wishes wait for it: then the program goes on, or has left.
+  waitFor(decision: Promise<unknown>): void
   // Takes no more wishes: later starts wait for the end of this one and stay.
   leave(): void
   release(): void
@@ -65,11 +67,17 @@ function tryLock(path: string): Database.Database | null {
 async function listen(home: string, lock: Database.Database): Promise<Instance> {
   const wishes: Wish[] = []
   let tell = (wish: Wish): void => void wishes.push(wish)
+  let decision: Promise<unknown> = Promise.resolve()
 
   const server = createServer({ allowHalfOpen: true }, socket => {
     readText(socket)
-      .then(text => {
-        tell(wishSchema.parse(JSON.parse(text)))
+      .then(async text => {
+        const wish = wishSchema.parse(JSON.parse(text))
+        await decision
+        // Whoever decided acts first.
+        await nextTurn()
+        if (!server.listening) throw new Error('Too late')
+        tell(wish)
         socket.end(TAKEN)
       })
       .catch(() => socket.destroy())
@@ -86,6 +94,9 @@ async function listen(home: string, lock: Database.Database): Promise<Instance> 
     onWish(listener) {
       tell = listener
       for (const wish of wishes.splice(0)) listener(wish)
+    },
+    waitFor(next) {
+      decision = next.catch(() => {})
     },
     leave: () => void server.close(),
     release() {

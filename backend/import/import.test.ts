@@ -307,7 +307,7 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   expect(bodyOf(pagesOf(projectId).Смета)).toMatch(
-    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: 5 февраля 2024[^<]*<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta.pdf\]$/,
+    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: [456] февраля 2024[^<]*<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta.pdf\]$/,
   )
   app.clock.pass(11 * 60 * 1000)
   const late = app.invoke('import:run-eml', { runToken: offer.runToken, projectId })

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ChatMessage } from '../../shared/channels/chat'
 import { startTestBackend, type TestBackend } from '../testing'
 import {
@@ -27,6 +27,7 @@ beforeEach(async () => {
 })
 
 afterEach(async () => {
+  vi.unstubAllEnvs()
   await model.close()
   app.close()
 })
@@ -277,6 +278,19 @@ describe('what the model reads', () => {
     expect(system?.content).not.toMatch(/9911|Не отсюда/)
     expect(sources).toEqual([open.id])
     expect(contextFill).toMatchObject({ budgetApplied: true, totalItems: 2 })
+  })
+
+  // The 10th in India, where it is the 5th now.
+  it.each([
+    ['once', null, '2026-03-10T01:30'],
+    ['each day', 'daily', '2026-03-05T01:30'],
+  ])("has the user's own time for what takes place %s", async (_name, recurrence, due) => {
+    vi.stubEnv('TZ', 'Asia/Kolkata')
+    const scheduled_at = recurrence ? '2026-01-09T20:00:00.000Z' : '2026-03-09T20:00:00.000Z'
+    const { id } = addPage('Созвон', '')
+    app.invoke('items:update', { id, scheduled_at, all_day: false, recurrence })
+    await ask('Когда созвон?')
+    expect(sent()[0]?.content).toContain(`due="${due}"`)
   })
 
   it('can be looked up by it, there alone', async () => {

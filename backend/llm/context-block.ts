@@ -1,8 +1,11 @@
 import type { ChatContextFill } from '../../shared/assistant/schemas'
 import type { Label } from '../../shared/records'
+import { localDateString, localTimeString, safeParseISO } from '../../shared/schedule/days'
+import { resolveOccurrenceSchedule } from '../../shared/schedule/occurrence-schedule'
 import type { Context } from '../context'
 import { findItem, type ItemRow, readBody } from '../items/rows'
 import { bodyText } from '../search/body-text'
+import { datesOf } from './proposals'
 import { attribute, quoted } from './quoting'
 import type { Scope } from './scope'
 import { wholeText } from './tools'
@@ -32,7 +35,7 @@ export async function buildContext(
   readBodies: Map<string, string>,
 ): Promise<ContextBlock> {
   const { contextTokenBudget } = context.settings.onDevice().llm
-  const block = new Block(contextTokenBudget * CHARS_PER_TOKEN)
+  const block = new Block(contextTokenBudget * CHARS_PER_TOKEN, context.now())
 
   // These can be asked to be changed, so their texts come in a form for that.
   for (const { id } of [...scope.pinned, ...namedItems(context, scope, question)]) {
@@ -95,7 +98,10 @@ class Block {
   private truncated = 0
   private misfits = 0
 
-  constructor(private readonly maxChars: number) {}
+  constructor(
+    private readonly maxChars: number,
+    private readonly now: Date,
+  ) {}
 
   has(id: string): boolean {
     return this.parts.has(id)
@@ -117,7 +123,7 @@ class Block {
   // Null: the text was not even read.
   add(row: ItemRow, text: string | null): void {
     if (this.has(row.id)) return
-    const head = headOf(row)
+    const head = headOf(row, this.now)
     const whole = text && `<item ${head}>\n${quoted(text)}\n</item>`
     if (whole && whole.length <= this.room) {
       this.put(row.id, whole)
@@ -155,13 +161,20 @@ class Block {
   }
 }
 
-function headOf(row: ItemRow): string {
+// The model knows the user's time, but not how far it is from the stored one.
+function localMoment(text: string | null | undefined): string {
+  const moment = safeParseISO(text)
+  return moment ? `${localDateString(moment)}T${localTimeString(moment)}` : ''
+}
+
+function headOf(row: ItemRow, now: Date): string {
   const { id, priority, project_id: project, status, title, type } = row
   const fields: Record<string, string> = { id, type, title, project }
   if (row.locked) fields.locked = 'yes'
   else {
     if (type === 'task') Object.assign(fields, { status, priority })
-    fields.due = row.due_date ?? row.scheduled_at ?? ''
+    const { schedule } = resolveOccurrenceSchedule(datesOf(row), now)
+    fields.due = schedule.due_date ?? localMoment(schedule.scheduled_at)
     fields.labels = (JSON.parse(row.labels) as Label[]).map(({ name }) => name).join(', ')
   }
   return Object.entries(fields)

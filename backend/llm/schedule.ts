@@ -29,7 +29,8 @@ export function proposedSchedule(
   }
   const firstDay = due_date || scheduled_at
   if (firstDay) {
-    const [first, last] = [dayOf(firstDay), due_end_date ? dayOf(due_end_date) : null]
+    const first = due_date ? dayOf(due_date) : localDay(safeParseISO(scheduled_at))
+    const last = due_end_date ? dayOf(due_end_date) : null
     if (!first || (due_end_date && !last) || (last && last < first)) return null
     return wholeDays(first, last === first ? null : last)
   }
@@ -50,7 +51,13 @@ function endAfter(start: Date | null, item: ScheduleFields): Date | null {
   return start && slot && new Date(start.getTime() + slot.end.getTime() - slot.start.getTime())
 }
 
+// The day as it is written: with a midnight in UTC behind it, it would be another one here.
 export function dayOf(text: string): string | null {
-  const moment = parseDay(text) ?? safeParseISO(text)
+  const moment = safeParseISO(text)
+  const written = text.slice(0, 10)
+  return moment && parseDay(written) ? written : localDay(moment)
+}
+
+function localDay(moment: Date | null): string | null {
   return moment && localDateString(moment)
 }

@@ -13,7 +13,10 @@ beforeEach(() => {
   app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
   claim()
 })
-afterEach(() => app.close())
+afterEach(() => {
+  vi.unstubAllEnvs()
+  app.close()
+})
 
 const claim = () => app.invoke('notifications:claim-pending')
 const inMinutes = (minutes: number) =>
@@ -112,6 +115,32 @@ it('comes back after a snooze, which each ticket allows once', () => {
   expect(
     app.invoke('notifications:snooze', { ticket: again.snoozeTicket ?? '', preset: 'h1' }),
   ).toEqual({ ok: false, reason: 'expired' })
+})
+
+it.each([
+  ['the morning is over there', 'Asia/Vladivostok', '07:00', 0, 1],
+  ['it was told of at home', 'Europe/Berlin', '09:30', 1, 0],
+])('tells of a whole day once on a journey: %s', (_name, zone, time, atHome, there) => {
+  vi.stubEnv('TZ', 'Europe/Moscow')
+  plan({ scheduled_at: undefined, due_date: '2026-03-06' })
+  app.clock.now = new Date(`2026-03-06T${time}`)
+  expect(claim().count).toBe(atHome)
+  vi.stubEnv('TZ', zone)
+  app.clock.pass(MINUTE)
+  const soon = claim().count
+  app.clock.pass(5 * HOUR)
+  expect([soon, claim().count]).toEqual([there, 0])
+})
+
+it('brings a whole day back that was put off in another time zone', () => {
+  vi.stubEnv('TZ', 'Europe/Moscow')
+  const { id } = plan({ scheduled_at: undefined, due_date: '2026-03-06' })
+  app.clock.now = new Date('2026-03-06T09:00')
+  const ticket = claim().snoozeTicket ?? ''
+  app.invoke('notifications:snooze', { ticket, preset: 'h1' })
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  app.clock.pass(HOUR)
+  expect(claim().single?.itemId).toBe(id)
 })
 
 it('reminds of each occurrence of a series', () => {

@@ -1,4 +1,4 @@
-import { addDays, addMinutes, formatISO, max, setHours, startOfDay } from 'date-fns'
+import { addDays, addMinutes, formatISO, max, min, setHours, startOfDay } from 'date-fns'
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import type { ClaimedReminders, SnoozePreset } from '../../shared/channels/notifications'
 import type { AppSettings } from '../../shared/settings/record'
@@ -7,7 +7,7 @@ import type { Context } from '../context'
 import { randomId } from '../ids'
 import type { ItemRow } from '../items/rows'
 import { boardsOf } from '../kanban/boards'
-import { type Scheduled, startsBetween } from './schedule'
+import { isTimed, type Scheduled, startsBetween, stillStartsAt } from './schedule'
 
 const MINUTE_MS = 60 * 1000
 const TICKET_MS = 60 * MINUTE_MS
@@ -27,6 +27,9 @@ interface Reminder extends Scheduled, Pick<ItemRow, 'title' | 'type' | 'project_
 export class Reminders {
   // Up to here, exclusive; null while reminders are switched off.
   private examined: Date | null = null
+  // Whole days were told of up to here. In another time zone their mornings are at other moments.
+  private examinedDays = new Date(0)
+  private zoneOffset = 0
   // The user heard of reminders up to here, by an event or a notice.
   private toldUntil = ''
   private timer: NodeJS.Timeout | undefined
@@ -46,6 +49,7 @@ export class Reminders {
     this.isClosed = false
     const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', EXAMINED)
     this.examined = row ? new Date(row.value) : null
+    this.zoneOffset = now().getTimezoneOffset()
     // Pages ask by themselves when they start.
     this.toldUntil = now().toISOString()
     this.plan()
@@ -197,19 +201,33 @@ export class Reminders {
       this.examined = to
       return
     }
+    const offset = time.getTimezoneOffset()
+    const movedMinutes = offset - this.zoneOffset
+    // No journey leads so far: the clock was wrong.
+    if (this.examinedDays > addDays(to, 2)) this.examinedDays = to
+    this.examinedDays = addMinutes(max([this.examined, this.examinedDays]), movedMinutes)
+    this.zoneOffset = offset
     // After a longer absence only the last day counts.
-    const from = max([this.examined, addDays(time, -1)])
-    if (from < to) {
-      this.keepDue(addMinutes(from, leadMinutes), addMinutes(to, leadMinutes), to, leadMinutes)
-    }
+    const dayAgo = addDays(time, -1)
+    const from = addMinutes(max([this.examined, dayAgo]), leadMinutes)
+    const daysFrom = addMinutes(max([this.examinedDays, dayAgo]), leadMinutes)
+    this.keepDue(from, addMinutes(to, leadMinutes), to, leadMinutes, daysFrom)
     this.examined = to
   }
 
   // Keeps a reminder of each occurrence that begins in [from, to).
-  private keepDue(from: Date, to: Date, examined: Date, leadMinutes: number): void {
+  private keepDue(
+    from: Date,
+    to: Date,
+    examined: Date,
+    leadMinutes: number,
+    daysFrom = from,
+  ): void {
     const { store } = this.context
+    const first = min([from, daysFrom])
+    if (first >= to) return
     // A day more on either side: the texts are in any time zone.
-    const firstDay = dayText(addDays(from, -1))
+    const firstDay = dayText(addDays(first, -1))
     const dayAfter = dayText(addDays(to, 2))
     const due = store
       .all<Scheduled & { id: string }>(
@@ -219,7 +237,12 @@ export class Reminders {
            OR due_date >= :firstDay AND due_date < :dayAfter)`,
         { firstDay, dayAfter },
       )
-      .flatMap(item => startsBetween(item, from, to).map(start => ({ id: item.id, start })))
+      .flatMap(item =>
+        startsBetween(item, isTimed(item) ? from : daysFrom, to).map(start => ({
+          id: item.id,
+          start,
+        })),
+      )
     if (due.length === 0) return
     store.write(() => {
       for (const { id, start } of due) {
@@ -251,8 +274,7 @@ export class Reminders {
       .filter(reminder => {
         const { status, project_id, starts_at } = reminder
         if (status === ARCHIVED_STATUS || status === boards.doneColumn(project_id)) return false
-        const start = new Date(starts_at)
-        return startsBetween(reminder, start, new Date(start.getTime() + 1)).length > 0
+        return stillStartsAt(reminder, new Date(starts_at))
       })
   }
 

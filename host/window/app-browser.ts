@@ -1,6 +1,6 @@
 import type { Browser, CDPSession, Target } from 'puppeteer-core'
 import type { BrowserSpelling } from '../../backend/spellcheck/for-browser'
-import { startBrowser } from './browser'
+import { ClosedAtStart, startBrowser } from './browser'
 import { prepareProfile } from './profile'
 
 // The browser that draws the program's windows. They show nothing but its own pages.
@@ -17,7 +17,7 @@ export interface AppBrowser {
   // The last window goes now; the browser takes a moment longer.
   readonly closing: Promise<void>
   // Resolves when it is gone, and its profile with it written.
-  readonly exited: Promise<void>
+  readonly exited: Promise<unknown>
   // Closes every window without a question.
   stop(): Promise<void>
 }
@@ -72,7 +72,8 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
     const open = new Map<Target, CDPSession>()
     let unused: AppPage | null = null
     if (!options.startsUnseen) {
-      const target = await browser.waitForTarget(each => each.type() === 'page')
+      const target = await Promise.race([browser.waitForTarget(isPage), exited])
+      if (typeof target === 'boolean') throw new Error('The browser ended before its window came')
       unused = { target, page: await target.createCDPSession(), isPlaced: true }
       open.set(target, unused.page)
     }
@@ -139,9 +140,16 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
     admitted.catch(() => {})
     return { browser, profile, openPage, pageFrom, admitted, closing, exited, stop }
   } catch (error) {
+    // On macOS the browser lives on without a window.
+    const isClosed = browser.connected && !options.startsUnseen && !browser.targets().some(isPage)
+    const cause = isClosed ? new ClosedAtStart() : await process.causeOf(error)
     await stop()
-    throw error
+    throw cause
   }
+}
+
+function isPage(target: Target): boolean {
+  return target.type() === 'page'
 }
 
 // The last resort, for the window is seen for a moment.

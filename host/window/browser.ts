@@ -1,14 +1,22 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { devNull } from 'node:os'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Browser, ConnectionTransport } from 'puppeteer-core'
 
 export interface BrowserProcess {
   browser: Browser
-  // Resolves when the process is gone, and its profile with it written.
-  exited: Promise<void>
+  // Resolves when the process is gone, and its profile with it written; false: it has failed.
+  exited: Promise<boolean>
+  // For what fails while the first window is set up: `ClosedAtStart`, or the error itself.
+  causeOf(error: unknown): Promise<unknown>
   // Closes every window without a question.
   stop(): Promise<void>
+}
+
+// The user has closed the window before anything could be shown in it.
+export class ClosedAtStart extends Error {
+  override message = 'The browser was closed at its start'
 }
 
 // Starts the browser and connects to it. It ends by itself when this process dies.
@@ -22,9 +30,9 @@ export async function startBrowser(program: string, args: string[]): Promise<Bro
     // go before anything is saved.
     detached: process.platform !== 'win32',
   })
-  const exited = new Promise<void>(resolve => {
-    child.once('exit', () => resolve())
-    child.once('error', () => resolve())
+  const exited = new Promise<boolean>(resolve => {
+    child.once('exit', code => resolve(code === 0))
+    child.once('error', () => resolve(false))
   })
   const failure = failureOf(child)
   // Loading the library takes as long as the browser's start: both at once. This half of it
@@ -39,14 +47,21 @@ export async function startBrowser(program: string, args: string[]): Promise<Bro
         protocolTimeout: LONGEST_ANSWER_MS,
       })) as unknown as Browser,
   )
-  const browser = await Promise.race([connected, failure]).catch(error => {
+  // The connection goes first, and then the browser.
+  async function causeOf(error: unknown): Promise<unknown> {
+    const isClosed = await Promise.race([exited, sleep(LONGEST_END_MS, false)])
+    return isClosed ? new ClosedAtStart() : error
+  }
+  const browser = await Promise.race([connected, failure]).catch(async error => {
+    const cause = await causeOf(error)
     child.kill()
-    throw error
+    throw cause
   })
 
   return {
     browser,
     exited,
+    causeOf,
     async stop() {
       browser.close().catch(() => {})
       const killing = setTimeout(() => child.kill('SIGKILL'), LONGEST_END_MS)

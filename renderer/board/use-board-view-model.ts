@@ -2,8 +2,9 @@ import { createContext, useContext, useLayoutEffect, useMemo } from 'react'
 import type { KanbanColumn } from '../../shared/board/columns'
 import { isSelectionFailSafe } from '../../shared/projects/spaces'
 import type { Project } from '../../shared/records'
+import { localDateString } from '../../shared/schedule/days'
 import { useBoardItems } from '../items'
-import { useActiveSpace } from '../projects'
+import { useActiveSpace, useAtRefresh } from '../projects'
 import { useAppStore } from '../shell'
 import { showBoard, useBoardStore } from './board-store'
 import { kanbanBoardScopeKey } from './board-ui-state'
@@ -43,7 +44,9 @@ export function useBoardViewModel(): BoardViewModel {
   const doneDisplay = useAppStore(state => state.kanbanDoneDisplay)
   const hideDays = useAppStore(state => state.kanbanDoneHideDays)
   const filters = useBoardStore(state => state.filters)
+  const day = useAtRefresh(() => localDateString(new Date()))
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: on another day other tasks are late
   const cards = useMemo(
     () =>
       boardCards({
@@ -66,6 +69,7 @@ export function useBoardViewModel(): BoardViewModel {
       filters,
       doneDisplay,
       hideDays,
+      day,
     ],
   )
   const projectById = useMemo(

@@ -32,6 +32,12 @@ let runningWrites = 0
 // The grid moves an event where it was dropped, before it is stored there. From then on it shows
 // something else than the last answer.
 let isGridAhead = false
+// The one in which the grid placed its events.
+let shownZone = timeZone()
+
+export function timeZone(): string {
+  return new Intl.DateTimeFormat().resolvedOptions().timeZone
+}
 
 export function loadEvents(range: DayRange, scope: CalendarScope): Promise<void> {
   wanted = { range, scope }
@@ -96,8 +102,10 @@ export function closeCalendarEvents(): void {
 // For the grid a new list is a whole new calendar: it gets one only when something changed.
 function adopt(answer: CalendarEvent[], { range, scope }: Wanted): void {
   const next = keepUnchanged(rows, answer)
-  const isSame = next === rows && !isGridAhead
+  const zone = timeZone()
+  const isSame = next === rows && !isGridAhead && zone === shownZone
   rows = next
+  shownZone = zone
   isGridAhead = false
   useCalendarEvents.setState({
     loaded: { range, scopeKey: scope.key },

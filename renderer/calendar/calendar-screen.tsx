@@ -1,11 +1,11 @@
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { registerDragSurface } from '../dnd'
 import { useItemsStore } from '../items'
-import { useProjectsStore } from '../projects'
+import { useAtRefresh, useProjectsStore } from '../projects'
 import { useAppStore } from '../shell'
 import { cn, observeSize, useLocaleTag } from '../ui'
 import { useSidebarSurfaceMode } from '../workspace'
-import { closeCalendarEvents, loadEvents, useCalendarEvents } from './calendar-events'
+import { closeCalendarEvents, loadEvents, timeZone, useCalendarEvents } from './calendar-events'
 import { useCalendarHotkeys, useUndoKey } from './calendar-hotkeys'
 import { type CalendarScope, useCalendarScope } from './calendar-scope'
 import { CalendarToolbar } from './calendar-toolbar'
@@ -118,14 +118,15 @@ interface Shown {
 function useShownEvents({ isActive, range, scope, hiddenDays }: Shown) {
   const items = useItemsStore(state => (isActive ? state.items : null))
   const projects = useProjectsStore(state => state.projects)
+  const zone = useAtRefresh(timeZone)
   const { events: loadedEvents, loaded } = useCalendarEvents()
   const isOfScope = loaded?.scopeKey === scope.key
   // Those of another project aren't shown for a moment, not even until the answer is there.
   const events = isOfScope ? loadedEvents : NO_EVENTS
-  // biome-ignore lint/correctness/useExhaustiveDependencies: items and projects are what events show
+  // biome-ignore lint/correctness/useExhaustiveDependencies: items and projects are what events show, at the hours of the zone
   useEffect(() => {
     if (isActive && range) void loadEvents(range, scope)
-  }, [isActive, range, scope, items, projects])
+  }, [isActive, range, scope, items, projects, zone])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the events that light up are drawn anew
   useEffect(() => {
     continueFlash()

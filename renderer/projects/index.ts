@@ -50,5 +50,5 @@ export {
 } from './tree/folder-tree'
 export { projectEntries, type SidebarEntry } from './tree/sidebar-entry'
 export { orderAround, orderWithReturned, type SidebarOrder } from './tree/today-places'
-export { NO_FOLDERS, useTodayStore, workspaceFolders } from './tree/today-store'
+export { NO_FOLDERS, useAtRefresh, useTodayStore, workspaceFolders } from './tree/today-store'
 export { projectOperations } from './use-projects'

@@ -1,5 +1,6 @@
-import { changedParts } from '../../shared/text/changed-parts'
+import { changedParts, wordsOf } from '../../shared/text/changed-parts'
 import { commonEnds } from '../../shared/text/common-ends'
+import { longDifferences } from '../../shared/text/long-differences'
 
 export interface TextChange {
   from: number
@@ -15,21 +16,42 @@ export function changedRange(before: string, after: string): TextChange | null {
   return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) }
 }
 
-// The same with what lies between changed lines.
+// The same with what lies between changed lines, and between changed words. Of a word that changed
+// no part stays: an undo of somebody's typing would leave it behind.
 export function changedRanges(before: string, after: string): TextChange[] {
-  const [old, now] = [before, after].map(text => text.split(/(?<=\n)/)) as [string[], string[]]
-  const differences = changedParts(old, now, MAX_CELLS)
-  const whole = [{ from: 0, to: old.length, start: 0, end: now.length }]
-  let [at, line] = [0, 0]
-  return (differences ?? whole).flatMap(({ from, to, start, end }) => {
-    at += old.slice(line, from).join('').length
-    line = from
-    const change = changedRange(old.slice(from, to).join(''), now.slice(start, end).join(''))
-    return change ? { ...change, from: at + change.from, to: at + change.to } : []
+  const all = { from: 0, to: before.length, insert: after }
+  const lines = changesBetween(linesIn(before), linesIn(after), changedParts) ?? [all]
+  return lines.flatMap(({ from, to, insert }) => {
+    const old = before.slice(from, to)
+    const isShort = old.length + insert.length < WORDS_MAX_CHARS
+    const words = isShort && changesBetween(wordsOf(old), wordsOf(insert), longDifferences)
+    const changes = words || [changedRange(old, insert) ?? []].flat()
+    return changes.map(change => ({ ...change, from: from + change.from, to: from + change.to }))
   })
 }
 
 const MAX_CELLS = 1_000_000
+const WORDS_MAX_CHARS = 50_000
+
+const linesIn = (text: string) => text.split(/(?<=\n)/)
+
+// Null: it would take too long.
+function changesBetween(
+  old: readonly string[],
+  now: readonly string[],
+  compare: typeof longDifferences,
+): TextChange[] | null {
+  let [at, part] = [0, 0]
+  const differences = compare(old, now, MAX_CELLS)
+  return (
+    differences?.map(({ from, to, start, end }) => {
+      at += old.slice(part, from).join('').length
+      part = from
+      const { length } = old.slice(from, to).join('')
+      return { from: at, to: at + length, insert: now.slice(start, end).join('') }
+    }) ?? null
+  )
+}
 
 // A file from Windows keeps its line breaks. Where they are mixed, the first edit makes them
 // all alike: the editor knows lines, not what ended them.

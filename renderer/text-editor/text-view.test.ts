@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { copyLineDown, undoDepth } from '@codemirror/commands'
 import { replaceAll, SearchQuery, setSearchQuery } from '@codemirror/search'
 import { EditorView } from '@codemirror/view'
 import { expect, it, vi } from 'vitest'
@@ -54,6 +55,26 @@ it('a text from outside leaves the caret in its line, and its change to nobody�
   expect(view.state.selection.main.head).toBe('ноль\nодин\nдва!'.length)
   text.undo()
   expect(text.readBody()).toBe('ноль\nодин\nдва')
+})
+
+it('a letter after formatting overwrites nothing, though some of the text was selected', () => {
+  const { text, view } = open('{"a":1,"b":2}')
+  view.dispatch({ selection: { anchor: 6, head: 8 } })
+  text.handle.formatJson()
+  view.dispatch(view.state.replaceSelection('!'))
+  expect(text.readBody().replace('!', '')).toBe('{\n  "a": 1,\n  "b": 2\n}')
+})
+
+it.each([
+  ['два ', 'двор два раз', 'двор раз'],
+  ['😀 ', '😁 раз', '😁раз'],
+])('an undo of %j tears nothing apart in %j, which came from outside', (typed, body, left) => {
+  const { text, type } = open('раз')
+  type(typed, 0)
+  text.readBody()
+  text.showBody(body)
+  text.undo()
+  expect(text.readBody()).toBe(left)
 })
 
 it.each([
@@ -121,6 +142,42 @@ it('a replacement can split the lines of a file from Windows', () => {
   expect(text.readBody()).toBe('раз\r\nдва\r\nтри\r\n')
   text.undo()
   expect(text.readBody()).toBe('раз;два;три\r\n')
+})
+
+it('copied lines of a file from Windows stay lines', () => {
+  const { text, view } = open('раз\r\nдва')
+  view.dispatch({ selection: { anchor: 0, head: 7 } })
+  copyLineDown(view)
+  expect(text.readBody()).toBe('раз\r\nдва\r\nраз\r\nдва')
+  expect(view.state.doc.lines).toBe(4)
+})
+
+it('a text with mixed line breaks from outside leaves the undo history', () => {
+  const first = open('раз\n')
+  first.type('два')
+  first.text.readBody()
+  const body = 'раз\r\nдва\nтри'
+  first.text.showBody(body)
+  first.text.destroy()
+
+  const again = open(body, first.histories.at(-1))
+  again.text.undo()
+  expect(again.text.readBody()).toBe('раз\n\nтри')
+})
+
+it('a redo after a restart puts the caret behind what it brings back', async () => {
+  const first = open('раз два')
+  first.view.dispatch({ changes: { from: 4, to: 7 }, selection: { anchor: 4 } })
+  const body = first.text.readBody()
+  first.text.destroy()
+
+  const state = first.histories.at(-1)!
+  const { text, view } = open(body, undefined, Promise.resolve({ kind: 'code', state }))
+  await vi.waitFor(() => expect(undoDepth(view.state)).toBe(1))
+  view.dispatch({ selection: { anchor: 1 } })
+  text.undo()
+  text.redo()
+  expect(view.state.selection.main.head).toBe(4)
 })
 
 it('counts a text from outside also when its stored history arrives after it', async () => {

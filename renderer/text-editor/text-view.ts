@@ -5,6 +5,7 @@ import {
   Compartment,
   EditorState,
   type Extension,
+  Text,
   Transaction,
 } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
@@ -152,13 +153,14 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     if (isGone || isPending || hasHistory() || saved?.kind !== 'code') return
     const kept = matching(saved.state)
     if (!kept) return
-    const selection = view.state.selection.toJSON()
+    const { selection } = view.state
     const scroll = view.scrollSnapshot()
     const folds = serializeCodeFolds(view.state)
     const search = captureSearchState(view)
     const hadFocus = view.hasFocus
     const configured = editing.get(view.state) ?? []
-    view.setState(stateOf(told, { ...kept, selection }))
+    // A redo leads back to where the caret was left.
+    view.setState(stateOf(told, kept).update({ selection }).state)
     applyStoredFolds(view, folds)
     restoreSearchState(view, search)
     view.dispatch({ effects: [scroll, editing.reconfigure(configured)] })
@@ -184,7 +186,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     // Put together from its lines once more, a long text would take long to read.
     undoCache.setCodeHistory({
       ...serializeCodeEditorState(view.state),
-      doc: written.read(view.state),
+      doc: isPending ? written.read(view.state) : told,
       // What is left may be a single line, and an undo brings the others back.
       lineBreak: view.state.lineBreak,
     })
@@ -211,6 +213,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       // What the user types now is newer than any text from outside.
       if (body === told || isPending) return
       told = body
+      isHistoryNew = true
       const changes = changedRanges(view.state.doc.toString(), linesOf(body).toString())
       view.dispatch({
         changes: changes.map(change => ({ ...change, insert: linesOf(change.insert) })),
@@ -257,14 +260,18 @@ const windowsLineEnds: Extension = [
   EditorState.lineSeparator.of('\r\n'),
   EditorView.clipboardInputFilter.of(text => text.replace(/\r\n?|\n/g, '\r\n')),
   EditorState.transactionFilter.of(transaction => {
-    const userEvent = 'input.replace'
-    if (!transaction.isUserEvent(userEvent)) return transaction
     const changes: ChangeSpec[] = []
+    let isSplit = true
     transaction.changes.iterChanges((from, to, _start, _end, text) => {
-      changes.push({ from, to, insert: linesOf(text.toString()) })
+      // As long as it was, or the selection would miss its place.
+      const insert = Text.of(text.toString().split(/[\r\n]/))
+      isSplit &&= insert.lines === text.lines
+      changes.push({ from, to, insert })
     })
-    const { newSelection: selection, effects } = transaction
-    return { changes, selection, effects, userEvent }
+    if (isSplit) return transaction
+    const { newSelection: selection, effects, scrollIntoView } = transaction
+    const userEvent = transaction.annotation(Transaction.userEvent)
+    return { changes, selection, effects, scrollIntoView, ...(userEvent && { userEvent }) }
   }),
 ]
 

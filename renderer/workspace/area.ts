@@ -19,6 +19,8 @@ import { NoteEditorWorkspace } from './ui/note-editor-workspace'
 import { TitlebarTabStrip } from './ui/tabs/titlebar-tab-strip'
 
 installEditorWorkspace()
+// Also when a fault has taken everything off the window: it is asked before it loads anew.
+answerExitRequests()
 
 registerArea({
   id: 'workspace',
@@ -42,7 +44,6 @@ registerArea({
   listen() {
     const stops = [
       followNavigation(),
-      answerExitRequests(),
       listenForSideButtons(),
       followFocus(),
       followPresses(),

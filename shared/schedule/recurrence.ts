@@ -123,7 +123,7 @@ export function occurrencesBetween(
 ): Date[] {
   const limit = addYears(anchor, MAX_YEARS)
   const found: Date[] = []
-  let cursor = fastForwardCursor(rule, getFirstOccurrence(rule, anchor), from)
+  let cursor = fastForwardCursor(rule, anchor, from)
   for (let index = 1; cursor < to && cursor < limit; index++) {
     if (rule.end.type === 'count' && index > rule.end.count) break
     if (cursor >= from && isOccurrenceAllowed(rule, cursor, index)) found.push(cursor)
@@ -169,12 +169,12 @@ function getFirstOccurrence(rule: RecurrenceRule, anchor: Date): Date {
   return advanceOnce(rule, anchor, anchor) ?? anchor
 }
 
-// Months and years are counted from the anchor, so that the 31st comes back after a
-// short month.
+// All are counted from the anchor: the 31st comes back after a short month, and 2:30 after the
+// night that had none.
 function advanceOnce(rule: RecurrenceRule, anchor: Date, cursor: Date): Date | null {
   switch (rule.freq) {
     case 'daily':
-      return addDays(cursor, rule.interval)
+      return addDays(anchor, differenceInCalendarDays(cursor, anchor) + rule.interval)
     case 'weekly':
       return advanceWeekly(rule, anchor, cursor)
     case 'monthly':
@@ -187,12 +187,13 @@ function advanceOnce(rule: RecurrenceRule, anchor: Date, cursor: Date): Date | n
 function advanceWeekly(rule: RecurrenceRule, anchor: Date, cursor: Date): Date | null {
   const limit = addYears(anchor, MAX_YEARS)
   const weekdays = weekdaysOf(rule, anchor)
-  for (let day = addDays(cursor, 1); day < limit; day = addDays(day, 1)) {
+  for (let days = differenceInCalendarDays(cursor, anchor) + 1; ; days++) {
+    const day = addDays(anchor, days)
+    if (!(day < limit)) return null
     if (weekdays.includes(day.getDay()) && weeksBetween(anchor, day) % rule.interval === 0) {
       return day
     }
   }
-  return null
 }
 
 function weekdaysOf(rule: RecurrenceRule, anchor: Date): number[] {
@@ -206,11 +207,12 @@ function weeksBetween(anchor: Date, day: Date): number {
 }
 
 // Skips whole periods that lie before the range. A counted series has to be counted.
-function fastForwardCursor(rule: RecurrenceRule, cursor: Date, rangeStart: Date): Date {
+function fastForwardCursor(rule: RecurrenceRule, anchor: Date, rangeStart: Date): Date {
+  const cursor = getFirstOccurrence(rule, anchor)
   const stepDays = { daily: 1, weekly: 7, monthly: 0, yearly: 0 }[rule.freq] * rule.interval
   if (stepDays === 0 || rule.end.type === 'count' || cursor >= rangeStart) return cursor
   const periods = Math.floor(differenceInCalendarDays(rangeStart, cursor) / stepDays)
-  return addDays(cursor, periods * stepDays)
+  return addDays(anchor, differenceInCalendarDays(cursor, anchor) + periods * stepDays)
 }
 
 function addRulePeriod(rule: RecurrenceRule, from: Date): Date {

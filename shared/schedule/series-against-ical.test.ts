@@ -36,6 +36,20 @@ describe.each(['Europe/Berlin', 'America/Havana', 'Europe/Moscow'])('in %s', nam
       expect(ours, text).toEqual(icalSeries(rule, anchor, from, to))
     }
   })
+
+  it.each([
+    ['00:30', 'daily'],
+    ['02:30', 'daily'],
+    ['00:30', 'weekly'],
+    ['02:30', 'weekly'],
+  ] as const)('comes back to %s after the night that had none: %s', (time, freq) => {
+    process.env.TZ = name
+    const rule: RecurrenceRule = { freq, interval: 1, end: { type: 'count', count: 60 } }
+    const anchor = new Date(`2026-03-01T${time}`)
+    const april = occurrencesBetween(rule, anchor, new Date(2026, 3, 1), new Date(2026, 4, 1))
+    expect(april.length).toBeGreaterThan(3)
+    expect(new Set(april.map(localTimeString))).toEqual(new Set([time]))
+  })
 })
 
 function randomSeries(random: () => number): { rule: RecurrenceRule; anchor: Date } {

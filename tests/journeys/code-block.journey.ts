@@ -23,6 +23,9 @@ test('code keeps its language and its folds, and is copied, collapsed and search
   await keyboard.press('ArrowUp')
   await keyboard.type('def port():')
   await keyboard.press('Enter')
+  await keyboard.press('Control+KeyF')
+  await expect(page.getByRole('search').getByRole('textbox')).toBeFocused()
+  await keyboard.press('Escape')
   await keyboard.type('  return 8080')
   await page.getByRole('button', { name: 'Язык блока кода' }).click()
   await keyboard.type('pyt')
@@ -119,8 +122,10 @@ test('a block covers the page and is compared there, and Escape leads back step 
   const pressAgain = (name: string) =>
     again.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click()
   await pressAgain('Сравнить рядом')
-  await again.keyboard.insertText('{"port": 81, "host": "port"}')
+  // The page keeps how one looks at the texts when one of them is written.
   await pressAgain('Подсветить отличия')
+  await block(again).last().locator('.cm-content').focus()
+  await again.keyboard.insertText('{"port": 81, "host": "port"}')
   await expect(text(again).locator('.cm-note-diff-line--right')).toHaveText(/81/)
   await pressAgain('Развернуть на весь лист')
   await again.keyboard.press('Escape')
@@ -159,6 +164,22 @@ test('a block that comes into sight is as high as it was, in a narrow window too
   await last.hover()
   await expect(last.getByRole('button', { name: 'Свернуть весь блок' })).toBeInViewport()
   expect(await height()).toBe(before)
+
+  // In so little room the tools scroll. The one that Tab comes to is seen as a whole.
+  const isCutOff = () =>
+    page.evaluate(() => {
+      const tool = document.activeElement?.getBoundingClientRect()
+      const tools = document.activeElement?.closest('.note-code-toolbar-actions')
+      const room = tools?.getBoundingClientRect()
+      return tool && room && (tool.left < room.left || tool.right > room.right)
+    })
+  await last.locator('.cm-content').click()
+  await page.keyboard.press('Escape')
+  const first = last.getByRole('button', { name: 'Язык блока кода' })
+  while (!(await first.evaluate(button => button === document.activeElement))) {
+    await page.keyboard.press('Shift+Tab')
+    expect(await isCutOff()).not.toBe(true)
+  }
 })
 
 test('whoever writes code sees the caret, at the lower edge and after scrolling away', async ({
@@ -189,4 +210,27 @@ test('whoever writes code sees the caret, at the lower edge and after scrolling 
   await expect.poll(isCaretInSight).toBe(false)
   await keyboard.type('и')
   await expect.poll(isCaretInSight).toBe(true)
+  // What is undone there as well, and not the place below where one wrote last in the page.
+  await keyboard.press('Control+Home')
+  await keyboard.type('первая ')
+  await expect.poll(isCaretInSight).toBe(true)
+  await keyboard.press('Control+KeyZ')
+  await expect(block(page).locator('.cm-line').first()).toHaveText('строка')
+  expect(await isCaretInSight()).toBe(true)
+})
+
+test('an undo that leads from code back into the text goes on there', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await beginWith(page, 'код')
+  await keyboard.type('итог')
+  const line = block(page).locator('.cm-line').first()
+  await line.click()
+  await keyboard.type('порт')
+  await expect(line).toHaveText('порт')
+  await keyboard.press('Control+KeyZ')
+  await expect(line).toHaveText('')
+  await keyboard.press('Control+KeyZ')
+  await keyboard.type('вывод')
+  await expect(text(page).locator('> p').last()).toHaveText('вывод')
 })

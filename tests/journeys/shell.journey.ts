@@ -1,4 +1,4 @@
-import { expect, test } from './app'
+import { expect, leaveWelcome, test } from './app'
 import { makeCuttable } from './connection'
 
 declare const window: Window &
@@ -39,6 +39,24 @@ test('the window closes without a wait', async ({ app }) => {
   await app.restart()
   // Nobody answering, the program waits 15 s for unsaved texts.
   expect(Date.now() - start).toBeLessThan(10_000)
+})
+
+test('a window that failed loads anew, with the last word', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const text = page.getByRole('textbox', { name: 'Текст заметки' })
+  await text.click()
+  await page.keyboard.type('Последнее слово')
+  // The window then fails to take the sidebar away.
+  await page
+    .locator('aside')
+    .first()
+    .evaluate(sidebar => sidebar.remove())
+  await page.getByRole('button', { name: 'Свернуть сайдбар' }).click()
+  // The program answers the browser's question.
+  page.on('dialog', () => {})
+  await page.getByRole('button', { name: 'Перезагрузить' }).click()
+  await expect(text).toHaveText('Последнее слово')
 })
 
 test('a page is made by its key, in the space that is shown', async ({ app }) => {

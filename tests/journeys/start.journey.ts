@@ -1,3 +1,6 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 
@@ -34,4 +37,16 @@ test('the blank page of a start goes with its tab, after a restart too', async (
   await closeTab(app.page)
   const items = () => app.page.evaluate(() => window.api.invoke('items:list'))
   await expect.poll(items).toHaveLength(0)
+})
+
+test('a window that is closed before anything stands in it ends the program', async ({ app }) => {
+  // As that browser does: it ends, and has no complaint.
+  const env = { ...process.env, ZELKORA_BROWSER: '/bin/true' }
+  const home = join(app.home, 'another')
+  const program = spawn(process.execPath, ['dist/host/main.js', '--home', home], {
+    env,
+    timeout: 30_000,
+    killSignal: 'SIGKILL',
+  })
+  expect(await once(program, 'exit')).toEqual([0, null])
 })

@@ -71,6 +71,18 @@ test('a long text is counted and checked while one writes on', async ({ app }) =
   await expect(page.getByText('16003', { exact: true })).toBeVisible()
 })
 
+test('a tag gets its end while it is written', async ({ app }) => {
+  const { page } = app
+  await begin(page)
+  await writeTextPage(page, '<hr>')
+  await tool(page, 'Язык подсветки').click()
+  await page.getByRole('option', { name: 'HTML', exact: true }).click()
+  await expect(text(page).locator('.cm-line > span').first()).toBeVisible()
+  await text(page).focus()
+  await page.keyboard.type('Очень <b>', { delay: 50 })
+  await expect(text(page)).toHaveText('<hr>Очень <b></b>')
+})
+
 test('a log shows the lines that were asked for, and each log keeps its filter', async ({
   app,
 }) => {

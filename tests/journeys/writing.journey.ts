@@ -118,6 +118,30 @@ test('what is sought shows at its place in code, and one goes on writing there',
   await expect(text(page).locator('.cm-line', { hasText: 'пёс спит' })).toBeInViewport()
 })
 
+test('what is sought stands clear of the search, also in the narrowest window', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await newPage(page)
+  for (let line = 0; line < 40; line++) {
+    await keyboard.type('кот')
+    await keyboard.press('Enter')
+  }
+  await page.setViewportSize({ width: 360, height: 600 })
+  await keyboard.press('Control+KeyH')
+  const search = page.getByRole('search')
+  await search.getByRole('textbox').first().fill('кот')
+  await expect(search.getByText('40')).toBeVisible()
+  const isClear = async () => {
+    const match = await text(page).locator('.note-match-active').boundingBox()
+    const panel = await search.boundingBox()
+    return match && panel && match.y >= panel.y + panel.height
+  }
+  for (let step = 0; step < 20; step++) {
+    await keyboard.press('Shift+Enter')
+    await expect.poll(isClear).toBe(true)
+  }
+})
+
 test('a key pressed while the window is busy acts where the caret is', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
@@ -198,6 +222,15 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await keyboard.press('End')
   await keyboard.type(' и обратно')
   await expect(text(page).locator('li')).toHaveText('билеты туда и обратно')
+  const right = (desk?.x ?? 0) + (desk?.width ?? 0) - 20
+  await page.mouse.click(right, (tickets?.y ?? 0) + 12)
+  await keyboard.type('!')
+  await expect(text(page).locator('li')).toHaveText('билеты туда и обратно!')
+  // Beside code nothing is selected that the next key would delete.
+  const code = await line.boundingBox()
+  await page.mouse.click((desk?.x ?? 0) + 4, code?.y ?? 0)
+  await keyboard.press('Backspace')
+  await expect(line).toHaveText('вlet aб')
 })
 
 test('arrows lead out of tasks, and selections take what they show', async ({ app }) => {

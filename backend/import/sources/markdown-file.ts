@@ -1,4 +1,5 @@
 import { isMap, parseDocument } from 'yaml'
+import { parseDay } from '../../../shared/schedule/days'
 
 export interface MarkdownPage {
   title: string
@@ -76,10 +77,12 @@ function splitTags(line: string): string[] {
   return line.includes(',') ? line.split(',') : line.startsWith('#') ? line.split(/\s+/) : [line]
 }
 
-// Undefined for what names no moment of a user's life.
+// Undefined for what names no moment of a user's life. Of a date with dots the runtime would take
+// the day for the month, and of a day alone the midnight in UTC.
 export function timeOf(value: unknown): string | undefined {
   if (typeof value !== 'string' || value.length > 64) return undefined
-  const time = new Date(value)
+  const written = value.trim().replace(/^(\d\d?)\.(\d\d?)\.(\d{4})\b,?/, '$2/$1/$3')
+  const time = parseDay(written) ?? new Date(written)
   const year = time.getUTCFullYear()
   return year >= 1970 && year < 2200 ? time.toISOString() : undefined
 }

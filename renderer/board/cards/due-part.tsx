@@ -1,7 +1,7 @@
 import { isSameDay } from 'date-fns'
 import { Repeat } from 'lucide-react'
 import type { Item } from '../../../shared/records'
-import { safeParseISO } from '../../../shared/schedule/days'
+import { localDateString, safeParseISO } from '../../../shared/schedule/days'
 import {
   getEffectiveDueOfSchedule,
   isResolvedScheduleOverdue,
@@ -17,11 +17,25 @@ import {
   formatScheduleExactLabel,
   formatScheduleRangeLabel,
 } from '../../../shared/schedule/schedule-labels'
+import { useAtRefresh } from '../../projects'
 import { cn, Tip, useLocaleTag, useT } from '../../ui'
 
-export type DueTone = 'overdue' | 'today' | null
+type DueTone = 'overdue' | 'today' | null
 
-export function dueToneFromResolved(
+// When the item is due, and how that is to be drawn now.
+export function useDue(item: Item, isDone: boolean) {
+  const read = () => {
+    const resolved = resolveOccurrenceSchedule(item)
+    return { resolved, tone: dueToneFromResolved(resolved, isDone) }
+  }
+  useAtRefresh(() => {
+    const now = new Date()
+    return [localDateString(now), now.getTimezoneOffset(), read().tone].join()
+  })
+  return read()
+}
+
+function dueToneFromResolved(
   resolved: ResolvedOccurrenceSchedule,
   isDone: boolean,
   now = new Date(),
@@ -40,11 +54,10 @@ export const DUE_TONE_CLASS = {
 export function DuePart({ item, isDone }: { item: Item; isDone: boolean }) {
   const t = useT()
   const locale = useLocaleTag()
-  const resolved = resolveOccurrenceSchedule(item)
+  const { resolved, tone } = useDue(item, isDone)
   const { schedule, rule } = resolved
   const label = formatScheduleRangeLabel(schedule, locale)
   if (!label) return null
-  const tone = dueToneFromResolved(resolved, isDone)
   const days = isTimed(schedule) ? null : safeDaysUntil(getEffectiveDueOfSchedule(schedule))
   const showsDays = days !== null && days >= 0 && tone !== 'overdue'
   const tip = [

@@ -2,7 +2,6 @@ import { Ellipsis } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { getPriorityLevel } from '../../../shared/board/priorities'
 import type { Item } from '../../../shared/records'
-import { resolveOccurrenceSchedule } from '../../../shared/schedule/occurrence-schedule'
 import {
   formatScheduleExactLabel,
   formatScheduleRangeLabel,
@@ -17,7 +16,7 @@ import { boardCommands, useBoardStore } from '../board-store'
 import { useCardPresses, useIsNear } from '../cards/card'
 import { CardChecklistBadge, CardLabels, ownPresses } from '../cards/card-parts'
 import { KanbanCardQuickActions } from '../cards/card-quick-actions'
-import { DUE_TONE_CLASS, dueToneFromResolved } from '../cards/due-part'
+import { DUE_TONE_CLASS, useDue } from '../cards/due-part'
 import { boardItemRows, ItemActionRows, runBoardItemAction } from '../menu/item-menu'
 import { shouldMultiDragCard } from '../model/card-selection'
 import { openCard } from '../open-card'
@@ -63,8 +62,7 @@ export function TaskListRow({
   const isDone = board.isDoneItem(item)
   const project = board.projectById.get(item.project_id)
   const level = getPriorityLevel(priorities, item.priority)
-  const resolved = resolveOccurrenceSchedule(item)
-  const tone = dueToneFromResolved(resolved, isDone)
+  const { resolved, tone } = useDue(item, isDone)
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: rows are dragged and open, which no table does

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { localDateString, localTimeString } from '../../../shared/schedule/days'
-import { parseRecurrence } from '../../../shared/schedule/recurrence'
+import { occurrencesBetween, parseRecurrence } from '../../../shared/schedule/recurrence'
 import { pulledDurationMs, scheduleAfterMove } from './event-move'
 
 const HALF_HOUR_MS = 30 * 60_000
@@ -40,6 +40,26 @@ it.each([
   expect(`${localDateString(startsAt)} ${localTimeString(startsAt)}`).toBe(start)
   expect(Date.parse(scheduled_end_at) - startsAt.getTime()).toBe(HALF_HOUR_MS)
   expect(parseRecurrence(change.recurrence)?.byWeekday).toEqual(days)
+})
+
+it.each([
+  ['03-20T10:00', '03-23T10:00'],
+  // Before what was the first event until then.
+  ['03-06T10:00', '03-09T10:00'],
+])('an event of every other week goes from %s into the next one', (from, to) => {
+  const recurrence = JSON.stringify({ freq: 'weekly', interval: 2, byWeekday: [1, 5] })
+  const item = { id: 'x', recurrence, scheduled_at: at('03-02T10:00').toISOString() }
+  const move = { from: at(from), to: at(to), allDay: false, durationMs: HALF_HOUR_MS }
+  const { payload, recurrence: moved } = scheduleAfterMove(item, move)
+  const rule = parseRecurrence(moved)
+  if (!rule || !('scheduled_at' in payload)) throw new Error('It is no series any more')
+  const [first] = occurrencesBetween(
+    rule,
+    new Date(payload.scheduled_at),
+    at(to),
+    at('04-30T00:00'),
+  )
+  expect(first).toEqual(at(to))
 })
 
 it('makes whole days of a series, and never pulls an event shorter than a slot', () => {

@@ -1,9 +1,12 @@
 import {
   addDays,
   addMilliseconds,
+  addWeeks,
   differenceInCalendarDays,
   differenceInCalendarMonths,
+  differenceInCalendarWeeks,
   differenceInCalendarYears,
+  min,
   set,
   startOfDay,
   subMonths,
@@ -62,11 +65,16 @@ export function scheduleAfterMove(
 }
 
 // Months differ in length: so many days from the first one may lead elsewhere than from this one.
-function firstDayAfterMove({ freq }: RecurrenceRule, anchor: Date, from: Date, to: Date): Date {
+// And of every other week it has to be the one with this day in it.
+function firstDayAfterMove(rule: RecurrenceRule, anchor: Date, from: Date, to: Date): Date {
+  const { freq, interval } = rule
   const day = startOfDay(to)
   if (freq === 'monthly') return subMonths(day, differenceInCalendarMonths(from, anchor))
   if (freq === 'yearly') return subYears(day, differenceInCalendarYears(from, anchor))
-  return addDays(startOfDay(anchor), differenceInCalendarDays(to, from))
+  const first = addDays(startOfDay(anchor), differenceInCalendarDays(to, from))
+  if (freq === 'daily') return first
+  const weeks = differenceInCalendarWeeks(day, first, { weekStartsOn: 1 }) % interval
+  return min([addWeeks(first, weeks), day])
 }
 
 // The last day moves too: else what is moved behind it would be gone.

@@ -15,6 +15,7 @@ import {
   schedulePatchIsNoop,
 } from '../../../shared/schedule/schedule'
 import { formatScheduleRangeLabel } from '../../../shared/schedule/schedule-labels'
+import { useAtRefresh } from '../../projects'
 import {
   Button,
   ConfirmDialog,
@@ -43,7 +44,9 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
   const [isClearing, setClearing] = useState(false)
   const rule = parseRecurrence(item.recurrence)
   const isScheduled = hasSchedule(item)
-  const isOverdue = isScheduled && isResolvedScheduleOverdue(resolveOccurrenceSchedule(item), false)
+  const isOverdue = useAtRefresh(
+    () => isScheduled && isResolvedScheduleOverdue(resolveOccurrenceSchedule(item), false),
+  )
   const label = formatScheduleRangeLabel(item, locale) || t('dueControl.due')
   const repeats = rule && formatRecurrenceLabel(rule, locale)
 

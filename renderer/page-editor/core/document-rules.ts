@@ -1,6 +1,7 @@
+import { GapCursor } from 'prosemirror-gapcursor'
 import type { Node, Schema } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
-import { Selection, TextSelection } from 'prosemirror-state'
+import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import { wordAt } from '../../../shared/text/word-at'
 
 // A page always ends with a paragraph, so that there is a place to write on.
@@ -103,6 +104,21 @@ function beginsWithText(block: Node | null, dir: -1 | 1): boolean {
     node = dir < 0 ? node.lastChild : node.firstChild
   }
   return node !== null
+}
+
+// Where a press at one side of the text puts the caret. A block that is one thing would be selected
+// there, and gone with the next Backspace, and what is folded nobody sees: it comes beside them.
+export function caretBeside(doc: Node, pos: number, side: -1 | 1): Selection {
+  const near = Selection.near(doc.resolve(pos), side < 0 ? 1 : -1)
+  const { $from, $to } = near
+  let depth = 1
+  while (depth <= $from.depth && !$from.node(depth).attrs.collapsed) depth++
+  const isFolded = depth <= $from.depth
+  if (!isFolded && !(near instanceof NodeSelection)) return near
+  const [start, end] = isFolded ? [$from.before(depth), $from.after(depth)] : [$from.pos, $to.pos]
+  const $beside = doc.resolve(side < 0 ? start : end)
+  const isText = beginsWithText(side < 0 ? $beside.nodeBefore : $beside.nodeAfter, side)
+  return isText ? Selection.near($beside, side) : new GapCursor($beside)
 }
 
 // The caret on the line before or after a block; a line is made where there is none.

@@ -1,11 +1,5 @@
 import type { Node } from 'prosemirror-model'
-import {
-  type EditorState,
-  NodeSelection,
-  Selection,
-  TextSelection,
-  type Transaction,
-} from 'prosemirror-state'
+import { type EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { peekPendingAnchorReveal } from '../../items'
@@ -38,6 +32,7 @@ import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-m
 import type { TableRequest } from '../tables/table-requests'
 import { plainTextOf } from '../tables/table-text'
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
+import { caretBeside } from './document-rules'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
 import { keepSelectionInSight, settleCaret } from './kept-selection'
@@ -60,8 +55,8 @@ const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, NOTE_HISTORY_APPLY_TR, NOTE_CODE_LOO
 const NOTE_STATS_DEBOUNCE_MS = 200
 // From here on only the blocks near the window are laid out.
 const LONG_PAGE_BLOCKS = 300
-// So far down the find panel reaches over the page.
-const FIND_PANEL_PX = 96
+// So far down the find panel reaches over the page, where it is narrowest.
+const FIND_PANEL_PX = 140
 const SCROLL_MARGINS = {
   top: SCROLL_MARGIN_VERTICAL,
   bottom: SCROLL_MARGIN_VERTICAL,
@@ -245,19 +240,22 @@ export class EditorSession {
   // Beside the sheet it is the line at this height.
   focusAtClientPoint(clientX: number, clientY: number): void {
     const { view } = this
-    const sheet = view.dom.getBoundingClientRect()
-    const x = Math.max(sheet.left + 1, Math.min(clientX, sheet.right - 1))
-    const y = Math.max(sheet.top + 1, clientY)
+    const { left, right, top } = view.dom.getBoundingClientRect()
+    const { paddingLeft, paddingRight } = getComputedStyle(view.dom)
+    const begin = left + Number.parseFloat(paddingLeft) + 1
+    const end = right - Number.parseFloat(paddingRight) - 1
+    const x = Math.max(begin, Math.min(clientX, end))
+    const y = Math.max(top + 1, clientY)
     const room = view.dom.parentElement?.getBoundingClientRect()
-    if (!room || !handleEditorPaddingClick(view, x, y, room)) {
-      const { doc, tr } = view.state
-      const found = view.posAtCoords({ left: x, top: y })
-      view.dispatch(
-        tr.setSelection(found ? Selection.near(doc.resolve(found.pos), 1) : documentEnd(doc)),
-      )
-      view.focus()
+    if (room && handleEditorPaddingClick(view, x, y, room)) {
+      scrollCursorToView(view, this.options.getScrollContainer())
+      return
     }
-    scrollCursorToView(view, this.options.getScrollContainer())
+    const { doc, tr } = view.state
+    const found = view.posAtCoords({ left: x, top: y })
+    const caret = found ? caretBeside(doc, found.pos, x < end ? -1 : 1) : documentEnd(doc)
+    view.dispatch(tr.setSelection(caret).setMeta('pointer', true))
+    view.focus()
   }
 
   // What lies between two heights of the window.
@@ -267,7 +265,8 @@ export class EditorSession {
     const box = scroller.getBoundingClientRect()
     const isInView = top >= box.top + FIND_PANEL_PX && bottom <= box.bottom
     // In the upper third one sees what stands around it.
-    if (!isInView) scroller.scrollTop += top - box.top - box.height / 3
+    const place = Math.max(FIND_PANEL_PX, box.height / 3)
+    if (!isInView) scroller.scrollTop += top - box.top - place
   }
 
   // The owner's text. What it was told by this editor is no news. Of anything else only what

@@ -1,8 +1,15 @@
+import type { Node } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import type { CodePane } from '../blocks/code/code-pane'
+import { codePanesAt } from '../blocks/code/registry'
 import { appendInvariantNormalization } from '../core/document-rules'
 import { htmlToDoc } from '../core/page-reader'
-import { NOTE_HISTORY_APPLY_TR, TABLE_FILTER_EXEMPT_TR } from '../core/transaction-metas'
+import {
+  NOTE_HISTORY_APPLY_TR,
+  SCROLL_SUPPRESS_TR,
+  TABLE_FILTER_EXEMPT_TR,
+} from '../core/transaction-metas'
 import { HISTORY_FLASH_TR, historyFlashRange } from './history-flash'
 import type { NoteHistoryApplication } from './step-history'
 
@@ -31,10 +38,27 @@ export function applyNoteHistoryApplication(
     const flash = historyFlashRange(tr, application, ownMaps)
     if (flash) tr.setMeta(HISTORY_FLASH_TR, flash)
     tr.setMeta(TABLE_FILTER_EXEMPT_TR, { clear: 'all' }).setMeta(NOTE_HISTORY_APPLY_TR, true)
-    view.dispatch(tr.scrollIntoView())
+    const pane = changedCode(view, tr.doc)
+    view.dispatch(pane ? tr.setMeta(SCROLL_SUPPRESS_TR, true) : tr.scrollIntoView())
+    pane?.showCaret()
+    // Whoever undoes from inside of a block goes on writing where it led to.
+    const isInText = !pane && flash && application.kind === 'steps'
+    if (isInText && view.dom.contains(document.activeElement)) view.focus()
     return true
   } catch (error) {
     console.warn('Шаг истории не применился:', error)
     return false
   }
+}
+
+// What is undone in code is seen there. The caret of the page may stand far away from it.
+function changedCode(view: EditorView, after: Node): CodePane | undefined {
+  const { doc } = view.state
+  const start = doc.content.findDiffStart(after.content)
+  const end = doc.content.findDiffEnd(after.content)
+  if (start === null || !end) return undefined
+  const [old, block] = [doc.nodeAt(start), after.nodeAt(start)]
+  const isItself = block && block.type === old?.type && end.b === start + block.nodeSize
+  const panes = isItself ? codePanesAt(view, start) : []
+  return panes.find(({ code }) => code.hasFocus) ?? panes[0]
 }

@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react'
-import { memo, useCallback, useLayoutEffect, useMemo, useState } from 'react'
+import { type FocusEvent, memo, useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
 import { PlainPageAttachments } from '../../transfer'
 import { type AnchorRect, cn, PAINTED_APART, useT } from '../../ui'
@@ -192,6 +192,7 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
           '@container flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs',
           PAINTED_APART,
         )}
+        onFocus={showWhole}
       >
         {/* In the narrowest pane the tools scroll, and what follows them stays in reach. */}
         <div className="-mx-0.5 flex h-full min-w-0 items-center overflow-x-auto px-0.5 [scrollbar-width:none]">
@@ -237,4 +238,10 @@ function PageOverlays({ session }: { session: EditorSession }) {
       <SlashMenu session={session} />
     </>
   )
+}
+
+// The browser leaves a tool that is cut off at the edge where it is. Under the mouse none may move.
+function showWhole({ target }: FocusEvent<HTMLElement>): void {
+  if (target.matches(':focus-visible'))
+    target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
 }

@@ -50,6 +50,8 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   const [active, setActive] = useState(-1)
   const activeNow = useRef(active)
   activeNow.current = active
+  // The page itself doesn't know of a caret in a block of code.
+  const codeLeft = useRef<CodeView | null>(null)
 
   const count = useCallback(
     (wanted: number) => {
@@ -133,11 +135,16 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     flags,
     outcome,
     active,
-    setOpen: setIsOpen,
+    setOpen(willOpen) {
+      if (!isOpen) codeLeft.current = codeWithFocus(view.dom)
+      setIsOpen(willOpen)
+    },
     focusPage() {
+      if (view.dom.contains(document.activeElement)) return
       const match = outcome?.matches[active]
       const code = match?.inBlock && codePlaceAt(view, match.from, match.inBlock)?.pane.code
-      const place = code ?? view
+      const left = active < 0 && codeLeft.current?.dom.isConnected ? codeLeft.current : view
+      const place = code ?? left
       place.focus()
     },
     setQuery(text) {
@@ -181,6 +188,12 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       count(-1)
     },
   }
+}
+
+function codeWithFocus(page: HTMLElement): CodeView | null {
+  const { activeElement } = document
+  const isCode = page.contains(activeElement) && activeElement?.matches('.cm-content')
+  return isCode ? CodeView.findFromDOM(activeElement as HTMLElement) : null
 }
 
 function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch): void {

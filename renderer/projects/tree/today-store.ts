@@ -28,6 +28,12 @@ export async function readToday(isOvertaken: () => boolean): Promise<void> {
   useTodayStore.setState(state => ({ today: keepUnchanged(state.today, today) }))
 }
 
+// Tasks become late without any change of theirs. What time makes of them is read again with each
+// refresh, and whoever shows it is drawn anew when it is something else.
+export function useAtRefresh<Value extends string | boolean>(read: () => Value): Value {
+  return useTodayStore(read)
+}
+
 // The folders of all spaces. Each root folder is a space.
 export function workspaceFolders(): readonly ProjectFolder[] {
   return useTodayStore.getState().today?.folders ?? NO_FOLDERS

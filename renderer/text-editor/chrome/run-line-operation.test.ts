@@ -48,3 +48,11 @@ it.each([
   expect(view.state.doc.toString()).toBe(DOC)
   view.destroy()
 })
+
+it('the next operation takes the same lines, however little of them was selected', () => {
+  const view = open([[3, 7]])
+  runLineOperation(view, 'sort')
+  runLineOperation(view, 'sort')
+  expect(view.state.doc.toString()).toBe('6\n3\n4\n5\n2\n1\n')
+  view.destroy()
+})

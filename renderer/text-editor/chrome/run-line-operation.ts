@@ -1,19 +1,32 @@
 import { isolateHistory } from '@codemirror/commands'
-import type { EditorState } from '@codemirror/state'
+import { EditorSelection, type EditorState } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import { applyLineOperation, type LineOperation } from '../../../shared/code/line-operations'
 import { linesOf } from '../editor/lines'
 
 // Works on the selected lines, or on all. Lines that lie apart are put in order apart.
 export function runLineOperation(view: EditorView, operation: LineOperation): void {
-  const { doc } = view.state
-  const changes = selectedLines(view.state).flatMap(({ from, to }) => {
-    const text = doc.sliceString(from, to)
-    const changed = applyLineOperation(text, operation)
-    return changed === text ? [] : { from, to, insert: linesOf(changed) }
-  })
-  // A step of its own in the undo history.
-  if (changes.length > 0) view.dispatch({ changes, annotations: isolateHistory.of('full') })
+  const { state } = view
+  const lines = selectedLines(state)
+  const changes = state.changes(
+    lines.flatMap(({ from, to }) => {
+      const text = state.doc.sliceString(from, to)
+      const changed = applyLineOperation(text, operation)
+      return changed === text ? [] : { from, to, insert: linesOf(changed) }
+    }),
+  )
+  // They stay selected for the next operation, which would take all lines else.
+  const kept = lines.map(({ from, to }) =>
+    EditorSelection.range(changes.mapPos(from, -1), changes.mapPos(to, 1)),
+  )
+  if (!changes.empty) {
+    view.dispatch({
+      changes,
+      ...(!isSelectionEmpty(state) && { selection: EditorSelection.create(kept) }),
+      // A step of its own in the undo history.
+      annotations: isolateHistory.of('full'),
+    })
+  }
   view.focus()
 }
 

@@ -1,4 +1,4 @@
-import type { Extension } from '@codemirror/state'
+import { type Extension, Prec } from '@codemirror/state'
 import { EditorView, ViewPlugin, type ViewUpdate } from '@codemirror/view'
 
 // With each letter the editor makes sure that the caret is in sight: it asks everything around it
@@ -79,5 +79,6 @@ export function caretRoom(): Extension {
   })
   const takeLetter: Parameters<typeof EditorView.inputHandler.of>[0] = (view, from, to, text) =>
     view.plugin(room)?.take(from, to, text) ?? false
-  return [room, EditorView.inputHandler.of(takeLetter)]
+  // The last to be asked: a language adds closing tags.
+  return [room, Prec.lowest(EditorView.inputHandler.of(takeLetter))]
 }

@@ -2,6 +2,7 @@
 import { undo } from '@codemirror/commands'
 import { foldEffect } from '@codemirror/language'
 import { Compartment } from '@codemirror/state'
+import { EditorView } from '@codemirror/view'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   type CodeEdit,
@@ -146,4 +147,11 @@ it('an edit tells where the folded text has gone', () => {
     ['', '', 'erased'],
   ])
   expect(onFoldsChange).toHaveBeenCalledOnce()
+})
+
+it('the sign of an invisible letter stays there when something changes above the view', () => {
+  const { view } = openPage(Array(2000).fill('сло\u00adво').join('\n'))
+  view.dispatch({ effects: EditorView.scrollIntoView(view.state.doc.length) })
+  view.dispatch({ changes: { from: 0, insert: 'а' } })
+  expect(view.contentDOM.lastElementChild?.textContent).toBe('сло•во')
 })

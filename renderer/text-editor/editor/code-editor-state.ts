@@ -45,6 +45,7 @@ import { type CodeEditorStats, type HeavyStats, statsFromView } from './editor-s
 import { braceFoldService, codeFoldingWithPlaceholder, noteCodeFoldListener } from './folding'
 import { hexSwatchExtension } from './hex-swatches'
 import { indentGuides } from './indent-guides'
+import './library-faults'
 import { lineGutter } from './line-gutter'
 import { translatedPhrases } from './phrases'
 import {

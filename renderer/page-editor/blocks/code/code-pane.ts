@@ -172,6 +172,12 @@ export class CodePane {
     this.preview.show('source')
   }
 
+  // Collapsed or drawn, it is the block that comes into sight.
+  showCaret(): void {
+    if (this.mount.checkVisibility()) this.code.dispatch({ scrollIntoView: true })
+    else this.dom.scrollIntoView({ block: 'nearest' })
+  }
+
   showMaximized(isMaximized: boolean): void {
     if (isMaximized) closeNoteCodeSearchPopover(this.dom)
     const look = isMaximized ? noteCodeSheetTheme : []

@@ -127,6 +127,10 @@ export function createNoteCodeToolbar(
     createToolbarDivider(),
     createToolbarGroup('note-code-toolbar-group', unwrap, toPage, copy),
   )
+  // One that is cut off at the edge the browser would leave there.
+  actions.addEventListener('focusin', ({ target }) => {
+    if (target instanceof Element) target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  })
   const row = box(
     'note-code-toolbar-row',
     languages.group,

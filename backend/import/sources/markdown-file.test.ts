@@ -1,0 +1,17 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { timeOf } from './markdown-file'
+
+afterEach(() => vi.unstubAllEnvs())
+
+it.each([
+  ['2024-03-05', '2024-03-05T05:00:00.000Z'],
+  ['05.03.2024', '2024-03-05T05:00:00.000Z'],
+  ['25.12.2023, 14:30', '2023-12-25T19:30:00.000Z'],
+  ['March 5, 2024 2:30 PM', '2024-03-05T19:30:00.000Z'],
+  ['2024-03-05T10:00:00+03:00', '2024-03-05T07:00:00.000Z'],
+  ['32.12.2023', undefined],
+  ['вчера', undefined],
+])('reads %s as a time in New York', (written, expected) => {
+  vi.stubEnv('TZ', 'America/New_York')
+  expect(timeOf(written)).toBe(expected)
+})
