@@ -7,6 +7,7 @@ import {
   Button,
   Checkbox,
   cn,
+  giveFocusBack,
   ICON_MD,
   MENU_ITEM_CLASS,
   MenuSeparator,
@@ -100,7 +101,7 @@ function VersionsOfItem({ itemId, showAll, setShowAll }: VersionsOfItemProps) {
           itemId={itemId}
           onClose={() => {
             setCreating(false)
-            trigger.current?.focus()
+            giveFocusBack(trigger.current)
           }}
         />
       )}

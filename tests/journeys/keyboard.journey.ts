@@ -13,6 +13,13 @@ test('whoever has pressed a button or closed a dialog goes on writing', async ({
   await button(page, 'Развернуть проект').click()
   const row = page.getByRole('treeitem', { name: 'Новая страница' })
 
+  const saveVersion = async () => {
+    await button(page, 'Версии').click()
+    await button(page, 'Сохранить версию…').click()
+    await expect(page.getByRole('dialog').getByRole('textbox')).toBeFocused()
+    await keyboard.press('Enter')
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+  }
   const ways: [string, () => Promise<unknown>][] = [
     ['button', () => button(page, 'Свернуть сайдбар').click()],
     ['again', () => button(page, 'Развернуть сайдбар').click()],
@@ -24,6 +31,7 @@ test('whoever has pressed a button or closed a dialog goes on writing', async ({
           .then(() => keyboard.press('Escape')),
     ],
     ['menu', () => row.click({ button: 'right' }).then(() => keyboard.press('Escape'))],
+    ['version', saveVersion],
   ]
   let written = 'start'
   for (const [word, go] of ways) {
