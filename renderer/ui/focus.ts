@@ -37,6 +37,14 @@ export function isFocusLeaving({ currentTarget, relatedTarget }: FocusEvent): bo
   return !currentTarget.contains(relatedTarget) && !currentTarget.contains(document.activeElement)
 }
 
+// For a row of tools that scrolls: one that is cut off at the edge the browser would leave there when
+// it gets the focus. Under the mouse none may move.
+export function showFocusedWhole({ target }: { target: EventTarget | null }): void {
+  if (target instanceof Element && target.matches(':focus-visible')) {
+    target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }
+}
+
 // What opened a floating panel. It gets the focus when the panel that had it is gone.
 const openers = new WeakMap<Element, Element>()
 

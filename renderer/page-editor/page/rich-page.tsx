@@ -1,8 +1,8 @@
 import { Search } from 'lucide-react'
-import { type FocusEvent, memo, useCallback, useLayoutEffect, useMemo, useState } from 'react'
+import { memo, useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
 import { PlainPageAttachments } from '../../transfer'
-import { type AnchorRect, cn, PAINTED_APART, useT } from '../../ui'
+import { type AnchorRect, cn, PAINTED_APART, showFocusedWhole, useT } from '../../ui'
 import { type ItemEditorProps, saveItemFields, tabOf, useEditorStore } from '../../workspace'
 import { EmbedPicker } from '../blocks/embeds/embed-picker'
 import { insertDiagramEmbed } from '../commands'
@@ -192,7 +192,7 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
           '@container flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs',
           PAINTED_APART,
         )}
-        onFocus={showWhole}
+        onFocus={showFocusedWhole}
       >
         {/* In the narrowest pane the tools scroll, and what follows them stays in reach. */}
         <div className="-mx-0.5 flex h-full min-w-0 items-center overflow-x-auto px-0.5 [scrollbar-width:none]">
@@ -238,10 +238,4 @@ function PageOverlays({ session }: { session: EditorSession }) {
       <SlashMenu session={session} />
     </>
   )
-}
-
-// The browser leaves a tool that is cut off at the edge where it is. Under the mouse none may move.
-function showWhole({ target }: FocusEvent<HTMLElement>): void {
-  if (target.matches(':focus-visible'))
-    target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
 }

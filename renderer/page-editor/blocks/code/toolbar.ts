@@ -19,7 +19,7 @@ import {
   stroke,
   wireNoteCodeSearch,
 } from '../../../text-editor'
-import { readCachedLocale, translateCached as t } from '../../../ui'
+import { readCachedLocale, showFocusedWhole, translateCached as t } from '../../../ui'
 import { wireNoteCodeCopyButton } from './copy-button'
 import type { CodePlace, NoteCodeHooks } from './hooks'
 import { createNoteCodeMenu } from './menu'
@@ -127,10 +127,7 @@ export function createNoteCodeToolbar(
     createToolbarDivider(),
     createToolbarGroup('note-code-toolbar-group', unwrap, toPage, copy),
   )
-  // One that is cut off at the edge the browser would leave there.
-  actions.addEventListener('focusin', ({ target }) => {
-    if (target instanceof Element) target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  })
+  actions.addEventListener('focusin', showFocusedWhole)
   const row = box(
     'note-code-toolbar-row',
     languages.group,
