@@ -8,6 +8,8 @@ declare const window: Window & { api: import('../../bridge/page-bridge').PageBri
 test('what is chosen holds at once, everywhere, and after a restart', async ({ app }) => {
   let { page } = app
   await leaveWelcome(page)
+  // The last that the program stores by itself. It can come after the welcome has gone.
+  await expect.poll(() => settingsOf(page)).toHaveProperty('changelogSeenVersion')
   const before = await settingsOf(page)
 
   // Looking changes nothing.
