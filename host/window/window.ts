@@ -62,7 +62,8 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   // set up.
   await Promise.all([
     app.admitted,
-    showLastBackground(page, profile),
+    // Only an empty page has a ground.
+    !start && showLastBackground(page, profile),
     page.send('Page.enable'),
     guardPage(page, address, start?.address),
     serveBridge(page, options.onPrivileged),
