@@ -43,7 +43,9 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
   await exportAs('PDF (.pdf)')
   await expect.poll(() => readdirSync(app.files).join(), { timeout: 60_000 }).toContain('.pdf')
   // The long picture is whole, on a sheet of its own.
-  const sheets = written('pdf').toString('latin1').match(/\/Type \/Page\b/g)
+  const sheets = written('pdf')
+    .toString('latin1')
+    .match(/\/Type \/Page\b/g)
   expect(sheets).toHaveLength(3)
   await exportAs('Картинка (.png)')
   await expect.poll(() => readdirSync(app.files).join(), { timeout: 60_000 }).toContain('.png')
