@@ -292,6 +292,11 @@ describe('Markdown out', () => {
       '|  |\n| --- |\n| а\\|б<br>в |\n',
     ],
     [
+      'lines of code in a cell',
+      '<table><tr><td><div class="note-code-block" data-lang="python">if a:\n  b()</div></td></tr></table>',
+      '|  |\n| --- |\n| `if a:`<br>`  b()` |\n',
+    ],
+    [
       'the name of a sign and an address as text',
       '<p>a &amp;nbsp; b, https://x.org/a_b</p>',
       'a \\&nbsp; b, https\\://x.org/a\\_b\n',
