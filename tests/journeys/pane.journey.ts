@@ -122,6 +122,22 @@ test('both panes of a split keep what was typed last', async ({ app }) => {
   }).toPass()
 })
 
+test('in a narrow pane a task can put its properties away', async ({ app }) => {
+  const { page } = app
+  await begin(page)
+  await page.keyboard.type('Позвонить')
+  await newTextPage(page)
+  await page.keyboard.press('Control+Backslash')
+  await page.setViewportSize({ width: 700, height: 600 })
+  const pane = page.locator('[data-workspace-pane]').first()
+  await pane.getByRole('button', { name: 'Действия' }).click()
+  await page.getByRole('button', { name: 'Переместить на доску' }).click()
+  const properties = pane.getByTestId('task-properties-rail')
+  await expect(properties).toBeVisible()
+  await pane.getByRole('button', { name: 'Скрыть свойства' }).click()
+  await expect(properties).toBeHidden()
+})
+
 test('a text page has the menu that documents have', async ({ app }) => {
   const { page } = app
   await begin(page)
