@@ -6,7 +6,8 @@ import { EditorView } from '@codemirror/view'
 // position makes up for that: the text stays where it is, and one can scroll up to what the
 // panel covers.
 
-const ROOM_PX = 84
+// As high as it gets in a narrow pane.
+const ROOM_PX = 112
 
 export const searchRoom: Extension = [
   EditorView.theme({
