@@ -11,6 +11,7 @@ import {
   NoteReader,
   zelkoraSchema,
 } from '../index'
+import { comparisonHtml, emptyPane } from '../schema/html-block'
 import { randomOf } from '../testing'
 import { randomMarkdown } from './testing'
 
@@ -230,6 +231,16 @@ describe('Markdown in', () => {
     ],
   ])('of a note keeps %s', (_name, markdown, html) => {
     expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(html)
+  })
+
+  it('of a note keeps two pieces of code side by side, which have no form of their own', () => {
+    const pane = (source: string) => ({ ...emptyPane('python'), source })
+    const panes = [pane('а\n\n# б'), pane('в')] as const
+    const html = comparisonHtml({ panes, isDiffShown: false, diffIndex: null })
+    const markdown = written(`<p>а</p>${html}<p>б</p>`)
+    expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(
+      `<p>а</p>${html}<p>б</p>`,
+    )
   })
 
   it('keeps a text that nests without end', () => {

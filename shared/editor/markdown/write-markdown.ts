@@ -118,7 +118,8 @@ class MarkdownWriter {
         return blocks.join('\n\n')
       }
       case 'html_block':
-        return attrs.html
+        // An empty line would end it.
+        return attrs.html.replace(/\n(?=[ \t]*\n)/g, '&#10;')
       case 'zelkora_table':
         return this.table(node)
       default:
