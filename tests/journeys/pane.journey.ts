@@ -122,7 +122,9 @@ test('both panes of a split keep what was typed last', async ({ app }) => {
   }).toPass()
 })
 
-test('in a narrow pane a task can put its properties away', async ({ app }) => {
+test('a narrow pane lets a task put its properties away, and shows all of a search', async ({
+  app,
+}) => {
   const { page } = app
   await begin(page)
   await page.keyboard.type('Позвонить')
@@ -136,6 +138,11 @@ test('in a narrow pane a task can put its properties away', async ({ app }) => {
   await expect(properties).toBeVisible()
   await pane.getByRole('button', { name: 'Скрыть свойства' }).click()
   await expect(properties).toBeHidden()
+
+  await code(page).click()
+  await page.keyboard.press('Control+KeyF')
+  const next = page.getByRole('button', { name: /^Следующее/ })
+  await expect(next).toBeInViewport({ ratio: 1 })
 })
 
 test('a text page has the menu that documents have', async ({ app }) => {

@@ -28,6 +28,7 @@ export const searchRoom: Extension = [
       // Above the room that the first line has in any case.
       paddingTop: `${ROOM_PX + 10}px`,
     },
+    '&.cm-searching .cm-gutters': { height: `calc(100% + ${ROOM_PX}px)` },
   }),
   // By `:has` the panel would be looked for in the whole text at each letter.
   EditorView.editorAttributes.of(({ state }) =>
