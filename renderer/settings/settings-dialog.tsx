@@ -142,7 +142,7 @@ function useChosenTab() {
 
   function select(tab: SettingsTab, anchorId?: string) {
     // The same wish can come again.
-    useAppStore.setState({ settingsInitialTab: null })
+    useAppStore.setState({ settingsInitialTab: null, feedbackFocusRequested: false })
     setChosen({ tab, anchorId })
   }
   return { chosen, select }
