@@ -78,6 +78,29 @@ test('the search leads to a control, and a change that cannot be stored is not p
   expect((await settingsOf(page)).editor.typographyEnabled).toBe(true)
 })
 
+test('who closes the settings writes on in the page, however slowly they are stored', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await page.evaluate(() => {
+    const { api } = window
+    const invoke = async (...request: Parameters<typeof api.invoke>) => {
+      if (request[0] === 'settings:save') await new Promise(resolve => setTimeout(resolve, 500))
+      return api.invoke(...request)
+    }
+    window.api = { ...api, invoke: invoke as typeof api.invoke }
+  })
+  await page.keyboard.press('Control+Comma')
+  await page.getByRole('button', { name: 'Подключение', exact: true }).click()
+  await page.getByRole('textbox', { name: 'Модель' }).fill('own')
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('next')
+  await expect(page.locator('.ProseMirror')).toHaveText('next')
+  expect((await settingsOf(page)).llm.model).toBe('own')
+})
+
 function settingsOf(page: Page) {
   return page.evaluate(() => window.api.invoke('settings:get'))
 }
