@@ -33,6 +33,11 @@ test('what is chosen holds at once, everywhere, and after a restart', async ({ a
   await page.getByRole('switch', { name: 'Кнопки «Назад/Вперёд»' }).click()
   await page.getByRole('switch', { name: 'Показывать «Недавнее»' }).click()
   await expect(page.getByText('Недавнее', { exact: true })).toBeVisible()
+  const count = page.getByRole('spinbutton', { name: 'Своё количество' })
+  await count.click()
+  // Whoever scrolls on from there leaves the number as it is.
+  for (const distance of [4, 4, -8]) await page.mouse.wheel(0, distance)
+  await expect(count).toHaveValue('5')
   await page.getByRole('button', { name: 'Крупнее' }).click()
   await expect(page.getByText('110 %').first()).toBeVisible()
   await page.getByRole('button', { name: 'Тёмная' }).click()
