@@ -1,4 +1,9 @@
 import { registerArea } from '../shell'
 import { flushItemEdits } from './item-edits'
 
-registerArea({ id: 'item-panel', beforeExit: flushItemEdits })
+registerArea({
+  id: 'item-panel',
+  async beforeExit() {
+    if (!(await flushItemEdits())) throw new Error('The properties of an item are not stored')
+  },
+})
