@@ -83,7 +83,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   if (start) {
     const hasCome = new Promise(resolve => page.once('Page.frameNavigated', resolve))
     start.letIn()
-    await Promise.race([hasCome, app.closing])
+    await Promise.race([hasCome, exited])
   } else await page.send('Page.navigate', { url: address })
   page.once('Page.loadEventFired', () => {
     Promise.all([zoom.start(), forgetLastBackground(page)]).catch(() => {})
