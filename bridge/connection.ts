@@ -114,8 +114,14 @@ export function connect(
   }
 
   queueMicrotask(() => {
-    const first = waiting.filter(message => typeof message === 'string')
-    waiting = waiting.filter(message => typeof message !== 'string')
+    const first: string[] = []
+    let room = FIRST_MAX_CHARS
+    for (const message of waiting) {
+      if (typeof message !== 'string' || message.length > room) break
+      room -= message.length
+      first.push(message)
+    }
+    waiting = waiting.slice(first.length)
     open(first)
   })
 
@@ -133,6 +139,9 @@ export function connect(
     deliver,
   }
 }
+
+// Written as an address, a letter can take six times its place, and a server reads 16 KB.
+const FIRST_MAX_CHARS = 2000
 
 type Message = string | Uint8Array<ArrayBuffer>
 

@@ -81,7 +81,11 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     if (gone === target) void stop()
   })
   if (start) {
-    const hasCome = new Promise(resolve => page.once('Page.frameNavigated', resolve))
+    // A busy browser doesn't always tell of the first.
+    const hasCome = new Promise(resolve => {
+      page.once('Page.frameNavigated', resolve)
+      page.once('Page.domContentEventFired', resolve)
+    })
     start.letIn()
     await Promise.race([hasCome, exited])
   } else await page.send('Page.navigate', { url: address })
