@@ -106,7 +106,7 @@ function replaced(old: Parts, change: Change): Change[] {
   const { from, to, parts } = change
   const gone = old.slice(from, to)
   if (parts.length === 0 || gone.length === 0) return [change]
-  if (!gone.every(isSentence) || !isWrittenAnew(gone, parts)) return [change]
+  if (![...gone, ...parts].every(isSentence) || !isWrittenAnew(gone, parts)) return [change]
   const deleted = gone.map((_, at) => ({ from: from + at, to: from + at + 1, parts: [] }))
   return [...deleted, { from: to, to, parts }]
 }
