@@ -1,5 +1,8 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
+import { makeTrouble, takeConnection } from './troubled-connection'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
 // People type on at once, whatever they have just done. Each word here is typed without a pause.
 
@@ -120,6 +123,31 @@ test('a page that is taken back from the trash gets what is typed meanwhile', as
   await button(page, 'Отменить').click()
   await keyboard.type(' again')
   await expect(text(page)).toHaveText('second again')
+})
+
+test('a page that comes when the user has gone on to the board stays behind it, with what was typed', async ({
+  app,
+}) => {
+  const { page } = app
+  await begin(page, 'first')
+  await button(page, 'Развернуть проект').click()
+  await takeConnection(page)
+  const rows = page.getByRole('treeitem', { name: 'Новая страница' })
+  const ways: [ask: () => Promise<unknown>, text: string][] = [
+    [() => page.keyboard.press('Control+KeyN').then(() => page.keyboard.type('second')), 'second'],
+    [() => rows.first().click(), 'first'],
+  ]
+  for (const [ask, written] of ways) {
+    await makeTrouble(page, 'answer late', 60_000)
+    await ask()
+    await button(page, 'Доска').click()
+    await expect(rows).toHaveCount(2)
+    // Answered after what the page asked for.
+    await page.evaluate(() => window.api.invoke('items:list'))
+    await expect(button(page, 'Доска')).toHaveAttribute('aria-pressed', 'true')
+    await button(page, 'Документы').click()
+    await expect(text(page)).toHaveText(written)
+  }
 })
 
 async function begin(page: Page, word: string): Promise<void> {
