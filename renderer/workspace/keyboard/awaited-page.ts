@@ -1,6 +1,6 @@
 import { flushSync } from 'react-dom'
 import { consumeEditorFocus } from '../../items'
-import type { AwaitedPage } from '../../shell'
+import { type AwaitedPage, claimStartupLanding, isSessionRestorePending } from '../../shell'
 import { isAnyModalOpen, isFocusByKey, isInsideFloatingPopover, OWN_KEYS_ATTR } from '../../ui'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
 import { focusActivePage } from '../save/pane-registry'
@@ -75,6 +75,7 @@ export function notePlace(): void {
 // The user turns to the board or the calendar: what he waited for stays behind them.
 export function parkEditor(): void {
   for (const wish of wishes) wish.isParked = true
+  if (isSessionRestorePending()) claimStartupLanding()
   editor().minimizeEditor()
 }
 
