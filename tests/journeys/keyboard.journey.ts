@@ -150,6 +150,19 @@ test('a page that comes when the user has gone on to the board stays behind it, 
   }
 })
 
+test('a page that is closed as soon as it came can be opened again', async ({ app }) => {
+  const { page } = app
+  await takeConnection(page)
+  await makeTrouble(page, 'answer late', 60_000)
+  await begin(page, 'first')
+  await page.keyboard.press('Control+KeyW')
+  await expect(text(page)).toHaveCount(0)
+  // Answered after what the page still asks for.
+  for (let turn = 0; turn < 2; turn++) await page.evaluate(() => window.api.invoke('items:list'))
+  await page.keyboard.press('Control+Shift+KeyT')
+  await expect(text(page)).toHaveText('first')
+})
+
 async function begin(page: Page, word: string): Promise<void> {
   await leaveWelcome(page)
   await expect(text(page)).toBeFocused()
