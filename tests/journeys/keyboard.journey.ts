@@ -131,14 +131,13 @@ test('a page that comes when the user has gone on to the board stays behind it, 
   const { page } = app
   await begin(page, 'first')
   await button(page, 'Развернуть проект').click()
-  await takeConnection(page)
+  await answerLate(page)
   const rows = page.getByRole('treeitem', { name: 'Новая страница' })
   const ways: [ask: () => Promise<unknown>, text: string][] = [
     [() => page.keyboard.press('Control+KeyN').then(() => page.keyboard.type('second')), 'second'],
     [() => rows.first().click(), 'first'],
   ]
   for (const [ask, written] of ways) {
-    await makeTrouble(page, 'answer late', 60_000)
     await ask()
     await button(page, 'Доска').click()
     await expect(rows).toHaveCount(2)
@@ -152,8 +151,7 @@ test('a page that comes when the user has gone on to the board stays behind it, 
 
 test('a page that is closed as soon as it came can be opened again', async ({ app }) => {
   const { page } = app
-  await takeConnection(page)
-  await makeTrouble(page, 'answer late', 60_000)
+  await answerLate(page)
   await begin(page, 'first')
   await page.keyboard.press('Control+KeyW')
   await expect(text(page)).toHaveCount(0)
@@ -167,6 +165,13 @@ async function begin(page: Page, word: string): Promise<void> {
   await leaveWelcome(page)
   await expect(text(page)).toBeFocused()
   await page.keyboard.type(word)
+}
+
+async function answerLate(page: Page): Promise<void> {
+  await takeConnection(page)
+  await makeTrouble(page, 'answer late', 60_000)
+  // The connection is a new one.
+  await expect(() => page.evaluate(() => window.api.invoke('settings:get'))).toPass()
 }
 
 async function middleOf(locator: Locator): Promise<{ x: number; y: number }> {
