@@ -161,6 +161,36 @@ test('a page that is closed as soon as it came can be opened again', async ({ ap
   await expect(text(page)).toHaveText('first')
 })
 
+test('whoever has given a name in the tree goes on writing before it is stored', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'start')
+  await button(page, 'Развернуть проект').click()
+  await answerLate(page)
+  const rename = async (row: string, name: string) => {
+    await page.getByRole('treeitem', { name: row }).click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Переименовать' }).click()
+    await keyboard.type(name)
+    await keyboard.press('Enter')
+  }
+  await rename('Новая страница', 'Trip')
+  await keyboard.type(' page')
+  await rename('Новый проект', 'Work')
+  await keyboard.type('project')
+  await expect(text(page)).toHaveText('start pageproject')
+  await expect(page.getByRole('treeitem', { name: 'Trip' })).toBeVisible()
+  await expect(page.getByRole('tree').getByRole('textbox')).toHaveCount(0)
+  // Another name while the first one is on its way.
+  await rename('Work', 'Play')
+  await keyboard.press('F2')
+  await keyboard.type('Garden')
+  await keyboard.press('Enter')
+  await expect(page.getByRole('treeitem', { name: 'Garden' })).toBeVisible()
+  await expect(text(page)).toHaveText('start pageproject')
+})
+
 async function begin(page: Page, word: string): Promise<void> {
   await leaveWelcome(page)
   await expect(text(page)).toBeFocused()
