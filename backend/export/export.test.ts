@@ -114,6 +114,27 @@ describe('files in a folder', () => {
   })
 })
 
+it('keeps the numbers of a list that goes on, on paper and in a file', async () => {
+  const drawn: string[] = []
+  const app = startTestBackend({
+    dialogs: { saveFile: async name => join(dirname(app.home.attachments), name) },
+    paper: {
+      async draw({ html }) {
+        drawn.push(html)
+        return new Uint8Array()
+      },
+    },
+  })
+  const body = '<ol start="9"><li><p>девять</p></li></ol>'
+  const page = { type: 'note', project_id: app.projectId, title: 'Договор', body } as const
+  const { id: itemId } = app.invoke('items:create', page)
+  await app.invoke('export:page', { itemId, format: 'pdf', suggestedName: 'а.pdf' })
+  const file = await app.invoke('export:page', { itemId, format: 'html', suggestedName: 'а.html' })
+  expect(drawn.join()).toContain(body)
+  expect(readFileSync(file?.destPath ?? '', 'utf8')).toContain(body)
+  app.close()
+})
+
 it('writes a document as plain text', () => {
   const html =
     '<h1>Смета</h1><p>Стол &amp; стул<br>дважды</p><ol start="3"><li><p>три</p><ul><li><p>внутри</p></li></ul></li><li><p>четыре</p></li></ol>' +

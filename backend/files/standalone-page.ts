@@ -12,7 +12,7 @@ export async function* standalonePage(
   title: string,
   body: string,
 ): AsyncGenerator<string> {
-  const content = isCleanNoteHtml(body) ? body : await cleaned(body)
+  const content = await cleaned(body)
   const heading = escapeText(title)
   yield `<!doctype html>
 <html>
@@ -34,7 +34,15 @@ export async function* standalonePage(
   yield '\n</body>\n</html>\n'
 }
 
+// Only what is fit to be shown. The cleaning would have every list count from one: the number that
+// it begins with passes as data.
 export async function cleaned(body: string): Promise<string> {
+  const marked = body.replace(/<ol start="(?=\d{1,9}")/g, '<ol data-start="')
+  const clean = isCleanNoteHtml(marked) ? marked : await cleanedByParser(marked)
+  return clean.replace(/<ol data-start="(?=\d{1,9}")/g, '<ol start="')
+}
+
+async function cleanedByParser(body: string): Promise<string> {
   const { JSDOM } = await import('jsdom')
   const { DOMParser } = new JSDOM().window
   return sanitizeNoteHtml(body, new DOMParser())
@@ -63,6 +71,11 @@ code, .note-code-block { font-family: ui-monospace, monospace; font-size: 0.875e
 figure { margin: 1em 0; }
 figcaption { color: #59636e; font-size: 0.875em; }
 img { max-width: 100%; height: auto; }
+[data-rotation="180"] img { rotate: 180deg; }
+:is([data-rotation="90"], [data-rotation="270"]) img { aspect-ratio: 1; object-fit: contain; rotate: 90deg; }
+[data-rotation="270"] img { rotate: 270deg; }
+.note-layout-row { display: flex; gap: 1.5em; }
+.note-layout-col { flex: 1; min-width: 0; }
 blockquote, .note-callout { margin-inline: 0; padding-left: 1em; border-left: 3px solid #d0d7de; }
 .note-section-title { font-weight: 600; }
 .note-file-chip { margin-block: 0.5em; color: #59636e; }

@@ -1,7 +1,6 @@
 import { attachmentPath } from '../../shared/attachments/path'
 import { detectCodeLanguage } from '../../shared/code/detection'
 import { escapeText } from '../../shared/editor/html-text'
-import { isCleanNoteHtml } from '../../shared/editor/note-sanitizer'
 import type { Context } from '../context'
 import { cleaned } from '../files/standalone-page'
 import { documentOf } from '../items/conversions'
@@ -26,7 +25,7 @@ export async function readablePage(context: Context, item: ItemRow): Promise<Rea
     return { title, html, hasDiagrams: false, fileCount: 0 }
   }
   const document = item.body_format === 'text' ? await documentOf(item, body) : body
-  const clean = isCleanNoteHtml(document) ? document : await cleaned(document)
+  const clean = await cleaned(document)
   return {
     title,
     html: withNamesOfEmbeds(context, clean),
