@@ -191,6 +191,30 @@ test('whoever has given a name in the tree goes on writing before it is stored',
   await expect(text(page)).toHaveText('start pageproject')
 })
 
+test('what is typed after a dialog was confirmed is for the page, while it still saves', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  const field = page.getByRole('dialog').getByRole('textbox').first()
+  await begin(page, 'start')
+  await answerLate(page)
+  await button(page, 'Версии').click()
+  await button(page, 'Сохранить версию…').click()
+  await expect(field).toBeFocused()
+  await keyboard.press('Enter')
+  await keyboard.type(' version')
+  await expect(text(page)).toHaveText('start version')
+
+  await button(page, 'Добавить проект').click()
+  await expect(field).toBeFocused()
+  await keyboard.type('Sea')
+  await keyboard.press('Enter')
+  await keyboard.type('first page')
+  await expect(text(page)).toHaveText('first page')
+  await expect(page.getByRole('treeitem', { name: 'Sea', exact: true })).toBeVisible()
+})
+
 async function begin(page: Page, word: string): Promise<void> {
   await leaveWelcome(page)
   await expect(text(page)).toBeFocused()
