@@ -213,6 +213,14 @@ test('what is typed after a dialog was confirmed is for the page, while it still
   await keyboard.type('first page')
   await expect(text(page)).toHaveText('first page')
   await expect(page.getByRole('treeitem', { name: 'Sea', exact: true })).toBeVisible()
+
+  await keyboard.press('Control+KeyK')
+  await keyboard.type('>удалить страницу')
+  await expect(page.getByRole('option', { name: 'Удалить страницу' })).toBeVisible()
+  await keyboard.press('Enter')
+  await button(page, 'Удалить').click()
+  await keyboard.type(' again')
+  await expect(text(page)).toHaveText('start version again')
 })
 
 async function begin(page: Page, word: string): Promise<void> {
