@@ -8,7 +8,6 @@ import {
   useTodayStore,
 } from '../projects'
 import { commandOf, useAppStore } from '../shell'
-import { holdKeysOfDialog } from '../workspace'
 import { armStarterPage, closeAndCreateStarterPage } from './starter-page'
 
 // The dialogs that make a project and edit one. Any part of the window can ask for them.
@@ -29,15 +28,9 @@ export function ProjectDialogs() {
           closeAndCreateStarterPage(() => useProjectDialogs.setState({ isCreating: false }))
         }
         onCreate={async input => {
-          const writeHeldKeys = holdKeysOfDialog()
-          try {
-            const project = await projectActions.createProject(input)
-            armStarterPage(project.id, writeHeldKeys)
-            return project
-          } catch (error) {
-            writeHeldKeys()
-            throw error
-          }
+          const project = await projectActions.createProject(input)
+          armStarterPage(project.id)
+          return project
         }}
         onImport={commandOf('importNotes')}
       />

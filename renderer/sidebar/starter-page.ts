@@ -4,22 +4,20 @@ import { createOperations } from '../items'
 // A new project opens with its first page. It is made when the dialog that made the
 // project closes.
 
-// `writeHeldKeys`: what is typed since the name was given is for that page.
-let made: { projectId: string; writeHeldKeys(): void } | null = null
+let newProjectId: string | null = null
 
-export function armStarterPage(projectId: string, writeHeldKeys: () => void): void {
-  made = { projectId, writeHeldKeys }
+export function armStarterPage(projectId: string): void {
+  newProjectId = projectId
 }
 
 export function closeAndCreateStarterPage(close: () => void): void {
-  const project = made
-  made = null
-  if (!project) {
+  const projectId = newProjectId
+  newProjectId = null
+  if (!projectId) {
     close()
     return
   }
   // The dialog is gone before the editor appears: it would keep the keyboard.
   flushSync(close)
-  void createOperations.createInProject('note', project.projectId, null)
-  project.writeHeldKeys()
+  void createOperations.createInProject('note', projectId, null)
 }

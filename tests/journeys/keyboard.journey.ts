@@ -194,6 +194,8 @@ test('whoever has given a name in the tree goes on writing before it is stored',
 test('what is typed after a dialog was confirmed is for the page, while it still saves', async ({
   app,
 }) => {
+  // Each answer takes its time.
+  test.slow()
   const { page } = app
   const { keyboard } = page
   const field = page.getByRole('dialog').getByRole('textbox').first()
@@ -221,6 +223,18 @@ test('what is typed after a dialog was confirmed is for the page, while it still
   await button(page, 'Удалить').click()
   await keyboard.type(' again')
   await expect(text(page)).toHaveText('start version again')
+
+  await page.getByRole('treeitem', { name: 'Sea', exact: true }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Свойства…' }).click()
+  await expect(field).toBeFocused()
+  await keyboard.press('Enter')
+  await keyboard.type(', and')
+  await expect(text(page)).toHaveText('start version again, and')
+  await page.getByRole('treeitem', { name: 'Sea', exact: true }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить…' }).click()
+  await button(page, 'Удалить').click()
+  await keyboard.type(' again')
+  await expect(text(page)).toHaveText('start version again, and again')
 })
 
 async function begin(page: Page, word: string): Promise<void> {

@@ -2,7 +2,7 @@ import { itemById, useItemsStore } from '../../items'
 import { connectWorkspacePorts, useAppStore } from '../../shell'
 import { flushEditorHistories } from '../editor-histories'
 import { useEditorStore } from '../editor-store'
-import { awaitPage, parkEditor, passKeyOn } from '../keyboard/awaited-page'
+import { awaitPage, holdKeysOfDialog, parkEditor, passKeyOn } from '../keyboard/awaited-page'
 import { captureLocation } from '../nav-history'
 import { prepareCreatedItemEditor } from '../open/created-item'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../open/open-item'
@@ -36,6 +36,7 @@ export function connectWorkspace(): void {
     park: parkEditor,
     captureLocation,
     passKeyOn,
+    holdKeysOfDialog,
     awaitPage,
     openItem: openItemAnywhere,
     openNoteEditor,
