@@ -230,6 +230,24 @@ describe('closing', () => {
 })
 
 describe('opening', () => {
+  it('opens a page while a long text is being saved', async () => {
+    const [long, short] = [createPage('Длинная'), createPage('Короткая')]
+    await openNoteEditor(long.id)
+    let store = () => {}
+    page = connectPage(async (channel, payload) => {
+      if (channel === 'items:update') await new Promise<void>(resolve => (store = resolve))
+      return backend.request(channel, payload)
+    })
+    editor().updateTabBody(long.id, 'текст')
+    void flushAndSaveAll()
+    await pass(0)
+    await openNoteEditor(short.id)
+    expect(tab(short.id)?.loading).toBe(false)
+    store()
+    await pass(0)
+    expect(stored(long.id)?.body).toBe('текст')
+  })
+
   it('gives the board back when the item is gone', async () => {
     const { id } = createPage('Заметки')
     useItemsStore.getState().updateLocal(stored(id)!)
