@@ -18,6 +18,7 @@ export {
   transformPastedImagesHtml,
 } from './images/pasted-images'
 export { type ItemUnlockRequest, isLockGated, useItemLockStore } from './item-lock-store'
+export { holdKeysOfDialog } from './keyboard/awaited-page'
 export { lockPage } from './lock-page'
 export { type NavLocation, runWithoutCapture, useNavHistoryStore } from './nav-history'
 export { openEntry, openUnknownEntry } from './open/open-entry'

@@ -106,3 +106,18 @@ test('the program never tries what the content policy refuses', async ({ app }) 
   await expect(page.getByText('Новый проект').first()).toBeVisible()
   await expect(page).toHaveTitle('Zelkora')
 })
+
+test('beside the open tree, a small window shows all that stands above board and calendar', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.setViewportSize({ width: 600, height: 400 })
+  await page.getByRole('button', { name: 'Развернуть сайдбар' }).click()
+  const button = (name: string) => page.getByRole('button', { name, exact: true }).first()
+  await button('Доска').click()
+  await expect(button('Колонки')).toBeInViewport({ ratio: 1 })
+  await button('Календарь').click()
+  await expect(button('Месяц')).toBeInViewport({ ratio: 1 })
+  await expect(page.locator('header [aria-live]')).toBeInViewport({ ratio: 1 })
+})

@@ -32,6 +32,14 @@ test('two computers are joined by a code, and a word typed on one appears on the
 
     await leaveWelcome(other)
     const joining = await openWizard(other, 'Подключить к уже работающей')
+    // There is no phrase yet, and what was typed is mended where it stands.
+    await joining.getByRole('button', { name: 'вручную по фразе' }).click()
+    await other.keyboard.type('раз два три четыре пять шесть семь во')
+    await other.keyboard.press('Enter')
+    await expect(joining.getByRole('alert')).toBeVisible({ timeout: 30_000 })
+    await other.keyboard.type('семь')
+    await expect(joining.getByRole('textbox')).toHaveValue(/ восемь$/)
+    await joining.getByRole('button', { name: 'Назад' }).click()
     await joining.getByRole('button', { name: 'Запросить подключение' }).click()
     const code = joining.getByText(/^\d{6}$/)
     await expect(code).toBeVisible({ timeout: 30_000 })

@@ -136,6 +136,25 @@ export function followPresses(): () => void {
   return () => window.removeEventListener('pointerdown', note, true)
 }
 
+// Whoever closes a dialog types on behind it, also while it still saves. Answers how to write the
+// keys where the focus is by then.
+export function holdKeysOfDialog(): () => void {
+  const keys: HeldKey[] = []
+  const hold = (event: KeyboardEvent) => {
+    if (event.isComposing || KEPT_KEYS.test(event.key)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    // The one that closed the dialog may still be down.
+    if (event.repeat) return
+    keys.push({ kind: 'key', press: pressOf(event), text: writesText(event) ? event.key : '' })
+  }
+  window.addEventListener('keydown', hold, true)
+  return () => {
+    window.removeEventListener('keydown', hold, true)
+    void write(keys)
+  }
+}
+
 // Before the program ends.
 export async function writeHeldKeys(): Promise<void> {
   for (const wish of wishes) await endWish(wish)
