@@ -87,7 +87,7 @@ async function openInSteps(
       kind,
       options,
       { before, isReady: true, shownBefore },
-      () => editor().activeTabId !== shownId,
+      () => editor().activeTabId !== shownId || editor().editorMinimized,
     )
   }
   const page = awaitPage(itemId)

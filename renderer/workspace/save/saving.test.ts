@@ -10,9 +10,10 @@ import { popClosedTab } from '../closed-tabs'
 import { useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'
 import { openItemInBackgroundTab, openNoteEditor } from '../open/open-item'
+import { installSessionTabsWriter } from '../session/session-writer'
 import { useWorkspaceChromeStore } from './chrome-store'
 import { confirmPendingClose, requestCloseTab, requestCloseTabs } from './close-tabs'
-import { runExitFlush } from './exit-flush'
+import { runExitFlush, saveAllTyped } from './exit-flush'
 import { installEditorWorkspace } from './install'
 import { registerPaneApi } from './pane-registry'
 import { flushAndSaveAll } from './save-all'
@@ -169,6 +170,20 @@ describe('saving', () => {
     await runExitFlush(ok => answers.push(ok))
     expect(answers).toEqual([false, true])
     expect(stored(id)?.body).toBe('текст')
+  })
+
+  it('lets the store be locked when only the order of the tabs can not be kept', async () => {
+    const { id } = createPage('Заметки')
+    const stopWriter = installSessionTabsWriter()
+    page.failing.add('session:tabs-save')
+    await openNoteEditor(id)
+    editor().updateTabBody(id, 'текст')
+    expect(await saveAllTyped()).toBe(true)
+    expect(stored(id)?.body).toBe('текст')
+    const answer = vi.fn()
+    await runExitFlush(answer)
+    expect(answer).toHaveBeenCalledWith(false)
+    stopWriter()
   })
 
   it('tells the backend when an area still holds something, and saves the tabs all the same', async () => {
