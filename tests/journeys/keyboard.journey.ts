@@ -200,12 +200,18 @@ test('what is typed after a dialog was confirmed is for the page, while it still
   const { keyboard } = page
   const field = page.getByRole('dialog').getByRole('textbox').first()
   await begin(page, 'start')
+  await page.evaluate(() => navigator.clipboard.writeText('ver'))
   await answerLate(page)
-  await button(page, 'Версии').click()
-  await button(page, 'Сохранить версию…').click()
-  await expect(field).toBeFocused()
-  await keyboard.press('Enter')
-  await keyboard.type(' version')
+  const saveVersion = async () => {
+    await button(page, 'Версии').click()
+    await button(page, 'Сохранить версию…').click()
+    await expect(field).toBeFocused()
+    await keyboard.press('Enter')
+  }
+  await saveVersion()
+  await keyboard.press('Space')
+  await keyboard.press('Control+KeyV')
+  await keyboard.type('sion')
   await expect(text(page)).toHaveText('start version')
 
   await button(page, 'Добавить проект').click()
@@ -235,6 +241,12 @@ test('what is typed after a dialog was confirmed is for the page, while it still
   await button(page, 'Удалить').click()
   await keyboard.type(' again')
   await expect(text(page)).toHaveText('start version again, and again')
+
+  // The end of the program waits for it too.
+  await saveVersion()
+  await keyboard.type('!')
+  await app.restart()
+  await expect(text(app.page)).toHaveText('start version again, and again!')
 })
 
 async function begin(page: Page, word: string): Promise<void> {

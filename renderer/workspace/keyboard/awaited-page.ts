@@ -9,6 +9,8 @@ import type { ItemEditorHandle } from '../ui/item-editors'
 import {
   createKeyHolder,
   type HeldKey,
+  holdPaste,
+  isPasteKey,
   type KeyHolder,
   pressAgain,
   pressHeldKey,
@@ -151,21 +153,34 @@ export function holdKeysOfDialog(): () => void {
   const keys: HeldKey[] = []
   const hold = (event: KeyboardEvent) => {
     if (event.isComposing || KEPT_KEYS.test(event.key)) return
-    event.preventDefault()
     event.stopImmediatePropagation()
+    if (isPasteKey(event)) return
+    event.preventDefault()
     // The one that closed the dialog may still be down.
     if (event.repeat) return
     keys.push({ kind: 'key', press: pressOf(event), text: writesText(event) ? event.key : '' })
   }
+  const paste = (event: ClipboardEvent) => holdPaste(event, key => keys.push(key))
   window.addEventListener('keydown', hold, true)
+  window.addEventListener('paste', paste, true)
+  let end = (_written: Promise<void>) => {}
+  const hasEnded = new Promise<void>(resolve => {
+    end = resolve
+  })
+  dialogsEnd = dialogsEnd.then(() => hasEnded)
   return () => {
     window.removeEventListener('keydown', hold, true)
-    void write(keys)
+    window.removeEventListener('paste', paste, true)
+    end(write(keys))
   }
 }
 
+// What was typed behind dialogs is written by then.
+let dialogsEnd = Promise.resolve()
+
 // Before the program ends.
 export async function writeHeldKeys(): Promise<void> {
+  await dialogsEnd
   for (const wish of wishes) await endWish(wish)
 }
 

@@ -47,10 +47,7 @@ export function createKeyHolder(hold: (key: HeldKey) => void, giveUp: () => void
     if (event.data) hold({ kind: 'key', press: lastPress, text: event.data })
     lastPress = null
   })
-  field.addEventListener('paste', event => {
-    event.preventDefault()
-    if (event.clipboardData) hold({ kind: 'paste', content: copyOf(event.clipboardData) })
-  })
+  field.addEventListener('paste', event => holdPaste(event, hold))
   field.addEventListener('compositionstart', () => {
     isComposing = true
   })
@@ -75,6 +72,12 @@ export function createKeyHolder(hold: (key: HeldKey) => void, giveUp: () => void
       else run()
     },
   }
+}
+
+export function holdPaste(event: ClipboardEvent, hold: (key: HeldKey) => void): void {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  if (event.clipboardData) hold({ kind: 'paste', content: copyOf(event.clipboardData) })
 }
 
 // As if it were pressed now, where the focus is.
@@ -147,7 +150,8 @@ const MODIFIERS: ReadonlySet<string> = new Set([
 // An accent that waits for its letter, and the keys of an input method.
 const UNFINISHED: ReadonlySet<string> = new Set(['Dead', 'Process', 'Unidentified'])
 
-function isPasteKey(event: KeyboardEvent): boolean {
+// The browser answers it with an event that has the content.
+export function isPasteKey(event: KeyboardEvent): boolean {
   return (event.ctrlKey || event.metaKey) && !event.altKey && event.code === 'KeyV'
 }
 
