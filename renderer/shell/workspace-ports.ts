@@ -73,7 +73,7 @@ export interface WorkspacePorts {
   passKeyOn(event: KeyboardEvent): void
   // While a dialog that was confirmed still saves. Answers how to write what was typed since, once
   // the dialog is gone.
-  holdKeysOfDialog(): () => void
+  holdKeysOfDialog(): () => Promise<void>
 
   // Opening
   // To be called at the user's gesture, before anything else is waited for.
@@ -122,7 +122,7 @@ export const workspacePorts: WorkspacePorts = {
   park() {},
   captureLocation() {},
   passKeyOn() {},
-  holdKeysOfDialog: () => () => {},
+  holdKeysOfDialog: () => async () => {},
   awaitPage: () => ({ comes() {}, isLeft: () => false, end() {} }),
   openItem: () => false,
   openNoteEditor: async () => {},

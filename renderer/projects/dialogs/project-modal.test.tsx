@@ -3,6 +3,7 @@ import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Project } from '../../../shared/records'
+import { connectWorkspacePorts } from '../../shell'
 import { TooltipProvider } from '../../ui'
 import { ProjectModal, type ProjectModalProps } from './project-modal'
 
@@ -30,11 +31,12 @@ const pressEscape = () =>
   act(async () =>
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })),
   )
-async function type(place: number, text: string) {
+const type = (place: number, text: string) => act(async () => write(place, text))
+function write(place: number, text: string) {
   const field = fields()[place]
   if (!field) throw new Error('no such field')
   Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text)
-  await act(async () => field.dispatchEvent(new Event('input', { bubbles: true })))
+  field.dispatchEvent(new Event('input', { bubbles: true }))
 }
 const show = (props: Omit<ProjectModalProps, 'open' | 'onClose'>) =>
   act(async () =>
@@ -65,6 +67,8 @@ it('keeps what was typed until the project is made', async () => {
   expect(dialogText()).toContain('Введите название проекта')
 
   await type(0, ' Запуск ')
+  // Typed on while it was being made.
+  connectWorkspacePorts({ holdKeysOfDialog: () => async () => write(0, ' Запуск сайта ') })
   await submit()
   await submit()
   await pressEscape()
@@ -73,7 +77,7 @@ it('keeps what was typed until the project is made', async () => {
 
   await act(async () => answers[0]?.reject(new Error('Диск переполнен')))
   expect(dialogText()).toContain('Диск переполнен')
-  expect(fields()[0]?.value).toBe(' Запуск ')
+  expect(fields()[0]?.value).toBe(' Запуск сайта ')
   await submit()
   await act(async () => answers[1]?.resolve())
   expect(onClose).toHaveBeenCalledOnce()

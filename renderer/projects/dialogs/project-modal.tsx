@@ -90,15 +90,18 @@ function ProjectDialog({
     setIsSaving(true)
     setError(null)
     const writeHeldKeys = workspacePorts.holdKeysOfDialog()
+    let message: string | null = null
     try {
       await request()
       onClose()
       flushSync(() => {})
     } catch (failure) {
-      setError(localizeIpcError(failure, fallback))
+      message = localizeIpcError(failure, fallback)
     }
     setIsSaving(false)
-    writeHeldKeys()
+    await writeHeldKeys()
+    // Whatever is written into the dialog takes it away.
+    setError(message)
   }
 
   function submit(event: FormEvent) {

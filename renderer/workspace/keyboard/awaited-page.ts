@@ -149,7 +149,7 @@ export function followPresses(): () => void {
 
 // Whoever closes a dialog types on behind it, also while it still saves. Answers how to write the
 // keys where the focus is by then.
-export function holdKeysOfDialog(): () => void {
+export function holdKeysOfDialog(): () => Promise<void> {
   const keys: HeldKey[] = []
   const hold = (event: KeyboardEvent) => {
     if (event.isComposing || KEPT_KEYS.test(event.key)) return
@@ -171,7 +171,9 @@ export function holdKeysOfDialog(): () => void {
   return () => {
     window.removeEventListener('keydown', hold, true)
     window.removeEventListener('paste', paste, true)
-    end(write(keys))
+    const written = write(keys)
+    end(written)
+    return written
   }
 }
 
