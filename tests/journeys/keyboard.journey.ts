@@ -249,6 +249,31 @@ test('what is typed after a dialog was confirmed is for the page, while it still
   await expect(text(app.page)).toHaveText('start version again, and again!')
 })
 
+test('a page that comes while a dialog saves has what was typed for it', async ({ app }) => {
+  test.slow()
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'start')
+  await button(page, 'Развернуть проект').click()
+  await answerLate(page)
+  await keyboard.press('Control+KeyN')
+  await keyboard.type('new page')
+  await button(page, 'Добавить проект').click()
+  await expect(page.getByRole('dialog').getByRole('textbox').first()).toBeFocused()
+  await keyboard.type('Sea')
+  await keyboard.press('Enter')
+  await keyboard.type('sea page')
+  await expect(text(page)).toHaveText('sea page', { timeout: 30_000 })
+  const texts = () =>
+    page.evaluate(async () => {
+      const { invoke } = window.api
+      const items = await invoke('items:list')
+      const pages = await Promise.all(items.map(({ id }) => invoke('items:get', { id })))
+      return pages.map(each => each?.body)
+    })
+  await expect.poll(texts).toContain('<p>new page</p>')
+})
+
 async function begin(page: Page, word: string): Promise<void> {
   await leaveWelcome(page)
   await expect(text(page)).toBeFocused()

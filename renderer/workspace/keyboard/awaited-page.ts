@@ -152,7 +152,8 @@ export function followPresses(): () => void {
 export function holdKeysOfDialog(): () => Promise<void> {
   const keys: HeldKey[] = []
   const hold = (event: KeyboardEvent) => {
-    if (event.isComposing || KEPT_KEYS.test(event.key)) return
+    // Others are held ones that a page gets now.
+    if (!event.isTrusted || event.isComposing || KEPT_KEYS.test(event.key)) return
     event.stopImmediatePropagation()
     if (isPasteKey(event)) return
     event.preventDefault()
@@ -160,7 +161,9 @@ export function holdKeysOfDialog(): () => Promise<void> {
     if (event.repeat) return
     keys.push({ kind: 'key', press: pressOf(event), text: writesText(event) ? event.key : '' })
   }
-  const paste = (event: ClipboardEvent) => holdPaste(event, key => keys.push(key))
+  const paste = (event: ClipboardEvent) => {
+    if (event.isTrusted) holdPaste(event, key => keys.push(key))
+  }
   window.addEventListener('keydown', hold, true)
   window.addEventListener('paste', paste, true)
   let end = (_written: Promise<void>) => {}
