@@ -36,6 +36,7 @@ import {
   useGlobalOverlayScrollbar,
   useSidebarAutoCollapse,
   useTabOutOfText,
+  useUndoInSight,
 } from './window-behaviour'
 
 // The main window: what is mounted where, and what runs as long as it is open.
@@ -66,6 +67,7 @@ function RunningWork() {
   useGlobalOverlayScrollbar()
   useSidebarAutoCollapse()
   useTabOutOfText()
+  useUndoInSight()
   useRefreshAfterPanelClose()
   useUiReady()
   useEditorAtStart()

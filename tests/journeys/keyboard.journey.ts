@@ -122,6 +122,33 @@ test('a page that is taken back from the trash gets what is typed meanwhile', as
   await expect(text(page)).toHaveText('second again')
 })
 
+test('what is undone elsewhere takes no word from a page', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'rich')
+  const undoElsewhere = async () => {
+    const undo = async () => {
+      for (let press = 0; press < 3; press++) await keyboard.press('Control+KeyZ')
+    }
+    await keyboard.press('Control+Comma')
+    await expect(page.getByLabel('Поиск настроек')).toBeFocused()
+    await undo()
+    await keyboard.press('Escape')
+    await button(page, 'Доска').click()
+    await undo()
+    await button(page, 'Документы').click()
+  }
+  await undoElsewhere()
+  await expect(text(page)).toHaveText('rich')
+
+  await keyboard.press('Control+Alt+KeyN')
+  const code = page.locator('.cm-content')
+  await expect(code).toBeFocused()
+  await keyboard.type('plain')
+  await undoElsewhere()
+  await expect(code).toHaveText('plain')
+})
+
 async function begin(page: Page, word: string): Promise<void> {
   await leaveWelcome(page)
   await expect(text(page)).toBeFocused()
