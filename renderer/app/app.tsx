@@ -33,6 +33,7 @@ import { useRefreshAfterPanelClose } from './panel-close'
 import { RefreshNotice } from './refresh-notice'
 import { useBackend, useEditorAtStart, useHotkeys, useUiReady } from './root-effects'
 import {
+  useDoublePressInPlace,
   useGlobalOverlayScrollbar,
   useSidebarAutoCollapse,
   useTabOutOfText,
@@ -68,6 +69,7 @@ function RunningWork() {
   useSidebarAutoCollapse()
   useTabOutOfText()
   useUndoInSight()
+  useDoublePressInPlace()
   useRefreshAfterPanelClose()
   useUiReady()
   useEditorAtStart()

@@ -76,3 +76,27 @@ export function useUndoInSight(): void {
     return () => window.removeEventListener('beforeinput', onInput, true)
   }, [])
 }
+
+const OVERLAY = `[role=dialog], [role=menu], [${FLOATING_POPOVER_ATTR}]`
+
+// Many people press twice. What closed a dialog or menu gets the second press too: behind it, it
+// would select a word, and the next letter would overwrite that.
+export function useDoublePressInPlace(): void {
+  useEffect(() => {
+    let overlay: Element | null = null
+    const onPress = (event: MouseEvent) => {
+      const target = event.target as Element
+      if (event.detail > 1 && overlay && !overlay.contains(target)) {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+      } else if (event.type === 'mousedown') {
+        overlay = target.closest(OVERLAY)
+      }
+    }
+    const types = ['mousedown', 'mouseup', 'click', 'dblclick'] as const
+    for (const type of types) window.addEventListener(type, onPress, true)
+    return () => {
+      for (const type of types) window.removeEventListener(type, onPress, true)
+    }
+  }, [])
+}

@@ -122,6 +122,24 @@ test('a page that is taken back from the trash gets what is typed meanwhile', as
   await expect(text(page)).toHaveText('second again')
 })
 
+test('who presses a button of a dialog twice selects no word behind it', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, '')
+  const lines = Array<string>(20).fill('many words '.repeat(20)).join('\n')
+  await keyboard.press('Control+Alt+KeyN')
+  const code = page.locator('.cm-content')
+  await expect(code).toBeFocused()
+  await keyboard.insertText(lines)
+  await page.locator('[data-tab-active]').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить' }).click()
+  const { x, y } = await middleOf(button(page, 'Отмена'))
+  await page.mouse.click(x, y, { clickCount: 2 })
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await keyboard.type('!')
+  await expect(code).toHaveText(`${lines.replaceAll('\n', '')}!`)
+})
+
 test('what is undone elsewhere takes no word from a page', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
