@@ -122,6 +122,17 @@ test('a page that is taken back from the trash gets what is typed meanwhile', as
   await expect(text(page)).toHaveText('second again')
 })
 
+test('what is typed while a project is being made is for its first page', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'before')
+  await button(page, 'Добавить проект').click()
+  await keyboard.type('Дом')
+  await Promise.all([keyboard.press('Enter'), keyboard.type('walls and roof')])
+  await expect(page.getByRole('treeitem', { name: 'Дом' })).toBeVisible()
+  await expect(text(page)).toHaveText('walls and roof')
+})
+
 test('who presses a button of a dialog twice selects no word behind it', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
