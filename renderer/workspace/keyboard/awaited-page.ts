@@ -27,6 +27,8 @@ interface Wish {
   origin: Place
   // What was in front when the keys began to wait.
   shownId: string | null
+  // The editor lay behind the board or the calendar then, and comes forward with its page.
+  wasBehind: boolean
   // Another page was opened since.
   isOvertaken: boolean
 }
@@ -46,8 +48,8 @@ const editor = useEditorStore.getState
 
 export function awaitPage(itemId: string | null = null): AwaitedPage {
   const origin = placeBefore ?? currentPlace()
-  const shownId = editor().activeTabId
-  const wish: Wish = { itemId, keys: [], origin, shownId, isOvertaken: false }
+  const { activeTabId: shownId, editorMinimized: wasBehind } = editor()
+  const wish: Wish = { itemId, keys: [], origin, shownId, wasBehind, isOvertaken: false }
   placeBefore = null
   wishes = [...wishes, wish]
   if (itemId === null || isKeyboardFree() || isInPane(document.activeElement)) holdKeys()
@@ -238,9 +240,9 @@ function currentWish(): Wish | undefined {
 
 // The user has turned to something else: the page stays behind that.
 function isLeft(wish: Wish): boolean {
-  const { itemId, shownId, isOvertaken } = wish
-  const { activeTabId } = editor()
-  if (activeTabId === itemId) return false
+  const { itemId, shownId, wasBehind, isOvertaken } = wish
+  const { activeTabId, editorMinimized } = editor()
+  if (activeTabId === itemId) return editorMinimized && !wasBehind
   // Nobody chose what came to the front when the page before it closed.
   const hasMoved = activeTabId !== shownId && tabOf(editor(), shownId) !== undefined
   return wishes.at(-1) !== wish || isOvertaken || hasMoved || isWritingElsewhere()
