@@ -2,6 +2,8 @@
 export interface EditorSessionRecord {
   scrollTop?: number
   pos?: number
+  // Before `pos`. The page comes back without them once it is read from the store.
+  droppedSpaces?: number
   maximizedCodeIndex?: number | null
 }
 
