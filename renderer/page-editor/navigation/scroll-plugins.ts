@@ -4,7 +4,7 @@ import { restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { droppedSpaces } from './dropped-spaces'
 import { holdScroll } from './hold-scroll'
-import { loadSession, saveSession } from './session-record'
+import { loadSession, openPlaces, saveSession } from './session-record'
 
 export const SCROLL_MARGIN_VERTICAL = 40
 export const SCROLL_MARGIN_HORIZONTAL = 20
@@ -107,12 +107,14 @@ export function sessionPlugin(
         timer = setTimeout(save, SESSION_SAVE_MS)
       }
       scroller?.addEventListener('scroll', saveSoon, { passive: true })
+      openPlaces.add(save)
       return {
         update(_view, before) {
           if (!before.selection.eq(view.state.selection)) saveSoon()
         },
         destroy() {
           scroller?.removeEventListener('scroll', saveSoon)
+          openPlaces.delete(save)
           save()
           hold?.cancel()
         },

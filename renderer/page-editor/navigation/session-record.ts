@@ -25,3 +25,11 @@ export function saveSession(itemId: string, fields: EditorSessionRecord): void {
     localStorage.setItem(STORAGE_PREFIX + itemId, JSON.stringify(record))
   } catch {}
 }
+
+// Save where one is in the pages that are open.
+export const openPlaces = new Set<() => void>()
+
+// Whoever closes the window has often just typed.
+export function saveOpenPlaces(): void {
+  for (const save of openPlaces) save()
+}
