@@ -120,6 +120,13 @@ describe('no menu opens', () => {
   })
 })
 
+it('leaves End and Enter to whoever writes on beside the open menu', async () => {
+  await ask()
+  for (const key of ['я', 'End', 'Enter']) await press(key)
+  expect(menu()).not.toBeNull()
+  expect(sent).toEqual([])
+})
+
 describe('an open menu closes and answers its token once', () => {
   it.each([
     [
