@@ -44,8 +44,16 @@ async function startWorker(browser: Browser): Promise<CDPSession> {
   const target = await browser.waitForTarget(
     each => each.type() === 'service_worker' && each.url().includes(id),
   )
-  return target.createCDPSession()
+  const worker = await target.createCDPSession()
+  await worker.send('Runtime.evaluate', { expression: FUNCTIONS_ARE_THERE, awaitPromise: true })
+  return worker
 }
+
+// A worker that is found right after its start doesn't have the browser's functions yet.
+const FUNCTIONS_ARE_THERE = `new Promise(resolve => {
+  const look = () => (chrome.windows ? resolve() : setTimeout(look, 5))
+  look()
+})`
 
 // Lies beside this file, and beside the built program too.
 const folder = fileURLToPath(new URL('./extension/', import.meta.url))

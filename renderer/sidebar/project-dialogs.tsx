@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import { flushSync } from 'react-dom'
 import {
   NO_FOLDERS,
   ProjectModal,
@@ -9,7 +8,6 @@ import {
   useTodayStore,
 } from '../projects'
 import { commandOf, useAppStore } from '../shell'
-import { holdKeysOfDialog } from '../workspace'
 import { armStarterPage, closeAndCreateStarterPage } from './starter-page'
 
 // The dialogs that make a project and edit one. Any part of the window can ask for them.
@@ -27,16 +25,13 @@ export function ProjectDialogs() {
         open={isCreating}
         folders={folders}
         onClose={() =>
-          leave(() =>
-            closeAndCreateStarterPage(() => useProjectDialogs.setState({ isCreating: false })),
-          )
+          closeAndCreateStarterPage(() => useProjectDialogs.setState({ isCreating: false }))
         }
-        onCreate={input =>
-          holdKeysWhile(async () => {
-            const project = await projectActions.createProject(input)
-            armStarterPage(project.id)
-          })
-        }
+        onCreate={async input => {
+          const project = await projectActions.createProject(input)
+          armStarterPage(project.id)
+          return project
+        }}
         onImport={commandOf('importNotes')}
       />
       <ProjectModal
@@ -44,35 +39,13 @@ export function ProjectDialogs() {
         open={edited !== null}
         project={project ?? undefined}
         folders={folders}
-        onClose={() => leave(() => flushSync(() => useProjectDialogs.setState({ edited: null })))}
-        onUpdate={(id, change) =>
-          holdKeysWhile(() => projectActions.updateProject({ id, ...change }))
-        }
+        onClose={() => useProjectDialogs.setState({ edited: null })}
+        onUpdate={(id, change) => projectActions.updateProject({ id, ...change })}
         onArchive={projectActions.archiveProject}
         onUnarchive={projectActions.unarchiveProject}
       />
     </>
   )
-}
-
-// What is typed while a dialog saves is for the page that comes behind it.
-let writeHeldKeys: (() => void) | null = null
-
-async function holdKeysWhile(save: () => Promise<unknown>): Promise<void> {
-  const write = holdKeysOfDialog()
-  try {
-    await save()
-    writeHeldKeys = write
-  } catch (error) {
-    write()
-    throw error
-  }
-}
-
-function leave(close: () => void): void {
-  close()
-  writeHeldKeys?.()
-  writeHeldKeys = null
 }
 
 // The project may still be on its way.

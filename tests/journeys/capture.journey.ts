@@ -58,6 +58,7 @@ test('one key, a line and Enter make one note, and what fails stays in the field
   await capture.keyboard.press('Enter')
   await expect(capture.getByRole('status').first()).toHaveText(/Проект больше недоступен/)
   await expect(field(capture)).toHaveValue('Позвонить')
+  await expect(capture.getByText('Новый проект')).toBeVisible()
   await capture.keyboard.press('Enter')
   await expect(field(capture)).toHaveValue('')
   expect((await notes(capture)).map(([title]) => title)).toContain('Позвонить')

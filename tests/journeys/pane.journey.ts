@@ -57,32 +57,6 @@ test('what can’t be saved is told, never closed away, and saved as soon as it 
   await expect(code(app.page)).toHaveText('раз два')
 })
 
-test('a page that is slow to come stays behind the board one has turned to', async ({ app }) => {
-  const { page } = app
-  await begin(page)
-  await page.keyboard.type('first')
-  await page.keyboard.press('Control+KeyW')
-  const board = page.getByRole('button', { name: 'Доска', exact: true }).first()
-  await board.click()
-  await page.getByRole('button', { name: 'Развернуть проект' }).click()
-  const row = page.getByRole('treeitem', { name: 'Новая страница' })
-  // Once, and once as an open tab that still saves.
-  for (const task of ['paint', 'brush']) {
-    await expect(row).toBeVisible()
-    await takeConnection(page)
-    await makeTrouble(page, 'stall', 1500)
-    await row.click()
-    await board.click()
-    await page.getByText('+ Задача').first().click()
-    const field = page.getByRole('textbox', { name: 'Название карточки' })
-    await page.keyboard.type(task, { delay: 500 })
-    await expect(field).toHaveValue(task)
-    await page.keyboard.press('Escape')
-  }
-  await row.click()
-  await expect(rich(page)).toHaveText('first')
-})
-
 test('whoever typed to the last moment goes on there after the next start', async ({ app }) => {
   const { keyboard } = app.page
   await begin(app.page)

@@ -17,12 +17,13 @@ test('the backend goes and comes back: the window says so, and misses nothing', 
     return project?.id ?? ''
   })
 
-  await page.evaluate(() => {
-    window.connection.cut()
-    window.dispatchEvent(new Event('focus'))
-  })
+  await page.evaluate(() => window.connection.cut())
   const notice = page.getByRole('alert').filter({ hasText: 'Не удалось загрузить' })
-  await expect(notice).toContainText('Zelkora не отвечает')
+  await expect(async () => {
+    // While the window still reads, it doesn't begin anew.
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await expect(notice).toContainText('Zelkora не отвечает', { timeout: 2000 })
+  }).toPass()
   await page.evaluate(id => {
     window.connection.sendByAnother('projects:update', { id, name: 'Тем временем' })
   }, projectId)

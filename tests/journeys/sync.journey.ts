@@ -5,6 +5,7 @@ import type { Page } from '@playwright/test'
 import { ProgramWindow, remove } from '../window'
 import { expect, leaveWelcome, test } from './app'
 
+const PROJECT_ID = 'data-sidebar-project-id'
 const text = (page: Page) => page.locator('.ProseMirror')
 
 test('two computers are joined by a code, and a word typed on one appears on the other', async () => {
@@ -56,6 +57,8 @@ test('two computers are joined by a code, and a word typed on one appears on the
     for (const page of [one, other]) await page.keyboard.press('Escape')
     // What the program made for the first page of a new computer is not brought along.
     const projects = other.getByRole('treeitem', { level: 1 })
+    const id = await one.getByRole('treeitem', { level: 1 }).getAttribute(PROJECT_ID)
+    await expect(other.locator(`[${PROJECT_ID}="${id}"]`)).toBeVisible()
     await expect(projects).toHaveText(/Новый проект/)
     await projects.getByRole('button', { name: 'Развернуть' }).click()
     await other.getByRole('treeitem', { name: 'В дорогу' }).click()

@@ -1,6 +1,6 @@
 import { flushSync } from 'react-dom'
 import { consumeEditorFocus } from '../../items'
-import type { AwaitedPage } from '../../shell'
+import { type AwaitedPage, claimStartupLanding, isSessionRestorePending } from '../../shell'
 import { isAnyModalOpen, isFocusByKey, isInsideFloatingPopover, OWN_KEYS_ATTR } from '../../ui'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
 import { focusActivePage } from '../save/pane-registry'
@@ -27,10 +27,10 @@ interface Wish {
   origin: Place
   // What was in front when the keys began to wait.
   shownId: string | null
-  // The editor lay behind the board or the calendar then, and comes forward with its page.
-  wasBehind: boolean
   // Another page was opened since.
   isOvertaken: boolean
+  // Board or calendar were chosen since.
+  isParked: boolean
 }
 
 // Where keys go.
@@ -48,8 +48,8 @@ const editor = useEditorStore.getState
 
 export function awaitPage(itemId: string | null = null): AwaitedPage {
   const origin = placeBefore ?? currentPlace()
-  const { activeTabId: shownId, editorMinimized: wasBehind } = editor()
-  const wish: Wish = { itemId, keys: [], origin, shownId, wasBehind, isOvertaken: false }
+  const shownId = editor().activeTabId
+  const wish: Wish = { itemId, keys: [], origin, shownId, isOvertaken: false, isParked: false }
   placeBefore = null
   wishes = [...wishes, wish]
   if (itemId === null || isKeyboardFree() || isInPane(document.activeElement)) holdKeys()
@@ -72,6 +72,13 @@ export function notePlace(): void {
   })
 }
 
+// The user turns to the board or the calendar: what he waited for stays behind them.
+export function parkEditor(): void {
+  for (const wish of wishes) wish.isParked = true
+  if (isSessionRestorePending()) claimStartupLanding()
+  editor().minimizeEditor()
+}
+
 // An editor is there. Its page takes the keyboard when it was asked for, or when nobody else
 // has it.
 export function offerKeyboard(handle: ItemEditorHandle): void {
@@ -82,7 +89,7 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
     const nextId = wish ? wish.itemId : editor().activeTabId
     const isNext = nextId === itemId && isKeyboardFree()
     // A drawing takes a while to come: the user may be writing in a dialog by then.
-    if (isAnyModalOpen() || !(isAsked || isNext)) return
+    if (editor().editorMinimized || isAnyModalOpen() || !(isAsked || isNext)) return
     handle.focus(isAsked)
     const own = wishes.filter(each => each.itemId === itemId)
     wishes = wishes.filter(each => each.itemId !== itemId)
@@ -187,15 +194,17 @@ async function endWish(wish: Wish): Promise<void> {
 // A page that isn't in front comes there for as long as it takes to write into it. Nothing is
 // drawn meanwhile.
 async function writeAt(place: Place, keys: readonly HeldKey[]): Promise<void> {
-  const { activeTabId, otherPaneActiveTabId, focusedPane, setActiveTab } = editor()
+  const { activeTabId, otherPaneActiveTabId, focusedPane, editorMinimized } = editor()
   const back = isHolding() ? null : currentPlace()
-  const isBehind = place.itemId !== activeTabId && tabOf(editor(), place.itemId) !== undefined
-  if (isBehind) flushSync(() => setActiveTab(place.itemId ?? ''))
+  const isBehind = place.itemId !== activeTabId || editorMinimized
+  const isHidden = isBehind && tabOf(editor(), place.itemId) !== undefined
+  if (isHidden) flushSync(() => editor().activateNoteTab(place.itemId ?? ''))
   place.focus()
   await write(keys)
-  if (isBehind) {
+  if (isHidden) {
     flushLiveEditorToActiveTab()
-    flushSync(() => useEditorStore.setState({ activeTabId, otherPaneActiveTabId, focusedPane }))
+    const before = { activeTabId, otherPaneActiveTabId, focusedPane, editorMinimized }
+    flushSync(() => useEditorStore.setState(before))
   }
   back?.focus()
 }
@@ -240,9 +249,10 @@ function currentWish(): Wish | undefined {
 
 // The user has turned to something else: the page stays behind that.
 function isLeft(wish: Wish): boolean {
-  const { itemId, shownId, wasBehind, isOvertaken } = wish
+  const { itemId, shownId, isOvertaken, isParked } = wish
   const { activeTabId, editorMinimized } = editor()
-  if (activeTabId === itemId) return editorMinimized && !wasBehind
+  if (isParked && editorMinimized) return true
+  if (activeTabId === itemId) return false
   // Nobody chose what came to the front when the page before it closed.
   const hasMoved = activeTabId !== shownId && tabOf(editor(), shownId) !== undefined
   return wishes.at(-1) !== wish || isOvertaken || hasMoved || isWritingElsewhere()

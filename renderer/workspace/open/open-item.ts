@@ -80,14 +80,14 @@ async function openInSteps(
   const shownBefore = shownIds
   if (fullscreen) editor().restoreEditor()
   const before = openTab(itemId)
-  const { activeTabId: shownId, editorMinimized: wasBehind } = editor()
+  const shownId = editor().activeTabId
   if (before && !before.loading && bodyOverride === undefined) {
     return loadAndShow(
       itemId,
       kind,
       options,
       { before, isReady: true, shownBefore },
-      () => editor().activeTabId !== shownId || (editor().editorMinimized && !wasBehind),
+      () => editor().activeTabId !== shownId || editor().editorMinimized,
     )
   }
   const page = awaitPage(itemId)
