@@ -67,7 +67,7 @@ it('keeps every letter of a checklist, however slow its store is', async () => {
   expect(field?.value).toBe('купить молоко')
 
   const flushed = flushItemEdits()
-  await vi.waitFor(() => expect(requests).toHaveLength(3))
+  await expect.poll(() => requests).toHaveLength(3)
   await requests[2]?.answer(true)
   await flushed
   expect(useItemsStore.getState().items[0]?.checklist).toEqual([
@@ -78,10 +78,10 @@ it('keeps every letter of a checklist, however slow its store is', async () => {
 it('stores what else is changed when a lock refuses the checklist', async () => {
   const sent = requests.length
   editItem('t_1', { checklist: [] })
-  await vi.waitFor(() => expect(requests).toHaveLength(sent + 1))
+  await expect.poll(() => requests).toHaveLength(sent + 1)
   await requests[sent]?.answer(false)
   editItem('t_1', { priority: 'high' })
-  await vi.waitFor(() => expect(requests).toHaveLength(sent + 2))
+  await expect.poll(() => requests).toHaveLength(sent + 2)
   expect(requests[sent + 1]?.change).toEqual({ id: 't_1', priority: 'high' })
   await requests[sent + 1]?.answer(true)
   expect(useItemsStore.getState().items[0]?.priority).toBe('high')
