@@ -44,7 +44,14 @@ async function startWorker(browser: Browser): Promise<CDPSession> {
   const target = await browser.waitForTarget(
     each => each.type() === 'service_worker' && each.url().includes(id),
   )
-  return target.createCDPSession()
+  const worker = await target.createCDPSession()
+  // A busy browser lets us in before it has given the worker what extensions can do.
+  const expression = `new Promise(resolve => {
+    const look = () => (globalThis.chrome?.tabs ? resolve() : setTimeout(look, 10))
+    look()
+  })`
+  await worker.send('Runtime.evaluate', { expression, awaitPromise: true })
+  return worker
 }
 
 // Lies beside this file, and beside the built program too.
