@@ -16,6 +16,8 @@ test('the keys alone lead through the tree, and a screen reader is told of it', 
     }
   }
 
+  // The whole tree is drawn by then.
+  await expect(row('Второй')).toBeVisible()
   await page.getByRole('button', { name: 'Добавить проект' }).focus()
   await walk([
     ['Tab', 'Новый проект'],
