@@ -74,6 +74,10 @@ export default defineConfig(({ mode }) => ({
         ...(mode === 'development' && { kit: join(renderer, 'kit/index.html') }),
       },
       output: {
+        // The browser compiles all functions of these files at once, and keeps that between starts.
+        // Else it would compile most of them anew each time.
+        postBanner: ({ name }) =>
+          ['first-libraries', 'both-windows'].includes(name) ? '//# allFunctionsCalledOnLoad' : '',
         codeSplitting: {
           groups: [
             {

@@ -54,8 +54,7 @@ export interface Backend {
   // What a page may show of a stored picture or file, by the file name in its address.
   // `isAlone`: in a tab that shows nothing else, and that no lock hides.
   openAttachment(filename: string, isAlone?: boolean): Promise<OpenAttachment | null>
-  // Has the pages save all they hold; false: some text is not saved.
-  flush(): Promise<boolean>
+  // Has the pages save all they hold; false: some text is not saved, and the user was told.
   mayClose(isWindowOpen: boolean): Promise<boolean>
   openAddress(address: string): void
   // By absolute paths. They wait for a page when none is loaded.
@@ -159,7 +158,6 @@ export function createBackend(options: BackendOptions): Backend {
     async openAttachment(filename, isAlone = false) {
       return isAlone && storeLock.curtain.isDown ? null : openAttachment(context, filename)
     },
-    flush: () => exitFlush.flush(),
     mayClose: isWindowOpen => exitFlush.mayClose(isWindowOpen),
     openAddress(address) {
       navigation.openAddress(address).catch(error => log.error('navigate', error))

@@ -13,27 +13,34 @@ export interface Connection {
   deliver(event: string, payload: unknown): void
 }
 
+// What is requested right away goes with the address of the first socket, as `first`: the backend
+// answers while the page is still busy loading.
+//
 // When the connection drops, everything pending rejects: a save that waits for ever
 // would hold up all later ones. It then opens again by itself.
-export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Connection {
+export function connect(
+  openSocket: (first: string[]) => WebSocket,
+  retryDelayMs = 1000,
+): Connection {
   const pending = new Map<number, Pending>()
   const listeners = new Map<string, Set<Listener>>()
   let waiting: Message[] = []
-  let socket: WebSocket
+  let socket: WebSocket | null = null
   let lastId = 0
   let hasDropped = false
   let answers: Answers
   // What waits goes out on the next socket, so that one's texts begin where this one ends.
   let texts = new SentTexts()
 
-  function open(): void {
+  function open(first: string[] = []): void {
     let isOpen = false
-    socket = openSocket()
+    const opening = openSocket(first)
+    socket = opening
     socket.binaryType = 'arraybuffer'
     answers = new Answers()
     socket.addEventListener('open', () => {
       isOpen = true
-      for (const message of waiting) socket.send(message)
+      for (const message of waiting) opening.send(message)
       waiting = []
       if (hasDropped) catchUp()
     })
@@ -78,7 +85,7 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
       lastId += 1
       const message = encodeRequest(lastId, channel, payload)
       pending.set(lastId, { channel, payload, parts: [], resolve, reject })
-      if (socket.readyState === socket.OPEN) socket.send(message)
+      if (socket && socket.readyState === socket.OPEN) socket.send(message)
       else waiting.push(message)
     })
   }
@@ -106,7 +113,17 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
     )
   }
 
-  open()
+  queueMicrotask(() => {
+    const first: string[] = []
+    let room = FIRST_MAX_CHARS
+    for (const message of waiting) {
+      if (typeof message !== 'string' || message.length > room) break
+      room -= message.length
+      first.push(message)
+    }
+    waiting = waiting.slice(first.length)
+    open(first)
+  })
 
   return {
     request,
@@ -122,6 +139,9 @@ export function connect(openSocket: () => WebSocket, retryDelayMs = 1000): Conne
     deliver,
   }
 }
+
+// Written as an address, a letter can take six times its place, and a server reads 16 KB.
+const FIRST_MAX_CHARS = 2000
 
 type Message = string | Uint8Array<ArrayBuffer>
 

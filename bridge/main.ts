@@ -19,7 +19,10 @@ if (window === window.top && globalThis.zelkoraHost) {
   const { platform, isApplicationWindow } = globalThis.zelkoraHost
   const page = location.pathname.startsWith('/capture') ? 'capture' : 'main'
   const address = `ws://${location.host}/socket?page=${page}&load=${crypto.randomUUID()}`
-  const plain = connect(() => new WebSocket(address))
+  const plain = connect(first => {
+    const messages = first.map(message => `&first=${encodeURIComponent(message)}`)
+    return new WebSocket(address + messages.join(''))
+  })
   const connection = offerEditorMenu(page === 'main' ? askEarly(plain) : plain)
 
   fetchAttachments()

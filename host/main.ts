@@ -7,6 +7,7 @@ import { type Arguments, isForCapture, wantedOrExit } from './arguments'
 import { endAsSecond } from './hand-over'
 import { type Opened, open } from './open'
 import { type AppBrowser, startAppBrowser } from './window/app-browser'
+import { hadLightBackground } from './window/background'
 import { findBrowser } from './window/find-browser'
 import { WINDOW_SIZE } from './window/sizes'
 
@@ -52,10 +53,11 @@ function startWindows(
   wanted: Arguments,
   browser: string,
 ): Promise<AppBrowser> {
-  const { cookie, port, windowAddress } = place
+  const { cookie, port, start, windowAddress } = place
   const starting = startAppBrowser({
     ...windowLook,
     address: windowAddress,
+    start: hadLightBackground(home.profile) ? start : null,
     size: WINDOW_SIZE,
     startsUnseen: isForCapture(wanted),
     browser,

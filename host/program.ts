@@ -112,9 +112,15 @@ export async function run(
     process.exit(0)
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.on(signal, () => {
-      instance.leave()
-      backend.flush().finally(end)
+    process.on(signal, async () => {
+      const decision = backend.mayClose(false)
+      instance.waitFor(decision)
+      if (await decision) return end()
+      // A browser of the user's own may be behind other windows.
+      console.error(
+        'Правки не сохранились. Прервите ещё раз, чтобы выйти без них.\n' +
+          'Your changes were not saved. Interrupt again to quit without them.',
+      )
     })
   }
 

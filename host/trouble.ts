@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { hasSpace } from '../backend/store/disk-space'
 import { StoreError, storeError } from '../backend/store/open'
 import { t } from '../shared/translate'
 import type { PageBackend } from './server/page-socket'
@@ -36,7 +37,7 @@ export async function showTrouble(
   browser: string,
   look: { headless: boolean; debuggingPort: boolean },
 ): Promise<void> {
-  const folder = mkdtempSync(join(tmpdir(), 'zelkora-'))
+  const folder = mkdtempSync(join(await placeWithRoom(), 'zelkora-'))
   try {
     writeFileSync(join(folder, 'index.html'), troublePage(ru, en))
     const server = await startServer({ backend: noBackend, pages: folder, bridge: '' })
@@ -67,6 +68,13 @@ export async function showTrouble(
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   }
+}
+
+// A full disk may be the trouble. What Linux gives each session lies in memory.
+async function placeWithRoom(): Promise<string> {
+  const { XDG_RUNTIME_DIR: ofSession } = process.env
+  const hasRoom = await hasSpace(tmpdir(), 0).catch(() => false)
+  return hasRoom || !ofSession ? tmpdir() : ofSession
 }
 
 const noBackend: PageBackend = {

@@ -51,6 +51,11 @@ export class ProgramWindow {
     await this.start()
   }
 
+  // As Ctrl+C in its terminal does.
+  interrupt(): void {
+    this.program?.kill('SIGINT')
+  }
+
   // The power fails.
   async kill(): Promise<void> {
     await this.end('SIGKILL')

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { read, utils } from '@e965/xlsx'
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../testing'
 import { documentText } from './document-text'
 import { sheetNames } from './sheet-names'
@@ -111,6 +111,57 @@ describe('files in a folder', () => {
     expect(all()).toEqual([])
     const again = { ...order, files: [file('a.md')] }
     await expect(app.invoke('export:md:write', again)).rejects.toThrow('Выберите место')
+  })
+})
+
+describe('a page that leaves', () => {
+  const drawn: string[] = []
+  const app = startTestBackend({
+    dialogs: { saveFile: async name => join(dirname(app.home.attachments), name) },
+    paper: {
+      async draw({ html }) {
+        drawn.push(html)
+        return new Uint8Array()
+      },
+    },
+  })
+  afterAll(() => app.close())
+
+  async function onPaperAndInFile(body: string): Promise<string[]> {
+    const page = { type: 'note', project_id: app.projectId, title: 'Договор', body } as const
+    const { id: itemId } = app.invoke('items:create', page)
+    await app.invoke('export:page', { itemId, format: 'pdf', suggestedName: 'а.pdf' })
+    const file = await app.invoke('export:page', {
+      itemId,
+      format: 'html',
+      suggestedName: 'а.html',
+    })
+    return [drawn.at(-1) ?? '', readFileSync(file?.destPath ?? '', 'utf8')]
+  }
+
+  it('keeps the numbers of a list that goes on', async () => {
+    const body = '<ol start="9"><li><p>девять</p></li></ol>'
+    for (const page of await onPaperAndInFile(body)) expect(page).toContain(body)
+  })
+
+  it('has the totals of its tables, of all rows and in the language of the window', async () => {
+    const aggs = '["none","sum","filled","avg"]'.replaceAll('"', '&quot;')
+    const file =
+      '<div class="note-file-chip" data-file-id="f" data-filename="5"><span class="note-file-chip-name">5</span></div>'
+    const rows =
+      '<tr><th><p>Кто</p></th><th><p>7</p></th><th><p>Акт</p></th><th><p>Срок</p></th></tr>' +
+      `<tr><td rowspan="2"><p>Ильин</p></td><td><p>31 <strong>200</strong>&nbsp;₽</p></td><td>${file}</td><td><p>-</p></td></tr>` +
+      '<tr><td><p>0,5</p></td><td><p>есть</p></td><td><p><br></p></td></tr>'
+    const table = `<table class="note-table" data-table-filter="true" data-note-filters="[&quot;&quot;,&quot;&gt;9&quot;]" data-table-summary="true" data-note-aggs="${aggs}"><tbody>${rows}</tbody>`
+    const totals = (sum: string) =>
+      `${table}<tfoot class="note-table-summary"><tr><td></td><td>Σ ${sum}</td><td>✓ 1</td><td></td></tr></tfoot></table>`
+    for (const page of await onPaperAndInFile(`${table}</table>`)) {
+      expect(page).toContain(totals('31&nbsp;200,5'))
+    }
+    app.invoke('settings:save', { uiLocale: 'en' })
+    for (const page of await onPaperAndInFile(`${table}</table>`)) {
+      expect(page).toContain(totals('31,200.5'))
+    }
   })
 })
 

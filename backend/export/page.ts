@@ -51,7 +51,7 @@ async function write(
   await writeWhole(
     path,
     format === 'html'
-      ? standalonePage(context, page.title, page.html)
+      ? standalonePage(context, page)
       : await context.host.paper.draw(paperPage(page), format),
   )
   return page.fileCount

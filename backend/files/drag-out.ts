@@ -16,6 +16,7 @@ import { type MessageKey, t } from '../../shared/translate'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
+import { readablePage } from '../print/readable-page'
 import { exportFileName } from './export-file-name'
 import { contentOfCopy, requireCopy } from './hand-out'
 import { makeLentFolder } from './lent'
@@ -83,11 +84,12 @@ function fileNameOf({ settings, store }: Context, item: ItemRow): string {
   return `${title}.${isNoteCodeLanguage(language) ? LANG_FILE_EXT[language] : 'txt'}`
 }
 
-function contentOf(context: Context, item: ItemRow): string | AsyncIterable<string> {
-  const body = readBody(context.store, item.id)
-  if (item.type !== 'diagram') {
-    return item.body_format === 'text' ? body : standalonePage(context, item.title, body)
+async function contentOf(context: Context, item: ItemRow): Promise<Content> {
+  if (item.type !== 'diagram' && item.body_format === 'html') {
+    return standalonePage(context, await readablePage(context, item))
   }
+  const body = readBody(context.store, item.id)
+  if (item.type !== 'diagram') return body
   const diagram = parseDiagramItemBody(body)
   return diagram.kind === 'legacy' ? diagram.source : JSON.stringify(diagram.payload, null, 2)
 }

@@ -1,18 +1,16 @@
 import { buffer } from 'node:stream/consumers'
 import { extractAttachmentRefOccurrences } from '../../shared/attachments/names'
 import { escapeText } from '../../shared/editor/html-text'
-import { isCleanNoteHtml, sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 import { openAttachment } from '../attachments/open'
 import type { Context } from '../context'
+import type { ReadablePage } from '../print/readable-page'
 
 // A page as one HTML file for any browser, with its pictures inside. Nothing in it runs,
 // and nothing is loaded from elsewhere.
 export async function* standalonePage(
   context: Context,
-  title: string,
-  body: string,
+  { title, html }: ReadablePage,
 ): AsyncGenerator<string> {
-  const content = isCleanNoteHtml(body) ? body : await cleaned(body)
   const heading = escapeText(title)
   yield `<!doctype html>
 <html>
@@ -27,17 +25,11 @@ export async function* standalonePage(
 <h1>${heading}</h1>
 `
   // Every second part is the address of a picture.
-  const parts = content.split(/(?<=<img[^>]* src=")(zelkora-attachment:[^"]*)(?=")/i)
+  const parts = html.split(/(?<=<img[^>]* src=")(zelkora-attachment:[^"]*)(?=")/i)
   for (const [index, part] of parts.entries()) {
     yield index % 2 === 0 ? part : await embedded(context, part)
   }
   yield '\n</body>\n</html>\n'
-}
-
-export async function cleaned(body: string): Promise<string> {
-  const { JSDOM } = await import('jsdom')
-  const { DOMParser } = new JSDOM().window
-  return sanitizeNoteHtml(body, new DOMParser())
 }
 
 async function embedded(context: Context, address: string): Promise<string> {
@@ -57,12 +49,18 @@ table { border-collapse: collapse; }
 th, td { padding: 4px 8px; border: 1px solid #d0d7de; vertical-align: top; }
 code, .note-code-block { font-family: ui-monospace, monospace; font-size: 0.875em; }
 .note-code-block { margin-block: 1em; padding: 0.75em 1em; border-radius: 6px; background: #f6f8fa; white-space: pre-wrap; }
+.note-table-summary { display: table-row-group; color: #59636e; }
 .note-checklist { padding-left: 0; list-style: none; }
 .note-checklist input { margin: 0 0.5em 0 0; pointer-events: none; }
 :is(li, th, td) > p { margin: 0; }
 figure { margin: 1em 0; }
 figcaption { color: #59636e; font-size: 0.875em; }
 img { max-width: 100%; height: auto; }
+[data-rotation="180"] img { rotate: 180deg; }
+:is([data-rotation="90"], [data-rotation="270"]) img { aspect-ratio: 1; object-fit: contain; rotate: 90deg; }
+[data-rotation="270"] img { rotate: 270deg; }
+.note-layout-row { display: flex; gap: 1.5em; }
+.note-layout-col { flex: 1; min-width: 0; }
 blockquote, .note-callout { margin-inline: 0; padding-left: 1em; border-left: 3px solid #d0d7de; }
 .note-section-title { font-weight: 600; }
 .note-file-chip { margin-block: 0.5em; color: #59636e; }

@@ -72,3 +72,16 @@ it('brings a page back as far as its place is still there', async () => {
   expect(app.invoke('items:trash-restore', { id })).toBeNull()
   expect(app.invoke('items:trash-list')).toMatchObject([{ id, project_name: null }])
 })
+
+it('opens with what it can not remove yet', () => {
+  app.invoke('items:delete', { id: page('Лишняя').id })
+  // As a full disk does.
+  app.store.run(`CREATE TRIGGER full BEFORE DELETE ON items BEGIN SELECT RAISE(ABORT, 'full'); END`)
+  const { store, clock } = app
+  const now = new Date(clock.now.getTime() + 100 * 24 * 60 * 60 * 1000)
+  const failed: string[] = []
+  const next = startTestBackend({ store, now, log: { error: area => failed.push(area) } })
+  expect(next.invoke('items:trash-list')).toHaveLength(1)
+  expect(failed).toEqual(['trash'])
+  next.close()
+})

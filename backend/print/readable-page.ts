@@ -1,9 +1,9 @@
 import { attachmentPath } from '../../shared/attachments/path'
 import { detectCodeLanguage } from '../../shared/code/detection'
 import { escapeText } from '../../shared/editor/html-text'
-import { isCleanNoteHtml } from '../../shared/editor/note-sanitizer'
+import { isCleanNoteHtml, sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
+import { withTotals } from '../../shared/editor/written-totals'
 import type { Context } from '../context'
-import { cleaned } from '../files/standalone-page'
 import { documentOf } from '../items/conversions'
 import { findItem, type ItemRow, readBody } from '../items/rows'
 import type { PaperPage } from '../ports'
@@ -26,10 +26,10 @@ export async function readablePage(context: Context, item: ItemRow): Promise<Rea
     return { title, html, hasDiagrams: false, fileCount: 0 }
   }
   const document = item.body_format === 'text' ? await documentOf(item, body) : body
-  const clean = isCleanNoteHtml(document) ? document : await cleaned(document)
+  const clean = await cleaned(document)
   return {
     title,
-    html: withNamesOfEmbeds(context, clean),
+    html: withNamesOfEmbeds(context, withTotals(clean, context.settings.get().uiLocale)),
     hasDiagrams: clean.includes('data-diagram-id='),
     fileCount: clean.split('class="note-file-chip"').length - 1,
   }
@@ -41,6 +41,20 @@ export function paperPage({ title, html }: ReadablePage): PaperPage {
     (_, start: string, address: string) => start + (attachmentPath(address) ?? ''),
   )
   return { title, html: `<h1 class="paper-title">${escapeText(title)}</h1>${withPaths}` }
+}
+
+// Only what is fit to be shown. The cleaning would have every list count from one: the number that
+// it begins with passes as data.
+async function cleaned(body: string): Promise<string> {
+  const marked = body.replace(/<ol start="(?=\d{1,9}")/g, '<ol data-start="')
+  const clean = isCleanNoteHtml(marked) ? marked : await cleanedByParser(marked)
+  return clean.replace(/<ol data-start="(?=\d{1,9}")/g, '<ol start="')
+}
+
+async function cleanedByParser(body: string): Promise<string> {
+  const { JSDOM } = await import('jsdom')
+  const { DOMParser } = new JSDOM().window
+  return sanitizeNoteHtml(body, new DOMParser())
 }
 
 function isMarkdown({ language, title }: ItemRow, body: string): boolean {

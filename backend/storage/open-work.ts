@@ -22,7 +22,7 @@ export class OpenWork {
     ensureFirstProject(context)
     openSealedDrafts(context)
     context.masking.remember()
-    purgeExpired(context)
+    emptyTrash(context)
     context.cleaner.open()
     context.attachmentEncryption.wake()
     this.fileTexts = new FileTexts(context)
@@ -37,7 +37,7 @@ export class OpenWork {
     // Not while the first pages open.
     this.firstCleanUp = setTimeout(cleanUp, MINUTE_MS).unref()
     this.purge = setInterval(() => {
-      purgeExpired(context)
+      emptyTrash(context)
       cleanUp()
     }, HOUR_MS).unref()
   }
@@ -76,6 +76,15 @@ export class OpenWork {
       context.attachmentEncryption.stop(),
       this.closeDoors(context),
     ])
+  }
+}
+
+// On a full disk that has to wait, and the store opens all the same.
+function emptyTrash(context: Context): void {
+  try {
+    purgeExpired(context)
+  } catch (error) {
+    context.log.error('trash', error)
   }
 }
 

@@ -5,6 +5,10 @@ export async function makeReady(page: Document): Promise<{ width: number; height
   await Promise.allSettled([...page.images].map(image => image.decode()))
   // What didn't load would leave a torn sheet.
   for (const image of [...page.images]) if (!image.naturalWidth) image.replaceWith(image.alt)
+  // As wide as the user made them, where the sheet has room for it.
+  for (const cell of page.querySelectorAll<HTMLElement>('[data-colwidth]:not([colspan])')) {
+    cell.style.width = `${cell.dataset.colwidth}px`
+  }
   // Columns stand side by side on every sheet, however narrow it is.
   for (const layout of page.querySelectorAll<HTMLElement>('.note-layout')) {
     const rows = [...layout.children].map(row => [...row.children] as HTMLElement[])
@@ -18,16 +22,24 @@ export async function makeReady(page: Document): Promise<{ width: number; height
       cell.style.setProperty('grid-area', area, 'important')
     }
   }
-  // A picture that lies on its side is as high as it was wide. All are measured before any changes.
-  const turned = [...page.querySelectorAll<HTMLElement>('[data-rotation] img')].map(image => ({
-    image,
-    rotation: Number(image.closest<HTMLElement>('[data-rotation]')?.dataset.rotation),
-    width: image.offsetWidth,
-    height: image.offsetHeight,
-  }))
-  for (const { image, rotation, width, height } of turned) {
-    const surplus = rotation % 180 === 0 ? 0 : (width - height) / 2
-    image.style.cssText = `rotate: ${rotation}deg; width: ${width}px; max-width: none; margin: ${surplus}px ${-surplus}px`
+  for (const figure of page.querySelectorAll<HTMLElement>('figure:has(img)')) {
+    const image = figure.querySelector('img') as HTMLImageElement
+    const { naturalWidth, naturalHeight } = image
+    const width = Number(image.getAttribute('width') ?? naturalWidth)
+    const height = (width * naturalHeight) / naturalWidth
+    const rotation = Number(figure.dataset.rotation ?? 0)
+    const shownWidth = rotation % 180 === 0 ? width : height
+    const ratio = shownWidth / (width + height - shownWidth)
+    // A whole web page would be too small to read on one sheet.
+    if (ratio > 0.2) figure.style.setProperty('--ratio', String(ratio))
+    if (rotation === 0) continue
+    // What is turned stands in a frame that has the room it takes.
+    const frame = page.createElement('div')
+    frame.className = 'note-img-frame'
+    frame.style.cssText = `width: ${shownWidth}px; aspect-ratio: ${ratio}`
+    image.style.cssText = `width: ${(100 * width) / shownWidth}%; rotate: ${rotation}deg`
+    image.replaceWith(frame)
+    frame.append(image)
   }
   return { width: page.body.offsetWidth, height: page.body.offsetHeight }
 }

@@ -21,6 +21,11 @@ export function senderOf(request: IncomingMessage): Sender | null {
   return { id, page }
 }
 
+// What a page asks by the address of its socket, before that is open.
+export function firstMessagesOf(request: IncomingMessage): string[] {
+  return new URLSearchParams(request.url?.split('?')[1]).getAll('first')
+}
+
 // Requests start in order of arrival. One that is answered at once has its answer on
 // the way before the next one starts; the others stand in `running` until they end.
 export function serveRequests(
@@ -28,15 +33,21 @@ export function serveRequests(
   sender: Sender,
   backend: PageBackend,
   running: Set<Promise<void>>,
+  first: readonly string[],
 ): void {
   const sentAnswers = new SentAnswers()
   const sentRows = new SentRows()
   const texts = new ReceivedTexts()
-  socket.on('message', function serve(message: Buffer, isBinary) {
-    const frame = requestIn(isBinary ? message : message.toString(), texts)
+  const receive = (message: Buffer, isBinary: boolean) =>
+    serve(isBinary ? message : message.toString())
+  socket.on('message', receive)
+  first.forEach(serve)
+
+  function serve(message: string | Buffer) {
+    const frame = requestIn(message, texts)
     if (!frame) {
       // What is on its way behind it may build on a text that it brought.
-      socket.off('message', serve)
+      socket.off('message', receive)
       return socket.close(UNSUPPORTED)
     }
 
@@ -67,7 +78,7 @@ export function serveRequests(
     } catch (error) {
       fail(error)
     }
-  })
+  }
 }
 
 function requestIn(message: string | Buffer, texts: ReceivedTexts) {

@@ -3,6 +3,12 @@ import type { AddressInfo } from 'node:net'
 import { Access, WINDOW_HOST } from './access'
 import { commonHeaders } from './headers'
 
+// An address that leads on to the pages as soon as they are let in.
+export interface WaitingStart {
+  address: string
+  letIn(): void
+}
+
 // Where the pages come from. The browser must know it when it starts, which is before there is
 // anything to show.
 export interface LocalPort {
@@ -12,6 +18,7 @@ export interface LocalPort {
   // The pages as the application window opens them, with the cookie it has to bring.
   windowAddress: string
   captureAddress: string
+  start: WaitingStart
   cookie: { name: string; value: string }
   // Until then every request gets an empty page.
   serve(listener: RequestListener): void
@@ -22,7 +29,16 @@ export async function openPort(): Promise<LocalPort> {
     response.writeHead(403, { ...commonHeaders(headers.host), ...HTML })
     response.end(EMPTY)
   }
-  const http = createServer((request, response) => answer(request, response))
+  let letIn = () => {}
+  const isLetIn = new Promise<void>(resolve => {
+    letIn = resolve
+  })
+  const http = createServer(async (request, response) => {
+    if (request.url !== START_PATH) return answer(request, response)
+    await isLetIn
+    response.writeHead(303, { ...commonHeaders(request.headers.host), ...HTML, Location: '/' })
+    response.end()
+  })
   await new Promise<void>((resolve, reject) => {
     http.once('error', reject)
     http.listen(0, '127.0.0.1', resolve)
@@ -35,6 +51,7 @@ export async function openPort(): Promise<LocalPort> {
     access,
     windowAddress: `http://${WINDOW_HOST}/`,
     captureAddress: `http://${WINDOW_HOST}/capture/`,
+    start: { address: `http://${WINDOW_HOST}${START_PATH}`, letIn },
     cookie: { name: access.cookieName, value: access.secret },
     serve(listener) {
       answer = listener
@@ -42,6 +59,8 @@ export async function openPort(): Promise<LocalPort> {
   }
 }
 
+// The browser keeps the window's place by the path alone.
+const START_PATH = '/?start'
 export const HTML = { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }
 // Not an empty text: the browser would show an error page of its own instead.
 export const EMPTY = '<!doctype html><meta name="color-scheme" content="light dark">'

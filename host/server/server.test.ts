@@ -70,9 +70,13 @@ function get(
   })
 }
 
-function openSocket({ origin, ...headers }: Headers): Socket {
-  const address = `ws://127.0.0.1:${server.port}/socket?page=main&load=12345678`
-  return new Socket(address, {
+function openSocket({ origin, ...headers }: Headers, first: string[] = []): Socket {
+  const query = new URLSearchParams([
+    ['page', 'main'],
+    ['load', '12345678'],
+    ...first.map(message => ['first', message]),
+  ])
+  return new Socket(`ws://127.0.0.1:${server.port}/socket?${query}`, {
     origin,
     headers,
     maxPayload: MAX_MESSAGE_BYTES,
@@ -135,8 +139,8 @@ describe('access', () => {
 describe('connection', () => {
   function connectPage() {
     const sockets: Socket[] = []
-    const connection = connect(() => {
-      const socket = openSocket(own)
+    const connection = connect(first => {
+      const socket = openSocket(own, first)
       socket.on('error', () => {})
       sockets.push(socket)
       // The library's socket offers what the browser's does.

@@ -1,5 +1,6 @@
 import type { Browser, CDPSession, Target } from 'puppeteer-core'
 import type { BrowserSpelling } from '../../backend/spellcheck/for-browser'
+import type { WaitingStart } from '../server/port'
 import { ClosedAtStart, startBrowser } from './browser'
 import { prepareProfile } from './profile'
 
@@ -27,6 +28,8 @@ export interface AppPage {
   page: CDPSession
   // It stands where the browser has put it: where it was the last time.
   isPlaced: boolean
+  // It asks for its page already, which waits to be let in.
+  start: WaitingStart | null
 }
 
 export interface Size {
@@ -40,6 +43,8 @@ export interface BrowserOptions {
   port: number
   // What the first window will show, under a host name that only this browser leads to `port`.
   address: string
+  // Null: the first window begins with an empty page.
+  start?: WaitingStart | null
   // It has no window until one is opened.
   startsUnseen?: boolean
   size: Size
@@ -53,7 +58,7 @@ export interface BrowserOptions {
 }
 
 export async function startAppBrowser(options: BrowserOptions): Promise<AppBrowser> {
-  const { address, cookie, profile } = options
+  const { address, cookie, profile, start = null } = options
   const isFirstStart = prepareProfile(profile, options.spelling)
   const { browser, exited, ...process } = await startBrowser(
     options.browser,
@@ -74,7 +79,7 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
     if (!options.startsUnseen) {
       const target = await Promise.race([browser.waitForTarget(isPage), exited])
       if (typeof target === 'boolean') throw new Error('The browser ended before its window came')
-      unused = { target, page: await target.createCDPSession(), isPlaced: true }
+      unused = { target, page: await target.createCDPSession(), isPlaced: true, start }
       open.set(target, unused.page)
     }
     let takeNext: ((target: Target) => void) | null = null
@@ -118,7 +123,7 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
         const target = await created
         const page = await target.createCDPSession()
         open.set(target, page)
-        return { target, page, isPlaced: false }
+        return { target, page, isPlaced: false, start: null }
       } finally {
         takeNext = null
       }
@@ -159,9 +164,9 @@ async function closeStray(target: Target): Promise<void> {
 }
 
 function browserArguments(options: BrowserOptions, isFirstStart: boolean): string[] {
-  const { address, debuggingPort, headless, port, profile, size, startsUnseen } = options
+  const { address, debuggingPort, headless, port, profile, size, start, startsUnseen } = options
   return [
-    startsUnseen ? '--no-startup-window' : `--app=${address}`,
+    startsUnseen ? '--no-startup-window' : `--app=${start?.address ?? address}`,
     `--user-data-dir=${profile}`,
     // The name stays the same whatever the port, and with it the pages' local storage.
     `--host-resolver-rules=MAP ${new URL(address).hostname}:80 127.0.0.1:${port}`,

@@ -31,6 +31,13 @@ export async function forgetLastBackground(page: CDPSession): Promise<void> {
   await page.send('Emulation.setDefaultBackgroundColorOverride')
 }
 
+// A window without any page is white. In a light theme nobody minds, so its first page can be the
+// real one.
+export function hadLightBackground(profile: string): boolean {
+  const color = readColor(fileIn(profile))
+  return color !== null && Math.min(color.r, color.g, color.b) > 200
+}
+
 export async function keepBackground(page: CDPSession, profile: string): Promise<void> {
   const { result } = await page.send('Runtime.evaluate', {
     expression: `(${backgroundOfPage})()`,

@@ -45,14 +45,15 @@ async function startWorker(browser: Browser): Promise<CDPSession> {
     each => each.type() === 'service_worker' && each.url().includes(id),
   )
   const worker = await target.createCDPSession()
-  // A busy browser lets us in before it has given the worker what extensions can do.
-  const expression = `new Promise(resolve => {
-    const look = () => (globalThis.chrome?.tabs ? resolve() : setTimeout(look, 10))
-    look()
-  })`
-  await worker.send('Runtime.evaluate', { expression, awaitPromise: true })
+  await worker.send('Runtime.evaluate', { expression: FUNCTIONS_ARE_THERE, awaitPromise: true })
   return worker
 }
+
+// A worker that is found right after its start doesn't have the browser's functions yet.
+const FUNCTIONS_ARE_THERE = `new Promise(resolve => {
+  const look = () => (chrome.windows ? resolve() : setTimeout(look, 5))
+  look()
+})`
 
 // Lies beside this file, and beside the built program too.
 const folder = fileURLToPath(new URL('./extension/', import.meta.url))

@@ -3,10 +3,15 @@ import { attachmentPath } from '../../shared/attachments/path'
 
 // Open tabs hold unsaved text, so nothing leads the window away from its page: no link, form,
 // key, dropped file or address.
-export async function guardPage(page: CDPSession, address: string): Promise<void> {
+export async function guardPage(
+  page: CDPSession,
+  address: string,
+  // It leads on to the other.
+  startAddress?: string,
+): Promise<void> {
   page.on('Fetch.requestPaused', event => {
     // The page can have given the request up in the meantime.
-    answerRequest(page, address, event).catch(() => {})
+    answerRequest(page, address, event, startAddress).catch(() => {})
   })
   await Promise.all([
     page.send('Fetch.enable', {
@@ -23,13 +28,14 @@ async function answerRequest(
   page: CDPSession,
   address: string,
   { requestId, request }: Protocol.Fetch.RequestPausedEvent,
+  startAddress?: string,
 ): Promise<void> {
   // Stored texts name their pictures by a scheme that no browser loads.
   const picture = attachmentPath(request.url)
   if (picture) {
     const responseHeaders = [{ name: 'Location', value: new URL(picture, address).href }]
     await page.send('Fetch.fulfillRequest', { requestId, responseCode: 302, responseHeaders })
-  } else if (request.url === address) {
+  } else if (request.url === address || request.url === startAddress) {
     // Frames inside the page get their documents as text and ask for none.
     await page.send('Fetch.continueRequest', { requestId })
   } else {

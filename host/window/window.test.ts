@@ -1,11 +1,10 @@
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, connect, type Page } from 'puppeteer-core'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { empty } from '../../backend/testing'
+import { type LocalPort, openPort } from '../server/port'
 import { startAppBrowser } from './app-browser'
 import { findBrowser } from './find-browser'
 import { WINDOW_SIZE } from './sizes'
@@ -31,7 +30,7 @@ const PAGE = `<!doctype html><title>Test</title>
 const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>'
 
 let folder: string
-let server: Server
+let place: LocalPort
 let requests: string[]
 let events: unknown[][]
 let maySave: boolean
@@ -44,13 +43,6 @@ beforeEach(async () => {
   requests = []
   events = []
   maySave = true
-  server = createServer((request, response) => {
-    const isAllowed = request.headers.cookie === 'key=secret'
-    if (isAllowed) requests.push(request.url ?? '')
-    const isPicture = request.url?.startsWith('/attachments/')
-    response.setHeader('Content-Type', isPicture ? 'image/svg+xml' : 'text/html')
-    response.end(isAllowed ? (isPicture ? PICTURE : PAGE) : '<!doctype html>')
-  })
   await open()
 })
 
@@ -60,16 +52,24 @@ afterEach(async () => {
 })
 
 async function open(): Promise<void> {
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  place = await openPort()
+  const { cookie, start, windowAddress: address } = place
+  place.serve((request, response) => {
+    const isAllowed = request.headers.cookie === `${cookie.name}=${cookie.value}`
+    if (isAllowed) requests.push(request.url ?? '')
+    const isPicture = request.url?.startsWith('/attachments/')
+    response.setHeader('Content-Type', isPicture ? 'image/svg+xml' : 'text/html')
+    response.end(isAllowed ? (isPicture ? PICTURE : PAGE) : '<!doctype html>')
+  })
   const profile = join(folder, 'browser')
-  const address = 'http://zelkora.localhost/'
   const app = await startAppBrowser({
     browser: findBrowser() ?? 'no browser found',
     profile,
-    port: (server.address() as AddressInfo).port,
+    port: place.port,
     address,
+    start,
     size: WINDOW_SIZE,
-    cookie: { name: 'key', value: 'secret' },
+    cookie,
     spelling: { languages: [], ownWords: [] },
     headless: true,
     debuggingPort: true,
@@ -97,8 +97,8 @@ async function open(): Promise<void> {
 async function close(): Promise<void> {
   await driver.disconnect()
   await window.dispose()
-  server.closeAllConnections()
-  await new Promise(resolve => server.close(resolve))
+  place.http.closeAllConnections()
+  await new Promise(resolve => place.http.close(resolve))
 }
 
 describe('the application window', () => {

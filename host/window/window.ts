@@ -46,7 +46,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     return stop()
   }
 
-  const { target, page, isPlaced } = await app.openPage(WINDOW_SIZE)
+  const { target, page, isPlaced, start } = await app.openPage(WINDOW_SIZE)
   const questions = new LeaveQuestions(page, mayLeave, close)
   const frame = new WindowFrame(page, options.onMaximized)
   const helper = helperOf(browser)
@@ -58,12 +58,14 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     return options.mayClose(true)
   }
 
-  // The window has begun with an empty page, for only now all this can be set up.
+  // The window has begun with an empty page, or waits for its own, for only now all this can be
+  // set up.
   await Promise.all([
     app.admitted,
-    showLastBackground(page, profile),
+    // Only an empty page has a ground.
+    !start && showLastBackground(page, profile),
     page.send('Page.enable'),
-    guardPage(page, address),
+    guardPage(page, address, start?.address),
     serveBridge(page, options.onPrivileged),
     questions.start(),
     frame.start(),
@@ -78,7 +80,15 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   browser.on('targetdestroyed', gone => {
     if (gone === target) void stop()
   })
-  await page.send('Page.navigate', { url: address })
+  if (start) {
+    // A busy browser doesn't always tell of the first.
+    const hasCome = new Promise(resolve => {
+      page.once('Page.frameNavigated', resolve)
+      page.once('Page.domContentEventFired', resolve)
+    })
+    start.letIn()
+    await Promise.race([hasCome, exited])
+  } else await page.send('Page.navigate', { url: address })
   page.once('Page.loadEventFired', () => {
     Promise.all([zoom.start(), forgetLastBackground(page)]).catch(() => {})
   })

@@ -92,7 +92,9 @@ function WorkingArea() {
   const shownView = useDeferredValue(currentView)
 
   return (
-    <div className="flex h-screen overflow-hidden bg-chrome text-fg">
+    // Not `hidden`: whatever has the focus outside of a small window would move all of it, and
+    // nothing could move it back.
+    <div className="flex h-screen overflow-clip bg-chrome text-fg">
       <div className="flex flex-col">
         <MacTitleBand row={macTitleRow} />
         <div className="flex min-h-0 flex-1">

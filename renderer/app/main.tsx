@@ -1,6 +1,7 @@
 import './first-libraries'
 import '../../shared/no-eval'
 import { StrictMode } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import '../ui/styles/index.css'
 import './areas'
@@ -16,14 +17,19 @@ installRendererTelemetry()
 installDomTips(document, resolveWebLinkTip)
 if (!pageBridge()) console.error('window.api is missing: the bridge script did not load')
 
-createRoot(document.getElementById('root') as HTMLElement).render(
-  <StrictMode>
-    <ErrorBoundary>
-      <ThemeProvider>
-        <LocaleProvider>
-          <App />
-        </LocaleProvider>
-      </ThemeProvider>
-    </ErrorBoundary>
-  </StrictMode>,
+// Drawn while this script still runs: what the browser has compiled by its end it keeps for the next
+// start.
+const root = createRoot(document.getElementById('root') as HTMLElement)
+flushSync(() =>
+  root.render(
+    <StrictMode>
+      <ErrorBoundary>
+        <ThemeProvider>
+          <LocaleProvider>
+            <App />
+          </LocaleProvider>
+        </ThemeProvider>
+      </ErrorBoundary>
+    </StrictMode>,
+  ),
 )

@@ -21,7 +21,7 @@ export function CalendarToolbar() {
   return (
     <header
       ref={ref}
-      className="flex h-bar-toolbar shrink-0 items-center gap-1 px-4 text-chrome-xs"
+      className="flex min-h-bar-toolbar shrink-0 flex-wrap items-center gap-1 px-4 text-chrome-xs"
     >
       <h1 className="mr-3 font-heading text-chrome-lg">{t('calendar.heading')}</h1>
       <Button size="sm" aria-label={t('calendar.prevPeriod')} onClick={() => shownGrid()?.prev()}>
@@ -35,7 +35,7 @@ export function CalendarToolbar() {
       </Button>
       <p
         aria-live="polite"
-        className="min-w-0 flex-1 truncate text-center font-current text-chrome-sm"
+        className="min-w-32 flex-1 truncate text-center font-current text-chrome-sm"
       >
         {title}
       </p>

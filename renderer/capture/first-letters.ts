@@ -1,5 +1,6 @@
 // The window for a quick note takes a moment to come, and people don't wait for it. What they type
 // meanwhile in the page that asked for it is handed over from page to page, and written nowhere.
+// When it doesn't come, as on a full disk, the letters stand where they were typed.
 
 type Message = 'has-letters' | 'wants-letters' | { letters: string }
 
@@ -14,11 +15,16 @@ export async function catchLettersWhile(opens: () => Promise<unknown>): Promise<
     if (message === 'wants-letters') handOver()
   })
   window.addEventListener('keydown', take, true)
+  const patience = setTimeout(giveBack, LONGEST_OPENING_MS)
   try {
     await opens()
     // The keyboard follows it, unless it had it before or the system keeps it here.
     if (document.hasFocus()) await focusLost()
+  } catch (error) {
+    giveBack()
+    throw error
   } finally {
+    clearTimeout(patience)
     window.removeEventListener('keydown', take, true)
     if (letters !== '') way.postMessage('has-letters' satisfies Message)
   }
@@ -47,6 +53,12 @@ function handOver(): void {
   letters = ''
 }
 
+function giveBack(): void {
+  window.removeEventListener('keydown', take, true)
+  // Where nothing can be written they wait for the next window.
+  if (letters !== '' && document.execCommand('insertText', false, letters)) letters = ''
+}
+
 function take(event: KeyboardEvent): void {
   const { key } = event
   const isCommand = event.ctrlKey || event.metaKey || event.altKey
@@ -66,4 +78,5 @@ function focusLost(): Promise<void> {
   })
 }
 
+const LONGEST_OPENING_MS = 10_000
 const LONGEST_WAIT_MS = 500

@@ -66,14 +66,18 @@ it('keeps every letter of a checklist, however slow its store is', async () => {
   await requests[1]?.answer(false)
   expect(field?.value).toBe('купить молоко')
 
-  const flushed = flushItemEdits()
+  const failed = flushItemEdits()
   await expect.poll(() => requests).toHaveLength(3)
-  await requests[2]?.answer(true)
-  await flushed
+  await requests[2]?.answer(false)
+  expect(await failed).toBe(false)
+  // It is tried again by itself.
+  await expect.poll(() => requests).toHaveLength(4)
+  await requests[3]?.answer(true)
+  expect(await flushItemEdits()).toBe(true)
   expect(useItemsStore.getState().items[0]?.checklist).toEqual([
     { ...first, text: 'купить молоко' },
   ])
-})
+}, 30_000)
 
 it('stores what else is changed when a lock refuses the checklist', async () => {
   const sent = requests.length

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { Item, ItemChange } from '../../shared/records'
-import { itemOperations } from '../items'
+import { itemById, itemOperations, useItemsStore } from '../items'
 import { localizeIpcError, translateCached as t, useToastStore } from '../ui'
 
 // What was changed in an item's properties stands here until it is stored, and is shown and
@@ -15,6 +15,10 @@ const useItemEdits = create<ItemEdits>(() => ({ edits: {} }))
 
 const writing = new Map<string, Promise<void>>()
 
+// What failed is tried again after these pauses, then with the next change and before the end.
+const RETRY_DELAYS_MS = [2000, 5000, 15_000]
+const retries = new Map<string, ReturnType<typeof setTimeout>>()
+
 export function editItem(id: string, change: ItemChange): void {
   const { edits } = useItemEdits.getState()
   useItemEdits.setState({ edits: { ...edits, [id]: { ...edits[id], ...change } } })
@@ -27,9 +31,12 @@ export function useEditedItem<Row extends Pick<Item, 'id'>>(item: Row): Row {
   return change ? withEdits(item, change) : item
 }
 
-// Also those that failed before: the window is about to close.
-export async function flushItemEdits(): Promise<void> {
-  await Promise.all(Object.keys(useItemEdits.getState().edits).map(write))
+// Also those that failed before. True when nothing is left, but of items that were deleted.
+export async function flushItemEdits(): Promise<boolean> {
+  const unsaved = () => Object.keys(useItemEdits.getState().edits)
+  await Promise.all(unsaved().map(id => write(id)))
+  const { items } = useItemsStore.getState()
+  return !unsaved().some(id => itemById(items, id))
 }
 
 // The same record for the same item, so that what is worked out for it is kept.
@@ -43,13 +50,14 @@ function withEdits<Row extends object>(item: Row, change: ItemChange): Row {
   return next
 }
 
-function write(id: string): Promise<void> {
-  const running = writing.get(id) ?? writeAll(id).finally(() => writing.delete(id))
+function write(id: string, retry = 0): Promise<void> {
+  const running = writing.get(id) ?? writeAll(id, retry).finally(() => writing.delete(id))
   writing.set(id, running)
   return running
 }
 
-async function writeAll(id: string): Promise<void> {
+async function writeAll(id: string, retry: number): Promise<void> {
+  clearTimeout(retries.get(id))
   for (;;) {
     const change = useItemEdits.getState().edits[id]
     if (!change) return
@@ -57,16 +65,21 @@ async function writeAll(id: string): Promise<void> {
     const { checklist, ...others } = change
     const parts = [others, ...(checklist ? [{ checklist }] : [])]
     const stored = []
-    for (const part of parts) stored.push(Object.keys(part).length === 0 || (await store(id, part)))
-    // What failed stays, and goes out with the next change.
-    if (stored.includes(false)) return
+    for (const part of parts) {
+      stored.push(Object.keys(part).length === 0 || (await store(id, part, retry > 0)))
+    }
+    if (!stored.includes(false)) continue
+    const delay = RETRY_DELAYS_MS[retry]
+    if (delay) retries.set(id, setTimeout(write, delay, id, retry + 1))
+    return
   }
 }
 
-async function store(id: string, change: ItemChange): Promise<boolean> {
+async function store(id: string, change: ItemChange, isRetry: boolean): Promise<boolean> {
   try {
     await itemOperations.updateItem(id, change)
   } catch (error) {
+    if (isRetry) return false
     const message = localizeIpcError(error, t('editorStatusBar.saveError'))
     useToastStore.getState().push(message, 'error', { group: `item-edits:${id}` })
     return false

@@ -1,5 +1,5 @@
 import { invoke, translateCached as t, useToastStore } from '../ui'
-import { runExitFlush } from '../workspace'
+import { saveAllTyped } from '../workspace'
 import { refusalText } from './dialog-parts'
 
 const toast = useToastStore.getState().push
@@ -13,7 +13,7 @@ export async function lockStorageAfterFlush(): Promise<void> {
       toast(t('palette.storageLockStatusUnknown'), 'error')
     } else if (protection === 'unprotected') {
       toast(t('palette.nothingToLock'), 'warn')
-    } else if (await isEverythingSaved()) {
+    } else if (await saveAllTyped()) {
       await invoke('storage:lock')
     } else {
       toast(t('palette.storageLockBlockedUnsaved'), 'error')
@@ -21,9 +21,4 @@ export async function lockStorageAfterFlush(): Promise<void> {
   } catch (error) {
     toast(refusalText(error, t('palette.lockFailed')), 'error')
   }
-}
-
-// The same that is written before the program ends: names being typed and settings too.
-function isEverythingSaved(): Promise<boolean> {
-  return new Promise(resolve => void runExitFlush(resolve))
 }

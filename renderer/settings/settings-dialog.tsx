@@ -1,5 +1,6 @@
 import { Check, SlidersHorizontal } from 'lucide-react'
 import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useAppStore } from '../shell'
 import {
   cn,
@@ -11,6 +12,7 @@ import {
   useT,
   useToastStore,
 } from '../ui'
+import { holdKeysOfDialog } from '../workspace'
 import { forgetConnectionCheck } from './connection/connection-check'
 import { applyTypedEndpoints, setEndpointStatus } from './connection/endpoint-apply'
 import {
@@ -79,16 +81,20 @@ export function SettingsDialog() {
       return false
     }
     nameEmptyPriorities()
+    const writeHeldKeys = holdKeysOfDialog()
     try {
       await saveNow()
     } catch {
       // Who was told once may go: what isn't stored is kept and tried again at the exit.
       if (!hasStayed.current) {
         hasStayed.current = true
+        writeHeldKeys()
         return false
       }
     }
-    useAppStore.getState().setSettingsOpen(false)
+    // Its end gives the focus back.
+    flushSync(() => useAppStore.getState().setSettingsOpen(false))
+    writeHeldKeys()
     return true
   }
 
@@ -142,7 +148,7 @@ function useChosenTab() {
 
   function select(tab: SettingsTab, anchorId?: string) {
     // The same wish can come again.
-    useAppStore.setState({ settingsInitialTab: null })
+    useAppStore.setState({ settingsInitialTab: null, feedbackFocusRequested: false })
     setChosen({ tab, anchorId })
   }
   return { chosen, select }

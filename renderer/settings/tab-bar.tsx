@@ -7,7 +7,9 @@ import {
   useRef,
   useState,
 } from 'react'
+import { addToComposerDraft, useAppStore } from '../shell'
 import { cn, ICON_MD, Input, SectionLabel, Tip, useT } from '../ui'
+import { REPORT_DRAFT } from './help/feedback/report-draft'
 import { findSettingsMatches, type SettingsMatch, settingsMatchLabel } from './search'
 import { SETTINGS_TAB_GROUPS, type SettingsTab, type SettingsTabDef } from './tab-table'
 
@@ -59,8 +61,13 @@ export function SettingsTabBar({ tabs, active, onChange }: TabBarProps) {
           aria-activedescendant={atCursor && optionId(listId, atCursor)}
           placeholder={t('settings.searchPlaceholder')}
           value={query}
-          onChange={event => {
-            setQuery(event.target.value)
+          onChange={({ target: { value } }) => {
+            // The report was asked for, and its field is on its way.
+            if (useAppStore.getState().feedbackFocusRequested) {
+              addToComposerDraft(REPORT_DRAFT, value.slice(query.length))
+              return
+            }
+            setQuery(value)
             setCursor(0)
           }}
           onKeyDown={onKeyDown}

@@ -19,6 +19,10 @@ export function restoreComposerDraft(key: string, sent: string): void {
   setComposerDraft(key, begun ? `${sent}\n${begun}` : sent)
 }
 
+export function addToComposerDraft(key: string, letters: string): void {
+  setComposerDraft(key, (useDrafts.getState().drafts[key] ?? '') + letters)
+}
+
 function setComposerDraft(key: string, text: string): void {
   const { [key]: _old, ...others } = useDrafts.getState().drafts
   useDrafts.setState({ drafts: text === '' ? others : { ...others, [key]: text } })

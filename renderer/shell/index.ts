@@ -12,7 +12,7 @@ export {
   registerArea,
 } from './areas'
 export { useBuildInfoStore } from './build-info-store'
-export { restoreComposerDraft, useComposerDraft } from './composer-drafts'
+export { addToComposerDraft, restoreComposerDraft, useComposerDraft } from './composer-drafts'
 export { confirmAction, useConfirmStore } from './confirm-store'
 export { useConvertBusyStore } from './convert-busy-store'
 export { listenForHotkeys } from './hotkeys/global-hotkeys'

@@ -1,5 +1,5 @@
-// What the user asked for from outside, by the tray or an address, goes before the page
-// that a start would show by itself.
+// What the user asked for meanwhile, in the window or from outside, by the tray or an address,
+// goes before the page that a start would show by itself.
 let isClaimed = false
 
 export function claimStartupLanding(): void {

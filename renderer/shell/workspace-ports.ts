@@ -71,6 +71,9 @@ export interface WorkspacePorts {
   captureLocation(): void
   // For a key that nobody else has taken.
   passKeyOn(event: KeyboardEvent): void
+  // While a dialog that was confirmed still saves. Answers how to write what was typed since, once
+  // the dialog is gone.
+  holdKeysOfDialog(): () => void
 
   // Opening
   // To be called at the user's gesture, before anything else is waited for.
@@ -119,6 +122,7 @@ export const workspacePorts: WorkspacePorts = {
   park() {},
   captureLocation() {},
   passKeyOn() {},
+  holdKeysOfDialog: () => () => {},
   awaitPage: () => ({ comes() {}, isLeft: () => false, end() {} }),
   openItem: () => false,
   openNoteEditor: async () => {},

@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { create } from 'zustand'
 import type { ProjectFolder, ProjectItemFolder } from '../../shared/records'
 import type { SidebarDragKind } from '../dnd'
@@ -203,6 +204,8 @@ export function endCreateItemFolder(): void {
 }
 
 export function startRename(renameTarget: SidebarRenameTarget): void {
+  // The name given before may be on its way to the store. Its field takes no other.
+  if (isRenaming(useSidebarStore.getState().renameTarget, renameTarget)) flushSync(cancelRename)
   useSidebarStore.setState({ renameTarget })
 }
 

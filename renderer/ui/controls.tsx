@@ -1,4 +1,4 @@
-import type { ComponentProps, ElementType, ReactNode } from 'react'
+import type { ComponentProps, ElementType, ReactNode, WheelEvent } from 'react'
 import { cn } from './cn'
 import {
   type ButtonVariants,
@@ -32,9 +32,20 @@ export function Input({ variant, inputSize, type = 'text', className, ...props }
       type={type}
       autoComplete="off"
       className={cn(inputVariants({ variant, inputSize }), className)}
+      onWheel={type === 'number' ? keepNumber : undefined}
       {...props}
     />
   )
+}
+
+// Whoever scrolls on over a number that he has typed would change it: the browser steps the field
+// that has the focus, unless it can only be read.
+function keepNumber({ currentTarget }: WheelEvent<HTMLInputElement>): void {
+  if (currentTarget.readOnly) return
+  currentTarget.readOnly = true
+  setTimeout(() => {
+    currentTarget.readOnly = false
+  })
 }
 
 export type TextareaProps = ComponentProps<'textarea'> & InputVariants

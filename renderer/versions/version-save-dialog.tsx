@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { invoke, localizeIpcError, useT, useToastStore } from '../ui'
-import { saveTab } from '../workspace'
+import { holdKeysOfDialog, saveTab } from '../workspace'
 import { bumpVersionEpoch } from './version-checkout'
 import { VersionNameForm } from './version-name-form'
 
@@ -18,6 +19,7 @@ export function VersionCreateDialog({ itemId, onClose }: VersionCreateDialogProp
     const toast = useToastStore.getState().push
     const label = name.trim()
     setSaving(true)
+    const writeHeldKeys = holdKeysOfDialog()
     try {
       // A version keeps what is stored. First, that has to be what stands on the screen.
       if (!(await saveTab(itemId))) throw new Error('The page could not be saved')
@@ -25,11 +27,13 @@ export function VersionCreateDialog({ itemId, onClose }: VersionCreateDialogProp
     } catch (error) {
       toast(localizeIpcError(error, t('history.createFailed')), 'error')
       setSaving(false)
+      writeHeldKeys()
       return
     }
     toast(t(label ? 'history.versionSaved' : 'history.checkpointCreated'), 'info')
     bumpVersionEpoch()
-    onClose()
+    flushSync(onClose)
+    writeHeldKeys()
   }
 
   return (

@@ -18,6 +18,7 @@ export {
   transformPastedImagesHtml,
 } from './images/pasted-images'
 export { type ItemUnlockRequest, isLockGated, useItemLockStore } from './item-lock-store'
+export { holdKeysOfDialog } from './keyboard/awaited-page'
 export { lockPage } from './lock-page'
 export { type NavLocation, runWithoutCapture, useNavHistoryStore } from './nav-history'
 export { openEntry, openUnknownEntry } from './open/open-entry'
@@ -36,7 +37,7 @@ export {
 } from './outline/outline-panes'
 export { OutlineRail, type OutlineRailEntry } from './outline/outline-rail'
 export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes'
-export { runExitFlush } from './save/exit-flush'
+export { saveAllTyped } from './save/exit-flush'
 export { flushAllPanes } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'

@@ -1,7 +1,7 @@
 import { mendLists } from './mend-lists'
 import { CODE_BLOCK_CLASS } from './schema/code-block'
 import { CHECKLIST_CLASS } from './schema/list-nodes'
-import { ROW_NUMBER_CLASS } from './schema/table-nodes'
+import { ROW_NUMBER_CLASS, TOTALS_CLASS } from './schema/table-nodes'
 
 // Pages of earlier times, HTML edited by hand and HTML of other programs hold text in
 // places where the schema has none, and it would be lost or put elsewhere. The tree is
@@ -177,10 +177,11 @@ function needsBreak(line: Element, side: 'previousSibling' | 'nextSibling'): boo
   return neighbour !== null && neighbour.nodeName !== 'BR'
 }
 
-// Pages of earlier times keep the tools of a table among its rows.
+// Pages of earlier times keep the tools of a table among its rows, and those written for others
+// its totals. Copied alone, these are what is wanted.
 function removeTableTools(root: Element): void {
   const tools = `tr.note-table-filter-row, tr.note-table-sort-row, .note-table-sort,
-    .note-table-filter-input, .note-table-filter-cell`
+    .note-table-filter-input, .note-table-filter-cell, tbody ~ tfoot.${TOTALS_CLASS}`
   for (const tool of root.querySelectorAll(tools)) tool.remove()
 
   for (const wrapper of root.querySelectorAll('.note-table-th-wrap')) {

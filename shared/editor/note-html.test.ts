@@ -153,6 +153,11 @@ describe('an older or foreign form', () => {
       '<table class="note-table"><thead><tr><th class="note-table-row-num">1</th><th><div class="note-table-th-wrap"><span class="note-table-th-label">Имя</span><button class="note-table-sort">↑</button></div></th></tr></thead><tbody><tr class="note-table-filter-row"><td>x</td></tr></tbody></table>',
       '<table class="note-table" data-row-numbers="true" data-header-row="true"><tbody><tr><th class="note-table-header-cell note-table-header-cell--emphasis"><p>Имя</p></th></tr></tbody></table>',
     ],
+    [
+      'a table that was written with its totals',
+      '<table class="note-table" data-table-summary="true"><tbody><tr><td><p>5</p></td></tr></tbody><tfoot class="note-table-summary"><tr><td>Σ 5</td></tr></tfoot></table>',
+      '<table class="note-table" data-table-summary="true"><tbody><tr><td><p>5</p></td></tr></tbody></table>',
+    ],
   ])('%s', (_name, html, stored) => {
     expect(canonical(html)).toBe(stored)
     expect(canonical(stored)).toBe(stored)

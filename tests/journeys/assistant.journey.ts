@@ -110,6 +110,8 @@ test('a question that a crash left without an answer is asked again', async ({ a
   await leaveWelcome(app.page)
   await connect(app.page, model)
   await app.page.keyboard.press('Control+KeyJ')
+  await expect(field(app.page)).toBeFocused()
+  await expect(panel(app.page).getByText('Ассистент не подключён')).toBeHidden()
   model.replies = [begins('Начало')]
   await ask(app.page, 'Почему?')
   await expect(log(app.page)).toContainText('Начало')

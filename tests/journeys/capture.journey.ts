@@ -7,6 +7,7 @@ import type { Page } from '@playwright/test'
 import { ProgramWindow, remove } from '../window'
 import { expect, leaveWelcome, test } from './app'
 import { openRealScreen } from './real-screen'
+import { makeTrouble, takeConnection } from './troubled-connection'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -57,9 +58,24 @@ test('one key, a line and Enter make one note, and what fails stays in the field
   await capture.keyboard.press('Enter')
   await expect(capture.getByRole('status').first()).toHaveText(/Проект больше недоступен/)
   await expect(field(capture)).toHaveValue('Позвонить')
+  await expect(capture.getByText('Новый проект')).toBeVisible()
   await capture.keyboard.press('Enter')
   await expect(field(capture)).toHaveValue('')
   expect((await notes(capture)).map(([title]) => title)).toContain('Позвонить')
+})
+
+test('what is typed for a window that does not come stands in the page', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await takeConnection(page)
+  await page.clock.install()
+  await makeTrouble(page, 'stall', 60_000)
+  await page.keyboard.press('Control+Shift+Space')
+  await page.keyboard.type('buy bread')
+  await page.clock.fastForward(10_000)
+  await page.keyboard.type(', milk')
+  await expect(page.locator('.ProseMirror')).toHaveText('buy bread, milk')
 })
 
 test('a command opens it beside the running program and without it, and no text is lost', async ({

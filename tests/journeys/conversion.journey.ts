@@ -3,7 +3,7 @@ import { expect, leaveWelcome, test } from './app'
 declare const window: { api: import('../../bridge/page-bridge').PageBridge }
 
 test('a very long page changes its format while the program answers', async ({ app }) => {
-  const { lines, answers, bodies } = await app.page.evaluate(async () => {
+  const { lines, waits, bodies } = await app.page.evaluate(async () => {
     const { api } = window
     const [project] = await api.invoke('projects:list')
     const lines = 20_000
@@ -14,26 +14,24 @@ test('a very long page changes its format while the program answers', async ({ a
       body: Array.from({ length: lines }, (_, index) => `- **Коробка** ${index}: книги\n`).join(''),
       body_format: 'text',
     })
-    const answers = { html: 0, text: 0 }
+    // For the first answer meanwhile, as a share of the conversion.
+    const waits = { html: 1, text: 1 }
     const bodies = { html: '', text: '' }
     for (const to of ['html', 'text'] as const) {
-      let isDone = false
-      const conversion = api.invoke('items:convert-format', { id, to }).finally(() => {
-        isDone = true
-      })
-      while (!isDone) {
-        await api.invoke('projects:list')
-        answers[to] += 1
-      }
+      const start = performance.now()
+      const conversion = api.invoke('items:convert-format', { id, to })
+      await api.invoke('projects:list')
+      const wait = performance.now() - start
+      await conversion
+      waits[to] = wait / (performance.now() - start)
       bodies[to] = (await conversion).item.body ?? ''
     }
-    return { lines, answers, bodies }
+    return { lines, waits, bodies }
   })
   expect(bodies.html.split('<li><p><strong>Коробка</strong>')).toHaveLength(lines + 1)
   expect(bodies.text.split('Коробка')).toHaveLength(lines + 1)
-  // One or two, if the conversion held up everything else.
-  expect(answers.html).toBeGreaterThan(5)
-  expect(answers.text).toBeGreaterThan(5)
+  expect(waits.html).toBeLessThan(0.7)
+  expect(waits.text).toBeLessThan(0.7)
 })
 
 test('a page becomes a plain text and a document again, and no word is lost', async ({ app }) => {

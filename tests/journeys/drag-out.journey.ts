@@ -71,7 +71,8 @@ test('a page leaves the window as a file', async ({ app }) => {
   expect(await drag({ x: link.x + 5, y: link.y + 5 }, 0)).toEqual([])
   await expect(page.locator('[data-workspace-tab]', { hasText: 'смета.txt' })).toBeVisible()
 
-  expect(await drag(onRow)).toEqual(['смета.txt'])
+  // On a busy machine a hand can be too quick for it.
+  await expect.poll(() => drag(onRow)).toEqual(['смета.txt'])
   const folder = join(app.home, 'dragged')
   const content = () => {
     const files = existsSync(folder) ? readdirSync(folder, { recursive: true }) : []

@@ -10,8 +10,8 @@ import { expect, leaveWelcome, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
-// One red point.
-const GIF = 'R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
+// One red point, with three empty ones below it.
+const GIF = 'R0lGODlhAQAEAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
 
 test('a page with a picture, a table and a file leaves in every form', async ({ app }) => {
   const { page } = app
@@ -42,7 +42,11 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
   expectWholeLinks(app.files)
   await exportAs('PDF (.pdf)')
   await expect.poll(() => readdirSync(app.files).join(), { timeout: 60_000 }).toContain('.pdf')
-  expect(written('pdf').subarray(0, 5).toString()).toBe('%PDF-')
+  // The long picture is whole, on a sheet of its own.
+  const sheets = written('pdf')
+    .toString('latin1')
+    .match(/\/Type \/Page\b/g)
+  expect(sheets).toHaveLength(3)
   await exportAs('Картинка (.png)')
   await expect.poll(() => readdirSync(app.files).join(), { timeout: 60_000 }).toContain('.png')
   expect(written('png').readUInt32BE(16)).toBe(1600)
@@ -126,7 +130,7 @@ async function fillStore(page: Page): Promise<void> {
       id,
       body:
         `<p>Съешь ещё <a href="zelkora://${project?.id}/note/${other.slug}" data-zelkora-item-id="${other.id}">план</a></p>` +
-        `<figure class="note-img-figure"><img src="${picture.url}" data-attachment-id="${picture.url.split('/').at(-1)}" width="200"></figure>` +
+        `<figure class="note-img-figure"><img src="${picture.url}" data-attachment-id="${picture.url.split('/').at(-1)}" width="600"></figure>` +
         `<table><tbody><tr><th><p>Что</p></th><th><p>Цена</p></th></tr><tr><td><p>Стол</p></td><td><p>12</p></td></tr></tbody></table>` +
         `<div class="note-file-chip" data-file-id="${file.id}" data-filename="${file.name}"><span class="note-file-chip-name">${file.name}</span></div>`,
     })

@@ -22,9 +22,11 @@ test('what is found in a long file becomes a page, and the file stays as it is',
 
   await page.getByRole('button', { name: 'Найти в файле…' }).click()
   const popover = page.getByRole('dialog', { name: 'Извлечение из «сервер.log»' })
+  await expect(popover).toBeVisible()
+  // At once, while the file is being read.
+  await page.keyboard.type('no such')
   await expect(popover).toContainText(/Windows-1251 · строк: 400\s000/)
-  await expect(popover.getByLabel('Что искать')).toBeFocused()
-  await page.keyboard.type('нет такого')
+  await expect(popover.getByLabel('Что искать')).toHaveValue('no such')
   await page.keyboard.press('Enter')
   await expect(popover).toContainText('Совпадений нет')
   await page.keyboard.press('Escape')

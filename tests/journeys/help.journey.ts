@@ -29,6 +29,10 @@ test('who updated reads the news, looks around in the help and reports a problem
   app,
 }) => {
   await leaveWelcome(app.page)
+  // The program stores its own version first.
+  await expect
+    .poll(() => app.page.evaluate(() => window.api.invoke('settings:get')))
+    .toHaveProperty('changelogSeenVersion')
   await app.page.evaluate(() =>
     window.api.invoke('settings:save', { changelogSeenVersion: '0.0.1' }),
   )
@@ -55,11 +59,14 @@ test('who updated reads the news, looks around in the help and reports a problem
   await page.keyboard.type('>сообщить о проблеме')
   await page.keyboard.press('Enter')
   const field = page.getByRole('textbox', { name: 'Сообщить о проблеме' })
+  for (const word of ['Не ', 'открылась ', 'схема']) await page.keyboard.type(word)
   await expect(field).toBeFocused()
-  await page.keyboard.type('Не открылась схема')
+  await expect(field).toHaveValue('Не открылась схема')
   await attachPicture(page)
   await expect(page.getByAltText('Изображение, приложенное к отчёту')).toBeVisible()
-  const shown = await page.locator('figure pre').textContent()
+  const report = page.locator('figure pre')
+  await expect(report).toContainText('Данные: ')
+  const shown = await report.textContent()
   await page.getByRole('button', { name: 'Отправить' }).click()
   await expect(page.getByText('отчёт мог и не дойти')).toBeInViewport()
 
@@ -69,6 +76,7 @@ test('who updated reads the news, looks around in the help and reports a problem
   await page.keyboard.press('Control+Comma')
   await page.getByRole('button', { name: 'Сообщить о проблеме' }).click()
   await expect(field).toHaveValue('Не открылась схема')
+  await expect(report).toHaveText(shown ?? '')
   status = 200
   await page.getByRole('button', { name: 'Отправить' }).click()
   await expect(page.getByText('Отчёт отправлен')).toBeInViewport()

@@ -1,5 +1,8 @@
 import type { Locator, Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
+import { makeTrouble, takeConnection } from './troubled-connection'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
 // People type on at once, whatever they have just done. Each word here is typed without a pause.
 
@@ -122,10 +125,129 @@ test('a page that is taken back from the trash gets what is typed meanwhile', as
   await expect(text(page)).toHaveText('second again')
 })
 
+test('a page that comes when the user has gone on to the board stays behind it, with what was typed', async ({
+  app,
+}) => {
+  const { page } = app
+  await begin(page, 'first')
+  await button(page, 'Развернуть проект').click()
+  await answerLate(page)
+  const rows = page.getByRole('treeitem', { name: 'Новая страница' })
+  const ways: [ask: () => Promise<unknown>, text: string][] = [
+    [() => page.keyboard.press('Control+KeyN').then(() => page.keyboard.type('second')), 'second'],
+    [() => rows.first().click(), 'first'],
+  ]
+  for (const [ask, written] of ways) {
+    await ask()
+    await button(page, 'Доска').click()
+    await expect(rows).toHaveCount(2)
+    // Answered after what the page asked for.
+    await page.evaluate(() => window.api.invoke('items:list'))
+    await expect(button(page, 'Доска')).toHaveAttribute('aria-pressed', 'true')
+    await button(page, 'Документы').click()
+    await expect(text(page)).toHaveText(written)
+  }
+})
+
+test('a page that is closed as soon as it came can be opened again', async ({ app }) => {
+  const { page } = app
+  await answerLate(page)
+  await begin(page, 'first')
+  await page.keyboard.press('Control+KeyW')
+  await expect(text(page)).toHaveCount(0)
+  // Answered after what the page still asks for.
+  for (let turn = 0; turn < 2; turn++) await page.evaluate(() => window.api.invoke('items:list'))
+  await page.keyboard.press('Control+Shift+KeyT')
+  await expect(text(page)).toHaveText('first')
+})
+
+test('whoever has given a name in the tree goes on writing before it is stored', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'start')
+  await button(page, 'Развернуть проект').click()
+  await answerLate(page)
+  const rename = async (row: string, name: string) => {
+    await page.getByRole('treeitem', { name: row }).click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Переименовать' }).click()
+    await keyboard.type(name)
+    await keyboard.press('Enter')
+  }
+  await rename('Новая страница', 'Trip')
+  await keyboard.type(' page')
+  await rename('Новый проект', 'Work')
+  await keyboard.type('project')
+  await expect(text(page)).toHaveText('start pageproject')
+  await expect(page.getByRole('treeitem', { name: 'Trip' })).toBeVisible()
+  await expect(page.getByRole('tree').getByRole('textbox')).toHaveCount(0)
+  // Another name while the first one is on its way.
+  await rename('Work', 'Play')
+  await keyboard.press('F2')
+  await keyboard.type('Garden')
+  await keyboard.press('Enter')
+  await expect(page.getByRole('treeitem', { name: 'Garden' })).toBeVisible()
+  await expect(text(page)).toHaveText('start pageproject')
+})
+
+test('what is typed after a dialog was confirmed is for the page, while it still saves', async ({
+  app,
+}) => {
+  // Each answer takes its time.
+  test.slow()
+  const { page } = app
+  const { keyboard } = page
+  const field = page.getByRole('dialog').getByRole('textbox').first()
+  await begin(page, 'start')
+  await answerLate(page)
+  await button(page, 'Версии').click()
+  await button(page, 'Сохранить версию…').click()
+  await expect(field).toBeFocused()
+  await keyboard.press('Enter')
+  await keyboard.type(' version')
+  await expect(text(page)).toHaveText('start version')
+
+  await button(page, 'Добавить проект').click()
+  await expect(field).toBeFocused()
+  await keyboard.type('Sea')
+  await keyboard.press('Enter')
+  await keyboard.type('first page')
+  await expect(text(page)).toHaveText('first page')
+  await expect(page.getByRole('treeitem', { name: 'Sea', exact: true })).toBeVisible()
+
+  await keyboard.press('Control+KeyK')
+  await keyboard.type('>удалить страницу')
+  await expect(page.getByRole('option', { name: 'Удалить страницу' })).toBeVisible()
+  await keyboard.press('Enter')
+  await button(page, 'Удалить').click()
+  await keyboard.type(' again')
+  await expect(text(page)).toHaveText('start version again')
+
+  await page.getByRole('treeitem', { name: 'Sea', exact: true }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Свойства…' }).click()
+  await expect(field).toBeFocused()
+  await keyboard.press('Enter')
+  await keyboard.type(', and')
+  await expect(text(page)).toHaveText('start version again, and')
+  await page.getByRole('treeitem', { name: 'Sea', exact: true }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить…' }).click()
+  await button(page, 'Удалить').click()
+  await keyboard.type(' again')
+  await expect(text(page)).toHaveText('start version again, and again')
+})
+
 async function begin(page: Page, word: string): Promise<void> {
   await leaveWelcome(page)
   await expect(text(page)).toBeFocused()
   await page.keyboard.type(word)
+}
+
+async function answerLate(page: Page): Promise<void> {
+  await takeConnection(page)
+  await makeTrouble(page, 'answer late', 60_000)
+  // The connection is a new one.
+  await expect(() => page.evaluate(() => window.api.invoke('items:list'))).toPass()
 }
 
 async function middleOf(locator: Locator): Promise<{ x: number; y: number }> {

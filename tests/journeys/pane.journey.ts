@@ -122,6 +122,29 @@ test('both panes of a split keep what was typed last', async ({ app }) => {
   }).toPass()
 })
 
+test('a narrow pane lets a task put its properties away, and shows all of a search', async ({
+  app,
+}) => {
+  const { page } = app
+  await begin(page)
+  await page.keyboard.type('Позвонить')
+  await newTextPage(page)
+  await page.keyboard.press('Control+Backslash')
+  await page.setViewportSize({ width: 700, height: 600 })
+  const pane = page.locator('[data-workspace-pane]').first()
+  await pane.getByRole('button', { name: 'Действия' }).click()
+  await page.getByRole('button', { name: 'Переместить на доску' }).click()
+  const properties = pane.getByTestId('task-properties-rail')
+  await expect(properties).toBeVisible()
+  await pane.getByRole('button', { name: 'Скрыть свойства' }).click()
+  await expect(properties).toBeHidden()
+
+  await code(page).click()
+  await page.keyboard.press('Control+KeyF')
+  const next = page.getByRole('button', { name: /^Следующее/ })
+  await expect(next).toBeInViewport({ ratio: 1 })
+})
+
 test('a text page has the menu that documents have', async ({ app }) => {
   const { page } = app
   await begin(page)

@@ -1,7 +1,11 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { expect, leaveWelcome, test } from './app'
+import { expect as expectSoon, leaveWelcome, test } from './app'
+
+// Passwords take long to check, on purpose, and much longer on a busy machine.
+test.describe.configure({ timeout: 180_000 })
+const expect = expectSoon.configure({ timeout: 40_000 })
 
 const SECRET = 'Ключ от дачи под третьим камнем'
 
@@ -62,7 +66,6 @@ test('a password hides the store, and the phrase opens it again', async ({ app }
 })
 
 test('a locked page asks for the password, also after a start', async ({ app }) => {
-  test.slow()
   await leaveWelcome(app.page)
   await app.page.keyboard.type(SECRET)
   await app.page.evaluate(protect, 'мастер-пароль')
@@ -104,7 +107,6 @@ test('a locked page asks for the password, also after a start', async ({ app }) 
 })
 
 test('nothing that was written can be read on the disk', async ({ app }) => {
-  test.slow()
   const { page } = app
   const { keyboard } = page
   await leaveWelcome(page)

@@ -83,6 +83,7 @@ test('a tab that fails takes neither the window nor the other tabs with it', asy
   await page.route(/kanban-tab/, route => route.abort())
   await page.keyboard.press('Control+Comma')
   await tab(page, 'Канбан').click()
+  await expect(page.getByText('Ошибка в диалоге')).toBeVisible()
   await page.getByRole('dialog').getByRole('button', { name: 'Закрыть', exact: true }).click()
   await expect(page.getByRole('dialog')).toBeHidden()
   await page.keyboard.press('Control+Comma')

@@ -33,6 +33,11 @@ test('what is chosen holds at once, everywhere, and after a restart', async ({ a
   await page.getByRole('switch', { name: 'Кнопки «Назад/Вперёд»' }).click()
   await page.getByRole('switch', { name: 'Показывать «Недавнее»' }).click()
   await expect(page.getByText('Недавнее', { exact: true })).toBeVisible()
+  const count = page.getByRole('spinbutton', { name: 'Своё количество' })
+  await count.click()
+  // Whoever scrolls on from there leaves the number as it is.
+  for (const distance of [4, 4, -8]) await page.mouse.wheel(0, distance)
+  await expect(count).toHaveValue('5')
   await page.getByRole('button', { name: 'Крупнее' }).click()
   await expect(page.getByText('110 %').first()).toBeVisible()
   await page.getByRole('button', { name: 'Тёмная' }).click()
@@ -76,6 +81,29 @@ test('the search leads to a control, and a change that cannot be stored is not p
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toBeHidden()
   expect((await settingsOf(page)).editor.typographyEnabled).toBe(true)
+})
+
+test('who closes the settings writes on in the page, however slowly they are stored', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await page.evaluate(() => {
+    const { api } = window
+    const invoke = async (...request: Parameters<typeof api.invoke>) => {
+      if (request[0] === 'settings:save') await new Promise(resolve => setTimeout(resolve, 500))
+      return api.invoke(...request)
+    }
+    window.api = { ...api, invoke: invoke as typeof api.invoke }
+  })
+  await page.keyboard.press('Control+Comma')
+  await page.getByRole('button', { name: 'Подключение', exact: true }).click()
+  await page.getByRole('textbox', { name: 'Модель' }).fill('own')
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('next')
+  await expect(page.locator('.ProseMirror')).toHaveText('next')
+  expect((await settingsOf(page)).llm.model).toBe('own')
 })
 
 function settingsOf(page: Page) {

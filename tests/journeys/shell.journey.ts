@@ -17,12 +17,13 @@ test('the backend goes and comes back: the window says so, and misses nothing', 
     return project?.id ?? ''
   })
 
-  await page.evaluate(() => {
-    window.connection.cut()
-    window.dispatchEvent(new Event('focus'))
-  })
+  await page.evaluate(() => window.connection.cut())
   const notice = page.getByRole('alert').filter({ hasText: 'Не удалось загрузить' })
-  await expect(notice).toContainText('Zelkora не отвечает')
+  await expect(async () => {
+    // While the window still reads, it doesn't begin anew.
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+    await expect(notice).toContainText('Zelkora не отвечает', { timeout: 2000 })
+  }).toPass()
   await page.evaluate(id => {
     window.connection.sendByAnother('projects:update', { id, name: 'Тем временем' })
   }, projectId)
@@ -105,4 +106,19 @@ test('the program never tries what the content policy refuses', async ({ app }) 
   await page.reload()
   await expect(page.getByText('Новый проект').first()).toBeVisible()
   await expect(page).toHaveTitle('Zelkora')
+})
+
+test('beside the open tree, a small window shows all that stands above board and calendar', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.setViewportSize({ width: 600, height: 400 })
+  await page.getByRole('button', { name: 'Развернуть сайдбар' }).click()
+  const button = (name: string) => page.getByRole('button', { name, exact: true }).first()
+  await button('Доска').click()
+  await expect(button('Колонки')).toBeInViewport({ ratio: 1 })
+  await button('Календарь').click()
+  await expect(button('Месяц')).toBeInViewport({ ratio: 1 })
+  await expect(page.locator('header [aria-live]')).toBeInViewport({ ratio: 1 })
 })

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
+import { makeTrouble, takeConnection } from './troubled-connection'
 
 declare const window: Window &
   typeof globalThis & { api: import('../../bridge/page-bridge').PageBridge }
@@ -37,6 +38,21 @@ test('the blank page of a start goes with its tab, after a restart too', async (
   await closeTab(app.page)
   const items = () => app.page.evaluate(() => window.api.invoke('items:list'))
   await expect.poll(items).toHaveLength(0)
+})
+
+test('an interrupted program stays while a text is not saved', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await takeConnection(page)
+  await makeTrouble(page, 'refuse', 60_000)
+  await page.keyboard.type('Список дел')
+  app.interrupt()
+  await expect(page.getByText(/^Правки не сохранились. Закройте/)).toBeVisible()
+  await makeTrouble(page, 'refuse', 0)
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  await app.restart()
+  await expect(text(app.page)).toHaveText('Список дел')
 })
 
 test('a window that is closed before anything stands in it ends the program', async ({ app }) => {

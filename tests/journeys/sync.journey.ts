@@ -5,6 +5,7 @@ import type { Page } from '@playwright/test'
 import { ProgramWindow, remove } from '../window'
 import { expect, leaveWelcome, test } from './app'
 
+const PROJECT_ID = 'data-sidebar-project-id'
 const text = (page: Page) => page.locator('.ProseMirror')
 
 test('two computers are joined by a code, and a word typed on one appears on the other', async () => {
@@ -31,6 +32,14 @@ test('two computers are joined by a code, and a word typed on one appears on the
 
     await leaveWelcome(other)
     const joining = await openWizard(other, 'Подключить к уже работающей')
+    // There is no phrase yet, and what was typed is mended where it stands.
+    await joining.getByRole('button', { name: 'вручную по фразе' }).click()
+    await other.keyboard.type('раз два три четыре пять шесть семь во')
+    await other.keyboard.press('Enter')
+    await expect(joining.getByRole('alert')).toBeVisible({ timeout: 30_000 })
+    await other.keyboard.type('семь')
+    await expect(joining.getByRole('textbox')).toHaveValue(/ восемь$/)
+    await joining.getByRole('button', { name: 'Назад' }).click()
     await joining.getByRole('button', { name: 'Запросить подключение' }).click()
     const code = joining.getByText(/^\d{6}$/)
     await expect(code).toBeVisible()
@@ -45,6 +54,8 @@ test('two computers are joined by a code, and a word typed on one appears on the
     for (const page of [one, other]) await page.keyboard.press('Escape')
     // What the program made for the first page of a new computer is not brought along.
     const projects = other.getByRole('treeitem', { level: 1 })
+    const id = await one.getByRole('treeitem', { level: 1 }).getAttribute(PROJECT_ID)
+    await expect(other.locator(`[${PROJECT_ID}="${id}"]`)).toBeVisible()
     await expect(projects).toHaveText(/Новый проект/)
     await projects.getByRole('button', { name: 'Развернуть' }).click()
     await other.getByRole('treeitem', { name: 'В дорогу' }).click()

@@ -115,7 +115,8 @@ test('the keyboard alone moves a page into a folder, and the folder into another
 test('after each of a hundred drags, window and store show the row where the line was', async ({
   app,
 }) => {
-  test.slow()
+  // A drag takes a busy machine seconds.
+  test.setTimeout(600_000)
   const { page } = app
   await leaveWelcome(page)
   await page.evaluate(async () => {

@@ -6,6 +6,8 @@ declare const window: Window & { api: import('../../bridge/page-bridge').PageBri
 test('the keys alone lead through the tree, and a screen reader is told of it', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)
+  // The first page takes the keyboard when it comes.
+  await expect(page.locator('.ProseMirror')).toBeFocused()
   await fillProject(page)
   const tree = page.getByRole('tree', { name: 'Проекты' })
   const row = (name: string) => tree.getByRole('treeitem', { name, exact: true })
@@ -16,13 +18,15 @@ test('the keys alone lead through the tree, and a screen reader is told of it', 
     }
   }
 
-  // The whole tree is drawn by then.
   await expect(row('Второй')).toBeVisible()
   await page.getByRole('button', { name: 'Добавить проект' }).focus()
   await walk([
     ['Tab', 'Новый проект'],
     ['ArrowDown', 'Сад'],
     ['ArrowRight', 'Сад'],
+  ])
+  await expect(row('Список покупок')).toBeVisible()
+  await walk([
     ['ArrowRight', 'Черновики Документов: 1'],
     ['ArrowRight', 'Черновики'],
     ['ArrowRight', 'Внутри'],

@@ -90,7 +90,7 @@ export async function takeConnection(page: Page): Promise<void> {
       return place ? bytes.with(place.index + place[0].length - 1, 45) : message
     }
 
-    // Its socket shows itself by a request.
-    await window.api.invoke('settings:get')
+    // Its socket shows itself by a request. At the start some have their answer already.
+    await window.api.invoke('items:list')
   })
 }

@@ -4,6 +4,7 @@ import type { AttachedFile } from '../../../shared/channels/files'
 import { detectCodeLanguage } from '../../../shared/code/detection'
 import { escapeAttribute, escapeText } from '../../../shared/editor/html-text'
 import { markdownToZelkoraHtml } from '../../../shared/editor/markdown/read-markdown'
+import { withTotals } from '../../../shared/editor/written-totals'
 import { parseZelkoraItemUri } from '../../../shared/items/uri'
 import type {
   Item,
@@ -13,8 +14,8 @@ import type {
   ProjectItemFolder,
 } from '../../../shared/records'
 import { isPage, isTextPage } from '../../../shared/records'
-import type { AppSettings } from '../../../shared/settings/record'
-import { translateCached as t } from '../../ui'
+import { type AppSettings, DEFAULT_LOCALE } from '../../../shared/settings/record'
+import { readCachedLocale, translateCached as t } from '../../ui'
 import { hrefBetween, joinPath, NamePool, pathStep, splitName } from '../file-names'
 import { bodyOf, createBreaks, inTitleOrder, isLockedPage } from '../stored-items'
 import { pageMetaLine, projectIndexBody, rootIndexBody } from './index-pages'
@@ -155,7 +156,10 @@ class Site {
       return `<p class="site-locked-note">${escapeText(t('siteExport.lockedNote'))}</p>`
     }
     const body = bodyOf(item)
-    if (!isTextPage(item)) return sanitizeSiteBodyHtml(body, this.targetsFrom(entry))
+    if (!isTextPage(item)) {
+      const page = withTotals(body, readCachedLocale() ?? DEFAULT_LOCALE)
+      return sanitizeSiteBodyHtml(page, this.targetsFrom(entry))
+    }
     const language = item.language ?? detectCodeLanguage(item.title, body)
     if (language !== 'markdown') return `<pre class="code">${escapeText(body)}</pre>`
     const { html } = markdownToZelkoraHtml(body, {

@@ -213,7 +213,7 @@ function CellBackground({ onPick }: CellBackgroundProps) {
             type="color"
             value={own}
             aria-label={t('tableMenu.customBg')}
-            className="absolute inset-0 cursor-pointer opacity-0"
+            className="absolute inset-0 size-full cursor-pointer opacity-0"
             onPointerDown={() => {
               gesture.current = nextCellBgGestureKey()
             }}

@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
+import { parseNumericCell } from '../../../shared/editor/column-totals'
 
 // The texts of a table's cells by their place in the grid. They are asked for at every key, when
 // one cell of thousands has changed.
@@ -28,15 +29,6 @@ export function cellNumber(cell: Node): number | null {
     numbers.set(cell, value)
   }
   return value
-}
-
-// As people write numbers: with spaces, a currency or a percent sign.
-export function parseNumericCell(text: string): number | null {
-  const bare = text.trim().replace(/^[$€₽£¥\s]+|[$€₽£¥%\s]+$/g, '')
-  if (bare.includes('\n')) return null
-  const digits = bare.replace(/\s/g, '').replace(',', '.')
-  const value = /^[+-]?\d*\.?\d+$/.test(digits) ? Number(digits) : Number.NaN
-  return Number.isFinite(value) ? value : null
 }
 
 // A row without merged cells, and none reaching into it, is the same in the grid.

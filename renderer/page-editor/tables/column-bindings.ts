@@ -1,4 +1,5 @@
-import type { AggKind, ColumnFormat } from './table-attrs'
+import type { AggKind } from '../../../shared/editor/column-totals'
+import type { ColumnFormat } from './table-attrs'
 
 // What belongs to a column and must stay with it.
 export interface ColumnBindings {

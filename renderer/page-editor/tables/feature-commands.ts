@@ -1,15 +1,14 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
 import { CellSelection, cellAround, TableMap } from 'prosemirror-tables'
+import { type AggKind, parseTableAggs } from '../../../shared/editor/column-totals'
 import { CELL_BG_GESTURE_TR } from '../core/transaction-metas'
 import { countTableExemptRows, isRowHidden, setTableFilterExemptMeta } from './filter-plugin'
 import { activeFilters, tableBodyRowHidden } from './filters'
 import { ensureHeaderRowTr } from './row-order'
 import { autoPickTableAggs } from './summary'
 import {
-  type AggKind,
   featuresOf,
-  parseTableAggs,
   parseTableFilters,
   parseTableFormats,
   serializeTableAggs,

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import { cellText, gridCell, parseNumericCell } from './cells'
+import { parseNumericCell } from '../../../shared/editor/column-totals'
+import { cellText, gridCell } from './cells'
 import { compareCellText } from './sorting'
 import { featuresOf, firstBodyRow, parseTableFilters } from './table-attrs'
 

@@ -1,5 +1,5 @@
+import { parseNumericCell } from '../../../shared/editor/column-totals'
 import { collator } from '../../../shared/text/collator'
-import { parseNumericCell } from './cells'
 
 export type SortDirection = 'asc' | 'desc'
 

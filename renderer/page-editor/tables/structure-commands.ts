@@ -14,13 +14,13 @@ import {
   TableMap,
   type TableRect,
 } from 'prosemirror-tables'
+import { parseTableAggs } from '../../../shared/editor/column-totals'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { type ColumnChange, shiftColumnBindings } from './column-bindings'
 import { isRowHidden, setTableFilterExemptMeta } from './filter-plugin'
 import { isSortActive, nextRowIdx, restoreBodyRowOrderTr } from './row-order'
 import {
   featuresOf,
-  parseTableAggs,
   parseTableFilters,
   parseTableFormats,
   serializeTableAggs,

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model'
+import { TOTALS_CLASS } from '../../../shared/editor/schema/table-nodes'
 import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { readCachedLocale, setDomTip, translateCached } from '../../ui'
 import { computeTableSummary, type SummaryCell } from './summary'
@@ -23,7 +24,7 @@ export function createSummaryRow(table: HTMLTableElement) {
       shown = next
       if (!foot) {
         foot = document.createElement('tfoot')
-        foot.className = 'note-table-summary'
+        foot.className = TOTALS_CLASS
         foot.contentEditable = 'false'
         table.append(foot)
       }

@@ -1,16 +1,18 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
+import { type AggKind, columnTotal, parseTableAggs } from '../../../shared/editor/column-totals'
 import type { Locale } from '../../../shared/settings/record'
-import { localeTag } from '../../../shared/translate'
 import { cellNumber, cellText, gridCell, isCovered } from './cells'
 import { activeFilters, tableBodyRowHidden } from './filters'
-import { type AggKind, featuresOf, firstBodyRow, parseTableAggs } from './table-attrs'
+import { featuresOf, firstBodyRow } from './table-attrs'
 
 export interface SummaryCell {
   column: number
   kind: AggKind
   value: string | null
 }
+
+const reading = { text: cellText, number: cellNumber }
 
 // One for each column, of the rows that are shown.
 export function computeTableSummary(table: Node, locale: Locale): SummaryCell[] {
@@ -19,39 +21,9 @@ export function computeTableSummary(table: Node, locale: Locale): SummaryCell[] 
   return Array.from({ length: width }, (_, column) => {
     const kind = kinds[column] ?? 'none'
     const cells = kind === 'none' ? [] : columnCells(table, column)
-    return { column, kind, value: computeColumnAggregate(kind, cells, locale) }
+    const value = columnTotal(kind, cells, reading, locale)
+    return { column, kind, value: kind === 'none' ? null : (value ?? '—') }
   })
-}
-
-function computeColumnAggregate(
-  kind: AggKind,
-  cells: readonly Node[],
-  locale: Locale,
-): string | null {
-  if (kind === 'none') return null
-  if (kind === 'count') return String(cells.length)
-  if (kind === 'filled') return String(cells.filter(cell => cellText(cell) !== '').length)
-  const values = cells.map(cellNumber).filter(value => value !== null)
-  if (values.length === 0) return '—'
-  return formatAggNumber(aggregate(kind, values), locale)
-}
-
-function aggregate(kind: 'sum' | 'avg' | 'min' | 'max', values: readonly number[]): number {
-  if (kind === 'min') return values.reduce((least, value) => Math.min(least, value))
-  if (kind === 'max') return values.reduce((most, value) => Math.max(most, value))
-  const sum = values.reduce((total, value) => total + value, 0)
-  return kind === 'sum' ? sum : sum / values.length
-}
-
-const formatters = new Map<Locale, Intl.NumberFormat>()
-
-function formatAggNumber(value: number, locale: Locale): string {
-  let formatter = formatters.get(locale)
-  if (!formatter) {
-    formatter = new Intl.NumberFormat(localeTag(locale), { maximumFractionDigits: 2 })
-    formatters.set(locale, formatter)
-  }
-  return formatter.format(value)
 }
 
 // A merged cell counts once.

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model'
+import { type AggKind, parseColumnList } from '../../../shared/editor/column-totals'
 import type { TableFeatures } from '../../../shared/editor/schema/table-nodes'
 
 // What a table keeps besides its cells. Columns are those of its grid, counted from 0. Lists have
@@ -6,10 +7,6 @@ import type { TableFeatures } from '../../../shared/editor/schema/table-nodes'
 
 export const TABLE_COL_MIN_WIDTH = 140
 export const TABLE_COL_MAX_WIDTH = 600
-
-// In the order of their menu.
-export const TABLE_AGG_ORDER = ['none', 'sum', 'avg', 'min', 'max', 'filled', 'count'] as const
-export type AggKind = (typeof TABLE_AGG_ORDER)[number]
 
 const COLUMN_FORMATS = ['text', 'number'] as const
 export type ColumnFormat = (typeof COLUMN_FORMATS)[number]
@@ -24,15 +21,11 @@ export function isNoteTable(node: Node | null | undefined): node is Node {
 }
 
 export function parseTableFilters(raw: string | null): string[] {
-  return parseList(raw, entry => (entry === null ? '' : String(entry)))
+  return parseColumnList(raw, entry => (entry === null ? '' : String(entry)))
 }
 
 export function serializeTableFilters(filters: readonly string[]): string | null {
   return serializeList(filters, filter => filter.trim() === '')
-}
-
-export function parseTableAggs(raw: string | null): AggKind[] {
-  return parseList(raw, entry => TABLE_AGG_ORDER.find(kind => kind === entry) ?? 'none')
 }
 
 export function serializeTableAggs(aggs: readonly AggKind[]): string | null {
@@ -40,7 +33,7 @@ export function serializeTableAggs(aggs: readonly AggKind[]): string | null {
 }
 
 export function parseTableFormats(raw: string | null): ColumnFormat[] {
-  return parseList(raw, entry => COLUMN_FORMATS.find(format => format === entry) ?? 'text')
+  return parseColumnList(raw, entry => COLUMN_FORMATS.find(format => format === entry) ?? 'text')
 }
 
 export function serializeTableFormats(formats: readonly ColumnFormat[]): string | null {
@@ -65,16 +58,6 @@ export function tableHasHeaderRow(table: Node): boolean {
 // The index of the first row that holds data.
 export function firstBodyRow(table: Node): 0 | 1 {
   return tableHasHeaderRow(table) ? 1 : 0
-}
-
-function parseList<Entry>(raw: string | null, read: (entry: unknown) => Entry): Entry[] {
-  if (!raw) return []
-  try {
-    const list: unknown = JSON.parse(raw)
-    return Array.isArray(list) ? list.map(read) : []
-  } catch {
-    return []
-  }
 }
 
 // A list that says nothing is not stored.

@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
+
 import { EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { CellSelection, tableEditing } from 'prosemirror-tables'
 import type { DecorationSet } from 'prosemirror-view'
 import { describe, expect, it } from 'vitest'
+import { type AggKind, parseTableAggs, TABLE_AGG_ORDER } from '../../../shared/editor/column-totals'
 import { NoteReader } from '../../../shared/editor/read-html'
 import { randomOf } from '../../../shared/editor/testing'
 import { pasteGridIntoTable } from '../clipboard-grid'
@@ -28,14 +30,7 @@ import {
   execSplitCell,
   runTableToolbarCommand,
 } from './structure-commands'
-import {
-  type AggKind,
-  featuresOf,
-  parseTableAggs,
-  parseTableFilters,
-  parseTableFormats,
-  TABLE_AGG_ORDER,
-} from './table-attrs'
+import { featuresOf, parseTableFilters, parseTableFormats } from './table-attrs'
 import { cellPosAt, type TableEditor } from './table-place'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))

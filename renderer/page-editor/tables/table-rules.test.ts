@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
+
 import { describe, expect, it } from 'vitest'
+import { parseNumericCell, parseTableAggs } from '../../../shared/editor/column-totals'
 import { NoteReader } from '../../../shared/editor/read-html'
-import { parseNumericCell } from './cells'
 import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
 import {
   activeFilters,
@@ -15,7 +16,7 @@ import { formatNumericText, strictNumericValue } from './number-format'
 import { reorderIndices } from './row-order'
 import { compareCellText, nextSortDirection } from './sorting'
 import { autoPickTableAggs, computeTableSummary } from './summary'
-import { parseTableAggs, parseTableFilters, serializeTableFilters, withEntry } from './table-attrs'
+import { parseTableFilters, serializeTableFilters, withEntry } from './table-attrs'
 import { tableToCsv, tableToMarkdown, tableToTsv, tableToXlsxSheet } from './table-text'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))

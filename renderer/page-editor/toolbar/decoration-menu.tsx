@@ -129,7 +129,7 @@ export function DecorationPanel({ session: { view } }: ToolbarProps) {
               type="color"
               value={ownColor}
               aria-label={t(OWN_TITLE[mode])}
-              className="absolute inset-0 cursor-pointer opacity-0"
+              className="absolute inset-0 size-full cursor-pointer opacity-0"
               onChange={event => applyOwn(event.target.value)}
             />
           </label>

@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import { create } from 'zustand'
 import type { AppChannels } from '../../../shared/channels'
 import type { PayloadOf } from '../../../shared/channels/channel'
@@ -81,6 +82,7 @@ export const projectActions = {
     const { toDelete } = useProjectDialogs.getState()
     if (!toDelete) return
     const { id } = toDelete
+    const writeHeldKeys = workspacePorts.holdKeysOfDialog()
     try {
       // The pages go to the trash with all that was typed. What can't be stored doesn't
       // keep the project.
@@ -91,7 +93,8 @@ export const projectActions = {
     } catch (error) {
       toast(localizeIpcError(error, t('app.projectDeleteFailed')), 'error')
     }
-    useProjectDialogs.setState({ toDelete: null })
+    flushSync(() => useProjectDialogs.setState({ toDelete: null }))
+    writeHeldKeys()
     await refreshWorkspace()
   },
 

@@ -1,9 +1,10 @@
 import { ChevronRight } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { normalizeProjectColor, pickAutoProjectColor } from '../../../shared/projects/colors'
 import { DEFAULT_SPACE_ID, filterProjectsBySpace } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../../shared/records'
-import { useAppStore, useBuildInfoStore } from '../../shell'
+import { useAppStore, useBuildInfoStore, workspacePorts } from '../../shell'
 import {
   Button,
   cn,
@@ -88,13 +89,16 @@ function ProjectDialog({
     if (isSaving) return
     setIsSaving(true)
     setError(null)
+    const writeHeldKeys = workspacePorts.holdKeysOfDialog()
     try {
       await request()
       onClose()
+      flushSync(() => {})
     } catch (failure) {
       setError(localizeIpcError(failure, fallback))
     }
     setIsSaving(false)
+    writeHeldKeys()
   }
 
   function submit(event: FormEvent) {

@@ -1,7 +1,8 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { ExtractProfile, ExtractQuery } from '../../../shared/channels/extract'
 import { EXTRACT_QUERY_MAX_CHARS } from '../../../shared/limits'
 import { formatFileSize } from '../../items'
+import { hasMod } from '../../shell'
 import { Button, type ButtonProps, DIALOG_BUTTON_CLASS, Input, Tip, useT } from '../../ui'
 import { useExtractStore } from './extract-store'
 import { ProgressBar } from './progress-bar'
@@ -36,8 +37,26 @@ export function FileSearch({ isShown }: { isShown: boolean }) {
 
   const field = useRef<HTMLInputElement>(null)
   useLayoutEffect(() => {
-    if (isShown) field.current?.focus({ preventScroll: true })
+    const { current } = field
+    if (!isShown || !current) return
+    current.focus({ preventScroll: true })
+    current.setSelectionRange(current.value.length, current.value.length)
   }, [isShown])
+  // What is typed while the file is being read is for the field that follows.
+  const isReading = phase === 'profiling'
+  const takeLetter = useEffectEvent((event: KeyboardEvent) => {
+    const { altKey, key } = event
+    // A first space presses the button that has the focus.
+    if (key.length > 1 || altKey || hasMod(event) || (query + key).trim() === '') return
+    event.preventDefault()
+    setQuery(query + key)
+  })
+  useLayoutEffect(() => {
+    if (!isReading) return
+    const listen = (event: KeyboardEvent) => takeLetter(event)
+    window.addEventListener('keydown', listen)
+    return () => window.removeEventListener('keydown', listen)
+  }, [isReading])
   if (!isShown) return null
 
   async function search() {

@@ -72,3 +72,15 @@ it('makes one token, however often the button is pressed', async () => {
   })
   expect(page.sent.filter(({ channel }) => channel === 'ingress:issue-token')).toHaveLength(1)
 })
+
+it('takes a port that was being typed when the dialog closed', async () => {
+  const port = await freePort()
+  const field = document.querySelector<HTMLInputElement>('input[type=number]')
+  await act(async () => {
+    // React listens to the value's own setter.
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, port)
+    field?.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  await act(async () => root.render(null))
+  await expect.poll(() => app.invoke('ingress:status').port).toBe(port)
+})

@@ -28,10 +28,11 @@ it('stores what was typed last, and what failed at the next chance', async () =>
   isFailing = true
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   part.edit(() => 'г')
-  expect(await flushPendingSettingsWrites()).toBe(false)
-  expect(useToastStore.getState().toasts).toHaveLength(1)
+  const flushed = flushPendingSettingsWrites()
   // What is read meanwhile is older.
   await part.load(async () => 'абв')
+  expect(await flushed).toBe(false)
+  expect(useToastStore.getState().toasts).toHaveLength(1)
   isFailing = false
   expect(await flushPendingSettingsWrites()).toBe(true)
   expect(written).toEqual(['абв', 'г'])

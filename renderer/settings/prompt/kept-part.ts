@@ -24,13 +24,13 @@ export function createKeptPart<Value>({ name, write, failure }: KeptPartOptions<
   async function save(): Promise<void> {
     const { value } = store.getState()
     if (isStored || value === null || value === undefined) return
-    isStored = true
+    const isNewest = () => store.getState().value === value
     try {
       await write(value)
+      isStored = isNewest()
     } catch (error) {
       // Edits made since then go with the next try, which tells of its own failure.
-      if (isStored) useToastStore.getState().push(t(failure), 'error')
-      isStored = false
+      if (isNewest()) useToastStore.getState().push(t(failure), 'error')
       throw error
     }
   }

@@ -4,8 +4,14 @@ import { Button, Input, invoke, useT } from '../../ui'
 import { Hint } from '../widgets'
 import type { FleetActions } from './use-fleet'
 
+interface AccessFormProps {
+  fleet: FleetActions
+  // False: nothing of it is left to store.
+  onTyping(isTyping: boolean): void
+}
+
 // The password was changed at the provider: the new one is all that is needed.
-export function AccessForm({ fleet }: { fleet: FleetActions }) {
+export function AccessForm({ fleet, onTyping }: AccessFormProps) {
   const t = useT()
   const [access, setAccess] = useState<SyncAccess | null>(null)
   const [secret, setSecret] = useState('')
@@ -22,9 +28,10 @@ export function AccessForm({ fleet }: { fleet: FleetActions }) {
           secret: t('syncWizard.webdavPasswordPlaceholder'),
         }
 
-  function submit(event: FormEvent) {
+  async function submit(event: FormEvent) {
     event.preventDefault()
-    if (secret !== '' && !fleet.isBusy) void fleet.renewAccess({ login, secret })
+    if (secret === '' || fleet.isBusy) return
+    if (await fleet.renewAccess({ login, secret })) onTyping(false)
   }
 
   return (
@@ -39,7 +46,10 @@ export function AccessForm({ fleet }: { fleet: FleetActions }) {
           aria-label={labels.login}
           placeholder={labels.login}
           value={login}
-          onChange={event => setAccess({ type, login: event.target.value })}
+          onChange={event => {
+            setAccess({ type, login: event.target.value })
+            onTyping(true)
+          }}
         />
         <Input
           inputSize="sm"
@@ -49,7 +59,10 @@ export function AccessForm({ fleet }: { fleet: FleetActions }) {
           aria-label={labels.secret}
           placeholder={labels.secret}
           value={secret}
-          onChange={event => setSecret(event.target.value)}
+          onChange={event => {
+            setSecret(event.target.value)
+            onTyping(event.target.value !== '')
+          }}
         />
         <Button
           type="submit"

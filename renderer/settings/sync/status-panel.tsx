@@ -101,14 +101,12 @@ function Troubles({ status, isSoloRisk, remedy }: TroublesProps) {
   return (
     <div className="flex flex-col gap-2">
       {lastError && (
-        <>
-          <EnvStatusLine tone="error">
-            <span className="select-text wrap-anywhere">{lastError}</span>
-          </EnvStatusLine>
-          {remedy}
-          <Hint>{t('syncSettings.troubleSafe')}</Hint>
-        </>
+        <EnvStatusLine tone="error">
+          <span className="select-text wrap-anywhere">{lastError}</span>
+        </EnvStatusLine>
       )}
+      {remedy}
+      {lastError && <Hint>{t('syncSettings.troubleSafe')}</Hint>}
       {watchDegraded && (
         <EnvStatusLine tone="warn">{t('syncSettings.watchDegraded')}</EnvStatusLine>
       )}

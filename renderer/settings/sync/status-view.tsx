@@ -1,4 +1,5 @@
 import { CloudUpload, GitMerge, Power } from 'lucide-react'
+import { useState } from 'react'
 import type { SyncBackupState, SyncStatus } from '../../../shared/channels/sync'
 import { Disclosure } from '../../item-panel'
 import { useSyncConflictStore } from '../../sync'
@@ -83,7 +84,11 @@ export function StatusView({ status, fleet, onEnable, onStartOver }: StatusViewP
 
 function Remedy({ status, fleet }: Pick<StatusViewProps, 'status' | 'fleet'>) {
   const t = useT()
-  if (status.remedy === 'sign in') return <AccessForm fleet={fleet} />
+  const [isTyping, setTyping] = useState(false)
+  // The next exchange may fail for another reason: a form in which one types stays.
+  if (status.remedy === 'sign in' || isTyping) {
+    return <AccessForm fleet={fleet} onTyping={setTyping} />
+  }
   if (status.remedy !== 'upload again') return null
   return (
     <Button

@@ -62,6 +62,12 @@ const open = () =>
 const button = (name: string) =>
   [...document.querySelectorAll('button')].find(each => each.textContent?.startsWith(name))
 const click = (name: string) => act(async () => button(name)?.click())
+const type = (field: HTMLInputElement | null, typed: string) =>
+  act(async () => {
+    // React listens to the value's own setter.
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, typed)
+    field?.dispatchEvent(new Event('input', { bubbles: true }))
+  })
 const text = () => document.body.textContent ?? ''
 const toasts = () => useToastStore.getState().toasts.map(({ message }) => message)
 const sent = (channel: string) => page.sent.filter(each => each.channel === channel)
@@ -118,6 +124,25 @@ it('warns of older devices before sync goes on, never before it goes off', async
   await click('Выключить синхронизацию')
   expect(sent('sync:configure')[1]?.payload).toEqual({ enabled: false, ...storage })
   expect(toasts()).toEqual(['Синхронизация включена', 'Папка занята'])
+})
+
+it('keeps a new password that is being typed, whatever the next exchange finds', async () => {
+  const refused: SyncStatus = { ...ON, backendType: 'webdav', lastError: 'Не тот пароль' }
+  answers['sync:status'] = { ...refused, remedy: 'sign in' }
+  answers['sync:access'] = { type: 'webdav', login: 'anna' }
+  await open()
+  const field = () => document.querySelector<HTMLInputElement>('input[type=password]')
+  await type(field(), 'новый')
+  const tell = (status: SyncStatus) =>
+    act(async () => page.listeners.get('sync:status')?.(status as never))
+  await tell({ ...refused, lastError: 'Нет связи' })
+  expect(text()).toContain('Нет связи')
+  await tell(ON)
+  expect(field()?.value).toBe('новый')
+
+  answers['sync:renew-access'] = ON
+  await click('Подключиться')
+  expect(field()).toBeNull()
 })
 
 it('shows a new phrase even when nothing can be read after it, and never again', async () => {

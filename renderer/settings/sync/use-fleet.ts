@@ -36,14 +36,18 @@ export function useFleet() {
     })
   }, [])
 
-  async function perform(failure: MessageKey, work: () => Promise<void>) {
+  // Whether all went well.
+  async function perform(failure: MessageKey, work: () => Promise<void>): Promise<boolean> {
     setRunning(count => count + 1)
     try {
       await work()
+      return true
     } catch (error) {
       toast(localizeIpcError(error, translateCached(failure)), 'error')
+      return false
+    } finally {
+      setRunning(count => count - 1)
     }
-    setRunning(count => count - 1)
   }
 
   const runNow = () =>

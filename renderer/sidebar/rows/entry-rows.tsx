@@ -10,7 +10,6 @@ import {
   ICON_SM,
   InlineRename,
   LIST_RENDER_CAP,
-  OWN_KEYS_ATTR,
   ShowMoreRow,
   useListRenderCap,
   useT,
@@ -191,7 +190,6 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
           {...row}
           type="button"
           aria-current={highlight ? true : undefined}
-          {...{ [OWN_KEYS_ATTR]: '' }}
           {...openItemSidebarAttrs({ id, projectId, title, itemType: entryType })}
           {...(isDiagram && { [SIDEBAR_DIAGRAM_ROW_ATTR]: id })}
           {...middleClickProps(() => {

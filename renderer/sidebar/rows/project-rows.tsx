@@ -3,7 +3,7 @@ import type { Project, ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
 import { ProjectBullet, type SidebarEntry } from '../../projects'
 import { useAppStore } from '../../shell'
-import { cn, InlineRename, OWN_KEYS_ATTR, useT } from '../../ui'
+import { cn, InlineRename, useT } from '../../ui'
 import { useSidebarSurfaceMode } from '../../workspace'
 import { RowDropFeedback, SidebarDropZoneDiv, useDragSourceRowDimming } from '../drag/drop-zones'
 import { useSidebarLocation } from '../sidebar-context'
@@ -205,7 +205,7 @@ function useProjectRow(id: string, fold?: TreeRowOptions['fold']) {
   const open = () => openProject(id)
   const row = useTreeRow({ kind: 'project', id }, { fold, keys: { Enter: open, ' ': open } })
   const onClick = row.isRenamed ? undefined : open
-  return { ...row, rowProps: { ...row.rowProps, onClick, [OWN_KEYS_ATTR]: '' } }
+  return { ...row, rowProps: { ...row.rowProps, onClick } }
 }
 
 type ProjectNameProps = { project: Project } & ReturnType<typeof useProjectRow>['nameProps']

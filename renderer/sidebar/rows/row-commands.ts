@@ -2,6 +2,7 @@ import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { navigateToProjectHome } from '../../workspace'
 import { endCreateItemFolder, useSidebarStore } from '../sidebar-store'
 import type { SidebarRenameTarget } from '../sidebar-types'
+import { leaveRowName } from '../tree/tree-keys'
 import { treeHandlers } from '../tree-handlers'
 
 // What rows ask for themselves, without a menu.
@@ -12,6 +13,7 @@ export function openProject(projectId: string): void {
 
 // Another row may be renamed by the time that this one is stored.
 export async function commitRename(target: SidebarRenameTarget, name: string): Promise<void> {
+  leaveRowName()
   await told(rename(target, name))
   if (useSidebarStore.getState().renameTarget === target) {
     useSidebarStore.setState({ renameTarget: null })
@@ -32,6 +34,7 @@ export async function createItemFolder(
   place: { projectId: string; parentId: string | null },
   name: string,
 ): Promise<void> {
+  leaveRowName()
   await told(treeHandlers.createItemFolder(place.projectId, name, place.parentId))
   endCreateItemFolder()
 }

@@ -8,6 +8,7 @@ import {
   useEffect,
   useRef,
 } from 'react'
+import { OWN_KEYS_ATTR } from '../../ui'
 import { cancelRename, isRenaming, startRename, useSidebarStore } from '../sidebar-store'
 import type { SidebarRenameTarget } from '../sidebar-types'
 import { leadThroughTree } from '../tree/tree-keys'
@@ -80,6 +81,7 @@ export function useTreeRow(target: SidebarRenameTarget, { fold, keys }: TreeRowO
     isRenamed: renamed !== null,
     rowProps: {
       ...item,
+      [OWN_KEYS_ATTR]: '',
       'aria-expanded': fold?.isExpanded,
       onKeyDown,
       onDoubleClick(event: MouseEvent) {

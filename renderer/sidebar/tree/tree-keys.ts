@@ -10,6 +10,13 @@ const ROW = '[role="treeitem"]'
 
 const TYPING_PAUSE_MS = 700
 
+const NAME_GIVEN = 'zelkora-name-given'
+
+// The field of a row's name stays until the name is stored. Who types on doesn't mean the name.
+export function leaveRowName(): void {
+  document.activeElement?.dispatchEvent(new Event(NAME_GIVEN, { bubbles: true }))
+}
+
 // Answers how to let go of the tree.
 export function leadThroughTree(tree: HTMLElement): () => void {
   // The row that Tab reaches: the one that had the focus last.
@@ -30,7 +37,11 @@ export function leadThroughTree(tree: HTMLElement): () => void {
   // them to its neighbour, or to the row around it.
   function follow(changes: readonly MutationRecord[]) {
     if (!stop || !tree.contains(stop)) reach(successorOf(stop, changes, tree))
-    if (!hasLostFocus || document.activeElement !== document.body || !stop) return
+    if (hasLostFocus && document.activeElement === document.body) focusStop()
+  }
+
+  function focusStop() {
+    if (!stop) return
     if (wasReachedByKey) focusRow(stop)
     else giveFocusBack(stop)
   }
@@ -79,12 +90,14 @@ export function leadThroughTree(tree: HTMLElement): () => void {
   tree.addEventListener('focusin', onFocusIn)
   tree.addEventListener('focusout', onFocusOut)
   tree.addEventListener('keydown', onKeyDown)
+  tree.addEventListener(NAME_GIVEN, focusStop)
   follow([])
   return () => {
     observer.disconnect()
     tree.removeEventListener('focusin', onFocusIn)
     tree.removeEventListener('focusout', onFocusOut)
     tree.removeEventListener('keydown', onKeyDown)
+    tree.removeEventListener(NAME_GIVEN, focusStop)
   }
 }
 

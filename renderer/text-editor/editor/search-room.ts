@@ -6,7 +6,8 @@ import { EditorView } from '@codemirror/view'
 // position makes up for that: the text stays where it is, and one can scroll up to what the
 // panel covers.
 
-const ROOM_PX = 84
+// As high as it gets in a narrow pane.
+const ROOM_PX = 112
 
 export const searchRoom: Extension = [
   EditorView.theme({
@@ -27,6 +28,7 @@ export const searchRoom: Extension = [
       // Above the room that the first line has in any case.
       paddingTop: `${ROOM_PX + 10}px`,
     },
+    '&.cm-searching .cm-gutters': { height: `calc(100% + ${ROOM_PX}px)` },
   }),
   // By `:has` the panel would be looked for in the whole text at each letter.
   EditorView.editorAttributes.of(({ state }) =>

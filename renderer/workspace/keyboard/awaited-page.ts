@@ -1,6 +1,6 @@
 import { flushSync } from 'react-dom'
 import { consumeEditorFocus } from '../../items'
-import type { AwaitedPage } from '../../shell'
+import { type AwaitedPage, claimStartupLanding, isSessionRestorePending } from '../../shell'
 import { isAnyModalOpen, isFocusByKey, isInsideFloatingPopover, OWN_KEYS_ATTR } from '../../ui'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
 import { focusActivePage } from '../save/pane-registry'
@@ -29,6 +29,8 @@ interface Wish {
   shownId: string | null
   // Another page was opened since.
   isOvertaken: boolean
+  // Board or calendar were chosen since.
+  isParked: boolean
 }
 
 // Where keys go.
@@ -47,7 +49,7 @@ const editor = useEditorStore.getState
 export function awaitPage(itemId: string | null = null): AwaitedPage {
   const origin = placeBefore ?? currentPlace()
   const shownId = editor().activeTabId
-  const wish: Wish = { itemId, keys: [], origin, shownId, isOvertaken: false }
+  const wish: Wish = { itemId, keys: [], origin, shownId, isOvertaken: false, isParked: false }
   placeBefore = null
   wishes = [...wishes, wish]
   if (itemId === null || isKeyboardFree() || isInPane(document.activeElement)) holdKeys()
@@ -70,6 +72,13 @@ export function notePlace(): void {
   })
 }
 
+// The user turns to the board or the calendar: what he waited for stays behind them.
+export function parkEditor(): void {
+  for (const wish of wishes) wish.isParked = true
+  if (isSessionRestorePending()) claimStartupLanding()
+  editor().minimizeEditor()
+}
+
 // An editor is there. Its page takes the keyboard when it was asked for, or when nobody else
 // has it.
 export function offerKeyboard(handle: ItemEditorHandle): void {
@@ -80,7 +89,7 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
     const nextId = wish ? wish.itemId : editor().activeTabId
     const isNext = nextId === itemId && isKeyboardFree()
     // A drawing takes a while to come: the user may be writing in a dialog by then.
-    if (isAnyModalOpen() || !(isAsked || isNext)) return
+    if (editor().editorMinimized || isAnyModalOpen() || !(isAsked || isNext)) return
     handle.focus(isAsked)
     const own = wishes.filter(each => each.itemId === itemId)
     wishes = wishes.filter(each => each.itemId !== itemId)
@@ -136,6 +145,25 @@ export function followPresses(): () => void {
   return () => window.removeEventListener('pointerdown', note, true)
 }
 
+// Whoever closes a dialog types on behind it, also while it still saves. Answers how to write the
+// keys where the focus is by then.
+export function holdKeysOfDialog(): () => void {
+  const keys: HeldKey[] = []
+  const hold = (event: KeyboardEvent) => {
+    if (event.isComposing || KEPT_KEYS.test(event.key)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    // The one that closed the dialog may still be down.
+    if (event.repeat) return
+    keys.push({ kind: 'key', press: pressOf(event), text: writesText(event) ? event.key : '' })
+  }
+  window.addEventListener('keydown', hold, true)
+  return () => {
+    window.removeEventListener('keydown', hold, true)
+    void write(keys)
+  }
+}
+
 // Before the program ends.
 export async function writeHeldKeys(): Promise<void> {
   for (const wish of wishes) await endWish(wish)
@@ -166,15 +194,17 @@ async function endWish(wish: Wish): Promise<void> {
 // A page that isn't in front comes there for as long as it takes to write into it. Nothing is
 // drawn meanwhile.
 async function writeAt(place: Place, keys: readonly HeldKey[]): Promise<void> {
-  const { activeTabId, otherPaneActiveTabId, focusedPane, setActiveTab } = editor()
+  const { activeTabId, otherPaneActiveTabId, focusedPane, editorMinimized } = editor()
   const back = isHolding() ? null : currentPlace()
-  const isBehind = place.itemId !== activeTabId && tabOf(editor(), place.itemId) !== undefined
-  if (isBehind) flushSync(() => setActiveTab(place.itemId ?? ''))
+  const isBehind = place.itemId !== activeTabId || editorMinimized
+  const isHidden = isBehind && tabOf(editor(), place.itemId) !== undefined
+  if (isHidden) flushSync(() => editor().activateNoteTab(place.itemId ?? ''))
   place.focus()
   await write(keys)
-  if (isBehind) {
+  if (isHidden) {
     flushLiveEditorToActiveTab()
-    flushSync(() => useEditorStore.setState({ activeTabId, otherPaneActiveTabId, focusedPane }))
+    const before = { activeTabId, otherPaneActiveTabId, focusedPane, editorMinimized }
+    flushSync(() => useEditorStore.setState(before))
   }
   back?.focus()
 }
@@ -219,8 +249,9 @@ function currentWish(): Wish | undefined {
 
 // The user has turned to something else: the page stays behind that.
 function isLeft(wish: Wish): boolean {
-  const { itemId, shownId, isOvertaken } = wish
-  const { activeTabId } = editor()
+  const { itemId, shownId, isOvertaken, isParked } = wish
+  const { activeTabId, editorMinimized } = editor()
+  if (isParked && editorMinimized) return true
   if (activeTabId === itemId) return false
   // Nobody chose what came to the front when the page before it closed.
   const hasMoved = activeTabId !== shownId && tabOf(editor(), shownId) !== undefined

@@ -13,7 +13,10 @@ export function prepareCreatedItemEditor(
 ): void {
   if (item.type === 'task') return
   if (behind) {
-    useEditorStore.getState().addTabInBackground(item)
+    const { addTabInBackground, editorMinimized, setActiveTab } = useEditorStore.getState()
+    addTabInBackground(item)
+    // The first page that shows when the user comes back from the board.
+    if (editorMinimized) setActiveTab(item.id)
     return
   }
   flushLiveEditorToActiveTab()

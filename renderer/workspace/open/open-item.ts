@@ -22,6 +22,7 @@ import { awaitPage, notePlace } from '../keyboard/awaited-page'
 import { captureLocation } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
 import { requestCloseTab } from '../save/close-tabs'
+import { flushPanes } from '../save/pane-registry'
 import { tabOf } from '../state'
 import type { WorkspaceTab } from '../tab-record'
 import { type EditorKind, loadItem, peekCachedItem } from './load-item'
@@ -86,7 +87,7 @@ async function openInSteps(
       kind,
       options,
       { before, isReady: true, shownBefore },
-      () => editor().activeTabId !== shownId,
+      () => editor().activeTabId !== shownId || editor().editorMinimized,
     )
   }
   const page = awaitPage(itemId)
@@ -120,9 +121,10 @@ async function loadAndShow(
   const { beside, bodyOverride, fullscreen, yieldToExternalNav } = options
   editor().setEditorOpening(true)
   const { reveal, request } = usePendingRevealStore.getState()
-  if (!(await flushPendingEditorSaves())) warnUnsavedFlush()
-
-  const item = await loadItem(itemId, kind)
+  // The change that a save makes would drop a place to show.
+  const isNew = (!before || before.loading) && reveal?.itemId !== itemId
+  const load = isNew && flushPanes().size === 0 ? loadBeforeSaving : loadAfterSaving
+  const item = await load(itemId, kind)
   // Closed while it was loading: it stays closed.
   if (before && !openTab(itemId)) return 'missing'
   if (item && gateLockedOpen(item)) return 'gated'
@@ -154,14 +156,25 @@ async function loadAndShow(
   return 'opened'
 }
 
+// For a page of which nothing is held here: it needn't wait until a long text is stored.
+function loadBeforeSaving(itemId: string, kind: EditorKind): Promise<Item | null> {
+  const item = loadItem(itemId, kind)
+  flushPendingEditorSaves().then(isStored => isStored || warnUnsavedFlush(), tellOfFailure)
+  return item
+}
+
+async function loadAfterSaving(itemId: string, kind: EditorKind): Promise<Item | null> {
+  if (!(await flushPendingEditorSaves())) warnUnsavedFlush()
+  return loadItem(itemId, kind)
+}
+
 // Neither activates the tab nor raises the editor.
 export async function openItemInBackgroundTab(
   itemId: string,
   kind: EditorKind,
   { onLocked }: { onLocked?: 'skip' } = {},
 ): Promise<EditorOpenOutcome> {
-  if (!(await flushPendingEditorSaves())) warnUnsavedFlush()
-  const item = await loadItem(itemId, kind)
+  const item = await loadAfterSaving(itemId, kind)
   if (!item) return 'missing'
   if (onLocked === 'skip' ? isLockGated(itemId, item.locked) : gateLockedOpen(item)) return 'gated'
   adoptOpenTabRows([item])

@@ -7,12 +7,22 @@ import { flushPendingSessionSnapshot } from '../session/session-writer'
 // Before the program ends, or the window closes for good, the backend asks for everything
 // that still waits here. It keeps the window open when the answer is no.
 export async function runExitFlush(answer: (ok: boolean) => void, goesOn = false): Promise<void> {
+  answer(await flushAll([...TYPED, ['снимок вкладок', flushPendingSessionSnapshot]], goesOn))
+}
+
+// Before the store is locked. The window stays, and with it the order of its tabs: when that can't
+// be noted, as on a full disk, nothing is lost.
+export function saveAllTyped(): Promise<boolean> {
+  return flushAll(TYPED, false)
+}
+
+async function flushAll(legs: readonly Leg[], goesOn: boolean): Promise<boolean> {
   if (!goesOn) leaveField()
-  const outcomes = await Promise.allSettled(LEGS.map(async ([, flush]) => flush(goesOn)))
+  const outcomes = await Promise.allSettled(legs.map(async ([, flush]) => flush(goesOn)))
   let ok = true
   outcomes.forEach((outcome, place) => {
     if (outcome.status === 'rejected') {
-      console.error(`[выход] ${LEGS[place]![0]} — флаш упал:`, outcome.reason)
+      console.error(`[выход] ${legs[place]![0]} — флаш упал:`, outcome.reason)
     }
     if (outcome.status === 'rejected' || outcome.value === false) ok = false
   })
@@ -23,7 +33,7 @@ export async function runExitFlush(answer: (ok: boolean) => void, goesOn = false
     console.error(`[выход] не легло вкладок: ${left}`)
     ok = false
   }
-  answer(ok)
+  return ok
 }
 
 // A name that is being typed counts when its field is left.
@@ -32,10 +42,11 @@ function leaveField(): void {
   if (activeElement instanceof HTMLInputElement) activeElement.blur()
 }
 
-const LEGS: readonly (readonly [name: string, flush: (goesOn: boolean) => Promise<boolean>])[] = [
+type Leg = readonly [name: string, flush: (goesOn: boolean) => Promise<boolean>]
+
+const TYPED: readonly Leg[] = [
   ['редакторские сейвы', savePersistently],
   ['записи настроек', flushPendingSettingsWrites],
-  ['снимок вкладок', flushPendingSessionSnapshot],
 ]
 
 // The user may type on while the tabs are being saved. Ends with the first round that

@@ -2,7 +2,7 @@ import { itemById, useItemsStore } from '../../items'
 import { connectWorkspacePorts, useAppStore } from '../../shell'
 import { flushEditorHistories } from '../editor-histories'
 import { useEditorStore } from '../editor-store'
-import { awaitPage, passKeyOn } from '../keyboard/awaited-page'
+import { awaitPage, holdKeysOfDialog, parkEditor, passKeyOn } from '../keyboard/awaited-page'
 import { captureLocation } from '../nav-history'
 import { prepareCreatedItemEditor } from '../open/created-item'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../open/open-item'
@@ -33,9 +33,10 @@ export function connectWorkspace(): void {
     openTabIds: () => editor().tabs.map(tab => tab.itemId),
     isExpanded: () => editor().workspaceOpen,
     endExpansion: () => editor().setWorkspaceOpen(false),
-    park: () => editor().minimizeEditor(),
+    park: parkEditor,
     captureLocation,
     passKeyOn,
+    holdKeysOfDialog,
     awaitPage,
     openItem: openItemAnywhere,
     openNoteEditor,

@@ -10,9 +10,10 @@ import { popClosedTab } from '../closed-tabs'
 import { useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'
 import { openItemInBackgroundTab, openNoteEditor } from '../open/open-item'
+import { installSessionTabsWriter } from '../session/session-writer'
 import { useWorkspaceChromeStore } from './chrome-store'
 import { confirmPendingClose, requestCloseTab, requestCloseTabs } from './close-tabs'
-import { runExitFlush } from './exit-flush'
+import { runExitFlush, saveAllTyped } from './exit-flush'
 import { installEditorWorkspace } from './install'
 import { registerPaneApi } from './pane-registry'
 import { flushAndSaveAll } from './save-all'
@@ -171,6 +172,20 @@ describe('saving', () => {
     expect(stored(id)?.body).toBe('текст')
   })
 
+  it('lets the store be locked when only the order of the tabs can not be kept', async () => {
+    const { id } = createPage('Заметки')
+    const stopWriter = installSessionTabsWriter()
+    page.failing.add('session:tabs-save')
+    await openNoteEditor(id)
+    editor().updateTabBody(id, 'текст')
+    expect(await saveAllTyped()).toBe(true)
+    expect(stored(id)?.body).toBe('текст')
+    const answer = vi.fn()
+    await runExitFlush(answer)
+    expect(answer).toHaveBeenCalledWith(false)
+    stopWriter()
+  })
+
   it('tells the backend when an area still holds something, and saves the tabs all the same', async () => {
     const { id } = createPage('Заметки')
     await openNoteEditor(id)
@@ -230,6 +245,24 @@ describe('closing', () => {
 })
 
 describe('opening', () => {
+  it('opens a page while a long text is being saved', async () => {
+    const [long, short] = [createPage('Длинная'), createPage('Короткая')]
+    await openNoteEditor(long.id)
+    let store = () => {}
+    page = connectPage(async (channel, payload) => {
+      if (channel === 'items:update') await new Promise<void>(resolve => (store = resolve))
+      return backend.request(channel, payload)
+    })
+    editor().updateTabBody(long.id, 'текст')
+    void flushAndSaveAll()
+    await pass(0)
+    await openNoteEditor(short.id)
+    expect(tab(short.id)?.loading).toBe(false)
+    store()
+    await pass(0)
+    expect(stored(long.id)?.body).toBe('текст')
+  })
+
   it('gives the board back when the item is gone', async () => {
     const { id } = createPage('Заметки')
     useItemsStore.getState().updateLocal(stored(id)!)

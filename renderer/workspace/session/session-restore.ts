@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { SessionTabsSnapshot } from '../../../shared/app/session-tabs'
 import { editorKindFromId } from '../../../shared/records'
-import { claimSessionRestore, releaseSessionRestore } from '../../shell'
+import { claimSessionRestore, isStartupLandingClaimed, releaseSessionRestore } from '../../shell'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { offerKeyboardInFront } from '../keyboard/awaited-page'
@@ -99,8 +99,11 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
   await Promise.all(shown.map(bringBack))
   if (activeTabId && restored.has(activeTabId)) {
     arrange()
-    editor().activateNoteTab(activeTabId)
-    offerKeyboardInFront()
+    // Unless the user has turned to the board or the calendar.
+    if (!isStartupLandingClaimed() || !editor().editorMinimized) {
+      editor().activateNoteTab(activeTabId)
+      offerKeyboardInFront()
+    }
   }
   for (const id of tabIds) if (!shown.includes(id)) await bringBack(id)
 

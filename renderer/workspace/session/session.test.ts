@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
+import { claimSessionRestore, releaseSessionRestore } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useEditorStore } from '../editor-store'
+import { parkEditor } from '../keyboard/awaited-page'
 import { pickRestoreActive, restoreTabs } from './session-restore'
 import {
   buildSessionSnapshot,
@@ -109,6 +111,18 @@ it('leaves a page in its pane that was begun while the other tabs were coming ba
     otherPaneActiveTabId: a,
   })
   expect(editor().tabs).toHaveLength(4)
+})
+
+it('leaves the user at the board that he turned to while the tabs were coming back', async () => {
+  const [a] = createPages(['a']).map(({ id }) => id) as [string]
+  const source = { tabs: [{ itemId: a }], activeTabId: a, splitTabIds: [] }
+  const layout = { otherPaneActiveTabId: null, focusedPane: 'primary' } as const
+  claimSessionRestore()
+  const restoring = restoreTabs(buildSessionSnapshot({ ...source, ...layout }, 1, ''))
+  parkEditor()
+  await restoring
+  releaseSessionRestore()
+  expect(editor()).toMatchObject({ editorMinimized: true, activeTabId: a })
 })
 
 it('writes once more at the exit what could not be stored', async () => {

@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import {
   type DeleteConfirmTarget,
   type DeleteTarget,
@@ -9,6 +10,7 @@ import {
 import { runOnce, useAppStore, workspacePorts } from '../../shell'
 import { ConfirmDialog, localizeIpcError, translateCached, useT, useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
+import { holdKeysOfDialog } from '../keyboard/awaited-page'
 import { tabOf } from '../state'
 
 export function DeleteQuestion() {
@@ -38,22 +40,29 @@ function namedTarget({ type, title, on_board }: DeleteTarget): DeleteConfirmTarg
 export async function confirmDelete(): Promise<void> {
   const { deleteTarget: target, clearDelete } = usePageActionsStore.getState()
   if (!target) return
-  const named = namedTarget(target)
-  const kind = deleteTargetKind(named)
-  const isSaved = await workspacePorts.saveTab(target.id).catch(() => false)
-  if (usePageActionsStore.getState().deleteTarget?.requestId !== target.requestId) return
+  const writeHeldKeys = holdKeysOfDialog()
+  try {
+    const named = namedTarget(target)
+    const kind = deleteTargetKind(named)
+    const isSaved = await workspacePorts.saveTab(target.id).catch(() => false)
+    if (usePageActionsStore.getState().deleteTarget?.requestId !== target.requestId) return
 
-  const fail = (message: string) => useToastStore.getState().push(message, 'error')
-  if (isSaved) {
-    try {
-      await itemOperations.deleteItem(target.id, named)
-      cleanupAfterEditorItemDelete(target.id)
-    } catch (error) {
-      fail(localizeIpcError(error, translateCached(`item.deleteFailed${kind}`)))
+    const fail = (message: string) => useToastStore.getState().push(message, 'error')
+    if (isSaved) {
+      try {
+        await itemOperations.deleteItem(target.id, named)
+        cleanupAfterEditorItemDelete(target.id)
+      } catch (error) {
+        fail(localizeIpcError(error, translateCached(`item.deleteFailed${kind}`)))
+      }
+    } else fail(translateCached(`item.deleteBlockedUnsaved${kind}`))
+    // Meanwhile the dialog may ask about another item.
+    if (usePageActionsStore.getState().deleteTarget?.requestId === target.requestId) {
+      flushSync(clearDelete)
     }
-  } else fail(translateCached(`item.deleteBlockedUnsaved${kind}`))
-  // Meanwhile the dialog may ask about another item.
-  if (usePageActionsStore.getState().deleteTarget?.requestId === target.requestId) clearDelete()
+  } finally {
+    writeHeldKeys()
+  }
 }
 
 // Closes what still shows the item.

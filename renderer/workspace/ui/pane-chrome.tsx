@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { hasProperties } from '../../item-panel'
 import { itemById, useItemsStore } from '../../items'
 import { useActiveSpace, useTodayStore } from '../../projects'
 import { useAppStore } from '../../shell'
@@ -25,7 +26,7 @@ import { useCompactMode } from './use-compact-mode'
 import type { PaneSplit } from './workspace-pane'
 
 // Below it the tabs need the room of the quick actions.
-const COMPACT_BELOW_PX = 340
+const COMPACT_BELOW_PX = 450
 
 interface PaneActionsProps {
   // Null: it isn't known yet, or hidden by its lock.
@@ -41,6 +42,8 @@ export function PaneActions({ itemId, onClose }: PaneActionsProps) {
     const item = itemById(items, itemId)
     return item !== undefined && item.type !== 'diagram' && !item.locked
   })
+  const isRailNeeded = useItemsStore(state => hasProperties(itemById(state.items, itemId)))
+  const isRailOpen = useAppStore(state => state.taskPropertiesRailOpen)
   return (
     <WorkspaceChromeActions
       modeSwitch={
@@ -52,6 +55,11 @@ export function PaneActions({ itemId, onClose }: PaneActionsProps) {
       }
       quickActions={itemId && <QuickActions itemId={itemId} />}
       documentMenu={itemId && <DocumentMenu itemId={itemId} />}
+      // Not one of the quick actions: in a narrow pane the rail leaves no room for the page.
+      onToggleProperties={
+        isRailNeeded ? useAppStore.getState().toggleTaskPropertiesRail : undefined
+      }
+      propertiesOpen={isRailOpen}
       {...(onClose && {
         onClose,
         closeTitle: t('chrome.closePanel'),

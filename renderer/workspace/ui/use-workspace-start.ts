@@ -1,6 +1,6 @@
 import { createOperations } from '../../items'
 import { useProjectsStore } from '../../projects'
-import { recordRendererEvent, useAppStore } from '../../shell'
+import { isStartupLandingClaimed, recordRendererEvent, useAppStore } from '../../shell'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { useStartupLanding } from '../open/use-startup-landing'
@@ -19,8 +19,9 @@ const landing = {
   async createDraft(projectId: string) {
     const options = { yieldToExternalNav: true }
     const draft = await createOperations.createInProject('note', projectId, null, options)
+    if (!draft || tabOf(useEditorStore.getState(), draft.id)) return
     // It gave way to something else: nobody will ever close it.
-    if (draft && !tabOf(useEditorStore.getState(), draft.id)) await discardFreshDraft(draft.id)
+    if (isStartupLandingClaimed()) await discardFreshDraft(draft.id)
   },
   // The window shows itself soon in any case: a second call changes nothing.
   markUiReady: () => void invoke('app:ui-ready').catch(() => {}),

@@ -12,6 +12,7 @@ import {
   NoteReader,
   zelkoraSchema,
 } from '../index'
+import { comparisonHtml, emptyPane } from '../schema/html-block'
 import { randomOf } from '../testing'
 import { randomMarkdown } from './testing'
 
@@ -233,6 +234,16 @@ describe('Markdown in', () => {
     expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(html)
   })
 
+  it('of a note keeps two pieces of code side by side, which have no form of their own', () => {
+    const pane = (source: string) => ({ ...emptyPane('python'), source })
+    const panes = [pane('а\n\n# б'), pane('в')] as const
+    const html = comparisonHtml({ panes, isDiffShown: false, diffIndex: null })
+    const markdown = written(`<p>а</p>${html}<p>б</p>`)
+    expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(
+      `<p>а</p>${html}<p>б</p>`,
+    )
+  })
+
   it('keeps a text that nests without end', () => {
     expect(stored(`${'>'.repeat(20_000)} а`)).toMatch(/^<div class="note-code-block .*&gt; а</)
   })
@@ -291,6 +302,11 @@ describe('Markdown out', () => {
       'a cell of two lines',
       '<table><tr><td><p>а|б</p><p>в</p></td></tr></table>',
       '|  |\n| --- |\n| а\\|б<br>в |\n',
+    ],
+    [
+      'lines of code in a cell',
+      '<table><tr><td><div class="note-code-block" data-lang="python">if a:\n  b()</div></td></tr></table>',
+      '|  |\n| --- |\n| `if a:`<br>`  b()` |\n',
     ],
     [
       'the name of a sign and an address as text',

@@ -5,6 +5,7 @@ import { canonicalZelkoraUri } from '../../items/links'
 import { escapeAttribute, escapeText } from '../html-text'
 import { FILE_CHIP_CLASS } from '../schema/atom-nodes'
 import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
+import { isComparisonHtml } from '../schema/html-block'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
 import { DATA_ZELKORA_ITEM_ID, ZELKORA_ITEM_LINK_CLASS } from '../schema/marks'
 import { calloutHtml } from './callouts'
@@ -198,6 +199,7 @@ class MarkdownReader {
         const image = this.htmlImage(text)
         if (image !== null) return image
         if (this.context.isNote && LINE_BREAK.test(text)) return ''
+        if (this.context.isNote && isComparisonHtml(text)) return text
         this.warnOnce('HTML-фрагменты сохранены как текст')
         return `<p>${escapeText(text)}</p>`
       }

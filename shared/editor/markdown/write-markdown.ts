@@ -78,7 +78,7 @@ class MarkdownWriter {
       case 'checklist':
         return this.checklist(node, before)
       case 'code_block':
-        return codeBlock(attrs.language, attrs.source)
+        return this.isInTable ? codeInCell(attrs.source) : codeBlock(attrs.language, attrs.source)
       case 'diagram_embed':
         return this.embed(
           'markdownExport.diagramsLeftOut',
@@ -118,7 +118,8 @@ class MarkdownWriter {
         return blocks.join('\n\n')
       }
       case 'html_block':
-        return attrs.html
+        // An empty line would end it.
+        return attrs.html.replace(/\n(?=[ \t]*\n)/g, '&#10;')
       case 'zelkora_table':
         return this.table(node)
       default:
@@ -363,6 +364,13 @@ function codeBlock(language: string, source: string): string {
   const fence = fenceFor(source)
   const info = language !== 'plaintext' && isKnownCodeLanguage(language) ? language : ''
   return source ? `${fence}${info}\n${source}\n${fence}` : `${fence}${info}\n${fence}`
+}
+
+// A cell is one line, in which a fence means nothing.
+function codeInCell(source: string): string {
+  const written = (line: string) => (line.includes('\\|') ? plainText(line, false) : codeSpan(line))
+  const lines = source.trimEnd().split('\n')
+  return lines.map(line => line.trim() && written(line)).join('<br>')
 }
 
 function oneLineOf(text: string): string {

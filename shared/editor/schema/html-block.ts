@@ -1,5 +1,6 @@
 import type { NodeSpec } from 'prosemirror-model'
 import { escapeAttribute, escapeText } from '../html-text'
+import { isCleanNoteHtml } from '../note-sanitizer'
 import {
   CODE_BLOCK_CLASS,
   CODE_STORE_CLASS,
@@ -17,6 +18,12 @@ export interface Comparison {
   isDiffShown: boolean
   // The difference that was looked at last, counted from 0.
   diffIndex: number | null
+}
+
+// As it is written below, and nothing else that a page would run or load.
+export function isComparisonHtml(html: string): boolean {
+  const isOne = html.startsWith(`<div class="${COMPARE_CLASS}"`)
+  return isOne && isCleanNoteHtml(html.replaceAll(' spellcheck="false"', ''))
 }
 
 export function emptyPane(language: string): CodeBlockAttrs {

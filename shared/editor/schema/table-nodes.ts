@@ -3,6 +3,8 @@ import { cssBackground, cssColor, styleOf } from '../css-value'
 import { wholeNumber } from './atom-nodes'
 
 export const ROW_NUMBER_CLASS = 'note-table-row-num'
+// The totals are drawn below the rows and are no part of the table.
+export const TOTALS_CLASS = 'note-table-summary'
 
 // What the table's tools keep with it.
 export interface TableFeatures {

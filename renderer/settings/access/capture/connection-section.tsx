@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import { Input, translateCached, useT, useToastStore } from '../../../ui'
 import { Field, Hint } from '../../widgets'
 import { Action, ChannelSection } from '../channel-card'
@@ -27,11 +27,7 @@ export function ConnectionSection({
   return (
     <ChannelSection title={t('captureChannel.connection')}>
       {isLive && status && (
-        <PortField
-          key={status.port}
-          port={status.port}
-          onChange={port => void configure({ port })}
-        />
+        <PortField port={status.port} onChange={port => void configure({ port })} />
       )}
       {token && <TokenBox token={token} onHide={hideToken} />}
       {question ? (
@@ -90,16 +86,23 @@ function RequestExample({ port }: { port: number }) {
   )
 }
 
-// Changing it restarts the channel, so it counts when the field is left.
+// Changing it restarts the channel, so it counts when the field is left, also by closing the dialog.
 function PortField({ port, onChange }: { port: number; onChange(port: number): void }) {
   const t = useT()
   const [typed, setTyped] = useState(String(port))
+  const [known, setKnown] = useState(port)
+  if (port !== known) {
+    setKnown(port)
+    setTyped(String(port))
+  }
 
   function leave() {
     const number = Number(typed)
     const isPort = Number.isInteger(number) && number >= PORT_MIN && number <= PORT_MAX
     if (isPort && number !== port) onChange(number)
   }
+  const leaveOnRemoval = useEffectEvent(leave)
+  useLayoutEffect(() => () => leaveOnRemoval(), [])
 
   return (
     <Field label={t('captureChannel.port')}>

@@ -6,6 +6,7 @@ import { Input, invoke, Textarea, useLocale, useT, useTheme } from '../../../ui'
 import { Hint, SettingsSection } from '../../widgets'
 import { buildFeedbackReport } from './report'
 import { ReportActions } from './report-actions'
+import { REPORT_DRAFT } from './report-draft'
 import { useSending } from './sending'
 import { attachShot, ShotField } from './shot-field'
 
@@ -14,7 +15,7 @@ export function FeedbackSection({ about }: { about: AppAbout }) {
   const t = useT()
   const { locale } = useLocale()
   const { resolved: theme } = useTheme()
-  const { draft: text, setDraft: setText } = useComposerDraft('feedback:text')
+  const { draft: text, setDraft: setText } = useComposerDraft(REPORT_DRAFT)
   const { draft: replyTo, setDraft: setReplyTo } = useComposerDraft('feedback:reply-to')
   const field = useRequestedFocus()
   const report = buildFeedbackReport({
@@ -108,8 +109,11 @@ function useRequestedFocus() {
   const field = useRef<HTMLTextAreaElement>(null)
   const isRequested = useAppStore(state => state.feedbackFocusRequested)
   useEffect(() => {
-    if (!isRequested) return
-    field.current?.focus()
+    const { current } = field
+    if (!isRequested || !current) return
+    current.focus()
+    // He goes on behind what he had begun to write.
+    current.setSelectionRange(current.value.length, current.value.length)
     useAppStore.getState().clearFeedbackFocusRequest()
   }, [isRequested])
   return field

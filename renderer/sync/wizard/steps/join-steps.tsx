@@ -1,4 +1,5 @@
 import { Cloud, KeyRound, Link2, ShieldCheck } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
 import { cn, ICON_LG, ICON_SM, Textarea, useT } from '../../../ui'
 import { startJoin } from '../enrolment'
 import { joinViaOpenKey, joinViaPhrase } from '../wizard'
@@ -94,13 +95,18 @@ export function JoinPhraseStep({ wizard, state: { busy, error, joinPhrase } }: S
   const t = useT()
   const count = countWords(joinPhrase)
   const word = t(count === 1 ? 'syncWizard.phraseWordOne' : 'syncWizard.phraseWordMany')
+  // Disabled, it has lost the keyboard, and a wrong word is mended where it stands.
+  const field = useRef<HTMLTextAreaElement>(null)
+  useLayoutEffect(() => {
+    if (!busy) field.current?.focus()
+  }, [busy])
   return (
     <>
       <StepHeading icon={KeyRound}>{t('syncWizard.phraseTitle')}</StepHeading>
       <StepText>{t('syncWizard.phraseBody')}</StepText>
       <div>
         <Textarea
-          autoFocus
+          ref={field}
           rows={3}
           className="font-code"
           spellCheck={false}
@@ -112,7 +118,8 @@ export function JoinPhraseStep({ wizard, state: { busy, error, joinPhrase } }: S
           onChange={event => wizard.setState({ joinPhrase: event.target.value })}
           onKeyDown={event => {
             // The six words of an older phrase may be the beginning of a longer one.
-            if (event.key !== 'Enter' || count !== PHRASE_WORDS) return
+            if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+            if (count !== PHRASE_WORDS) return
             event.preventDefault()
             void joinViaPhrase(wizard)
           }}

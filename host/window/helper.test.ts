@@ -1,0 +1,25 @@
+import { createContext, runInContext } from 'node:vm'
+import type { Browser } from 'puppeteer-core'
+import { expect, it } from 'vitest'
+import { helperOf } from './helper'
+
+it('runs nothing before the browser has given its worker all functions', async () => {
+  const chrome: { windows?: { create(): Promise<string> } } = {}
+  const worker = createContext({ chrome, setTimeout })
+  const send = async (_method: string, { expression }: { expression: string }) => {
+    try {
+      return { result: { value: await runInContext(expression, worker) } }
+    } catch (error) {
+      return { exceptionDetails: { text: String(error) } }
+    }
+  }
+  // What the helper needs of a browser.
+  const browser = {
+    installExtension: async () => 'id',
+    waitForTarget: async () => ({ createCDPSession: async () => ({ send }) }),
+  } as unknown as Browser
+  setTimeout(() => {
+    chrome.windows = { create: async () => 'opened' }
+  }, 50)
+  expect(await helperOf(browser).run('chrome.windows.create()')).toBe('opened')
+})

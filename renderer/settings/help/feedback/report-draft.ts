@@ -1,0 +1,2 @@
+// Names what the user has written of a problem, also before its form is there.
+export const REPORT_DRAFT = 'feedback:text'
