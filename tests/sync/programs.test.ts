@@ -62,7 +62,7 @@ function start(): TestBackend {
     if (name !== 'app:flush-saves') return
     program.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
   })
-  ends.push(() => program.backend.close())
+  ends.push(() => program.close())
   return program
 }
 
