@@ -1,5 +1,5 @@
 import type { Store } from '../store/store'
-import { waitsForBlobs } from './blobs/named'
+import { wantsBlobs } from './blobs/named'
 import { inTurns } from './in-turns'
 import { recordLine } from './packed'
 import { kindOf } from './records/kinds'
@@ -86,8 +86,8 @@ function markedRows(store: Store, after: number, last: number): MarkedRow[] {
   return rows
 }
 
-// null: it goes up another time. It changed a moment ago, has to wait for an attachment that it names,
-// or is a page that nobody has written in.
+// null: it goes up another time. It changed a moment ago, is a file whose content hasn't gone up yet,
+// or a page that nobody has written in.
 function lineOf(local: Local, { id, is_changed, line, locked, title }: MarkedRow): Buffer | null {
   const { protection, store } = local
   if (is_changed) return null
@@ -95,7 +95,9 @@ function lineOf(local: Local, { id, is_changed, line, locked, title }: MarkedRow
   // Nearly all pages end here: what names an attachment does so by an address.
   if (kindOf(id) === 'item' && !locked && !line.includes('://')) return line
   const state = recordState(store, id)
-  if (!state || waitsForBlobs(store, state)) return null
+  if (!state) return null
+  // Words don't wait for the pictures between them.
+  if (wantsBlobs(store, state) && kindOf(id) === 'file') return null
   const sealed = sealedForOthers(store, protection, id, state)
   return sealed === state ? line : Buffer.from(recordLine(id, sealed))
 }

@@ -22,25 +22,54 @@ function apart(
   { from, to, start, end }: Difference,
 ): Difference[] {
   const isOne = to - from < 1 || end - start < 1 || (to - from === 1 && end - start === 1)
-  const letters = now.slice(start, end).reduce((sum, part) => sum + part.length, 0)
-  const isLong = (to - from) * (end - start) > MAX_PAIRS || (to - from) * letters > MAX_LETTERS
-  if (isOne || isLong || !now.slice(start, end).some(isWhole)) return [{ from, to, start, end }]
+  const [gone, come] = [old.slice(from, to), now.slice(start, end)]
+  if (isOne || isTooMuch(gone, come) || !come.some(isWhole)) return [{ from, to, start, end }]
   const found: Difference[] = []
   let [at, next] = [from, start]
   const untilHere = (i: number, j: number) => {
     if (i > at || j > next) found.push({ from: at, to: i, start: next, end: j })
   }
-  for (let i = from; i < to; i++) {
-    const heir = heirOf(old[i] as string, now.slice(next, end))
-    if (heir === null) continue
-    const j = next + heir
-    untilHere(i, j)
-    found.push({ from: i, to: i + 1, start: j, end: j + 1 })
-    at = i + 1
-    next = j + 1
+  for (const [i, j] of heirsOf(gone, come)) {
+    untilHere(from + i, start + j)
+    at = from + i + 1
+    next = start + j + 1
+    found.push({ from: at - 1, to: at, start: next - 1, end: next })
   }
   untilHere(to, end)
   return found
+}
+
+// To look for the heirs of each.
+function isTooMuch(old: readonly string[], now: readonly string[]): boolean {
+  const letters = now.reduce((sum, part) => sum + part.length, 0)
+  return old.length * now.length > MAX_PAIRS || old.length * letters > MAX_LETTERS
+}
+
+// Whether none of them was made of any of the old ones.
+export function isWrittenAnew(old: readonly string[], now: readonly string[]): boolean {
+  return !isTooMuch(old, now) && old.every(part => heirOf(part, now) === null)
+}
+
+// What was made of which, in the same order: so that as much as possible was kept. A short part can
+// be like many others.
+function heirsOf(old: readonly string[], now: readonly string[]): [number, number][] {
+  const alike = old.map(part => now.map(each => lettersKept(part, each)))
+  // Of the parts from each two on.
+  const kept = Array.from({ length: old.length + 1 }, () => new Array(now.length + 1).fill(0))
+  const keptFrom = (i: number, j: number): number => kept[i]?.[j] ?? 0
+  const both = (i: number, j: number) => (alike[i]?.[j] ?? 0) + keptFrom(i + 1, j + 1)
+  for (let i = old.length - 1; i >= 0; i--) {
+    for (let j = now.length - 1; j >= 0; j--) {
+      kept[i]![j] = Math.max(both(i, j), keptFrom(i + 1, j), keptFrom(i, j + 1))
+    }
+  }
+  const heirs: [number, number][] = []
+  for (let [i, j] = [0, 0]; keptFrom(i, j) > 0; ) {
+    if (alike[i]?.[j] && keptFrom(i, j) === both(i, j)) heirs.push([i++, j++])
+    else if (keptFrom(i, j) === keptFrom(i + 1, j)) i++
+    else j++
+  }
+  return heirs
 }
 
 // Two words with the same blank before them are two words.
@@ -50,9 +79,9 @@ function isWhole(part: string): boolean {
 
 // Which of them was made of it.
 export function heirOf(part: string, parts: readonly string[]): number | null {
-  const likenesses = parts.map(each => likeness(part, each))
-  const greatest = Math.max(...likenesses)
-  return greatest > 1 / 3 ? likenesses.indexOf(greatest) : null
+  const alike = parts.map(each => lettersKept(part, each))
+  const most = Math.max(...alike)
+  return most > 0 ? alike.indexOf(most) : null
 }
 
 // Where something has to be made of it.
@@ -60,12 +89,14 @@ export function nearestHeir(part: string, parts: readonly string[]): number {
   return parts.length > 1 ? (heirOf(part, parts) ?? 0) : 0
 }
 
-function likeness(one: string, other: string): number {
+// 0: too few to say that one was made of the other.
+function lettersKept(one: string, other: string): number {
   const [old, now] = [one, other].map(part => part.replace(/<[^<>]*>/g, '')) as [string, string]
   const { start, end } = commonEnds(old, now)
   const words = new Set(wordsOf(now))
   const known = wordsOf(old).filter(word => words.has(word) && /\S/.test(word))
-  return Math.max(start + end, known.join('').length) / Math.max(old.length, 1)
+  const letters = Math.max(start + end, known.join('').length)
+  return letters > old.length / 3 ? letters : 0
 }
 
 export function wordsOf(text: string): string[] {

@@ -1,4 +1,4 @@
-import { changedParts, heirOf, nearestHeir, wordsOf } from './changed-parts'
+import { changedParts, heirOf, isWrittenAnew, nearestHeir, wordsOf } from './changed-parts'
 import { type Element, elementOf, isEvenTable, partsOf, widthOfTable } from './html-parts'
 import { readLine, textOf, writeLine } from './line-words'
 import {
@@ -97,7 +97,23 @@ function changesIn(old: Parts, now: Parts): Change[] {
     if (from === to && last?.to === from) last.parts = [...last.parts, ...parts]
     else found.push({ from, to, parts })
   }
-  return found
+  return found.flatMap(change => replaced(old, change))
+}
+
+// Sentences of which next to nothing is left were deleted, and others written. A few words, or a
+// line of code, can be the same thing said anew.
+function replaced(old: Parts, change: Change): Change[] {
+  const { from, to, parts } = change
+  const gone = old.slice(from, to)
+  if (parts.length === 0 || gone.length === 0) return [change]
+  if (![...gone, ...parts].every(isSentence) || !isWrittenAnew(gone, parts)) return [change]
+  const deleted = gone.map((_, at) => ({ from: from + at, to: from + at + 1, parts: [] }))
+  return [...deleted, { from: to, to, parts }]
+}
+
+function isSentence(part: string): boolean {
+  const words = part.replace(/<[^<>]*>/g, ' ').match(/\p{L}+/gu) ?? []
+  return part.startsWith('<') && words.length > 3
 }
 
 // What one wrote in goes along to where the other has moved it.

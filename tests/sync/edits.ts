@@ -65,6 +65,7 @@ export function editByChance(
     const column = { id: 'only', label: newWord('column'), color: '#3b82f6' }
     invoke('settings:save', {
       kanbanBySpace: { [space ?? '__default__']: { columns: [column] } },
+      kanbanColumnsByProject: { [project]: ['only', 'done'] },
     })
   }
 

@@ -277,28 +277,40 @@ describe('devices that share a folder', () => {
     expect(left.at(-1)).toBe(0)
   })
 
-  it('what can not go up holds back only what names it', async () => {
+  it('B2: words go up before the pictures between them, and a file after its content', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     writeFileSync(join(folder, 'blobs'), 'a file where a folder should be')
-    const plain = newPage(home, '<p>слова</p>')
-    const picture = { itemId: plain, mime: 'image/png', bytes: Buffer.from('точка') }
+    const page = newPage(home, '<p></p>')
+    const picture = { itemId: page, mime: 'image/png', bytes: Buffer.from('точка') }
     const { url } = await home.invoke('attachments:save', picture)
-    // Never there without the picture, for an exchange can begin at any time.
     const body = `<p>с картинкой</p><img src="${url}">`
-    const page = newPage(home, body)
+    home.invoke('items:update', { id: page, body })
+    await home.invoke('files:attach', {
+      ...picture,
+      name: 'план.txt',
+      mime: 'text/plain',
+      bytes: Buffer.from('план'),
+    })
     await home.invoke('sync:run')
-    await expect
-      .poll(async () => (await home.invoke('sync:run')).lastError)
-      .toContain('не читается')
-    await exchange(other)
-    expect([plain, page].map(id => textOf(other, id))).toEqual(['<p>слова</p>', null])
+    await vi.waitFor(async () => {
+      expect((await home.invoke('sync:run')).lastError).toContain('не читается')
+    }, 30_000)
+    await vi.waitFor(async () => {
+      await other.invoke('sync:run')
+      expect(textOf(other, page)).toBe(body)
+    }, 30_000)
+    expect(await other.invoke('files:list', { itemId: page })).toEqual([])
+    expect(home.invoke('sync:status').outboxCount).toBe(2)
 
     rmSync(join(folder, 'blobs'))
-    const textThere = async () => {
+    await vi.waitFor(async () => {
       await exchange(home, other)
-      return textOf(other, page)
-    }
-    await expect.poll(textThere).toBe(body)
+      const shown = await other.backend.openAttachment(url.split('/').at(-1) ?? '')
+      shown?.content.destroy()
+      expect(shown).not.toBeNull()
+      expect(await other.invoke('files:list', { itemId: page })).toHaveLength(1)
+      expect(home.invoke('sync:status').outboxCount).toBe(0)
+    }, 30_000)
   })
 
   it('W4: a picture that got lost there goes up again, and one that nobody needs goes', async () => {

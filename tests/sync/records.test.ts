@@ -201,6 +201,31 @@ it('D2: what was put into a deleted project brings it back, for as long as it is
   for (const device of [one, other]) expect(device.idsOf('projects')).not.toContain(project)
 })
 
+it('D2: a project and a space that come back have the columns of their boards', async () => {
+  const { world, one, other, project } = await startPair()
+  const { id: space } = one.invoke('folders:create', { name: 'Работа' })
+  const columns = ['todo', 'review', 'done'].map(id => ({ id, label: id, color: '#3b82f6' }))
+  const shown = { kanbanBySpace: { [space]: { columns } } }
+  one.invoke('settings:save', shown)
+  one.invoke('projects:update', { id: project, folder_id: space })
+  const kanbanColumnsByProject = { [project]: ['review', 'todo'] }
+  one.invoke('settings:save', { kanbanColumnsByProject })
+  await exchange(world, one, other)
+
+  one.invoke('projects:delete', { id: project })
+  one.invoke('spaces:delete', { spaceId: space, transferToSpaceId: '__default__' })
+  await one.cycle()
+  expect(one.invoke('settings:get')).toMatchObject({
+    kanbanBySpace: {},
+    kanbanColumnsByProject: {},
+  })
+  other.newItem(project, 'written meanwhile')
+  await exchange(world, other, one)
+  for (const device of [one, other]) {
+    expect(device.invoke('settings:get')).toMatchObject({ ...shown, kanbanColumnsByProject })
+  }
+})
+
 it('L5: a device that is killed right after it has read something still shows what follows from it', async () => {
   const { world, one, other, project } = await startPair()
   one.invoke('projects:delete', { id: project })

@@ -5,10 +5,9 @@ import { blobsOf } from '../records/named-blobs'
 
 // Which attachments records name.
 
-// Whether the record has to wait until attachments that it names have gone up; they are noted for
-// that.
-export function waitsForBlobs(store: Store, state: RecordState): boolean {
-  let isWaiting = false
+// Whether attachments that the record names have yet to go up; they are noted for that.
+export function wantsBlobs(store: Store, state: RecordState): boolean {
+  let isAny = false
   for (const hash of blobsOf(state)) {
     const blob = store.get<{ is_settled: number }>(
       `SELECT coalesce(state <> 'wanted', 0) AS is_settled
@@ -18,9 +17,16 @@ export function waitsForBlobs(store: Store, state: RecordState): boolean {
     // What isn't here can't go up.
     if (!blob || blob.is_settled) continue
     store.run('INSERT OR IGNORE INTO sync_blobs (hash) VALUES (?)', hash)
-    isWaiting = true
+    isAny = true
   }
-  return isWaiting
+  return isAny
+}
+
+// Pictures that pages show: their records have gone ahead.
+export function countPicturesToSend(store: Store): number {
+  const sql = `SELECT count(*) AS count FROM sync_blobs
+    WHERE state = 'wanted' AND NOT EXISTS (SELECT 1 FROM files WHERE files.hash = sync_blobs.hash)`
+  return store.get<{ count: number }>(sql)?.count ?? 0
 }
 
 // All that anything here names, older versions too.

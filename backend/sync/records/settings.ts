@@ -1,15 +1,32 @@
+import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import type { Store } from '../../store/store'
 import { isSameValue, type LiveState, type Value } from '../merge'
-import { ownId } from './kinds'
+import { type KindName, ownId } from './kinds'
+import { isInTable } from './state'
 
 // The settings of the board that belong to the data. In two of them each space or project is a
 // field of its own; the third is one.
 
 const SETTING = 'setting/'
 const WHOLE = 'value'
-const maps: ReadonlySet<string> = new Set(['kanbanBySpace', 'kanbanColumnsByProject'])
+const maps: ReadonlyMap<string, KindName> = new Map([
+  ['kanbanBySpace', 'folder'],
+  ['kanbanColumnsByProject', 'project'],
+])
 
-export const settingIds = [...maps, 'priorities'].map(key => `${SETTING}${key}`)
+export const settingIds = [...maps.keys(), 'priorities'].map(key => `${SETTING}${key}`)
+
+// The one with a field for each place of this kind.
+export function settingOf(kind: KindName): string | null {
+  for (const [key, each] of maps) if (each === kind) return `${SETTING}${key}`
+  return null
+}
+
+// D2. The columns of a space or project are shown while it stands, and come back with it.
+export function isShown(store: Store, id: string, name: string): boolean {
+  const kind = maps.get(ownId(id))
+  return !kind || name === DEFAULT_SPACE_ID || isInTable(store, `${kind}/${name}`)
+}
 
 export function isSetting(id: string): boolean {
   return id.startsWith(SETTING)
@@ -27,7 +44,7 @@ export function readSetting(store: Store, id: string): Record<string, Value> {
 export function showSetting(store: Store, id: string, { fields }: LiveState): void {
   const key = ownId(id)
   const values = Object.entries(fields).flatMap(([name, { value }]) =>
-    value === null ? [] : [[name, value] as const],
+    value === null || !isShown(store, id, name) ? [] : [[name, value] as const],
   )
   if (isSameValue(readSetting(store, id), Object.fromEntries(values))) return
   const setting: Value | undefined = maps.has(key)

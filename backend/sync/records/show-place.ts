@@ -13,6 +13,7 @@ import {
   valuesOf,
 } from './kinds'
 import type { Local } from './news'
+import { settingOf } from './settings'
 import { forgetChanges, stampRecord } from './stamp-changes'
 import { isInTable, recordState } from './state'
 
@@ -58,7 +59,7 @@ export function showPlace(
   const kind = kindOf(id) as KindName
   const isDeleted = fields.deleted?.value === true
   if (isDeleted && !isNeeded) {
-    if (isInTable(store, id) && isEmpty(store, id)) removePlace(store, id)
+    if (isInTable(store, id) && isEmpty(store, id)) removePlace(local, id)
     if (!isInTable(store, id)) return { values: null }
   }
   const isInProject = kind === 'item-folder'
@@ -79,6 +80,7 @@ export function showPlace(
       shown.isUnsettled = true
     }
   }
+  if (!isInTable(store, id)) lookAtSetting(local, kind)
   shown.values = putRow(store, kind, ownId(id), columns)
   if (isInProject) lookAtStrangers(local, ownId(id))
   return shown
@@ -132,10 +134,18 @@ function isEmpty(store: Store, id: string): boolean {
   return sql !== undefined && store.get(sql, { id: ownId(id) }) === undefined
 }
 
-function removePlace(store: Store, id: string): void {
+function removePlace(local: Local, id: string): void {
+  const { store } = local
   const kind = kindOf(id) as KindName
+  lookAtSetting(local, kind)
   store.run(`DELETE FROM ${kindNamed(kind).table} WHERE id = ?`, ownId(id))
   if (kind !== 'item-folder') rememberUsedId(store, ownId(id))
+}
+
+// Before a place comes or goes.
+function lookAtSetting(local: Local, kind: KindName): void {
+  const setting = settingOf(kind)
+  if (setting) lookAgainAt(local, setting)
 }
 
 // L3. Of folders that were moved into each other the one that was moved last goes to the top.

@@ -16,7 +16,7 @@ import {
   type TableValues,
   valuesOf,
 } from './kinds'
-import { isSetting, readSetting, settingIds } from './settings'
+import { isSetting, isShown, readSetting, settingIds, settingOf } from './settings'
 import {
   isInTable,
   lookAgainAtUnsettled,
@@ -117,8 +117,8 @@ export function stampRecord(local: Stamping, id: string): void {
   const before = row ? unpackState(row.state, table) : null
   const stampNow = () => makeStamp(store, Math.min(changedAt, now().getTime()))
   if (isSetting(id)) {
-    const isOlder = changed.has(WAS_THERE)
-    stampSetting(store, id, before, isOlder ? () => nextStamp('', 0, ownNode(store)) : stampNow)
+    const makeStamp = changed.has(WAS_THERE) ? () => nextStamp('', 0, ownNode(store)) : stampNow
+    stampSetting(store, id, { before, isShownWhole: row?.is_unsettled !== 2, makeStamp })
   } else if (table) {
     const isNew = !before?.live || changed.has(IS_NEW)
     stampRow(store, id, { before, table, changed, isNew, stamp: stampNow() })
@@ -165,7 +165,12 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   }
   // Whoever changes what another device deleted wants it to stay.
   const isWanted = isNew || [...changed].some(name => name !== 'sort_order')
-  if (isWanted && fields.deleted?.value === true) fields.deleted = { stamp, value: false }
+  if (isWanted && fields.deleted?.value === true) {
+    fields.deleted = { stamp, value: false }
+    // It can stand again only now.
+    const setting = settingOf(kindOf(id) as KindName)
+    if (setting) store.run('UPDATE sync_records SET is_unsettled = 2 WHERE id = ?', setting)
+  }
   const isPlaced = isNew || changed.has('place')
   if (isPlaced && kindOf(id) === 'item') {
     for (const name of formerAddresses(store, ownId(id))) fields[name] ??= { stamp, value: true }
@@ -193,16 +198,25 @@ export function forgetChanges(store: Store, id: string): boolean {
   return store.run('DELETE FROM sync_changes WHERE record = ?', id) > 0
 }
 
+interface ChangedSetting {
+  before: RecordState | null
+  // False: places came for which it hasn't been shown yet.
+  isShownWhole: boolean
+  makeStamp: () => Stamp
+}
+
 function stampSetting(
   store: Store,
   id: string,
-  before: RecordState | null,
-  makeStamp: () => Stamp,
+  { before, isShownWhole, makeStamp }: ChangedSetting,
 ): void {
   const values = readSetting(store, id)
   const fields = { ...before?.live?.fields }
+  // What isn't shown was taken away by nobody.
+  const isTold = (name: string) =>
+    Object.hasOwn(values, name) || (isShownWhole && isShown(store, id, name))
   const names = [...new Set([...Object.keys(fields), ...Object.keys(values)])].filter(
-    name => !isSameValue(fields[name]?.value ?? null, values[name] ?? null),
+    name => isTold(name) && !isSameValue(fields[name]?.value ?? null, values[name] ?? null),
   )
   if (names.length === 0) return
   const stamp = makeStamp()

@@ -3,6 +3,7 @@ import { t } from '../../../shared/translate'
 import type { Context } from '../../context'
 import { rejectionText } from '../../errors'
 import type { Store } from '../../store/store'
+import { countPicturesToSend } from '../blobs/named'
 import type { Exchange } from '../fleet'
 import { firstNotice, silentDevices } from '../notices'
 import { countUnwritten } from '../unwritten'
@@ -93,5 +94,5 @@ function countOutbox(store: Store): number {
        (SELECT count(DISTINCT record) FROM sync_changes WHERE NOT EXISTS
          (SELECT 1 FROM sync_records WHERE id = record AND mark IS NOT NULL)) AS count`,
   )
-  return (row?.count ?? 0) - countUnwritten(store)
+  return (row?.count ?? 0) - countUnwritten(store) + countPicturesToSend(store)
 }

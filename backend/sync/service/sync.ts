@@ -68,7 +68,7 @@ export class Sync {
     while (engine && !end.aborted && !engine.stop && !engine.failure) {
       if (this.status().outboxCount === 0) return
       await Promise.race([engine.runAnew(), isOver])
-      // Attachments go up beside the cycles, and pages wait for them.
+      // Attachments go up beside the cycles, and files wait for them.
       await sleep(LAST_PAUSE_MS)
     }
   }
