@@ -205,7 +205,7 @@ describe('a failed paste is told', () => {
     pasteAnswer = { ok: false, reason }
     await ask()
     await choose('Вставить')
-    await vi.waitFor(() => expect(toasts()).toEqual([message]))
+    await expect.poll(toasts).toEqual([message])
     expect(sent).toHaveLength(1)
   })
 })
