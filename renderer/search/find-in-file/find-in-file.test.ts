@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { ExtractQuery, ExtractResult } from '../../../shared/channels/extract'
 import { connectPage } from '../../shell/testing'
 import { invoke, pointAnchorRect, useToastStore } from '../../ui'
@@ -121,8 +121,8 @@ it('asks before another file takes the place of a running search', async () => {
 it('tells why a file can’t be opened', async () => {
   page = connectPage(() => Promise.reject(new Error('Файл не найден: a.log')))
   await open('a')
-  await vi.waitFor(() =>
-    expect(useToastStore.getState().toasts.at(-1)?.message).toBe('Файл не найден: a.log'),
-  )
+  await expect
+    .poll(() => useToastStore.getState().toasts.at(-1)?.message)
+    .toBe('Файл не найден: a.log')
   expect(store().phase).toBe('closed')
 })
