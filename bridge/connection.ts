@@ -140,8 +140,8 @@ export function connect(
   }
 }
 
-// Written as an address, a letter can take six times its place, and a server reads 16 KB.
-const FIRST_MAX_CHARS = 2000
+// Written as an address, a letter can take nine times its place, and a server reads 16 KB.
+const FIRST_MAX_CHARS = 1500
 
 type Message = string | Uint8Array<ArrayBuffer>
 
