@@ -319,6 +319,22 @@ test('a page that comes while a dialog saves has what was typed for it', async (
   await expect.poll(texts).toContain('<p>new page</p>')
 })
 
+test('whoever leaves a dialog that does not come to an end goes on writing', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'start')
+  await takeConnection(page)
+  await page.locator('[data-tab-active]').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить' }).click()
+  await expect(button(page, 'Удалить')).toBeVisible()
+  await makeTrouble(page, 'stall', 60_000)
+  await button(page, 'Удалить').click()
+  await keyboard.type(' one')
+  await keyboard.press('Escape')
+  await keyboard.type(' two')
+  await expect(text(page)).toHaveText('start one two')
+})
+
 async function begin(page: Page, word: string): Promise<void> {
   await leaveWelcome(page)
   await expect(text(page)).toBeFocused()

@@ -151,7 +151,19 @@ export function followPresses(): () => void {
 // keys where the focus is by then.
 export function holdKeysOfDialog(): () => Promise<void> {
   const keys: HeldKey[] = []
-  const hold = (event: KeyboardEvent) => {
+  let written: Promise<void> | null = null
+  let tellEnd = (_written: Promise<void>) => {}
+  const hasEnded = new Promise<void>(resolve => {
+    tellEnd = resolve
+  })
+  dialogsEnd = dialogsEnd.then(() => hasEnded)
+
+  function hold(key: HeldKey) {
+    keys.push(key)
+    // Escape has closed it before it was done.
+    if (!isAnyModalOpen()) void end()
+  }
+  function press(event: KeyboardEvent) {
     // Others are held ones that a page gets now.
     if (!event.isTrusted || event.isComposing || KEPT_KEYS.test(event.key)) return
     event.stopImmediatePropagation()
@@ -159,25 +171,21 @@ export function holdKeysOfDialog(): () => Promise<void> {
     event.preventDefault()
     // The one that closed the dialog may still be down.
     if (event.repeat) return
-    keys.push({ kind: 'key', press: pressOf(event), text: writesText(event) ? event.key : '' })
+    hold({ kind: 'key', press: pressOf(event), text: writesText(event) ? event.key : '' })
   }
-  const paste = (event: ClipboardEvent) => {
-    if (event.isTrusted) holdPaste(event, key => keys.push(key))
+  function paste(event: ClipboardEvent) {
+    if (event.isTrusted) holdPaste(event, hold)
   }
-  window.addEventListener('keydown', hold, true)
-  window.addEventListener('paste', paste, true)
-  let end = (_written: Promise<void>) => {}
-  const hasEnded = new Promise<void>(resolve => {
-    end = resolve
-  })
-  dialogsEnd = dialogsEnd.then(() => hasEnded)
-  return () => {
-    window.removeEventListener('keydown', hold, true)
+  function end(): Promise<void> {
+    window.removeEventListener('keydown', press, true)
     window.removeEventListener('paste', paste, true)
-    const written = write(keys)
-    end(written)
+    written ??= write(keys)
+    tellEnd(written)
     return written
   }
+  window.addEventListener('keydown', press, true)
+  window.addEventListener('paste', paste, true)
+  return end
 }
 
 // What was typed behind dialogs is written by then.
