@@ -323,6 +323,8 @@ test('whoever leaves a dialog that does not come to an end goes on writing', asy
   const { page } = app
   const { keyboard } = page
   await begin(page, 'start')
+  // Else leaving the question still stops the deletion.
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
   await takeConnection(page)
   await page.locator('[data-tab-active]').click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Удалить' }).click()
@@ -333,6 +335,13 @@ test('whoever leaves a dialog that does not come to an end goes on writing', asy
   await keyboard.press('Escape')
   await keyboard.type(' two')
   await expect(text(page)).toHaveText('start one two')
+
+  // Now the page is deleted, and those words are still there.
+  await makeTrouble(page, 'stall', 0)
+  await button(page, 'Отменить').click()
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  await app.restart()
+  await expect(text(app.page)).toHaveText('start one two')
 })
 
 async function begin(page: Page, word: string): Promise<void> {

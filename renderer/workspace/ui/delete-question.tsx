@@ -11,6 +11,7 @@ import { runOnce, useAppStore, workspacePorts } from '../../shell'
 import { ConfirmDialog, localizeIpcError, translateCached, useT, useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { holdKeysOfDialog } from '../keyboard/awaited-page'
+import { flushPanes } from '../save/pane-registry'
 import { tabOf } from '../state'
 
 export function DeleteQuestion() {
@@ -68,7 +69,10 @@ export async function confirmDelete(): Promise<void> {
 // Closes what still shows the item.
 function cleanupAfterEditorItemDelete(itemId: string): void {
   const isSelected = useAppStore.getState().selectedItemId === itemId
+  flushPanes()
   const editor = useEditorStore.getState()
+  // Whoever left the question before it was done may have written on. The page says that it is deleted.
+  if (tabOf(editor, itemId)?.dirty) return
   if (tabOf(editor, itemId)) editor.closeTab(itemId)
   if (!isSelected) return
   const { activeTabId, tabs } = useEditorStore.getState()
