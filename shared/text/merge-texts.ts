@@ -135,6 +135,8 @@ function followMoves(old: Parts, one: Change[], other: Change[], inside: Inside)
       const [edited] = edit.parts.splice(heir, 1) as [string]
       move.parts[at] = inside(part, move.parts[at] as string, edited)
       if (edit.parts.length === 0) edits.splice(edits.indexOf(edit), 1)
+      // What else was written there came after it, and replaces nothing.
+      edit.from = edit.to
     }
   }
 }
