@@ -127,6 +127,13 @@ it.each([
     table(['груши', ''], ['2', '']),
     null,
   ],
+  [
+    'of a sentence that stands there twice each deletes another one',
+    p('купить хлеб', 'два', 'купить хлеб'),
+    p('два', 'купить хлеб'),
+    p('купить хлеб', 'два'),
+    null,
+  ],
   ['both ends of a word', p('ход'), p('выход'), p('ходы'), p('выходы')],
   ['both ends of a number', p('100'), p('2100'), p('1005'), null],
   ['the same words become others', p('в среду'), p('в четверг'), p('во вторник'), null],
