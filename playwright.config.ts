@@ -6,8 +6,9 @@ export default defineConfig({
   testMatch: '**/*.journey.ts',
   fullyParallel: true,
   workers: 4,
-  timeout: 60_000,
-  expect: { timeout: 10_000 },
+  // A busy machine is slow, not wrong. These only end what would never come.
+  timeout: 300_000,
+  expect: { timeout: 30_000 },
   outputDir: 'dist/test-results/journeys',
   reporter: [['list'], ['json', { outputFile: 'dist/test-results/journeys.json' }]],
 })

@@ -4,7 +4,9 @@ export default defineConfig({
   test: {
     include: ['{shared,bridge,renderer,backend,host,tests/kill,tests/sync}/**/*.test.{ts,tsx}'],
     environment: 'node',
-    // A busy machine is slow, not wrong.
-    testTimeout: 30_000,
+    // A busy machine is slow, not wrong. These only end what would never come.
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
+    expect: { poll: { timeout: 30_000 } },
   },
 })

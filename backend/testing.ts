@@ -124,7 +124,7 @@ export function startTestBackend({
 
 // Something may still be writing there. Node's own retries don't look into the folder again, only
 // wait a moment.
-function empty(folder: string): void {
+export function empty(folder: string): void {
   for (let tries = 1; ; tries++) {
     try {
       rmSync(folder, { recursive: true, force: true, maxRetries: 1 })

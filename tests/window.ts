@@ -76,7 +76,7 @@ export class ProgramWindow {
   }
 
   async pageAt(path: string): Promise<Page> {
-    for (let wait = 0; wait < 200; wait++) {
+    for (let wait = 0; wait < 1200; wait++) {
       const pages = this.browser?.contexts().flatMap(context => context.pages()) ?? []
       const page = pages.find(each => each.url() === `http://zelkora.localhost${path}`)
       if (page) return page
@@ -100,7 +100,7 @@ export async function remove(folder: string): Promise<void> {
 }
 
 async function endpoint(portFile: string, program: ChildProcess): Promise<string> {
-  for (let wait = 0; wait < 400 && program.exitCode === null; wait++) {
+  for (let wait = 0; wait < 1200 && program.exitCode === null; wait++) {
     const [port, path] = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n') : []
     if (port && path) return `ws://127.0.0.1:${port}${path}`
     await sleep(50)

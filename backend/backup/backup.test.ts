@@ -81,11 +81,11 @@ describe('an image', () => {
     expect(answer).toEqual({ encrypted: false, counts: { projects: 1, items: 1 } })
     expect(titles()).toEqual(['Дневник'])
     expect(readFileSync(file, 'utf8')).toBe('снимок')
-    await vi.waitFor(() => expect(events).toContain('data:restored'))
+    await expect.poll(() => events).toContain('data:restored')
     app.invoke('items:update', { id, title: 'Дневник 2' })
 
     // The way back.
-    await vi.waitFor(() => expect(images()).toHaveLength(2), 10_000)
+    await expect.poll(images).toHaveLength(2)
     const former = images().find(name => name.includes('before-restore')) ?? ''
     await app.invoke('backup:restore-image', await pick(join(app.home.backups, former)))
     expect(app.invoke('projects:list')).toEqual([])
@@ -104,7 +104,7 @@ describe('an image', () => {
       images()
         .filter(name => name.includes('before-restore'))
         .sort()
-    await vi.waitFor(() => expect(former()).toHaveLength(2), 10_000)
+    await expect.poll(former).toHaveLength(2)
     await app.invoke('backup:restore-image', await pick(join(app.home.backups, former()[0] ?? '')))
     expect(titles()).toEqual(['Дневник', 'Только здесь'])
   })
@@ -167,7 +167,7 @@ describe('the schedule', () => {
           expect(await app.invoke('backup:status')).toMatchObject({ lastBackupAt })
         }, 10_000)
       }
-      await vi.waitFor(() => expect(images()).toHaveLength(3))
+      await expect.poll(images).toHaveLength(3)
       expect((await app.invoke('backup:status')).usage?.count).toBe(2)
     } finally {
       vi.useRealTimers()

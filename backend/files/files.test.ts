@@ -8,7 +8,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { AttachedFile } from '../../shared/channels/files'
 import { BlobFiles } from '../attachments/blob-files'
 import { collectBlobs } from '../attachments/collect'
@@ -178,7 +178,7 @@ describe('a file lives as long as something shows it', () => {
     await collectAfter(8)
     expect(isStored(file)).toBe(true)
     app.invoke('items:trash-purge', { id: page })
-    await vi.waitFor(() => expect(isStored(file)).toBe(false))
+    await expect.poll(() => isStored(file)).toBe(false)
   })
 
   it('passes to the page that its chip was moved to', async () => {

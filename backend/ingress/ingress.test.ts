@@ -147,9 +147,7 @@ describe('whoever may not come in', () => {
   it('an extension, until the user has agreed', async () => {
     const origin = { Origin: `chrome-extension://${EXTENSION}` }
     expect((await post({ title: 'x' }, origin)).body).toEqual({ error: 'consent_required' })
-    await vi.waitFor(() =>
-      expect(app.invoke('ingress:status').allowedExtensionIds).toEqual([EXTENSION]),
-    )
+    await expect.poll(() => app.invoke('ingress:status').allowedExtensionIds).toEqual([EXTENSION])
     expect((await post({ title: 'x' }, origin)).status).toBe(201)
     const preflight = { port, method: 'OPTIONS', path: '/capture' }
     expect(await call({ ...preflight, headers: origin })).toMatchObject({

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../testing'
 
 let app: TestBackend
@@ -52,8 +52,8 @@ it('gives the disk back what only the purged pages needed', async () => {
   app.invoke('items:trash-purge', { id: gone.id })
   const names = [...pictures.map(({ id }) => id), attached]
   const isThere = () => names.map(name => existsSync(join(app.home.attachments, name)))
-  await vi.waitFor(() => expect(isThere()).toEqual([false, true, false]))
-  await vi.waitFor(() => expect(statSync(app.home.database).size).toBeLessThan(before / 2))
+  await expect.poll(isThere).toEqual([false, true, false])
+  await expect.poll(() => statSync(app.home.database).size).toBeLessThan(before / 2)
 })
 
 it('brings a page back as far as its place is still there', async () => {

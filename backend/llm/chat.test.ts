@@ -18,13 +18,17 @@ let events: [name: string, payload: Record<string, unknown>][]
 
 beforeEach(async () => {
   model = await startModelServer(says('Привет'))
-  app = startTestBackend({ llmPatienceMs: 100 })
+  await start()
+})
+
+async function start(options?: { llmPatienceMs: number }): Promise<void> {
+  app = startTestBackend(options)
   events = []
   app.backend.onEvent((name, payload) => {
     if (name.startsWith('llm:')) events.push([name, payload as Record<string, unknown>])
   })
   await connect({ provider: 'custom', apiKey: 'secret-key' })
-})
+}
 
 afterEach(async () => {
   vi.unstubAllEnvs()
@@ -80,7 +84,6 @@ describe('an answer', () => {
     ['the service is down', refuses(503, '<html>'), 'сейчас не работает (503)'],
     ['it repeats the key', refuses(418, 'no secret-key here'), 'отклонил запрос (418): no … here'],
     ['it sends elsewhere', refuses(307, '', { Location: 'http://127.0.0.1:1/' }), 'другой адрес'],
-    ['it says nothing', begins(''), 'молчит'],
     ['the line drops at once', response => void response.destroy(), 'Нет связи с'],
     ['the answer is empty', says(''), 'ничего не ответила'],
     ['it is a web page', response => void response.end('<html>'), 'отвечает не языковая модель'],
@@ -97,12 +100,10 @@ describe('an answer', () => {
     expect((failure as Error).message).not.toContain('secret-key')
   })
 
-  it('is kept as far as it came when the line drops or falls silent', async () => {
-    for (const isLost of [true, false]) {
-      const { content, sources } = await ask('?', {}, begins('Половина', { isLost }))
-      expect(content).toMatch(/^Половина\n\n⚠ .*(прервалась|молчит)/)
-      expect(sources).toEqual([])
-    }
+  it('is kept as far as it came when the line drops', async () => {
+    const { content, sources } = await ask('?', {}, begins('Половина', { isLost: true }))
+    expect(content).toMatch(/^Половина\n\n⚠ .*прервалась/)
+    expect(sources).toEqual([])
   })
 
   it('says so when the disk is too full for its proposals', async () => {
@@ -157,6 +158,37 @@ describe('an answer', () => {
     await expect.poll(() => model.asked.length).toBe(2)
     app.invoke('llm:stop')
     await expect(silent).rejects.toThrow('Ответ остановлен')
+  })
+})
+
+describe('a service that falls silent', () => {
+  beforeEach(async () => {
+    app.close()
+    // Everywhere else a service is waited for as long as it needs.
+    await start({ llmPatienceMs: 500 })
+  })
+
+  it('is named, and what had come of the answer is kept', async () => {
+    await expect(ask('?', {}, begins(''))).rejects.toThrow('молчит')
+    const { content, sources } = await ask('?', {}, begins('Половина'))
+    expect(content).toMatch(/^Половина\n\n⚠ .*молчит/)
+    expect(sources).toEqual([])
+  })
+
+  it('is given up when it is tried and only keeps the line busy', async () => {
+    model.replies = [
+      async response => {
+        response.setHeader('Content-Type', 'text/event-stream')
+        while (!response.destroyed) {
+          response.write('data: {"choices": []}\n\n')
+          await new Promise(resolve => setTimeout(resolve, 20))
+        }
+      },
+    ]
+    expect(await app.invoke('settings:test-llm', { llm: {} })).toEqual({
+      ok: false,
+      error: 'Сервер отвечает слишком долго',
+    })
   })
 })
 
@@ -242,22 +274,6 @@ describe('the address', () => {
       error: expect.stringContaining('не принял ключ'),
     })
     expect(app.invoke('settings:get').llm.model).toBe('gpt-5-mini')
-  })
-
-  it('is given up when its server only keeps the line busy', async () => {
-    model.replies = [
-      async response => {
-        response.setHeader('Content-Type', 'text/event-stream')
-        while (!response.destroyed) {
-          response.write('data: {"choices": []}\n\n')
-          await new Promise(resolve => setTimeout(resolve, 20))
-        }
-      },
-    ]
-    expect(await app.invoke('settings:test-llm', { llm: {} })).toEqual({
-      ok: false,
-      error: 'Сервер отвечает слишком долго',
-    })
   })
 })
 

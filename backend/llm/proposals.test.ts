@@ -8,7 +8,7 @@ let cards: { actionId: string; requestId: string }[]
 
 beforeEach(async () => {
   model = await startModelServer(says('Привет'))
-  app = startTestBackend({ llmPatienceMs: 1000 })
+  app = startTestBackend()
   cards = []
   app.backend.onEvent((name, payload) => {
     if (name === 'llm:stream:action') cards.push(payload as (typeof cards)[number])

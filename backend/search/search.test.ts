@@ -1,5 +1,5 @@
 import { utils, write } from '@e965/xlsx'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { SearchHit, searchChannels } from '../../shared/channels/search'
 import { startTestBackend, type TestBackend } from '../testing'
@@ -179,7 +179,7 @@ describe('attached files', () => {
     add('Билет')
     const fileId = await attach(id, 'заметка.txt', 'Мой билёт до Казани')
     await attach(id, 'билет.zip', 'PK')
-    await vi.waitFor(async () => expect(await titles('казан')).toEqual(['Поездка']), 5000)
+    await expect.poll(() => titles('казан')).toEqual(['Поездка'])
     expect(await titles('билет')).toEqual(['Билет', 'Поездка'])
     // One word stands in the title, the other in the file.
     expect(await titles('казани поезд')).toEqual(['Поездка'])
@@ -208,20 +208,17 @@ describe('attached files', () => {
     await attach(id, 'broken.docx', 'PK')
     await attach(id, 'a.xlsx', sheet)
     await attach(id, 'b.pdf', PDF)
-    const isRead = async () => {
+    const snippets = async () => {
       const files = [...(await matches(id, 'ticket')), ...(await matches(id, 'смета'))]
-      expect(files.map(({ snippet }) => snippet)).toEqual([
-        'Kazan [[ticket]]',
-        'Лист [[Смета]] 1500',
-      ])
+      return files.map(({ snippet }) => snippet)
     }
-    await vi.waitFor(isRead, 20_000)
-  }, 30_000)
+    await expect.poll(snippets).toEqual(['Kazan [[ticket]]', 'Лист [[Смета]] 1500'])
+  })
 
   it('and the text of a page that gets a lock are found no more, its title is', async () => {
     const id = add('Дневник', '<p>тайна</p>')
     await attach(id, 'a.txt', 'секрет')
-    await vi.waitFor(async () => expect(await titles('секрет')).toEqual(['Дневник']), 5000)
+    await expect.poll(() => titles('секрет')).toEqual(['Дневник'])
     app.store.run('UPDATE items SET locked = 1')
     expect(await titles('секрет')).toEqual([])
     expect(await matches(id, 'секрет')).toEqual([])

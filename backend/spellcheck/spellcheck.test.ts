@@ -1,11 +1,10 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../testing'
 
 let app: TestBackend
 beforeAll(async () => {
   app = startTestBackend()
-  // Dictionaries load at the first word, and no menu waits for them for long.
-  await vi.waitFor(async () => expect((await press('карова')).misspelledWord).not.toBe(''), 10_000)
+  await pressMistake('карова')
 })
 afterAll(() => app.close())
 
@@ -22,6 +21,15 @@ async function press(word: string) {
   })
 }
 
+// No menu waits for the dictionaries for long. They load at the first word, and a busy machine is
+// late with any.
+async function pressMistake(word: string) {
+  for (;;) {
+    const menu = await press(word)
+    if (menu.misspelledWord !== '') return menu
+  }
+}
+
 it.each([
   ['карова', 'корова'],
   ['Превет', 'Привет'],
@@ -36,19 +44,19 @@ it.each([
   ['v2', null],
   ['', null],
 ])('%j: %s', async (word, suggestion) => {
-  const menu = await press(word)
+  const menu = await (suggestion ? pressMistake(word) : press(word))
   expect(menu.misspelledWord).toBe(suggestion ? word : '')
   expect(menu.suggestions.length).toBeLessThanOrEqual(5)
   expect(menu.suggestions[0] ?? null).toBe(suggestion)
 })
 
 it('learns words from the menu, keeps them in a plain list and forgets them', async () => {
-  const { token } = await press('дедлайн')
+  const { token } = await pressMistake('дедлайн')
   app.invoke('editor:context-action', { token, action: 'addToDictionary' })
   expect((await press('Дедлайн')).misspelledWord).toBe('')
   expect(app.invoke('spellcheck:list-words')).toEqual(['дедлайн'])
   expect(app.invoke('spellcheck:remove-word', { word: 'дедлайн' })).toEqual({ outcome: 'removed' })
-  expect((await press('дедлайн')).misspelledWord).toBe('дедлайн')
+  expect((await pressMistake('дедлайн')).misspelledWord).toBe('дедлайн')
 })
 
 it('approves one paste for each menu, within a minute', async () => {

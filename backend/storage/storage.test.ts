@@ -194,7 +194,7 @@ it('keeps its password through backups, and opens theirs with the password of th
   write('Раньше')
   const plain = await app.invoke('backup:run-now')
   const { backupPath } = await protect()
-  await vi.waitFor(() => expect(events).toContain('storage:attachments-outcome'))
+  await expect.poll(() => events).toContain('storage:attachments-outcome')
   const encrypted = await app.invoke('backup:run-now')
   const pick = async (zipPath: string) => {
     picked = zipPath
@@ -268,12 +268,12 @@ it('turns backups from before into ones that only the password opens', async () 
   const { filePath } = await app.invoke('backup:run-now')
   rmSync(join(app.home.attachments, removed.id))
   const { backupPath } = await protect()
-  await vi.waitFor(() => expect(events).toContain('storage:attachments-outcome'))
+  await expect.poll(() => events).toContain('storage:attachments-outcome')
   const isReadable = () => readFileSync(filePath).includes(SECRET)
   expect(isReadable()).toBe(true)
   app.clock.pass(3 * 60_000)
   await vi.advanceTimersByTimeAsync(60_000)
-  await vi.waitFor(() => expect(isReadable()).toBe(false), 20_000)
+  await expect.poll(isReadable).toBe(false)
 
   picked = filePath
   await app.invoke('backup:pick-restore')
@@ -321,13 +321,13 @@ it('locks itself when nobody is there, once everything is saved', async () => {
   expect(app.store.isLocked).toBe(false)
   canSave = true
   await pass(1)
-  await vi.waitFor(() => expect(app.store.isLocked).toBe(true), 20_000)
+  await expect.poll(() => app.store.isLocked).toBe(true)
 
   await app.invoke('storage:unlock', { password: PASSWORD })
   // The machine slept.
   app.clock.pass(8 * 60 * 60_000)
   await pass(1)
-  await vi.waitFor(() => expect(app.store.isLocked).toBe(true), 20_000)
+  await expect.poll(() => app.store.isLocked).toBe(true)
 })
 
 it('hides itself while somebody waits for something, and locks when that is done', async () => {
@@ -365,7 +365,7 @@ it('hides itself while somebody waits for something, and locks when that is done
   finishDrawing(Buffer.from('%PDF'))
   expect((await drawing)?.destPath).toContain('Весна.pdf')
   await pass(1)
-  await vi.waitFor(() => expect(app.store.isLocked).toBe(true), 20_000)
+  await expect.poll(() => app.store.isLocked).toBe(true)
 
   // The user locks it himself: that doesn't wait, and he is told.
   vi.useRealTimers()

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { type Fault, type FaultProxy, startFaultProxy } from '../../tests/sync/fault-proxy'
 import {
   type StorageServer,
@@ -43,18 +43,18 @@ describe('watching a folder', () => {
     await storage.write('heads/us', Buffer.from('1'))
     let calls = 0
     const watch = storage.watch?.(() => calls++)
-    await vi.waitFor(() => expect(watch?.isDegraded()).toBe(false))
+    await expect.poll(() => watch?.isDegraded()).toBe(false)
     await sleep(100)
 
     await storage.write('heads/us', Buffer.from('2'))
     await sleep(600)
     expect(calls).toBe(0)
     await other.write('heads/them', Buffer.from('1'))
-    await vi.waitFor(() => expect(calls).toBe(1), 5000)
+    await expect.poll(() => calls).toBe(1)
     await other.write('logs/them/first', Buffer.from('1'))
-    await vi.waitFor(() => expect(calls).toBe(2), 5000)
+    await expect.poll(() => calls).toBe(2)
     await other.write('logs/them/second', Buffer.from('1'))
-    await vi.waitFor(() => expect(calls).toBe(3), 5000)
+    await expect.poll(() => calls).toBe(3)
     watch?.stop()
     await other.write('heads/them', Buffer.from('2'))
     await sleep(600)
@@ -63,7 +63,7 @@ describe('watching a folder', () => {
 
   it('says that it can not', async () => {
     const watch = openFolder(join(folder, 'unmounted')).watch?.(() => {})
-    await vi.waitFor(() => expect(watch?.isDegraded()).toBe(true))
+    await expect.poll(() => watch?.isDegraded()).toBe(true)
     watch?.stop()
   })
 })

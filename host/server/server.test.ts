@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { WebSocket as Socket } from 'ws'
 import { connect } from '../../bridge/connection'
 import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire/frames'
@@ -171,7 +171,7 @@ describe('connection', () => {
     expect(await connection.request('later')).toBeUndefined()
     const body = 'ж'.repeat(64_000_000)
     expect((await connection.request('later', body)) === body).toBe(true)
-  }, 120_000)
+  })
 
   it("rejects with the backend's own text", async () => {
     const { connection } = connectPage()
@@ -201,7 +201,7 @@ describe('connection', () => {
     stranger.send(encodeFrame({ kind: 'request', id: 1, channel: 'echo', payload: 'behind it' }))
     await once(stranger, 'close')
     await connection.request('echo', 'after')
-    await vi.waitFor(() => expect(done).toContain('after'))
+    await expect.poll(() => done).toContain('after')
     expect(done).toEqual(['before', 'after'])
   })
 
@@ -222,7 +222,7 @@ describe('connection', () => {
     drop()
     // At once, before there is a new connection.
     await lost.catch(() => save('раз два три четыре пять'))
-    await vi.waitFor(() => expect(arrived.at(-1)).toBe('раз два три четыре пять'))
+    await expect.poll(() => arrived.at(-1)).toBe('раз два три четыре пять')
     expect(arrived.slice(0, 2)).toEqual(['раз', 'раз два три'])
   })
 })

@@ -64,7 +64,7 @@ export async function startBrowser(program: string, args: string[]): Promise<Bro
     causeOf,
     async stop() {
       browser.close().catch(() => {})
-      const killing = setTimeout(() => child.kill('SIGKILL'), LONGEST_END_MS)
+      const killing = setTimeout(() => child.kill('SIGKILL'), LONGEST_WRITE_MS)
       await exited
       clearTimeout(killing)
     },
@@ -73,6 +73,9 @@ export async function startBrowser(program: string, args: string[]): Promise<Bro
 
 const LONGEST_ANSWER_MS = 30_000
 const LONGEST_END_MS = 5000
+// On a slow disk. What the browser hasn't written when it is killed is lost: the zoom, and what the
+// pages remember.
+const LONGEST_WRITE_MS = 20_000
 
 // Rejects when the browser ends, with the last that it said.
 async function failureOf(child: ChildProcess): Promise<never> {

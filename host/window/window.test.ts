@@ -1,8 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, connect, type Page } from 'puppeteer-core'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { empty } from '../../backend/testing'
 import { type LocalPort, openPort } from '../server/port'
 import { startAppBrowser } from './app-browser'
 import { findBrowser } from './find-browser'
@@ -47,7 +48,7 @@ beforeEach(async () => {
 
 afterEach(async () => {
   await close()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  empty(folder)
 })
 
 async function open(): Promise<void> {
@@ -210,7 +211,7 @@ describe('the application window', () => {
   it('keeps zoom and local storage at the next start, whatever the port', async () => {
     await page.evaluate("localStorage.setItem('theme', 'dark')")
     await window.setZoom(1.25)
-    expect(await page.evaluate('devicePixelRatio')).toBe(1.25)
+    await expect.poll(() => page.evaluate('devicePixelRatio')).toBe(1.25)
     await close()
     await open()
     expect(await page.evaluate('devicePixelRatio')).toBe(1.25)

@@ -33,9 +33,11 @@ import { useRefreshAfterPanelClose } from './panel-close'
 import { RefreshNotice } from './refresh-notice'
 import { useBackend, useEditorAtStart, useHotkeys, useUiReady } from './root-effects'
 import {
+  useDoublePressInPlace,
   useGlobalOverlayScrollbar,
   useSidebarAutoCollapse,
   useTabOutOfText,
+  useUndoInSight,
 } from './window-behaviour'
 
 // The main window: what is mounted where, and what runs as long as it is open.
@@ -66,6 +68,8 @@ function RunningWork() {
   useGlobalOverlayScrollbar()
   useSidebarAutoCollapse()
   useTabOutOfText()
+  useUndoInSight()
+  useDoublePressInPlace()
   useRefreshAfterPanelClose()
   useUiReady()
   useEditorAtStart()

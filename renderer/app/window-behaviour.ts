@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect } from 'react'
 import { useAppStore } from '../shell'
-import { FLOATING_POPOVER_ATTR } from '../ui'
+import { FLOATING_POPOVER_ATTR, isAnyModalOpen } from '../ui'
 
 const DEFAULT_REVEAL_MS = 800
 
@@ -54,5 +54,49 @@ export function useTabOutOfText(): void {
     }
     window.addEventListener('keydown', onKey, true)
     return () => window.removeEventListener('keydown', onKey, true)
+  }, [])
+}
+
+// The browser has one history of typing for the whole window. Where the focus has nothing to undo,
+// it would take words from a page behind the board, a dialog or another field, and not give them
+// back.
+export function useUndoInSight(): void {
+  useEffect(() => {
+    const onInput = (event: InputEvent) => {
+      if (event.inputType !== 'historyUndo' && event.inputType !== 'historyRedo') return
+      const focused = document.activeElement
+      const target = event.target as Element
+      if (target.contains(focused)) return
+      const isInSight = !target.closest('[inert]') && !isAnyModalOpen()
+      if (isInSight && !focused?.matches('input, textarea, [contenteditable]')) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    window.addEventListener('beforeinput', onInput, true)
+    return () => window.removeEventListener('beforeinput', onInput, true)
+  }, [])
+}
+
+const OVERLAY = `[role=dialog], [role=menu], [${FLOATING_POPOVER_ATTR}]`
+
+// Many people press twice. What closed a dialog or menu gets the second press too: behind it, it
+// would select a word, and the next letter would overwrite that.
+export function useDoublePressInPlace(): void {
+  useEffect(() => {
+    let overlay: Element | null = null
+    const onPress = (event: MouseEvent) => {
+      const target = event.target as Element
+      if (event.detail > 1 && overlay && !overlay.contains(target)) {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+      } else if (event.type === 'mousedown') {
+        overlay = target.closest(OVERLAY)
+      }
+    }
+    const types = ['mousedown', 'mouseup', 'click', 'dblclick'] as const
+    for (const type of types) window.addEventListener(type, onPress, true)
+    return () => {
+      for (const type of types) window.removeEventListener(type, onPress, true)
+    }
   }, [])
 }

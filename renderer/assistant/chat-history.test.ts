@@ -88,6 +88,6 @@ describe('loading the history', () => {
     trackWrite(truncate(1, 'новое'), persistTruncate('p', 1, say('новое')))
     await loading
     expect(shown()).toEqual(['новое'])
-    await vi.waitFor(() => expect(useChatStore.getState().pendingWrites).toEqual([]))
+    await expect.poll(() => useChatStore.getState().pendingWrites).toEqual([])
   })
 })

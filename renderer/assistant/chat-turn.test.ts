@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { ChatMessage } from '../../shared/channels/chat'
 import { useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
@@ -44,7 +44,7 @@ const emit = (event: string, payload: object) => page.listeners.get(event)?.(pay
 // Resolves when the question is on its way.
 async function ask(question: string) {
   const turn = sendMessage(question)
-  await vi.waitFor(() => expect(page.sent.at(-1)?.channel).toBe('llm:chat'))
+  await expect.poll(() => page.sent.at(-1)?.channel).toBe('llm:chat')
   // In an object: returned bare, it would be waited for.
   return { turn }
 }
@@ -58,7 +58,7 @@ it('shows what belongs to its own answer alone', async () => {
   emit('llm:stream:token', { requestId, token: 'своё' })
   emit('llm:stream:action', { requestId: 'other', ...proposal })
   emit('llm:stream:action', { requestId, ...proposal })
-  await vi.waitFor(() => expect(live()?.text).toBe('своё'))
+  await expect.poll(() => live()?.text).toBe('своё')
   answer.resolve('ответ')
   await turn
   expect(shown()).toEqual(['/поясни это', 'ответ'])
@@ -103,7 +103,7 @@ it('shows a hidden answer as the backend gives it', async () => {
   answer.resolve('тайна')
   await turn
   expect(shown()).toEqual(['а'])
-  await vi.waitFor(() => expect(shown()).toEqual(['а', 'тайна']))
+  await expect.poll(shown).toEqual(['а', 'тайна'])
 })
 
 it('writes nothing into a store that took the place of the old one', async () => {
@@ -126,7 +126,7 @@ it('asks again without touching what it can’t see', async () => {
 
   useChatStore.setState({ hydrated: true })
   const again = regenerateAnswer(KEY)
-  await vi.waitFor(() => expect(page.sent.at(-1)?.channel).toBe('llm:chat'))
+  await expect.poll(() => page.sent.at(-1)?.channel).toBe('llm:chat')
   answer.resolve('в')
   await again
   expect(shown()).toEqual(['а', 'а', 'в'])
@@ -138,7 +138,7 @@ it('asks again without touching what it can’t see', async () => {
 it('keeps what has arrived when the window closes or the store is locked', async () => {
   await ask('а')
   const kept = keepAnswers()
-  await vi.waitFor(() => expect(page.sent.at(-1)?.channel).toBe('llm:stop'))
+  await expect.poll(() => page.sent.at(-1)?.channel).toBe('llm:stop')
   answer.resolve('Долгий расс')
   await kept
   expect(stored.map(({ content }) => content)).toEqual(['а', 'Долгий расс'])
@@ -149,7 +149,7 @@ it('asks a question without an answer again where it stands', async () => {
     messagesByProject: { [KEY]: [{ role: 'user', content: 'а', timestamp: '' }] },
   })
   const again = regenerateAnswer(KEY)
-  await vi.waitFor(() => expect(page.sent.at(-1)?.channel).toBe('llm:chat'))
+  await expect.poll(() => page.sent.at(-1)?.channel).toBe('llm:chat')
   answer.resolve('б')
   await again
   expect(shown()).toEqual(['а', 'б'])

@@ -25,7 +25,7 @@ it('keeps what was dropped, whatever arrives before it is stored', async () => {
   setItems(stored)
   drop('d a b c')
   const saved = saveCardOrder()
-  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  await expect.poll(() => answers).toHaveLength(1)
   // Read before the drop.
   setItems(cards('todo: a b c d'))
   expect(order()).toBe('d a b c')
@@ -37,7 +37,7 @@ it('keeps what was dropped, whatever arrives before it is stored', async () => {
   expect(order()).toBe('d b c a')
 
   const savedAgain = saveCardOrder()
-  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  await expect.poll(() => answers).toHaveLength(2)
   answers[1]?.([{ ...a, board_rank: 'a3' } as Item])
   await savedAgain
   const ranks = useItemsStore.getState().items.map(item => item.board_rank)

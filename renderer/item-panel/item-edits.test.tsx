@@ -67,11 +67,11 @@ it('keeps every letter of a checklist, however slow its store is', async () => {
   expect(field?.value).toBe('купить молоко')
 
   const failed = flushItemEdits()
-  await vi.waitFor(() => expect(requests).toHaveLength(3))
+  await expect.poll(() => requests).toHaveLength(3)
   await requests[2]?.answer(false)
   expect(await failed).toBe(false)
   // It is tried again by itself.
-  await vi.waitFor(() => expect(requests).toHaveLength(4), 20_000)
+  await expect.poll(() => requests).toHaveLength(4)
   await requests[3]?.answer(true)
   expect(await flushItemEdits()).toBe(true)
   expect(useItemsStore.getState().items[0]?.checklist).toEqual([
@@ -82,10 +82,10 @@ it('keeps every letter of a checklist, however slow its store is', async () => {
 it('stores what else is changed when a lock refuses the checklist', async () => {
   const sent = requests.length
   editItem('t_1', { checklist: [] })
-  await vi.waitFor(() => expect(requests).toHaveLength(sent + 1))
+  await expect.poll(() => requests).toHaveLength(sent + 1)
   await requests[sent]?.answer(false)
   editItem('t_1', { priority: 'high' })
-  await vi.waitFor(() => expect(requests).toHaveLength(sent + 2))
+  await expect.poll(() => requests).toHaveLength(sent + 2)
   expect(requests[sent + 1]?.change).toEqual({ id: 't_1', priority: 'high' })
   await requests[sent + 1]?.answer(true)
   expect(useItemsStore.getState().items[0]?.priority).toBe('high')

@@ -7,6 +7,7 @@ import { pageSurface } from './drag/note-editor-drop'
 import { picturesArrived } from './images/arriving-pictures'
 import { ImageMarkupOverlay } from './images/markup/markup-overlay'
 import { useMarkupStore } from './images/markup/markup-store'
+import { saveOpenPlaces } from './navigation/session-record'
 import { documentCommands } from './page/document-commands'
 import { RichPage } from './page/rich-page'
 
@@ -21,5 +22,8 @@ registerArea({
     useMarkupStore.setState({ request: null })
   },
   palette: documentCommands,
-  beforeExit: picturesArrived,
+  beforeExit() {
+    saveOpenPlaces()
+    return picturesArrived()
+  },
 })

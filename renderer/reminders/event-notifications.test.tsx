@@ -47,9 +47,9 @@ it('shows a due reminder once, and puts it off', async () => {
   toast()?.actions?.[1]?.onClick()
   expect(labels()).toEqual(['10 минут', '1 час', 'Завтра'])
   toast()?.actions?.[2]?.onClick()
-  await vi.waitFor(() =>
-    expect(useToastStore.getState().toasts.at(-1)?.message).toBe('Напомню завтра в 09:00'),
-  )
+  await expect
+    .poll(() => useToastStore.getState().toasts.at(-1)?.message)
+    .toBe('Напомню завтра в 09:00')
   expect(page.sent.at(-1)?.payload).toEqual({ ticket: 'ticket', preset: 'tomorrow' })
   await act(async () => root.unmount())
 })

@@ -47,6 +47,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(async () => {
+  vi.useRealTimers()
   cancelDeferredItemsRefresh()
   await quiet()
   backend.close()
@@ -60,7 +61,7 @@ it('drops an older answer that arrives after a newer one', async () => {
   let release = () => {}
   held.set('sidebar:today', new Promise(resolve => (release = resolve)))
   const older = refreshWorkspace()
-  await vi.waitFor(() => expect(held.size).toBe(0))
+  await expect.poll(() => held.size).toBe(0)
   addPage('Новая')
   await refreshWorkspace()
   release()
@@ -80,28 +81,29 @@ it('lets nobody go on before the refresh that took over has read everything', as
 
 it('reads once for a burst of changes, and again for one that came meanwhile', async () => {
   for (let event = 0; event < 20; event++) refreshSoon()
-  await vi.waitFor(() => expect(today()).not.toBeNull())
+  await expect.poll(today).not.toBeNull()
   expect(refreshes()).toBe(1)
 
   let release = () => {}
   held.set('items:recent', new Promise(resolve => (release = resolve)))
   refreshSoon()
-  await vi.waitFor(() => expect(held.size).toBe(0))
+  await expect.poll(() => held.size).toBe(0)
   addPage('Между делом')
   refreshSoon()
   refreshSoon()
   release()
-  await vi.waitFor(() => expect(noteTitles()).toMatchObject([{ title: 'Между делом' }]))
+  await expect.poll(noteTitles).toMatchObject([{ title: 'Между делом' }])
   await quiet()
   expect(refreshes()).toBe(3)
 })
 
 it('waits while a board move is being written, then reads once', async () => {
+  vi.useFakeTimers()
   suppressItemsRefresh(150)
   for (let event = 0; event < 3; event++) refreshItemsOrDefer(refreshSoon)
-  await new Promise(resolve => setTimeout(resolve, 100))
+  await vi.advanceTimersByTimeAsync(149)
   expect(refreshes()).toBe(0)
-  await quiet()
+  await vi.advanceTimersByTimeAsync(1000)
   expect(refreshes()).toBe(1)
 })
 
@@ -123,7 +125,7 @@ it.each([
 
   page.failing.clear()
   refreshSoon()
-  await vi.waitFor(() => expect(app().refreshFailure).toBeNull())
+  await expect.poll(() => app().refreshFailure).toBeNull()
   expect(useItemsStore.getState().items).toMatchObject([{ title: 'Старая' }])
   expect(useProjectsStore.getState().projects).toHaveLength(1)
 })
@@ -135,7 +137,7 @@ it('reads nothing while the store is locked, and everything when it opens', asyn
   await quiet()
   expect(refreshes()).toBe(0)
   openStore()
-  await vi.waitFor(() => expect(noteTitles()).toMatchObject([{ title: 'Запертая' }]))
+  await expect.poll(noteTitles).toMatchObject([{ title: 'Запертая' }])
 })
 
 it('changes nothing on screen when nothing changed in the store', async () => {

@@ -173,7 +173,7 @@ it('a redo after a restart puts the caret behind what it brings back', async () 
 
   const state = first.histories.at(-1)!
   const { text, view } = open(body, undefined, Promise.resolve({ kind: 'code', state }))
-  await vi.waitFor(() => expect(undoDepth(view.state)).toBe(1))
+  await expect.poll(() => undoDepth(view.state)).toBe(1)
   view.dispatch({ selection: { anchor: 1 } })
   text.undo()
   text.redo()
@@ -188,9 +188,9 @@ it('counts a text from outside also when its stored history arrives after it', a
 
   const { text, onStatsChange } = open('раз', undefined, Promise.resolve({ kind: 'code', state }))
   text.showBody('раз два')
-  await vi.waitFor(() =>
-    expect(onStatsChange).toHaveBeenLastCalledWith(expect.objectContaining({ words: 2 })),
-  )
+  await expect
+    .poll(() => onStatsChange)
+    .toHaveBeenLastCalledWith(expect.objectContaining({ words: 2 }))
   text.undo()
   expect(text.readBody()).toBe('раз')
 })

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it } from 'vitest'
 import type { AttachedFile } from '../../shared/channels/files'
 import { connectWorkspacePorts } from '../shell'
 import { connectPage } from '../shell/testing'
@@ -82,7 +82,7 @@ it('lists below a text only the files that it does not show', () => {
 describe('copied or linked', () => {
   const candidate = (size: number, hasPath = true) => ({ name: 'a', size, hasPath })
   const choose = async (choice: 'copy' | 'link' | 'proceed' | 'cancel') => {
-    await vi.waitFor(() => expect(useLargeFileChoiceStore.getState().open).toBe(true))
+    await expect.poll(() => useLargeFileChoiceStore.getState().open).toBe(true)
     useLargeFileChoiceStore.getState().choose(choice)
   }
 
@@ -96,14 +96,14 @@ describe('copied or linked', () => {
   it('asks once for all, and only links what is too large', async () => {
     const sizes = [1, 100 * MIB, GIB, GIB + 1]
     const kinds = resolveOperationTransferKinds(sizes.map(size => candidate(size)))
-    await vi.waitFor(() =>
-      expect(useLargeFileChoiceStore.getState().info).toMatchObject({
+    await expect
+      .poll(() => useLargeFileChoiceStore.getState().info)
+      .toMatchObject({
         single: null,
         info: { count: 1 },
         choice: { count: 2 },
         linkOnly: { count: 1 },
-      }),
-    )
+      })
     await choose('copy')
     const kindOf = await kinds
     expect(sizes.map(size => kindOf?.({ size }))).toEqual(['copy', 'copy', 'copy', 'link'])
@@ -111,7 +111,7 @@ describe('copied or linked', () => {
 
   it('ends an older question by a newer one', async () => {
     const older = resolveOperationTransferKinds([candidate(GIB)])
-    await vi.waitFor(() => expect(useLargeFileChoiceStore.getState().open).toBe(true))
+    await expect.poll(() => useLargeFileChoiceStore.getState().open).toBe(true)
     const newer = resolveOperationTransferKinds([candidate(2 * GIB)])
     expect(await older).toBeNull()
     await choose('proceed')

@@ -1,6 +1,7 @@
 import { JSDOM } from 'jsdom'
 import { DOMSerializer } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
+import { cpuTimeOf } from '../../tests/cpu-time'
 import { canonicalizeNoteDocForPersist, docToHtml, NoteReader, zelkoraSchema } from './index'
 import { randomDoc, randomOf } from './testing'
 
@@ -202,8 +203,10 @@ describe('broken HTML', () => {
   })
 
   // Minutes, if the time grew with the square of the length.
-  it('reads a page of very many lines', { timeout: 20_000 }, () => {
-    expect(reader.htmlToDoc('строка<br>'.repeat(20_000)).firstChild?.childCount).toBe(40_000)
+  it('reads a page of very many lines', () => {
+    const html = 'строка<br>'.repeat(20_000)
+    const cost = cpuTimeOf(() => expect(reader.htmlToDoc(html).firstChild?.childCount).toBe(40_000))
+    expect(cost).toBeLessThan(20_000)
   })
 })
 

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { cpuTimeOf } from '../../tests/cpu-time'
 import { emptyScene, serializeExcalidrawDiagramBody } from '../pages/diagram-body'
 import { collectItemLinkRefs, decodeHtmlEntities, itemLinkKeys } from './links'
 
@@ -60,9 +61,7 @@ it.each(['<a ', '<a href="', '[[', '[[diagram:a:1', '#t_', '#t_a', '<!--', '<!--
   'reads megabytes of %s without waiting',
   piece => {
     const body = piece.repeat((8 * 1024 * 1024) / piece.length)
-    const start = performance.now()
-    collectItemLinkRefs('note', 'html', body)
-    expect(performance.now() - start).toBeLessThan(10_000)
+    expect(cpuTimeOf(() => collectItemLinkRefs('note', 'html', body))).toBeLessThan(10_000)
   },
 )
 

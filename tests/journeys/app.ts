@@ -22,4 +22,6 @@ export { expect }
 export async function leaveWelcome(page: Page): Promise<void> {
   await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
   await page.keyboard.press('Escape')
+  // Whoever goes elsewhere before would be called back.
+  await expect(page.locator('.ProseMirror')).toBeFocused()
 }

@@ -37,7 +37,6 @@ async function ask(page: Page, question: string): Promise<void> {
 test('answers, stops, asks again and proposes, all by the keys', async ({ app, model }) => {
   const { page } = app
   await leaveWelcome(page)
-  await expect(page.locator('.ProseMirror')).toBeFocused()
   await page.keyboard.type('Предоплата 15 600')
   await page.keyboard.press('Control+KeyJ')
   await expect(field(page)).toBeFocused()
@@ -86,7 +85,6 @@ test('answers, stops, asks again and proposes, all by the keys', async ({ app, m
 test('what an answer proposes is applied together and undone', async ({ app, model }) => {
   const { page } = app
   await leaveWelcome(page)
-  await expect(page.locator('.ProseMirror')).toBeFocused()
   await connect(page, model)
   const task = (title: string) => ({ action: 'create_item', type: 'task', title })
   model.replies = [says(`Вот они.\n\n${proposes(task('Внести предоплату'), task('Пропуск'))}`)]

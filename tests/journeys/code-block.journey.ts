@@ -80,7 +80,6 @@ test('a block covers the page and is compared there, and Escape leads back step 
   app,
 }) => {
   // The program starts three times.
-  test.setTimeout(120_000)
   const { page } = app
   const { keyboard } = page
   const code = block(page).locator('.cm-content')

@@ -227,7 +227,6 @@ async function center(page: Page): Promise<[number, number]> {
 
 async function newDiagram(page: Page): Promise<string> {
   await leaveWelcome(page)
-  await expect(page.locator('.ProseMirror')).toBeFocused()
   await page.keyboard.press('Control+Shift+KeyN')
   await readyCanvas(page)
   return page.evaluate(async () => {

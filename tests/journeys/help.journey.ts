@@ -51,7 +51,8 @@ test('who updated reads the news, looks around in the help and reports a problem
   await expect(page.getByText('Глобальные')).toBeVisible()
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Показать знакомство' }).click()
-  await leaveWelcome(page)
+  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
+  await page.keyboard.press('Escape')
 
   // By its name one comes right to the place where to write.
   await page.keyboard.press('Control+KeyK')

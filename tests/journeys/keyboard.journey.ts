@@ -125,6 +125,51 @@ test('a page that is taken back from the trash gets what is typed meanwhile', as
   await expect(text(page)).toHaveText('second again')
 })
 
+test('who presses a button of a dialog twice selects no word behind it', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, '')
+  const lines = Array<string>(20).fill('many words '.repeat(20)).join('\n')
+  await keyboard.press('Control+Alt+KeyN')
+  const code = page.locator('.cm-content')
+  await expect(code).toBeFocused()
+  await keyboard.insertText(lines)
+  await page.locator('[data-tab-active]').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить' }).click()
+  const { x, y } = await middleOf(button(page, 'Отмена'))
+  await page.mouse.click(x, y, { clickCount: 2 })
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await keyboard.type('!')
+  await expect(code).toHaveText(`${lines.replaceAll('\n', '')}!`)
+})
+
+test('what is undone elsewhere takes no word from a page', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'rich')
+  const undoElsewhere = async () => {
+    const undo = async () => {
+      for (let press = 0; press < 3; press++) await keyboard.press('Control+KeyZ')
+    }
+    await keyboard.press('Control+Comma')
+    await expect(page.getByLabel('Поиск настроек')).toBeFocused()
+    await undo()
+    await keyboard.press('Escape')
+    await button(page, 'Доска').click()
+    await undo()
+    await button(page, 'Документы').click()
+  }
+  await undoElsewhere()
+  await expect(text(page)).toHaveText('rich')
+
+  await keyboard.press('Control+Alt+KeyN')
+  const code = page.locator('.cm-content')
+  await expect(code).toBeFocused()
+  await keyboard.type('plain')
+  await undoElsewhere()
+  await expect(code).toHaveText('plain')
+})
+
 test('a page that comes when the user has gone on to the board stays behind it, with what was typed', async ({
   app,
 }) => {

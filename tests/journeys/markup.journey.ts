@@ -127,7 +127,7 @@ test('what a large photograph shows can be hidden', async ({ app }) => {
   await pastePhotograph(page)
   await picture(page).click()
   await page.getByRole('button', { name: 'Редактировать', exact: true }).click()
-  await expect(area(page)).toBeVisible({ timeout: 30_000 })
+  await expect(area(page)).toBeVisible()
   await page.getByRole('tab', { name: 'Скрыть секрет' }).click()
   await page.getByTestId('image-markup-tool-rect').click()
   await drag(page, [20, 20], [300, 300])

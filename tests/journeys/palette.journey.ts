@@ -14,7 +14,6 @@ test('commands are found by a few letters and act where the user has been', asyn
   const { page } = app
   const { keyboard } = page
   await leaveWelcome(page)
-  await expect(page.locator('.ProseMirror')).toBeFocused()
   await keyboard.type('/код')
   await keyboard.press('Enter')
   await keyboard.press('ArrowUp')
@@ -41,7 +40,6 @@ test('what is made by its name opens, and the list follows what is open', async 
   const { page } = app
   const { keyboard } = page
   await leaveWelcome(page)
-  await expect(page.locator('.ProseMirror')).toBeFocused()
   await command(page, 'нов зад')
   await expect(page.locator('[data-workspace-tab]')).toHaveCount(2)
   await expect(page.locator('.ProseMirror')).toBeFocused()

@@ -57,6 +57,21 @@ test('what can’t be saved is told, never closed away, and saved as soon as it 
   await expect(code(app.page)).toHaveText('раз два')
 })
 
+test('whoever typed to the last moment goes on there after the next start', async ({ app }) => {
+  const { keyboard } = app.page
+  await begin(app.page)
+  await keyboard.type('one')
+  await keyboard.press('Enter')
+  await keyboard.type('end')
+  await keyboard.press('ArrowUp')
+  // Longer than any pause that saves.
+  await keyboard.type(' two three four', { delay: 60 })
+  await app.restart()
+  await expect(rich(app.page)).toBeFocused()
+  await app.page.keyboard.type(' five')
+  await expect(rich(app.page).locator('> p').first()).toHaveText('one two three four five')
+})
+
 test('a title is kept while it is still being typed', async ({ app }) => {
   const title = () => app.page.getByRole('textbox', { name: 'Заголовок страницы' })
   await begin(app.page)

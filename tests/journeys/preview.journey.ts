@@ -22,7 +22,6 @@ test('Markdown and HTML show what comes out of them, and nothing gets out of the
 }) => {
   const { page } = app
   await leaveWelcome(page)
-  await expect(page.locator('.ProseMirror')).toBeFocused()
   await writeTextPage(page, 'Markdown', '# Один\n\nслово\n\n## Два\n\nслово')
   await tool(page, 'Сплит').click()
   const headings = preview(page).getByRole('heading')
@@ -81,7 +80,6 @@ test('Markdown and HTML show what comes out of them, and nothing gets out of the
 test('a diagram is drawn beside its text, and decoded text is read there', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)
-  await expect(page.locator('.ProseMirror')).toBeFocused()
   await writeTextPage(page, 'Mermaid', '')
   await tool(page, 'Flowchart').click()
   await expect(text(page)).toBeFocused()

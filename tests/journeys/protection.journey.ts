@@ -67,7 +67,6 @@ test('a password hides the store, and the phrase opens it again', async ({ app }
 
 test('a locked page asks for the password, also after a start', async ({ app }) => {
   await leaveWelcome(app.page)
-  await expect(app.page.locator('.ProseMirror')).toBeFocused()
   await app.page.keyboard.type(SECRET)
   await app.page.evaluate(protect, 'мастер-пароль')
   await command(app.page, 'заблокировать страницу')
@@ -111,7 +110,6 @@ test('nothing that was written can be read on the disk', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
   await leaveWelcome(page)
-  await expect(page.locator('.ProseMirror')).toBeFocused()
   // In letters that every form of storing leaves as they are.
   const words = ['Lilac', 'Poplar', 'Hazel', 'Willow', 'Rowan'].map(word => `${word}Qz7`)
   const [inProject = '', inText = '', inSearch = '', inQuestion = '', inNote = ''] = words
@@ -137,7 +135,11 @@ test('nothing that was written can be read on the disk', async ({ app }) => {
   const field = capture.getByRole('textbox', { name: 'Быстрый захват' })
   await field.pressSequentially(inNote)
   await expect.poll(() => existsSync(join(app.home, 'drafts'))).toBe(true)
-  await capture.waitForTimeout(500)
+  // Drafts are kept one after another: the first answer comes after the one that is on its way, the
+  // second after the last one.
+  for (let answers = 0; answers < 2; answers++) {
+    await capture.evaluate(() => window.api.invoke('storage:status'))
+  }
 
   // As after a theft: the program was not asked.
   await app.kill()

@@ -17,7 +17,6 @@ interface StoredElement {
 
 test('ready-made shapes are found, placed, named and rounded', async ({ app: { page } }) => {
   await leaveWelcome(page)
-  await expect(page.locator('.ProseMirror')).toBeFocused()
   await page.keyboard.press('Control+Shift+KeyN')
   await expect(page.getByText('Двойной клик по холсту — текст')).toBeVisible()
 

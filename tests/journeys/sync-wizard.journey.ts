@@ -34,7 +34,7 @@ test('a storage is checked before sync is set up in it, and its new password is 
   await press('Далее')
   await expect(wizard.getByRole('radio', { name: 'Да, облако' })).toBeChecked()
   await press('Включить синхронизацию')
-  await expect(wizard.getByText('Синхронизация включена')).toBeVisible({ timeout: 30_000 })
+  await expect(wizard.getByText('Синхронизация включена')).toBeVisible()
   await press('Готово')
   await expect(wizard).toHaveCount(0)
 

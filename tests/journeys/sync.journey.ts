@@ -9,7 +9,6 @@ const PROJECT_ID = 'data-sidebar-project-id'
 const text = (page: Page) => page.locator('.ProseMirror')
 
 test('two computers are joined by a code, and a word typed on one appears on the other', async () => {
-  test.setTimeout(150_000)
   const shared = mkdtempSync(join(tmpdir(), 'zelkora-shared-'))
   const windows = ['one', 'other'].map(
     name => new ProgramWindow(mkdtempSync(join(tmpdir(), `zelkora-${name}-`)), shared),
@@ -28,7 +27,7 @@ test('two computers are joined by a code, and a word typed on one appears on the
     const founding = await openWizard(one, 'Настроить с нуля')
     await founding.getByRole('radio', { name: 'Нет, приватность важнее' }).click()
     await founding.getByRole('button', { name: 'Включить синхронизацию' }).click()
-    await expect(founding.getByText('Синхронизация включена')).toBeVisible({ timeout: 30_000 })
+    await expect(founding.getByText('Синхронизация включена')).toBeVisible()
     await founding.getByRole('button', { name: 'Готово' }).click()
 
     await leaveWelcome(other)
@@ -43,15 +42,13 @@ test('two computers are joined by a code, and a word typed on one appears on the
     await joining.getByRole('button', { name: 'Назад' }).click()
     await joining.getByRole('button', { name: 'Запросить подключение' }).click()
     const code = joining.getByText(/^\d{6}$/)
-    await expect(code).toBeVisible({ timeout: 30_000 })
-    await one.getByRole('button', { name: 'Посмотреть' }).click({ timeout: 30_000 })
+    await expect(code).toBeVisible()
+    await one.getByRole('button', { name: 'Посмотреть' }).click()
     const asking = one.getByRole('dialog', { name: 'Подключить новый компьютер?' })
     await expect(asking.getByText((await code.textContent()) ?? '')).toBeVisible()
     await asking.getByRole('button', { name: 'Коды совпали' }).click()
     await joining.getByRole('button', { name: 'Коды совпали' }).click()
-    await expect(joining.getByText('Подключено — синхронизация включена')).toBeVisible({
-      timeout: 30_000,
-    })
+    await expect(joining.getByText('Подключено — синхронизация включена')).toBeVisible()
     await joining.getByRole('button', { name: 'Готово' }).click()
 
     for (const page of [one, other]) await page.keyboard.press('Escape')
@@ -66,33 +63,31 @@ test('two computers are joined by a code, and a word typed on one appears on the
     await text(one).getByText('паспорт').click()
     await one.keyboard.press('End')
     await one.keyboard.type(', билеты')
-    await expect(text(other)).toContainText('паспорт, билеты', { timeout: 30_000 })
+    await expect(text(other)).toContainText('паспорт, билеты')
 
     // Both write on, each in the page as he last saw it.
     await text(other).getByText('паспорт').click()
     await other.keyboard.press('Home')
     await Promise.all([one.keyboard.type(' и деньги'), other.keyboard.type('взять ')])
     for (const page of [one, other]) {
-      await expect(text(page)).toContainText('взять паспорт, билеты и деньги', { timeout: 30_000 })
+      await expect(text(page)).toContainText('взять паспорт, билеты и деньги')
     }
 
     await pastePicture(one)
     const picture = text(other).locator('img')
-    await expect(picture).toBeVisible({ timeout: 30_000 })
+    await expect(picture).toBeVisible()
     await expect
-      .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), {
-        timeout: 30_000,
-      })
+      .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
       .toBe(1)
 
     const row = other.getByRole('treeitem', { name: 'В дорогу' })
     await row.focus()
     await other.keyboard.press('Delete')
     await other.getByRole('button', { name: 'Удалить', exact: true }).click()
-    await expect(one.getByText('Страница удалена')).toBeVisible({ timeout: 30_000 })
+    await expect(one.getByText('Страница удалена')).toBeVisible()
     await one.getByRole('button', { name: 'Восстановить' }).click()
     await expect(one.getByText('Страница удалена')).toBeHidden()
-    await expect(row).toBeVisible({ timeout: 30_000 })
+    await expect(row).toBeVisible()
   } finally {
     for (const window of windows) {
       await window.kill()

@@ -60,10 +60,16 @@ test('the keys alone lead through the tree, and a screen reader is told of it', 
     ['список п', 'Список покупок'],
     ['mee', 'Meeting notes'],
   ] as const) {
-    // Playwright has the keys of an English keyboard only.
-    for (const key of typed) await page.locator(':focus').dispatchEvent('keydown', { key })
+    // Playwright has the keys of an English keyboard only. All at once, for whoever is slow begins
+    // anew.
+    await page.evaluate(typed => {
+      for (const key of typed) {
+        document.activeElement?.dispatchEvent(
+          new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }),
+        )
+      }
+    }, typed)
     await expect(row(name), typed).toBeFocused()
-    // Whoever waits begins anew.
     await page.waitForTimeout(900)
   }
 

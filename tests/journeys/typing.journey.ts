@@ -37,7 +37,6 @@ interface WrittenPage {
 
 for (let seed = firstSeed; seed <= lastSeed; seed++) {
   test(`no saved word is lost in run ${seed}`, async ({ app }) => {
-    test.setTimeout(180_000)
     const random = randomFrom(seed)
     const pages = await createPages(app.page)
     for (let round = 0; round < ROUNDS; round++) {
@@ -136,7 +135,7 @@ async function leave(
   // The program answers the browser's question.
   page.on('dialog', () => {})
   if (!isCalm) {
-    await expect(savedSign(page)).toBeVisible({ timeout: 30_000 })
+    await expect(savedSign(page)).toBeVisible()
     if (end === 'close') await expectWindowToStay(page, pages[kind], random)
     await makeTrouble(page, 'cut', random() * 5000)
   }
@@ -166,7 +165,7 @@ async function expectWindowToStay(page: Page, written: WrittenPage, random: () =
   await expect(page.getByText('Ошибка сохранения')).toBeVisible({ timeout: 100 })
   await page.close({ runBeforeUnload: true })
   await expect(page.getByText(/^Правки не сохранились. Закройте/)).toBeVisible()
-  await expect(savedSign(page)).toBeVisible({ timeout: 30_000 })
+  await expect(savedSign(page)).toBeVisible()
 }
 
 // All words up to some number are stored, none is missing between them. Writing goes on

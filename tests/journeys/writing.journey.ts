@@ -336,11 +336,14 @@ test('the outline of a long page leads to a heading that was never in view', asy
   await page.getByRole('button', { name: 'Глава 30' }).focus()
   await page.keyboard.press('Enter')
   const heading = text(page).getByText('Глава 30')
-  const top = async () => (await heading.boundingBox())?.y
+  const isOnTop = async () => {
+    const { y = 0 } = (await heading.boundingBox()) ?? {}
+    return y > 100 && y < 200
+  }
+  await expect.poll(isOnTop).toBe(true)
   // The blocks above it get their true heights only on the way.
   await page.waitForTimeout(500)
-  expect(await top()).toBeGreaterThan(100)
-  expect(await top()).toBeLessThan(200)
+  expect(await isOnTop()).toBe(true)
 
   await page.keyboard.press('Control+Shift+KeyO')
   await expect(page.getByRole('button', { name: 'Глава 30' })).toBeFocused()

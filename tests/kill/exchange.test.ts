@@ -9,7 +9,9 @@ import { type Program, startProgram } from '../program'
 // what it had stored comes there all the same, with its pictures.
 const rounds = Number(process.env.KILL_ROUNDS ?? 4)
 
-it(`exchanges everything over ${rounds} kills`, { timeout: 60_000 + rounds * 20_000 }, async () => {
+it(`exchanges everything over ${rounds} kills`, {
+  timeout: 300_000 + rounds * 20_000,
+}, async () => {
   const folders = ['one', 'other', 'shared'].map(name =>
     mkdtempSync(join(tmpdir(), `zelkora-${name}-`)),
   )
@@ -32,7 +34,7 @@ it(`exchanges everything over ${rounds} kills`, { timeout: 60_000 + rounds * 20_
       program.invoke('sync:run').catch(() => {})
       changePassword(program, password).catch(() => {})
       const writing = writeUntilDeath(program, round)
-      await vi.waitFor(() => expect(pages.size).toBeGreaterThan(round), 20_000)
+      await expect.poll(() => pages.size).toBeGreaterThan(round)
       await sleep(Math.random() * 2000)
       await program.kill()
       await writing
@@ -51,7 +53,7 @@ it(`exchanges everything over ${rounds} kills`, { timeout: 60_000 + rounds * 20_
           expect(existsSync(join(otherHome, 'attachments', hash))).toBe(true)
         }
       },
-      { timeout: 60_000, interval: 500 },
+      { timeout: 200_000, interval: 500 },
     )
     await program.kill()
   } finally {

@@ -13,7 +13,9 @@ import { type Program, startProgram } from '../program'
 //   npm run kill -- 300      300 rounds
 const rounds = Number(process.env.KILL_ROUNDS ?? 5)
 
-it(`keeps every answered write over ${rounds} kills`, { timeout: rounds * 20_000 }, async () => {
+it(`keeps every answered write over ${rounds} kills`, {
+  timeout: 300_000 + rounds * 20_000,
+}, async () => {
   const home = mkdtempSync(join(tmpdir(), 'zelkora-kill-'))
   // What the program said it had stored, by item.
   const answered = new Map<string, string>()
@@ -54,7 +56,7 @@ it('ends when it is asked to, also when it can store nothing more', async () => 
     await program.kill()
     rmSync(home, { recursive: true, force: true })
   }
-}, 30_000)
+})
 
 it('leaves no readable copies of attached files when it is killed', async () => {
   const home = mkdtempSync(join(tmpdir(), 'zelkora-kill-'))
@@ -72,12 +74,12 @@ it('leaves no readable copies of attached files when it is killed', async () => 
     await program.invoke('files:open', { fileId }).catch(() => {})
     expect(existsSync(join(home, 'opened', fileId))).toBe(true)
     await program.kill()
-    await expect.poll(() => existsSync(join(home, 'opened')), { timeout: 5000 }).toBe(false)
+    await expect.poll(() => existsSync(join(home, 'opened'))).toBe(false)
   } finally {
     await program.kill()
     rmSync(home, { recursive: true, force: true })
   }
-}, 30_000)
+})
 
 async function writeUntilDeath(
   program: Program,

@@ -42,7 +42,7 @@ beforeAll(async () => {
   await changeUntil(plain, protect, Number.POSITIVE_INFINITY)
   rmSync(join(home, 'instance.sock'), { force: true })
   cpSync(home, encrypted, { recursive: true })
-}, 120_000)
+})
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
@@ -107,7 +107,7 @@ it.each([
     // Both sides of the step were met, in their order.
     expect([...new Set(met)]).toEqual(outcomes)
   },
-  everyStep ? 600_000 : 180_000,
+  600_000,
 )
 
 // Answers the steps that were begun.

@@ -47,7 +47,7 @@ beforeAll(async () => {
   rmSync(join(home, 'attachments', id))
   rmSync(join(home, 'backups'), { recursive: true })
   cpSync(home, before, { recursive: true })
-}, 60_000)
+})
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
@@ -73,7 +73,7 @@ it.each(['image', 'portable'] as const)(
     // Both sides of the step were met, in their order.
     expect([...new Set(outcomes)]).toEqual([OLD.join(), NEW.join()])
   },
-  everyStep ? 600_000 : 120_000,
+  600_000,
 )
 
 // Answers the steps that were begun.

@@ -11,11 +11,6 @@ vi.mock(import('../../backend/ids'), async original => ({
 const [first = 1, last = first] = (process.env.SYNC_SEEDS ?? '1-24').split('-').map(Number)
 const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + index)
 
-it.each(seeds)(
-  'S1, S2: no text is lost and all are equal in the end, run %i',
-  async seed => {
-    expect(await runHistory(seed)).toEqual([])
-  },
-  // Some lives are long.
-  180_000,
-)
+it.each(seeds)('S1, S2: no text is lost and all are equal in the end, run %i', async seed => {
+  expect(await runHistory(seed)).toEqual([])
+})

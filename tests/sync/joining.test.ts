@@ -326,7 +326,7 @@ it('J4, J5: a phrase lets in however it is typed, until there is another', async
   expect((await keyBackups(home.exchange())).wrapPhrase).toBe(false)
   await exchange(world, [home])
   expect(await joinByPhrase(Device.create(world).exchange(), phrase)).toBe('wrong key')
-}, 60_000)
+})
 
 it('J7: whoever is overtaken while he founds is told, and stays what he was', async () => {
   const { world, devices } = await startFleet(1)

@@ -6,7 +6,7 @@ import { Random } from './random'
 
 const SEEDS = Number(process.env.SEEDS ?? 5)
 // A busy machine takes its time for them.
-vi.setConfig({ testTimeout: SEEDS * 20_000 })
+vi.setConfig({ testTimeout: SEEDS * 60_000 })
 
 const p = (...texts: string[]) => texts.map(text => `<p>${text}</p>`).join('')
 

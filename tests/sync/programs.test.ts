@@ -62,7 +62,7 @@ function start(): TestBackend {
     if (name !== 'app:flush-saves') return
     program.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
   })
-  ends.push(() => program.backend.close())
+  ends.push(() => program.close())
   return program
 }
 
@@ -112,17 +112,10 @@ describe.each(storages)('over %s', (_name, open) => {
 
     await byCode.invoke('sync:configure', { ...storage, enabled: false })
     await byCode.invoke('sync:enroll-start')
-    const code = await vi.waitFor(async () => {
-      const code = await byCode.invoke('sync:enroll-sas')
-      expect(code).toMatch(/^\d{6}$/)
-      return code
-    }, 15_000)
-    const [request] = await vi.waitFor(() => {
-      const requests = home.invoke('sync:enroll-list')
-      expect(requests).toHaveLength(1)
-      return requests
-    }, 15_000)
-    expect(request?.sas).toBe(code)
+    await expect.poll(() => byCode.invoke('sync:enroll-sas')).toMatch(/^\d{6}$/)
+    await expect.poll(() => home.invoke('sync:enroll-list')).toHaveLength(1)
+    const [request] = home.invoke('sync:enroll-list')
+    expect(request?.sas).toBe(await byCode.invoke('sync:enroll-sas'))
     expect(await byCode.invoke('sync:enroll-apply')).toEqual({ applied: false })
     expect(await home.invoke('sync:enroll-approve', { id: request?.id ?? '' })).toMatchObject({
       lastError: null,
@@ -155,7 +148,7 @@ describe.each(storages)('over %s', (_name, open) => {
       ])
       expect(program.invoke('sync:roster-devices')).toHaveLength(4)
     }
-  }, 60_000)
+  })
 })
 
 it('goes on with a new password for the server, and nothing else is set up anew', async () => {
@@ -190,10 +183,10 @@ it('what changes during an exchange goes up right after it, and what is written 
   newPage(other, '', 'Новая страница')
   await other.invoke('sync:join-open', storage)
   await other.invoke('sync:run')
-  await vi.waitFor(() => expect(other.invoke('sync:status').outboxCount).toBe(0), 10_000)
+  await expect.poll(() => other.invoke('sync:status').outboxCount).toBe(0)
   const page = newPage(home, '<p>слово</p>')
-  await vi.waitFor(() => expect(textOf(other, page)).toBe('<p>слово</p>'), 20_000)
-}, 40_000)
+  await expect.poll(() => textOf(other, page)).toBe('<p>слово</p>')
+})
 
 describe('devices that share a folder', () => {
   it('J6, W6: a new one brings its pages along, but not the blank ones that it began with', async () => {
@@ -259,17 +252,18 @@ describe('devices that share a folder', () => {
 
     const arrived = vi.fn()
     other.backend.onEvent(name => name === 'attachments:arrived' && arrived())
-    await vi.waitFor(async () => {
+    const hasCome = async () => {
       await exchange(home, other)
       const picture = await other.backend.openAttachment(filename)
       const parts: Buffer[] = []
       for await (const part of picture?.content ?? []) parts.push(part as Buffer)
-      expect(Buffer.concat(parts).equals(bytes)).toBe(true)
-    }, 20_000)
+      return Buffer.concat(parts).equals(bytes)
+    }
+    await expect.poll(hasCome).toBe(true)
     const names = readdirSync(join(folder, 'blobs'))
     expect(names).toHaveLength(3)
     expect(names.some(name => filename.includes(name))).toBe(false)
-  }, 40_000)
+  })
 
   it('a long exchange says how much is left', async () => {
     const [home] = (await startFleet(1)) as [TestBackend]
@@ -300,11 +294,11 @@ describe('devices that share a folder', () => {
     await home.invoke('sync:run')
     await vi.waitFor(async () => {
       expect((await home.invoke('sync:run')).lastError).toContain('не читается')
-    })
+    }, 30_000)
     await vi.waitFor(async () => {
       await other.invoke('sync:run')
       expect(textOf(other, page)).toBe(body)
-    })
+    }, 30_000)
     expect(await other.invoke('files:list', { itemId: page })).toEqual([])
     expect(home.invoke('sync:status').outboxCount).toBe(2)
 
@@ -316,8 +310,8 @@ describe('devices that share a folder', () => {
       expect(shown).not.toBeNull()
       expect(await other.invoke('files:list', { itemId: page })).toHaveLength(1)
       expect(home.invoke('sync:status').outboxCount).toBe(0)
-    }, 20_000)
-  }, 30_000)
+    }, 30_000)
+  })
 
   it('W4: a picture that got lost there goes up again, and one that nobody needs goes', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
@@ -331,14 +325,15 @@ describe('devices that share a folder', () => {
       for (const { clock } of [home, other]) clock.pass(days * DAY_MS)
       await exchange(home, other)
     }
-    await vi.waitFor(async () => {
+    const namesAfterExchange = async () => {
       await exchange(home, other)
-      expect(names()).toHaveLength(1)
-    }, 10_000)
+      return names()
+    }
+    await expect.poll(namesAfterExchange).toHaveLength(1)
     const [name = ''] = names()
     rmSync(join(blobs, name))
     await pass(2)
-    await vi.waitFor(() => expect(names()).toEqual([name]), 10_000)
+    await expect.poll(names).toEqual([name])
 
     // Also when only somebody is left who got it from there.
     const length = () => statSync(join(blobs, name)).size
@@ -346,7 +341,7 @@ describe('devices that share a folder', () => {
     truncateSync(join(blobs, name), 9)
     for (const { clock } of [home, other]) clock.pass(2 * DAY_MS)
     await exchange(other)
-    await vi.waitFor(() => expect(length()).toBe(whole), 10_000)
+    await expect.poll(length).toBe(whole)
 
     home.invoke('items:delete', { id: page })
     home.invoke('items:trash-purge', { id: page })
@@ -361,7 +356,7 @@ describe('devices that share a folder', () => {
     await pass(91)
     await pass(2)
     expect(names()).toEqual([])
-  }, 40_000)
+  })
 
   it('sync stands still while the store is locked, and goes on with the password', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, it } from 'vitest'
+import { cpuTimeOf } from '../../../tests/cpu-time'
 import { AnswerText } from './answer-text'
 
 // What a reader gets: the names of the elements, without their classes.
@@ -39,7 +40,6 @@ it.each([
   ['blanks', `- ${' '.repeat(300_000)}\r`],
   ['cells', `|${'a|'.repeat(150_000)}\n|-|`],
 ])('is not held up by a mass of %s', (_name, text) => {
-  const start = performance.now()
-  expect(shown(text).length).toBeGreaterThan(0)
-  expect(performance.now() - start).toBeLessThan(2_000)
+  const cost = cpuTimeOf(() => expect(shown(text).length).toBeGreaterThan(0))
+  expect(cost).toBeLessThan(2_000)
 })

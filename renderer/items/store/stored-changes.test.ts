@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { ChangedItem } from '../../../shared/channels/items'
 import type { Item } from '../../../shared/records'
@@ -56,7 +56,7 @@ it('reads nothing again after a save of its own, and everything after any other 
   ] as (ChangedItem[] | undefined)[]) {
     page.sent.length = 0
     tell(change)
-    await vi.waitFor(() => expect(page.sent.map(({ channel }) => channel)).toContain('items:list'))
+    await expect.poll(() => page.sent.map(({ channel }) => channel)).toContain('items:list')
     await new Promise(resolve => setTimeout(resolve, 60))
   }
 })

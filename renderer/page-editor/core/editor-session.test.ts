@@ -635,3 +635,19 @@ it.each(SEEDS)('survives anything (seed %i)', seed => {
   while (session?.redo());
   expect(view.state.doc.eq(end)).toBe(true)
 })
+
+it.each([
+  ['after several spaces', '<p>one</p>', '  two   three', '<p>one two three!</p><p>next</p>'],
+  ['after a space at the end', '<p>one</p>', ' two ', '<p>one two!</p><p>next</p>'],
+])('goes on where one was in a page that was stored, %s', async (_name, first, typed, expected) => {
+  const cache = memoryCache()
+  const { view } = open(`${first}<p>next</p>`, cache)
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)))
+  type(typed)
+  const stored = session!.getValue()
+  session!.destroy()
+  open(stored, cache.restart())
+  await Promise.resolve()
+  type('!')
+  expect(session!.getValue()).toBe(expected)
+})

@@ -2,8 +2,9 @@ import { NodeSelection, Plugin, PluginKey, Selection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import { droppedSpaces } from './dropped-spaces'
 import { holdScroll } from './hold-scroll'
-import { loadSession, saveSession } from './session-record'
+import { loadSession, openPlaces, saveSession } from './session-record'
 
 export const SCROLL_MARGIN_VERTICAL = 40
 export const SCROLL_MARGIN_HORIZONTAL = 20
@@ -86,7 +87,7 @@ export function sessionPlugin(
       let timer: ReturnType<typeof setTimeout> | undefined
       queueMicrotask(() => {
         if (view.isDestroyed) return
-        if (pos !== undefined) restoreCaret(view, pos)
+        if (pos !== undefined) restoreCaret(view, pos, record?.droppedSpaces)
         restoreNoteCodeMaximized(view, maximizedCodeIndex)
       })
 
@@ -94,9 +95,11 @@ export function sessionPlugin(
         clearTimeout(timer)
         const isShown = scroller?.checkVisibility() !== false
         const top = isShown ? (scroller?.scrollTop ?? 0) : (loadSession(itemId)?.scrollTop ?? 0)
+        const { doc, selection } = view.state
         saveSession(itemId, {
           scrollTop: hold?.isActive() ? scrollTop : top,
-          pos: view.state.selection.from,
+          pos: selection.from,
+          droppedSpaces: droppedSpaces(doc, selection.from),
         })
       }
       const saveSoon = () => {
@@ -104,12 +107,14 @@ export function sessionPlugin(
         timer = setTimeout(save, SESSION_SAVE_MS)
       }
       scroller?.addEventListener('scroll', saveSoon, { passive: true })
+      openPlaces.add(save)
       return {
         update(_view, before) {
           if (!before.selection.eq(view.state.selection)) saveSoon()
         },
         destroy() {
           scroller?.removeEventListener('scroll', saveSoon)
+          openPlaces.delete(save)
           save()
           hold?.cancel()
         },
@@ -118,8 +123,11 @@ export function sessionPlugin(
   })
 }
 
-function restoreCaret(view: EditorView, pos: number): void {
+function restoreCaret(view: EditorView, savedPos: number, dropped = 0): void {
   const { doc, tr } = view.state
+  // The page as it was left still has them.
+  const isAsLeft = droppedSpaces(doc, Math.min(savedPos, doc.content.size)) === dropped
+  const pos = isAsLeft ? savedPos : savedPos - dropped
   const $pos = doc.resolve(Math.max(0, Math.min(pos, doc.content.size)))
   const caret = Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true)
   if (caret) view.dispatch(tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true))

@@ -2,6 +2,8 @@
 export interface EditorSessionRecord {
   scrollTop?: number
   pos?: number
+  // Before `pos`. The page comes back without them once it is read from the store.
+  droppedSpaces?: number
   maximizedCodeIndex?: number | null
 }
 
@@ -22,4 +24,12 @@ export function saveSession(itemId: string, fields: EditorSessionRecord): void {
     const record = { ...loadSession(itemId), ...fields }
     localStorage.setItem(STORAGE_PREFIX + itemId, JSON.stringify(record))
   } catch {}
+}
+
+// Save where one is in the pages that are open.
+export const openPlaces = new Set<() => void>()
+
+// Whoever closes the window has often just typed.
+export function saveOpenPlaces(): void {
+  for (const save of openPlaces) save()
 }

@@ -126,9 +126,9 @@ it('asks before another file takes the place of a running search', async () => {
 it('tells why a file can’t be opened', async () => {
   page = connectPage(() => Promise.reject(new Error('Файл не найден: a.log')))
   await open('a')
-  await vi.waitFor(() =>
-    expect(useToastStore.getState().toasts.at(-1)?.message).toBe('Файл не найден: a.log'),
-  )
+  await expect
+    .poll(() => useToastStore.getState().toasts.at(-1)?.message)
+    .toBe('Файл не найден: a.log')
   expect(store().phase).toBe('closed')
 })
 

@@ -82,5 +82,5 @@ it('takes a port that was being typed when the dialog closed', async () => {
     field?.dispatchEvent(new Event('input', { bubbles: true }))
   })
   await act(async () => root.render(null))
-  await vi.waitFor(() => expect(app.invoke('ingress:status').port).toBe(port))
+  await expect.poll(() => app.invoke('ingress:status').port).toBe(port)
 })

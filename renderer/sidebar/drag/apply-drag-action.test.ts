@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import type { DragSource } from '../../dnd'
@@ -101,7 +101,7 @@ it('stops at a failure and tells it once', async () => {
   await expect(drop(zoneId, 3)).rejects.toThrow()
   expect(warnings()).toHaveLength(1)
   // The row goes back.
-  await vi.waitFor(() => expect(listsOf(drawnTree())).toEqual(listsOf(tree)))
+  await expect.poll(() => listsOf(drawnTree())).toEqual(listsOf(tree))
   await refreshWorkspace()
 })
 

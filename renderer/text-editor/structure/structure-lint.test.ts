@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { forEachDiagnostic } from '@codemirror/lint'
 import { Compartment } from '@codemirror/state'
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { viewOf } from '../editor/testing'
 import { codeLintExtension } from './lint'
 import { CODE_LINT_MAX_CHARS, structuredDiagnostics } from './structure-lint'
@@ -27,17 +27,17 @@ it('checks a text while it is written, and tells until its language changes', as
     forEachDiagnostic(view.state, (_diagnostic, from) => found.push(from))
     return found
   }
-  await vi.waitFor(() => expect(marks()).toEqual([2]), 5000)
+  await expect.poll(marks).toEqual([2])
   expect(statuses).toEqual([
     { language: 'json', diagnostics: [expect.objectContaining({ from: 2 })] },
   ])
 
   view.dispatch({ changes: { from: 2, insert: ']' } })
-  await vi.waitFor(() => expect(statuses[1]).toEqual({ language: 'json', diagnostics: [] }), 5000)
+  await expect.poll(() => statuses[1]).toEqual({ language: 'json', diagnostics: [] })
   expect(marks()).toEqual([])
 
   view.dispatch({ changes: { from: 0, insert: ' '.repeat(CODE_LINT_MAX_CHARS) } })
-  await vi.waitFor(() => expect(statuses[2]).toBeNull(), 5000)
+  await expect.poll(() => statuses[2]).toBeNull()
 
   view.dispatch({ effects: language.reconfigure([]) })
   expect(statuses).toHaveLength(4)

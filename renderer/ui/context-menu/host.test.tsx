@@ -120,6 +120,13 @@ describe('no menu opens', () => {
   })
 })
 
+it('leaves End and Enter to whoever writes on beside the open menu', async () => {
+  await ask()
+  for (const key of ['я', 'End', 'Enter']) await press(key)
+  expect(menu()).not.toBeNull()
+  expect(sent).toEqual([])
+})
+
 describe('an open menu closes and answers its token once', () => {
   it.each([
     [
@@ -198,7 +205,7 @@ describe('a failed paste is told', () => {
     pasteAnswer = { ok: false, reason }
     await ask()
     await choose('Вставить')
-    await vi.waitFor(() => expect(toasts()).toEqual([message]))
+    await expect.poll(toasts).toEqual([message])
     expect(sent).toHaveLength(1)
   })
 })

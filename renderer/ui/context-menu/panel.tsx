@@ -55,6 +55,7 @@ export function EditorContextMenu({
   const submenu = useSubmenu()
   const { openId } = submenu
   const isTop = useScreenOverlayEntry(true)
+  const isWriting = useRef(false)
 
   const { x, y, height } = point.anchor
   const style = usePlacement(panel, () => [x, y + height])
@@ -80,6 +81,9 @@ export function EditorContextMenu({
       return true
     }
     if (event.isComposing || event.ctrlKey || event.altKey || event.metaKey) return false
+    // Whoever writes on beside the open menu means the text by End and Enter, and not the last
+    // row, which deletes.
+    if (isWriting.current) return false
 
     const rows = navigableRows(panel.current, openId)
     const index = rows.findIndex(row => row.id === activeId)
@@ -104,6 +108,7 @@ export function EditorContextMenu({
         active?.click()
         return active !== undefined
       default:
+        isWriting.current ||= !active && event.key.length === 1
         return false
     }
   })

@@ -52,14 +52,12 @@ it('leaves a page alone that could not be saved', async () => {
   expect(editor().tabs[0]).toMatchObject({ body: '<p>не сохранено</p>', viewMode: 'rich' })
 })
 
-it('names what would be lost, and does nothing unless the user agrees', {
-  timeout: 30_000,
-}, async () => {
+it('names what would be lost, and does nothing unless the user agrees', async () => {
   editor().updateTabBody(id, '<table><tr><td><p>а</p></td></tr></table>')
   const conversion = switchPageFormat(id, 'text')
   const message = () => useConfirmStore.getState().request?.message
   // What finds it is loaded first.
-  await vi.waitFor(() => expect(message()).toContain('Будут потеряны: 1 таблица.'), 20_000)
+  await expect.poll(message).toContain('Будут потеряны: 1 таблица.')
   useConfirmStore.getState().resolve(null)
   await conversion
   expect(page.sent.map(({ channel }) => channel)).not.toContain('items:convert-format')

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { cpuTimeOf } from '../../../tests/cpu-time'
 import {
   detectCodeLanguage,
   detectNoteCodeLanguageFromBody,
@@ -124,8 +125,9 @@ it.each([
   '- a\n',
 ])('megabytes of %j are told quickly', part => {
   const text = `x${part.repeat(Math.ceil(2_000_000 / part.length))}x`
-  const start = performance.now()
-  detectCodeLanguage('', text)
-  resolveNoteCodeLanguage({ source: text })
-  expect(performance.now() - start).toBeLessThan(10_000)
+  const cost = cpuTimeOf(() => {
+    detectCodeLanguage('', text)
+    resolveNoteCodeLanguage({ source: text })
+  })
+  expect(cost).toBeLessThan(10_000)
 })
