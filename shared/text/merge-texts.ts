@@ -76,7 +76,7 @@ type Inside = (base: string, one: string, other: string) => string
 function merged(old: Parts, one: Parts, other: Parts, inside: Inside): string[] {
   const changes = [changesIn(old, one), changesIn(old, other)] as const
   followMoves(old, ...changes, inside)
-  return mergeLists(old, changes, (gone, mine, theirs) =>
+  const parts = mergeLists(old, changes, (gone, mine, theirs) =>
     onceAlike(
       mine,
       theirs,
@@ -84,6 +84,17 @@ function merged(old: Parts, one: Parts, other: Parts, inside: Inside): string[] 
       (left, right) => different(gone, left, right, inside),
     ),
   )
+  // Of two that were alike each can have deleted another one. Both wanted to keep one.
+  const [mine, theirs] = changes.map(each => deletedBy(each, old)) as [Parts, Parts]
+  const isLost = (part: string) =>
+    [theirs, one, other].every(list => list.includes(part)) && !parts.includes(part)
+  if (mine.some(part => !isBlank(part) && isLost(part))) throw new Unmergeable()
+  return parts
+}
+
+function deletedBy(changes: readonly Change[], old: Parts): Parts {
+  const deletions = changes.filter(({ parts }) => parts.every(isBlank))
+  return deletions.flatMap(({ from, to }) => old.slice(from, to))
 }
 
 function changesIn(old: Parts, now: Parts): Change[] {
@@ -135,6 +146,8 @@ function followMoves(old: Parts, one: Change[], other: Change[], inside: Inside)
       const [edited] = edit.parts.splice(heir, 1) as [string]
       move.parts[at] = inside(part, move.parts[at] as string, edited)
       if (edit.parts.length === 0) edits.splice(edits.indexOf(edit), 1)
+      // What else was written there came after it, and replaces nothing.
+      edit.from = edit.to
     }
   }
 }

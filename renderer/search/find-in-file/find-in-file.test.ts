@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, it } from 'vitest'
+import { act, createElement } from 'react'
+import { createRoot } from 'react-dom/client'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { ExtractQuery, ExtractResult } from '../../../shared/channels/extract'
 import { connectPage } from '../../shell/testing'
 import { invoke, pointAnchorRect, useToastStore } from '../../ui'
@@ -7,6 +9,9 @@ import { useExtractStore } from './extract-store'
 import { followExtraction } from './follow-extraction'
 import { closeFindInFile, openFindInFile, replaceSession } from './open-find-in-file'
 import { runSearch } from './search-file'
+import { FileSearch } from './search-form'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 const store = useExtractStore.getState
 const anchor = pointAnchorRect(10, 10)
@@ -125,4 +130,21 @@ it('tells why a file can’t be opened', async () => {
     .poll(() => useToastStore.getState().toasts.at(-1)?.message)
     .toBe('Файл не найден: a.log')
   expect(store().phase).toBe('closed')
+})
+
+it('takes what is typed while a file is being read, except for another field', async () => {
+  await open('a')
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  await act(async () => root.render(createElement(FileSearch, { isShown: false })))
+  const isTaken = (target: Element) =>
+    !target.dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'п', bubbles: true, cancelable: true }),
+    )
+  const password = document.body.appendChild(document.createElement('input'))
+  await act(async () => {
+    expect(isTaken(password)).toBe(false)
+    expect(isTaken(document.body)).toBe(true)
+  })
+  await act(async () => root.unmount())
+  document.body.replaceChildren()
 })

@@ -45,9 +45,12 @@ export function FileSearch({ isShown }: { isShown: boolean }) {
   // What is typed while the file is being read is for the field that follows.
   const isReading = phase === 'profiling'
   const takeLetter = useEffectEvent((event: KeyboardEvent) => {
-    const { altKey, key } = event
+    const { altKey, key, target } = event
+    // Such as that for the password, when the store is locked meanwhile.
+    const isForAnotherField = target instanceof HTMLInputElement
+    if (isForAnotherField || key.length > 1 || altKey || hasMod(event)) return
     // A first space presses the button that has the focus.
-    if (key.length > 1 || altKey || hasMod(event) || (query + key).trim() === '') return
+    if ((query + key).trim() === '') return
     event.preventDefault()
     setQuery(query + key)
   })
