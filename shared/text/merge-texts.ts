@@ -86,8 +86,8 @@ function merged(old: Parts, one: Parts, other: Parts, inside: Inside): string[] 
   )
   // Of two that were alike each can have deleted another one. Both wanted to keep one.
   const [mine, theirs] = changes.map(each => deletedBy(each, old)) as [Parts, Parts]
-  const isLost = (part: string) =>
-    [theirs, one, other].every(list => list.includes(part)) && !parts.includes(part)
+  const [left, ...wanted] = [parts, theirs, one, other].map(list => new Set(list))
+  const isLost = (part: string) => wanted.every(each => each.has(part)) && !left?.has(part)
   if (mine.some(part => !isBlank(part) && isLost(part))) throw new Unmergeable()
   return parts
 }
