@@ -1,6 +1,6 @@
 import type { EventName, Events } from '../shared/channels/index'
 import type { ChangedItem } from '../shared/channels/items'
-import type { Emit } from './context'
+import type { Emit } from './basis'
 
 export type EventListener = (name: string, payload: unknown, pageId?: string) => void
 

@@ -5,7 +5,7 @@ import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
 import { Recurring } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
-import { type Backend, type BackendOptions, createBackend } from './backend'
+import { type Backend, createBackend } from './backend'
 import { type Home, openHome } from './home'
 import type {
   DesktopPort,
@@ -16,6 +16,7 @@ import type {
   ReportAddress,
   WindowPort,
 } from './ports'
+import type { BackendOptions } from './services'
 import { Keyring } from './storage/keyring'
 import { openStore } from './store/open'
 import type { Store } from './store/store'

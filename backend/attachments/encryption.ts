@@ -1,6 +1,7 @@
 import type { AttachmentsEncryptionOutcome } from '../../shared/channels/storage'
-import type { Context } from '../context'
-import type { BlobFile } from './blob-files'
+import type { Basis } from '../basis'
+import type { StoreFollower } from '../store/follower'
+import type { BlobFile, BlobFiles } from './blob-files'
 import { DamagedContent, keyIdOf } from './sealed.js'
 
 const PROGRESS_MS = 250
@@ -10,18 +11,27 @@ const FOREIGN_KEPT_MS = 30 * 24 * 60 * 60 * 1000
 
 // Seals the attachments that lay in the store before it got its password, one after the other,
 // while the program goes on. A run that was cut off goes on when the store is opened next.
-export class AttachmentEncryption {
+export class AttachmentEncryption implements StoreFollower {
   private last: AttachmentsEncryptionOutcome | undefined
   private running: { stop: AbortController; ended: Promise<void> } | null = null
 
-  constructor(
-    private readonly context: Pick<
-      Context,
-      'blobs' | 'emit' | 'log' | 'now' | 'protection' | 'store'
-    >,
-  ) {}
+  constructor(private readonly context: Basis & { blobs: BlobFiles }) {}
 
-  get isRunning(): boolean {
+  storeOpened(): void {
+    this.wake()
+  }
+
+  storeRecoded(): void {
+    this.wake()
+  }
+
+  // Resolves when the key isn't needed any more.
+  async storeCloses(): Promise<void> {
+    this.running?.stop.abort()
+    await this.running?.ended
+  }
+
+  get isAtWork(): boolean {
     return this.running !== null
   }
 
@@ -29,8 +39,7 @@ export class AttachmentEncryption {
     return this.running ? { status: 'busy', failed: 0 } : this.last
   }
 
-  // For whoever gives the store a password, or opens it with one.
-  wake(): void {
+  private wake(): void {
     const { blobs, log, protection, store } = this.context
     if (this.running || blobs.isUnsealing || !protection.isProtected()) return
     const key = protection.key('attachments')
@@ -52,16 +61,10 @@ export class AttachmentEncryption {
     this.running = { stop, ended }
   }
 
-  // Before the store is locked: resolves when the key isn't needed any more.
-  async stop(): Promise<void> {
-    this.running?.stop.abort()
-    await this.running?.ended
-  }
-
   // Gives all of them back, and then has the password taken off. When either fails the store stays
   // as protected as it was.
   async decryptAll(takeOff: () => Promise<void>): Promise<void> {
-    await this.stop()
+    await this.storeCloses()
     const { blobs, log, protection } = this.context
     const key = protection.key('attachments')
     if (!key) throw new Error('The attachments have no key')

@@ -10,6 +10,7 @@ import { listFolders } from '../folders/store'
 import { randomId } from '../ids'
 import { listItemFolders } from '../item-folders/store'
 import { type ItemRow, toItem } from '../items/rows'
+import { UnlockedItems } from '../items/unlocked-items'
 import { listProjects } from '../projects/store'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
@@ -119,7 +120,7 @@ async function writeRecordFiles(
       const row = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', id)
       if (!row) continue
       const { links, active_version_id, locked, ...item } = toItem(
-        { store, unlockedItems: new Set() },
+        { store, unlockedItems: new UnlockedItems() },
         row,
       )
       yield item

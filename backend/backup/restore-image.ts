@@ -6,7 +6,6 @@ import { HEAD_BYTES, sealedWith } from '../attachments/sealed.js'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import { keepAccess } from '../local-server/keep-access'
-import { ensureFirstProject } from '../projects/handlers'
 import { syncFolder } from '../settings/replace-file'
 import { opens, type WrappedKeys } from '../storage/key-file'
 import { openStore, replaceDatabase, StoreError } from '../store/open'
@@ -155,7 +154,7 @@ export function enterDatabase(context: Context, path: string): void {
 async function enterLocked(context: Context, path: string, keys: WrappedKeys): Promise<void> {
   const { backups, emit, home, keyring, storeLock } = context
   await backups.keepPresentStore()
-  await storeLock.close(context, () => {
+  await storeLock.close(() => {
     // Somebody else reads the old one, whose log would then belong to the new one.
     if (existsSync(`${home.database}-wal`)) throw new StoreError('busy', home.database)
     keyring.announce({ ...keys, isRestored: true })
@@ -166,7 +165,6 @@ async function enterLocked(context: Context, path: string, keys: WrappedKeys): P
   })
 }
 
-// What the program remembers belongs to the old store.
 export function exchangeStore(context: Context, path: string, former: string): void {
   const next = openStore(path, context.store.key)
   try {
@@ -175,9 +173,5 @@ export function exchangeStore(context: Context, path: string, former: string): v
     next.close()
   }
   replaceDatabase(context.store, context.home.database, path, former)
-  context.summaries.forget()
-  context.settings.followStore()
-  context.unlockedItems.clear()
-  context.formerPlaces.clear()
-  ensureFirstProject(context)
+  context.followers.tell('storeReplaced')
 }

@@ -13,7 +13,6 @@ import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
 import { commandLine } from './command-line'
-import { keepDraft, takeDrafts } from './drafts'
 import { noteOfText } from './note-of-text'
 
 export const captureHandlers: HandlersOf<typeof captureChannels> = {
@@ -31,8 +30,8 @@ export const captureHandlers: HandlersOf<typeof captureChannels> = {
     }
   },
 
-  'capture:take-drafts': (_payload, context, sender) => takeDrafts(context, sender.id),
-  'capture:keep-draft': (draft, context, sender) => keepDraft(context, sender.id, draft),
+  'capture:take-drafts': (_payload, { captureDrafts }, sender) => captureDrafts.take(sender.id),
+  'capture:keep-draft': (draft, { captureDrafts }, sender) => captureDrafts.keep(sender.id, draft),
 
   'capture:save': ({ text, projectId }, context) => {
     const project = targetOf(context, projectId)

@@ -1,6 +1,6 @@
 import { type KeptMessage, keptLength } from '../../shared/assistant/truncation'
 import type { ChatHistory, ChatMessage } from '../../shared/channels/chat'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { dropProposals } from '../llm/proposals'
 import type { Store } from '../store/store'
 import { type HiddenSources, hiddenSources, maskOf } from './masking'
@@ -86,7 +86,7 @@ export function appendMessage(store: Store, chatKey: string, message: ChatMessag
 }
 
 export function truncateHistory(
-  { store }: Pick<Context, 'store'>,
+  { store }: Pick<Basis, 'store'>,
   chatKey: string,
   keep: number,
   after?: KeptMessage,

@@ -1,4 +1,7 @@
-import type { Context } from '../context'
+import type { EventName, Events } from '../../shared/channels/index'
+import type { Basis } from '../basis'
+import type { EventQueue } from '../events'
+import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
 
 type Mask = 'locked' | 'missing'
@@ -31,10 +34,31 @@ export function maskOf(sources: readonly string[], hidden: HiddenSources): Mask 
 
 // Tells the pages when answers rest on other hidden items than before. Each such event empties the shown
 // chat, so it must not come for anything else.
-export class Masking {
+export class Masking implements StoreFollower {
   private known: string | null = null
 
-  constructor(private readonly context: Pick<Context, 'store' | 'emit'>) {}
+  constructor(
+    private readonly context: Pick<Basis, 'store' | 'emit'>,
+    events: EventQueue,
+  ) {
+    events.listen((name, payload) => {
+      if (name !== ('items:changed' satisfies EventName) || context.store.isLocked) return
+      // A lock or a deletion reaches more than the fields of single items.
+      if (!(payload as Events['items:changed']).items) this.check()
+    })
+  }
+
+  storeOpened(): void {
+    this.remember()
+  }
+
+  storeReplaced(): void {
+    this.remember()
+  }
+
+  storeLocked(): void {
+    this.known = null
+  }
 
   // Messages came or went.
   remember(): void {
@@ -48,10 +72,6 @@ export class Masking {
     if (before !== null && before !== this.known) {
       this.context.emit('chat:masking-changed', undefined)
     }
-  }
-
-  forget(): void {
-    this.known = null
   }
 
   private read(): string {

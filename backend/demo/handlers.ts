@@ -1,5 +1,6 @@
 import type { demoChannels } from '../../shared/channels/demo'
 import type { MessageKey } from '../../shared/translate'
+import type { Basis } from '../basis'
 import type { Context, HandlersOf } from '../context'
 import { UserError } from '../errors'
 import { projectHandlers } from '../projects/handlers'
@@ -53,7 +54,7 @@ interface DemoRow {
   items: number
 }
 
-function projectsOf(store: Context['store'], origin: 'demo' | 'demo-kept'): DemoRow[] {
+function projectsOf(store: Basis['store'], origin: 'demo' | 'demo-kept'): DemoRow[] {
   return store.all<DemoRow>(
     `SELECT id, name, (SELECT COUNT(*) FROM items
        WHERE items.project_id = projects.id AND deleted_at IS NULL) AS items

@@ -3,14 +3,34 @@ import type { ExportDestination, ExportDiagram, ExportFile } from '../../shared/
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
+import type { StoreFollower } from '../store/follower'
 
-export interface ExportPlace {
+// A page puts a large export together without asking for anything.
+const PAUSE_MS = 10 * 60_000
+
+interface ExportPlace {
   kind: 'file' | 'folder' | 'site'
   path: string
   usedAt: number
   // What has come for the write already.
   files: ExportFile[]
   diagrams: ExportDiagram[]
+}
+
+// Where the user wants an export, by the token that is good for one write there.
+export class ExportPlaces extends Map<string, ExportPlace> implements StoreFollower {
+  constructor(private readonly now: () => Date) {
+    super()
+  }
+
+  get isAtWork(): boolean {
+    const time = this.now().getTime()
+    return [...this.values()].some(({ usedAt }) => time - usedAt < PAUSE_MS)
+  }
+
+  storeLocked(): void {
+    this.clear()
+  }
 }
 
 // A page may build its export for minutes, so the token has no end but its use.

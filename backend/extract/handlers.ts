@@ -2,11 +2,11 @@ import type { extractChannels } from '../../shared/channels/extract'
 import type { HandlersOf } from '../context'
 
 export const extractHandlers: HandlersOf<typeof extractChannels> = {
-  'extract:open': ({ fileId }, context, { id }) => context.extractions.open(context, id, fileId),
+  'extract:open': ({ fileId }, context, { id }) => context.extractions.open(id, fileId),
   'extract:run': ({ sessionId, query }, context, { id }) =>
-    context.extractions.run(context, id, sessionId, query),
+    context.extractions.run(id, sessionId, query),
   'extract:cancel': ({ sessionId }, { extractions }, { id }) => extractions.cancel(id, sessionId),
   'extract:to-page': ({ sessionId, runId }, context, { id }) =>
-    context.extractions.toPage(context, id, sessionId, runId),
+    context.extractions.toPage(id, sessionId, runId),
   'extract:close': ({ sessionId }, { extractions }, { id }) => extractions.close(id, sessionId),
 }

@@ -4,14 +4,24 @@ import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { FOLDER_MIME } from '../../shared/channels/files'
 import type { BlobContent } from '../attachments/blob-content'
+import type { BlobFiles } from '../attachments/blob-files'
+import type { Basis } from '../basis'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
+import type { UnlockedItems } from '../items/unlocked-items'
 import { openOnDesktop } from '../shell/open-path'
+import type { Sync } from '../sync/service/sync'
 import { exportFileName } from './export-file-name'
 import { makeLentFolder } from './lent'
 import { type FileRow, requireFile } from './records'
 import { writeWhole } from './write-whole'
+
+// For what lies in a file, which may still be on its way from another device.
+export interface ContentNeeds extends Basis {
+  blobs: BlobFiles
+  sync: Sync
+}
 
 // A link opens in its place. Of a copy the other program gets one of its own, which it can't
 // write to: what it changed there would never come back.
@@ -39,19 +49,25 @@ export async function exportFile(
   return { ok: true, path }
 }
 
-export function requireCopy(context: Context, fileId: string): FileRow {
+export function requireCopy(
+  context: Basis & { unlockedItems: UnlockedItems },
+  fileId: string,
+): FileRow {
   const file = requireFile(context, fileId)
   if (file.kind !== 'copy') throw new UserError('refusal.isLink')
   return file
 }
 
 // To be read or destroyed.
-export async function contentOfCopy(context: Context, file: FileRow): Promise<Readable> {
+export async function contentOfCopy(context: ContentNeeds, file: FileRow): Promise<Readable> {
   return (await openCopy(context, file)).stream()
 }
 
 // To be closed, or its stream to be read or destroyed.
-export async function openCopy(context: Context, { hash, name }: FileRow): Promise<BlobContent> {
+export async function openCopy(
+  context: ContentNeeds,
+  { hash, name }: FileRow,
+): Promise<BlobContent> {
   const { blobs, sync } = context
   const blob = hash && (await blobs.open(hash))
   if (blob) return blob

@@ -12,7 +12,7 @@ import type { Context } from '../context'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { textOfHtml } from '../search/body-text'
-import { contentOfCopy, requireCopy } from './hand-out'
+import { type ContentNeeds, contentOfCopy, requireCopy } from './hand-out'
 import type { FileRow } from './records'
 
 // Spreadsheets and documents come from anywhere. They are taken apart beside the main
@@ -131,7 +131,7 @@ export type TextKind = 'plain' | 'sheets' | 'docx' | 'pdf'
 
 // What can be read in it, up to a length.
 export function readTextOf(
-  context: Context,
+  context: ContentNeeds,
   file: FileRow,
   kind: TextKind,
   maxChars: number,
@@ -144,7 +144,7 @@ export function readTextOf(
 }
 
 async function read<T>(
-  context: Context,
+  context: ContentNeeds,
   file: FileRow,
   job: 'sheets' | 'document' | 'text',
   failure: MessageKey,

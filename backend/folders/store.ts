@@ -1,5 +1,6 @@
 import { DEFAULT_SPACE_ID, spaceIdOfFolder } from '../../shared/projects/spaces'
 import type { ProjectFolder } from '../../shared/records'
+import type { Basis } from '../basis'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { copySpaceColumns, forgetSpaceColumns } from '../kanban/columns'
@@ -48,7 +49,7 @@ export function dissolveSpace(context: Context, folderId: string, targetId: stri
   forgetSpaceColumns(context, folderId)
 }
 
-export function removeFolder({ store }: Pick<Context, 'store'>, id: string): void {
+export function removeFolder({ store }: Pick<Basis, 'store'>, id: string): void {
   store.run('DELETE FROM folders WHERE id = ?', id)
   rememberUsedId(store, id)
 }

@@ -6,10 +6,11 @@ import { pickNextLabelColor } from '../../shared/projects/label-colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label } from '../../shared/records'
 import { t } from '../../shared/translate'
+import type { BlobFiles } from '../attachments/blob-files'
 import { enterBlob } from '../attachments/collect'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { insertFile } from '../files/records'
-import { createItemFolder } from '../item-folders/handlers'
+import { createItemFolder } from '../item-folders/store'
 import { lastSidebarRank } from '../items/places'
 import { readBody } from '../items/rows'
 import { slugOfTitle } from '../items/slugs'
@@ -47,7 +48,7 @@ export class ImportRun {
   private withFiles: string | null = null
 
   constructor(
-    private readonly context: Context,
+    private readonly context: Basis & { blobs: BlobFiles },
     private readonly source: ChosenSource,
     private readonly projectId: string,
     contents: Contents,

@@ -5,13 +5,12 @@ import { refusal } from './capture-channel'
 import { issueToken, readCredential, revokeToken, setGrants } from './credential'
 
 export const ingressHandlers: HandlersOf<typeof ingressChannels> = {
-  'ingress:status': (_payload, context) => context.captureChannel.status(context),
+  'ingress:status': (_payload, { captureChannel }) => captureChannel.status(),
 
-  'ingress:config-set': async (patch, context) => {
-    const { captureChannel } = context
+  'ingress:config-set': async (patch, { captureChannel }) => {
     captureChannel.requireOpen()
-    await captureChannel.configure(context, patch)
-    return captureChannel.status(context)
+    await captureChannel.configure(patch)
+    return captureChannel.status()
   },
 
   'ingress:issue-token': (_payload, { captureChannel, store }) => {

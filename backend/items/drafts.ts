@@ -1,5 +1,6 @@
 import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
 import { DEFAULT_ITEM_TITLES } from '../../shared/records'
+import type { Basis } from '../basis'
 import type { Context } from '../context'
 import { linkingIds } from './links'
 import { findItem, type ItemRow, readBody } from './rows'
@@ -18,7 +19,7 @@ export function discardDraft(
   return { discarded: true }
 }
 
-export function isUntouched({ store }: Pick<Context, 'store'>, row: ItemRow): boolean {
+export function isUntouched({ store }: Pick<Basis, 'store'>, row: ItemRow): boolean {
   const schedule = [row.due_date, row.due_end_date, row.scheduled_at, row.scheduled_end_at]
   return (
     isDefaultTitle(row.type, row.title) &&

@@ -1,9 +1,11 @@
 import type { Item, ItemSummary } from '../../shared/records'
+import type { Basis } from '../basis'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import type { Store } from '../store/store'
 import { fromColumns, itemColumns, itemFields, type StoredFields } from './fields'
 import { linkedIds } from './links'
+import type { UnlockedItems } from './unlocked-items'
 
 // An item as its table holds it.
 export interface ItemRow extends StoredFields {
@@ -32,7 +34,7 @@ export function requireItem(store: Store, id: string): ItemRow {
 
 // For whatever reads or changes what the item holds.
 export function requireOpenItem(
-  context: Pick<Context, 'store' | 'unlockedItems'>,
+  context: Pick<Basis, 'store'> & { unlockedItems: UnlockedItems },
   id: string,
 ): ItemRow {
   const item = requireItem(context.store, id)
@@ -42,7 +44,7 @@ export function requireOpenItem(
 
 // A page with a lock whose password was not given in this run: its content stays hidden.
 export function isGated(
-  context: Pick<Context, 'unlockedItems'>,
+  context: { unlockedItems: UnlockedItems },
   row: Pick<ItemRow, 'id' | 'locked'>,
 ): boolean {
   return row.locked === 1 && !context.unlockedItems.has(row.id)
@@ -50,7 +52,7 @@ export function isGated(
 
 const openFields = itemColumns.filter(field => !('isContent' in itemFields[field]))
 
-function toSummary(context: Pick<Context, 'unlockedItems'>, row: ItemRow): ItemSummary {
+function toSummary(context: { unlockedItems: UnlockedItems }, row: ItemRow): ItemSummary {
   return {
     id: row.id,
     slug: row.slug,
@@ -65,7 +67,7 @@ function toSummary(context: Pick<Context, 'unlockedItems'>, row: ItemRow): ItemS
 // The whole item. `body` null always means hidden, never empty.
 // `body` is given by a caller that has just stored it.
 export function toItem(
-  context: Pick<Context, 'store' | 'unlockedItems'>,
+  context: Pick<Basis, 'store'> & { unlockedItems: UnlockedItems },
   row: ItemRow,
   body?: string,
 ): Item {

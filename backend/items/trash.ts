@@ -1,6 +1,7 @@
 import type { TrashEntry } from '../../shared/channels/items'
 import { TRASH_TTL_DAYS } from '../../shared/limits'
 import type { Item } from '../../shared/records'
+import type { Basis } from '../basis'
 import type { Context } from '../context'
 import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
@@ -20,7 +21,7 @@ export function deleteItem(context: Context, id: string): { undoId?: string } {
 }
 
 // Inside a write: the item leaves every list but keeps all that it has.
-export function trashItem({ store, now }: Pick<Context, 'store' | 'now'>, id: string): string {
+export function trashItem({ store, now }: Pick<Basis, 'store' | 'now'>, id: string): string {
   const deletionId = randomId(20)
   store.run(
     'UPDATE items SET deleted_at = ?, deletion_id = ? WHERE id = ? AND deleted_at IS NULL',
@@ -68,7 +69,7 @@ export function listTrash({ store }: Context): TrashEntry[] {
     .map(entry => ({ ...entry, locked: entry.locked === 1 }))
 }
 
-export function purgeItem({ store }: Pick<Context, 'store'>, id: string): void {
+export function purgeItem({ store }: Pick<Basis, 'store'>, id: string): void {
   store.write(() => purge(store, 'id = ?', id))
 }
 
@@ -76,7 +77,7 @@ export function emptyTrash({ store }: Context): void {
   store.write(() => purge(store, 'TRUE'))
 }
 
-export function purgeExpired({ store, now }: Pick<Context, 'store' | 'now'>): void {
+export function purgeExpired({ store, now }: Pick<Basis, 'store' | 'now'>): void {
   const oldest = new Date(agreedTime(store, now()) - TRASH_TTL_DAYS * 24 * 60 * 60 * 1000)
   // A clock that was behind can have dated the deletion before the last edit.
   store.write(() => purge(store, 'max(deleted_at, updated_at) < ?', oldest.toISOString()))
@@ -93,7 +94,7 @@ export function forgetItem(context: Context, row: ItemRow): void {
 
 // Only what lies in the trash can be purged. Bodies, versions, links and undo
 // history go with the item.
-function purge(store: Context['store'], condition: string, ...values: unknown[]): void {
+function purge(store: Basis['store'], condition: string, ...values: unknown[]): void {
   const inTrash = `FROM items WHERE deleted_at IS NOT NULL AND ${condition}`
   store.run(`DELETE FROM search_index WHERE rowid IN (SELECT row ${inTrash})`, ...values)
   store.run(`DELETE ${inTrash}`, ...values)

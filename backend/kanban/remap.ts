@@ -1,5 +1,6 @@
 import type { KanbanColumn, KanbanSettings } from '../../shared/board/columns'
 import type { RemapPreview } from '../../shared/channels/kanban'
+import type { Basis } from '../basis'
 import type { Context } from '../context'
 import { changeItem } from '../items/write'
 import { type BoardLayout, boardColumns, hasColumn, readLayout, spaceColumns } from './boards'
@@ -62,7 +63,7 @@ export function moveLostCards(
 }
 
 export function previewRemap(
-  context: Pick<Context, 'store'>,
+  context: Pick<Basis, 'store'>,
   before: BoardLayout,
   after: BoardLayout,
   target: RemapTarget,

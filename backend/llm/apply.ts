@@ -7,7 +7,7 @@ import { UserError } from '../errors'
 import { createItem } from '../items/create'
 import { findItem, type ItemRow, readBody, requireItem } from '../items/rows'
 import { changeItem } from '../items/write'
-import { createProject } from '../projects/handlers'
+import { createProject } from '../projects/create'
 import { hasProject } from '../projects/store'
 import { closeVersion } from '../versions/keep'
 import { labelsNamed } from './labels'
@@ -112,7 +112,7 @@ async function bodyOf(context: Context, proposal: StoredProposal): Promise<strin
 }
 
 function convert(context: Context, text: string, former: string | null): Promise<string> {
-  return context.outsideDocuments.convert(context, { to: 'rewritten', text, former })
+  return context.outsideDocuments.convert({ to: 'rewritten', text, former })
 }
 
 // Inside a write.

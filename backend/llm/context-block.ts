@@ -2,6 +2,7 @@ import type { ChatContextFill } from '../../shared/assistant/schemas'
 import type { Label } from '../../shared/records'
 import { localDateString, localTimeString, safeParseISO } from '../../shared/schedule/days'
 import { resolveOccurrenceSchedule } from '../../shared/schedule/occurrence-schedule'
+import type { Basis } from '../basis'
 import type { Context } from '../context'
 import { findItem, type ItemRow, readBody } from '../items/rows'
 import { bodyText } from '../search/body-text'
@@ -64,7 +65,7 @@ export async function buildContext(
   return block.done(contextTokenBudget)
 }
 
-function textOf({ store }: Context, row: ItemRow): string {
+function textOf({ store }: Basis, row: ItemRow): string {
   return row.locked ? '' : bodyText(row.type, row.body_format, readBody(store, row.id))
 }
 

@@ -1,3 +1,4 @@
+import type { StoreFollower } from '../store/follower'
 import type { Undo } from './undo'
 
 interface Turn {
@@ -7,7 +8,7 @@ interface Turn {
 }
 
 // What only holds while the program runs and its store stays the same.
-export class AssistantMemory {
+export class AssistantMemory implements StoreFollower {
   private readonly turns = new Set<Turn>()
   // The body that the model had read, by the proposal to replace it.
   readonly readBodies = new Map<string, string>()
@@ -42,8 +43,15 @@ export class AssistantMemory {
     }
   }
 
-  // The store was locked, emptied or replaced.
-  forget(): void {
+  cutOff(): void {
+    this.forget()
+  }
+
+  storeReplaced(): void {
+    this.forget()
+  }
+
+  private forget(): void {
     for (const turn of this.turns) turn.abort.abort(STORE_CLOSED)
     this.readBodies.clear()
     this.undos.clear()

@@ -116,7 +116,7 @@ export async function wholeText(
   if (row.type !== 'diagram' && row.body_format === 'html') {
     try {
       const work = { to: 'rewritable', html: body } as const
-      text = await context.outsideDocuments.convert(context, work)
+      text = await context.outsideDocuments.convert(work)
     } catch (error) {
       // It can still be read, but not be written anew.
       context.log.error('llm', error)

@@ -2,7 +2,8 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import type { Context, Sender } from '../context'
+import type { Sender } from '../basis'
+import type { Context } from '../context'
 import { hasRunnableName, pathsOfFileLink } from './file-link'
 import { shellHandlers } from './handlers'
 

@@ -1,9 +1,9 @@
-import type { Context, Sender } from '../context'
+import type { Basis, Sender } from '../basis'
+import type { Followers } from '../store/followers'
+import type { OpenDialogs } from './open-dialogs'
 
 // Between the last request of some work in a page and its next one.
 const PAUSE_MS = 10_000
-// A page puts a large export together without asking for anything.
-const EXPORT_PAUSE_MS = 10 * 60_000
 
 // What windows need that show a locked store.
 const FOR_LOCKED_WINDOWS =
@@ -16,7 +16,12 @@ export class Curtain {
   private pending = 0
   private askedAt = Number.NEGATIVE_INFINITY
 
-  constructor(private readonly now: () => Date) {}
+  constructor(
+    private readonly context: Pick<Basis, 'now'> & {
+      followers: Followers
+      openDialogs: OpenDialogs
+    },
+  ) {}
 
   get isDown(): boolean {
     return this.pages !== null
@@ -53,21 +58,17 @@ export class Curtain {
   }
 
   heard(): void {
-    this.askedAt = this.now().getTime()
+    this.askedAt = this.context.now().getTime()
   }
 
   // Whether something is under way that a lock would cut off.
-  isWorkBehind(context: Context): boolean {
-    const { attachmentEncryption, backups, exportPlaces, openDialogs, sync } = context
-    const since = (time: number) => this.now().getTime() - time
+  get isWorkBehind(): boolean {
+    const { followers, now, openDialogs } = this.context
     return (
       // Whoever chooses a file for so long has gone.
       this.pending > openDialogs.count ||
-      since(this.askedAt) < PAUSE_MS ||
-      [...exportPlaces.values()].some(({ usedAt }) => since(usedAt) < EXPORT_PAUSE_MS) ||
-      backups.isAtWork ||
-      attachmentEncryption.isRunning ||
-      sync.isExchanging
+      now().getTime() - this.askedAt < PAUSE_MS ||
+      followers.areAtWork
     )
   }
 }

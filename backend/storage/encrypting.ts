@@ -10,7 +10,6 @@ import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { DatabaseKey } from '../store/connect'
 import { replaceDatabase } from '../store/open'
-import { protectChoice } from '../sync/service/chosen-storage'
 import { removeFormerForms } from './former-forms'
 import { keyFor } from './keyring'
 
@@ -40,14 +39,8 @@ export function protectStore(
     const { key, phrase, wrapped } = await keyring.makeKeys(password, trustDevice, locale)
     await recodeStore(context, keyFor(key, 'database'), {
       before: () => keyring.announce(wrapped),
-      after: () => {
-        keyring.enter(wrapped, key)
-        protectChoice(context)
-        // So far it could quote what stands in pages.
-        context.telemetry.forget()
-      },
+      after: () => keyring.enter(wrapped, key),
     })
-    context.attachmentEncryption.wake()
     return { backupPath, recoveryPhrase: phrase }
   })
 }
@@ -87,7 +80,7 @@ async function recodeStore(
   key: DatabaseKey,
   step: { before(): void; after(): void },
 ): Promise<void> {
-  const { backups, exitFlush, home, search, settings, store, storeLock, summaries } = context
+  const { backups, exitFlush, followers, home, search, store, storeLock } = context
   const work = join(backups.workshop, randomId(12))
   const next = join(work, DATABASE)
   // False: the copy was overtaken.
@@ -100,9 +93,7 @@ async function recodeStore(
     step.before()
     replaceDatabase(store, home.database, next, join(work, 'former.db'), key)
     step.after()
-    // They rested on the closed connection.
-    summaries.forget()
-    settings.followStore()
+    followers.tell('storeRecoded')
     return true
   }
   try {
@@ -113,7 +104,7 @@ async function recodeStore(
         continue
       }
       await exitFlush.saveOpenPages()
-      if (await storeLock.hold(context, tryOnce)) return
+      if (await storeLock.hold(tryOnce)) return
     }
     throw new UserError('storage.busy')
   } finally {

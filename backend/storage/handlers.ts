@@ -31,27 +31,19 @@ export const storageHandlers: HandlersOf<typeof storageChannels> = {
     return { phrase: await keyring.changePhrase(settings.onDevice().uiLocale) }
   },
 
-  'storage:lock': (_payload, context) => context.storeLock.lock(context),
+  'storage:lock': (_payload, { storeLock }) => storeLock.lock(),
 
-  'storage:input': (_payload, { storeLock, sync }) => {
-    storeLock.work.heardInput()
+  'storage:input': (_payload, { idleLock, sync }) => {
+    idleLock.heardInput()
     sync.heardInput()
   },
 
-  'storage:unlock': ({ password }, context) =>
-    context.storeLock.unlock(
-      context,
-      () => context.keyring.openByPassword(password),
-      'storage.wrongPassword',
-    ),
+  'storage:unlock': ({ password }, { keyring, storeLock }) =>
+    storeLock.unlock(() => keyring.openByPassword(password), 'storage.wrongPassword'),
 
-  'storage:unlock-recovery': async ({ phrase, newPassword }, context) => {
+  'storage:unlock-recovery': async ({ phrase, newPassword }, { keyring, storeLock }) => {
     requireLongEnough(newPassword)
-    await context.storeLock.unlock(
-      context,
-      () => context.keyring.openByPhrase(phrase, newPassword),
-      'storage.wrongPhrase',
-    )
+    await storeLock.unlock(() => keyring.openByPhrase(phrase, newPassword), 'storage.wrongPhrase')
   },
 }
 

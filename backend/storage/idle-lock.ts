@@ -1,5 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Context } from '../context'
+import type { ExitFlush } from '../app/exit-flush'
+import type { BlobFiles } from '../attachments/blob-files'
+import type { Basis } from '../basis'
+import type { StoreFollower } from '../store/follower'
+import type { StoreLock } from './store-lock'
 
 const MINUTE_MS = 60_000
 const LOOK_MS = 10_000
@@ -12,31 +16,46 @@ const SAVING_MS = 2_000
 
 // Hides the windows when nobody was at them for as long as the settings say, and locks the store
 // once nothing is under way in it.
-export class IdleLock {
-  private lastInputAt: number
-  private lastWakeAt: number
-  private lastLookAt: number
-  private minutes: number
+export class IdleLock implements StoreFollower {
+  private lastInputAt = 0
+  private lastWakeAt = 0
+  private lastLookAt = 0
+  private minutes = 0
   private isLocking = false
   // Since then nothing was hidden.
   private hasSlept = false
-  private readonly timer: NodeJS.Timeout
+  private timer: NodeJS.Timeout | undefined
 
-  constructor(private readonly context: Context) {
+  constructor(
+    private readonly context: Basis & {
+      blobs: BlobFiles
+      exitFlush: ExitFlush
+      storeLock: StoreLock
+    },
+  ) {}
+
+  storeOpened(): void {
+    const { log, settings } = this.context
     this.lastInputAt = this.time
-    this.minutes = context.settings.onDevice().storage.autoLockMinutes
+    this.minutes = settings.onDevice().storage.autoLockMinutes
     this.lastWakeAt = this.time
     this.lastLookAt = this.time
+    this.hasSlept = false
     this.timer = setInterval(() => {
-      this.look().catch(error => context.log.error('idle lock', error))
+      this.look().catch(error => log.error('idle lock', error))
     }, WAKE_MS).unref()
+  }
+
+  // Somebody has come back.
+  storeShown(): void {
+    this.heardInput()
   }
 
   heardInput(): void {
     this.lastInputAt = this.time
   }
 
-  close(): void {
+  storeCloses(): void {
     clearInterval(this.timer)
   }
 
@@ -45,7 +64,7 @@ export class IdleLock {
   }
 
   private async look(): Promise<void> {
-    const { blobs, keyring, settings, storeLock } = this.context
+    const { blobs, protection, settings, storeLock } = this.context
     const { time } = this
     const { autoLockMinutes } = settings.onDevice().storage
     // A password that is on its way out can't be asked for later.
@@ -56,7 +75,7 @@ export class IdleLock {
     this.lastLookAt = time
     if (!mayHide || autoLockMinutes !== this.minutes) this.lastInputAt = time
     this.minutes = autoLockMinutes
-    if (!keyring.isProtected() || blobs.isUnsealing || this.isLocking) return
+    if (!protection.isProtected() || blobs.isUnsealing || this.isLocking) return
     this.isLocking = true
     try {
       if (mayHide && !storeLock.curtain.isDown) await this.hideWhenIdle()
@@ -77,13 +96,13 @@ export class IdleLock {
     await Promise.race([saving, sleep(SAVING_MS, undefined, { ref: false })])
     if (!isDue()) return
     this.hasSlept = false
-    await storeLock.hide(this.context)
+    await storeLock.hide()
   }
 
   // What can't be saved, or isn't done, puts it off until the next look.
   private async lockWhenDone(): Promise<void> {
     const { exitFlush, storeLock } = this.context
-    if (storeLock.curtain.isWorkBehind(this.context) || !(await exitFlush.flush())) return
-    await storeLock.lockHidden(this.context)
+    if (storeLock.curtain.isWorkBehind || !(await exitFlush.flush())) return
+    await storeLock.lockHidden()
   }
 }

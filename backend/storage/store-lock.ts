@@ -1,63 +1,85 @@
 import type { MessageKey } from '../../shared/translate'
+import type { ExitFlush } from '../app/exit-flush'
+import type { Backups } from '../backup/backups'
 import { takeOver } from '../backup/take-over'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { removeLent } from '../files/lent'
+import type { UnlockedItems } from '../items/unlocked-items'
+import type { Search } from '../search/search'
+import type { Followers } from '../store/followers'
 import { storeError, unlockStore } from '../store/open'
 import { Curtain } from './curtain'
-import { OpenWork } from './open-work'
+import type { Keyring } from './keyring'
+import type { OpenDialogs } from './open-dialogs'
+
+interface Needs extends Basis {
+  backups: Backups
+  exitFlush: ExitFlush
+  followers: Followers
+  keyring: Keyring
+  openDialogs: OpenDialogs
+  search: Search
+  unlockedItems: UnlockedItems
+}
 
 // Opens and closes the store while the program runs. One at a time, in the order of the wishes.
 export class StoreLock {
-  readonly work: OpenWork
   readonly curtain: Curtain
   // How often it was locked in this run: what was asked for before is cut off.
   locks = 0
   private last: Promise<unknown> = Promise.resolve()
   private pause: Promise<void> | null = null
 
-  constructor(now: () => Date) {
-    this.curtain = new Curtain(now)
-    this.work = new OpenWork(this.curtain)
+  constructor(private readonly context: Needs) {
+    this.curtain = new Curtain(context)
+  }
+
+  // The store was opened.
+  begin(): void {
+    const { followers } = this.context
+    followers.tell('storeOpened')
+    if (!this.curtain.isDown) followers.tell('storeShown')
   }
 
   // Resolves when the pages have been told.
-  lock(context: Context): Promise<void> {
+  lock(): Promise<void> {
     return this.inTurn(async () => {
-      const { backups, keyring, store } = context
+      const { backups, keyring, store } = this.context
       if (!keyring.isProtected()) {
         throw new UserError('palette.nothingToLock')
       }
-      if (!store.isLocked) await backups.breakOff(() => this.close(context))
+      if (!store.isLocked) await backups.breakOff(() => this.close())
     })
   }
 
   // The windows show a locked store from now on. It is open until what is under way has ended.
-  hide(context: Context): Promise<void> {
+  hide(): Promise<void> {
     return this.inTurn(async () => {
-      if (context.store.isLocked || this.curtain.isDown) return
-      this.curtain.fall(context.exitFlush.openPages)
-      await this.work.closeDoors(context)
-      context.emit('storage:locked', { goesOn: true })
+      const { emit, exitFlush, followers, store } = this.context
+      if (store.isLocked || this.curtain.isDown) return
+      this.curtain.fall(exitFlush.openPages)
+      await followers.end('storeHidden')
+      emit('storage:locked', { goesOn: true })
     })
   }
 
   // Unless somebody has come back meanwhile, or begun something.
-  lockHidden(context: Context): Promise<void> {
+  lockHidden(): Promise<void> {
     return this.inTurn(async () => {
       const { curtain } = this
-      if (!curtain.isDown || curtain.isWorkBehind(context)) return
-      await context.backups.breakOff(() => this.close(context))
+      if (!curtain.isDown || curtain.isWorkBehind) return
+      await this.context.backups.breakOff(() => this.close())
     })
   }
 
   // `open` looks for the key, and answers whether it found it.
-  unlock(context: Context, open: () => Promise<boolean>, wrong: MessageKey): Promise<void> {
+  unlock(open: () => Promise<boolean>, wrong: MessageKey): Promise<void> {
     return this.inTurn(async () => {
-      const { emit, home, keyring, settings, store } = context
+      const { emit, followers, home, keyring, settings, store } = this.context
       if (!(await open())) throw new UserError(wrong)
       if (!store.isLocked) {
-        if (this.curtain.isDown) this.show(context)
+        if (this.curtain.isDown) this.show()
         return
       }
       try {
@@ -66,45 +88,33 @@ export class StoreLock {
           takeOver(store)
           keyring.confirmRestored()
         }
-        settings.followStore()
-        this.work.begin(context)
+        this.begin()
       } catch (error) {
         // On a full disk, or from a newer version: it is as locked as before.
-        await this.work.end(context).catch(() => {})
+        await followers.end('storeHidden', 'storeCloses').catch(() => {})
         store.lock()
         keyring.forget()
-        forgetContent(context)
+        followers.tell('storeLocked')
         throw storeError(error, home.database)
       }
       if (settings.onDevice().llm.apiKey) emit('settings:llm-changed', undefined)
     })
   }
 
-  private show(context: Context): void {
+  private show(): void {
     this.curtain.rise()
-    this.work.heardInput()
     // As after a lock, pages with one of their own are closed.
-    context.unlockedItems.clear()
-    context.summaries.forget()
-    context.treePages.forget()
-    context.treeDiagrams.forget()
-    this.work.openDoors(context)
+    this.context.unlockedItems.clear()
+    this.context.followers.tell('storeShown')
   }
 
   // `change` may exchange the closed file. When that fails, the store is open as before.
-  async close(context: Context, change = () => {}): Promise<void> {
-    const { assistant, emit, extractions, home, imports, keyring, log, search, store } = context
+  async close(change = () => {}): Promise<void> {
+    const { emit, followers, home, keyring, log, search, store } = this.context
     this.locks += 1
-    assistant.forget()
-    extractions.endAll()
-    const endings = await Promise.allSettled([
-      imports.close(),
-      this.work.end(context),
-      search.close(),
-    ])
-    for (const ending of endings) {
-      if (ending.status === 'rejected') log.error('lock', ending.reason)
-    }
+    await followers
+      .end('cutOff', 'storeHidden', 'storeCloses')
+      .catch(error => log.error('lock', error))
     // A search may have begun meanwhile.
     await search.close()
     const { key } = store
@@ -113,7 +123,7 @@ export class StoreLock {
       change()
     } catch (error) {
       unlockStore(store, home.database, key)
-      this.work.begin(context)
+      this.begin()
       this.locks -= 1
       throw error
     }
@@ -121,23 +131,23 @@ export class StoreLock {
     keyring.forget()
     this.curtain.rise()
     removeLent(home)
-    forgetContent(context)
+    followers.tell('storeLocked')
     emit('storage:locked', undefined)
     // Events leave when the running work has ended.
     await new Promise(resolve => setImmediate(resolve))
   }
 
   // Nobody but `work` uses the store meanwhile: what pages ask for waits.
-  async hold<T>(context: Context, work: () => Promise<T>): Promise<T> {
+  async hold<T>(work: () => Promise<T>): Promise<T> {
     let release = () => {}
     this.pause = new Promise(resolve => {
       release = resolve
     })
     try {
-      await this.work.end(context)
+      await this.context.followers.end('storeHidden', 'storeCloses')
       return await work()
     } finally {
-      this.work.begin(context)
+      this.begin()
       this.pause = null
       release()
     }
@@ -153,20 +163,4 @@ export class StoreLock {
     this.last = run
     return run
   }
-}
-
-// All that was in the store and still lies in memory.
-function forgetContent(context: Context): void {
-  context.settings.forgetStore()
-  context.summaries.forget()
-  context.treePages.forget()
-  context.treeDiagrams.forget()
-  context.masking.forget()
-  context.unlockedItems.clear()
-  context.formerPlaces.clear()
-  context.exportPlaces.clear()
-  context.editorMenus.forget()
-  context.readGrants.forget()
-  context.outsideDocuments.close()
-  context.lastPicture.itemId = null
 }

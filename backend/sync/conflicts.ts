@@ -7,6 +7,7 @@ import type {
 import type { ItemChange } from '../../shared/records'
 import { mergeTexts } from '../../shared/text/merge-texts'
 import { textMark } from '../../shared/text/text-mark'
+import type { Basis } from '../basis'
 import type { Context } from '../context'
 import { type ItemRow, readBody, requireItem } from '../items/rows'
 import { changeItem } from '../items/write'
@@ -190,7 +191,7 @@ export function isHeld(store: Store, item: HoldingItem, text: string): boolean {
 
 // `isSettled`: the other device decides, this one only lost.
 export function noteConflict(
-  { store, now }: Pick<Context, 'store' | 'now'>,
+  { store, now }: Pick<Basis, 'store' | 'now'>,
   itemId: string,
   versionId: string,
   node: string,

@@ -1,4 +1,4 @@
-import type { Emit, Log } from '../context'
+import type { Emit, Log } from '../basis'
 import type { Protection } from '../protection'
 import type { Store } from '../store/store'
 import type { SyncStorage } from './storage'

@@ -1,16 +1,16 @@
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { readManifest } from './manifest'
 import { fleetIdOf } from './roster/knowledge'
 import { isShutOut } from './roster/shut-out'
 import type { SyncStorage } from './storage'
 
-export function isMember({ store }: Pick<Context, 'store'>): boolean {
+export function isMember({ store }: Pick<Basis, 'store'>): boolean {
   return store.get('SELECT 1 FROM sync_fleet') !== undefined && !isShutOut(store)
 }
 
 // The storage holds the fleet that this device belongs to.
 export async function isHome(
-  context: Pick<Context, 'store'>,
+  context: Pick<Basis, 'store'>,
   storage: SyncStorage,
 ): Promise<boolean> {
   if (!isMember(context)) return false

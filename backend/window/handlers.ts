@@ -1,4 +1,5 @@
 import type { windowChannels } from '../../shared/channels/window'
+import type { Basis } from '../basis'
 import type { Context, HandlersOf } from '../context'
 
 // The page reads none of these answers but one, and a rejection would only be
@@ -16,7 +17,7 @@ export const windowHandlers: HandlersOf<typeof windowChannels> = {
 
 async function attempt<Answer>(
   { host, log }: Context,
-  act: (window: Context['host']['window']) => Promise<Answer>,
+  act: (window: Basis['host']['window']) => Promise<Answer>,
 ): Promise<Answer | undefined> {
   try {
     return await act(host.window)

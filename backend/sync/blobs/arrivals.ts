@@ -1,4 +1,5 @@
-import type { Context } from '../../context'
+import type { BlobFiles } from '../../attachments/blob-files'
+import type { Basis } from '../../basis'
 import type { Exchange } from '../fleet'
 import { noteUnreadableBlob } from '../unreadable'
 import { bringBlob } from './bring'
@@ -26,7 +27,7 @@ export class BlobArrivals {
 
   constructor(
     private readonly exchange: Exchange,
-    private readonly context: Pick<Context, 'blobs' | 'emit' | 'store'>,
+    private readonly context: Pick<Basis, 'emit' | 'store'> & { blobs: BlobFiles },
   ) {
     this.lanes = new Lanes(
       () => this.next(),

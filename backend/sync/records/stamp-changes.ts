@@ -1,4 +1,4 @@
-import type { Context } from '../../context'
+import type { Basis } from '../../basis'
 import type { Store } from '../../store/store'
 import { inTurns } from '../in-turns'
 import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value } from '../merge'
@@ -34,7 +34,7 @@ import {
 // uploaded each of them gets its stamp: so what was changed here has seen exactly what was merged
 // before it (R1).
 
-type Stamping = Pick<Context, 'store' | 'now'>
+type Stamping = Pick<Basis, 'store' | 'now'>
 
 // What somebody writes and would miss.
 export const WRITTEN_FIELDS = ['title', 'checklist']

@@ -1,5 +1,5 @@
 import type { SyncEnrollRequest } from '../../../shared/channels/sync'
-import type { Context } from '../../context'
+import type { BlobFiles } from '../../attachments/blob-files'
 import { rejectionText } from '../../errors'
 import { BlobArrivals } from '../blobs/arrivals'
 import { lookAfterBlobs } from '../blobs/look'
@@ -79,7 +79,7 @@ export class Engine {
   constructor(
     basis: EngineBasis,
     storage: SyncStorage,
-    private readonly blobs: Context['blobs'],
+    private readonly blobs: BlobFiles,
     private readonly listener: Listener,
   ) {
     this.exchange = {
