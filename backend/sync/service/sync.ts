@@ -98,6 +98,12 @@ export class Sync implements StoreFollower {
     this.tell()
   }
 
+  // They hold the password of the storage.
+  storeLocked(): void {
+    this.candidate = null
+    this.reached = null
+  }
+
   // Tells the pages, if anything is different.
   tell(): void {
     const status = this.status()
