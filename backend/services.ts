@@ -1,14 +1,15 @@
 import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
-import { BlobFiles } from './attachments/blob-files'
+import { Masking } from './assistant/chat/masking'
+import { AssistantMemory } from './assistant/llm/memory'
 import { Cleaner } from './attachments/cleaner'
-import { AttachmentEncryption } from './attachments/encryption'
 import { LastPicture } from './attachments/last-picture'
 import { PasteGrants } from './attachments/paste-grants'
 import { Backups } from './backup/backups'
 import type { Basis, Log } from './basis'
+import { BlobFiles } from './blobs/blob-files'
+import { AttachmentEncryption } from './blobs/encryption'
 import { CaptureDrafts } from './capture/drafts'
-import { Masking } from './chat/masking'
 import { MenuTokens } from './editor/menu-tokens'
 import type { EventQueue } from './events'
 import { ExportPlaces } from './export/places'
@@ -22,7 +23,7 @@ import type { FormerPlace } from './items/moves'
 import { resolveItemRef } from './items/refs'
 import { Summaries } from './items/summaries'
 import { UnlockedItems } from './items/unlocked-items'
-import { AssistantMemory } from './llm/memory'
+import { Keyring } from './keys/keyring'
 import { OutsideDocuments } from './local-server/outside-documents'
 import { McpServer } from './mcp/mcp-server'
 import { Navigation } from './navigate/navigation'
@@ -31,16 +32,15 @@ import { OpenQueue } from './os-open/queue'
 import type { HostPorts } from './ports'
 import { FirstProject } from './projects/first-project'
 import { hasProject } from './projects/store'
+import { IdleLock } from './protection/idle-lock'
+import { OpenDialogs } from './protection/open-dialogs'
+import { StoreLock } from './protection/store-lock'
 import { FileTexts } from './search/file-texts'
 import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
 import { Spelling } from './spellcheck/spelling'
-import { IdleLock } from './storage/idle-lock'
-import { Keyring } from './storage/keyring'
-import { OpenDialogs } from './storage/open-dialogs'
-import { StoreLock } from './storage/store-lock'
 import { ContentMap } from './store/content-map'
 import { Followers } from './store/followers'
 import type { Store } from './store/store'
@@ -74,6 +74,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     // First: the others ask it when the store opens.
     settings: openSettings(home, store, log, host.keyStore),
     ...{ home, store, host, now, log, emit: events.emit, protection: keyring },
+    unlockedItems: new UnlockedItems(),
   }
 
   const first = {
@@ -84,7 +85,6 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     // Before anybody looks for projects.
     firstProject: new FirstProject(basis),
     captureDrafts: new CaptureDrafts({ ...basis, keyring }),
-    unlockedItems: new UnlockedItems(),
     // Where items stood before a move into the tree, by the token of its undo.
     formerPlaces: new ContentMap<string, FormerPlace>(),
     // The page that has written an item's text last, by item.
@@ -148,6 +148,9 @@ export function createServices(options: BackendOptions, events: EventQueue) {
   services.followers.join(services)
   return services
 }
+
+// Only who puts the backend together knows them all.
+export type Services = ReturnType<typeof createServices>
 
 const consoleLog: Log = {
   error: (area, error) => console.error(`[${area}]`, error),

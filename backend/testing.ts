@@ -7,6 +7,7 @@ import { Recurring } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
 import { type Backend, createBackend } from './backend'
 import { type Home, openHome } from './home'
+import { Keyring } from './keys/keyring'
 import type {
   DesktopPort,
   DialogPort,
@@ -17,7 +18,6 @@ import type {
   WindowPort,
 } from './ports'
 import type { BackendOptions } from './services'
-import { Keyring } from './storage/keyring'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 

@@ -4,9 +4,9 @@ import { z } from 'zod'
 import { AssistantModesStateSchema, EMPTY_MODES } from '../../shared/assistant/modes'
 import type { AssistantConfig } from '../../shared/channels/assistant'
 import type { Basis } from '../basis'
+import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
 import type { Home } from '../home'
-import { replaceFile } from '../settings/replace-file'
 
 // How the assistant behaves: a file beside the settings, so that it outlives a cleared or restored
 // store. Its two parts are read apart, and a part that can't be read is never written over.

@@ -1,10 +1,10 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import { collectFiles } from '../files/collect'
 import { purgeExpired } from '../items/trash'
 import type { StoreFollower } from '../store/follower'
 import { packVersions } from '../versions/pack'
-import type { BlobFiles } from './blob-files'
 import { collectBlobs } from './collect'
 
 const MINUTE_MS = 60 * 1000

@@ -1,8 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { namedBlobs } from '../blobs/blob-refs'
 import type { Store } from '../store/store'
-import type { BlobFiles } from './blob-files'
-import { namedBlobs } from './blob-refs'
 
 const KEPT_DAYS = 7
 

@@ -1,7 +1,6 @@
 import type { demoChannels } from '../../shared/channels/demo'
 import type { MessageKey } from '../../shared/translate'
-import type { Basis } from '../basis'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import { projectHandlers } from '../projects/handlers'
 import { demoProjects } from './projects'
@@ -64,7 +63,7 @@ function projectsOf(store: Basis['store'], origin: 'demo' | 'demo-kept'): DemoRo
   )
 }
 
-function pageToOpen({ store }: Context): { openProjectId: string; openItemId: string } {
+function pageToOpen({ store }: Basis): { openProjectId: string; openItemId: string } {
   for (const { id } of demoProjects) {
     const page = store.get<{ id: string }>(
       `SELECT id FROM items WHERE project_id = ? AND type = 'note' AND deleted_at IS NULL
@@ -77,7 +76,7 @@ function pageToOpen({ store }: Context): { openProjectId: string; openItemId: st
 }
 
 // The pages have no words of their own for these failures.
-function withWords<Answer>({ log }: Context, words: MessageKey, work: () => Answer): Answer {
+function withWords<Answer>({ log }: Basis, words: MessageKey, work: () => Answer): Answer {
   try {
     return work()
   } catch (error) {

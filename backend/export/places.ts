@@ -1,9 +1,11 @@
 import { rm, stat } from 'node:fs/promises'
 import type { ExportDestination, ExportDiagram, ExportFile } from '../../shared/channels/export'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { StoreFollower } from '../store/follower'
+
+type Needs = Basis & { exportPlaces: ExportPlaces }
 
 // A page puts a large export together without asking for anything.
 const PAUSE_MS = 10 * 60_000
@@ -35,7 +37,7 @@ export class ExportPlaces extends Map<string, ExportPlace> implements StoreFollo
 
 // A page may build its export for minutes, so the token has no end but its use.
 export function grantPlace(
-  { exportPlaces, now }: Context,
+  { exportPlaces, now }: Needs,
   kind: ExportPlace['kind'],
   path: string | null,
 ): ExportDestination | null {
@@ -46,7 +48,7 @@ export function grantPlace(
 }
 
 export function addToPlace(
-  { exportPlaces, now }: Context,
+  { exportPlaces, now }: Needs,
   token: string,
   { files = [], diagrams = [] }: Partial<Pick<ExportPlace, 'files' | 'diagrams'>>,
 ): void {
@@ -58,7 +60,7 @@ export function addToPlace(
 }
 
 export function takePlace(
-  { exportPlaces }: Context,
+  { exportPlaces }: Needs,
   token: string,
   kinds: readonly ExportPlace['kind'][],
 ): ExportPlace {

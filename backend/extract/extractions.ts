@@ -8,11 +8,12 @@ import { EXTRACT_WINDOW_CHARS, MAX_EDIT_TEXT_BYTES } from '../../shared/limits'
 import { type MessageKey, type MessageParams, t } from '../../shared/translate'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
+import type { ContentNeeds } from '../files/hand-out'
 import { randomId } from '../ids'
 import type { StoreFollower } from '../store/follower'
 import { compareWithScan, createFindingsPage } from './findings-page'
 import { type Encoding, type Findings, ScanFailure, type ScanJob, scanFile } from './scan-file'
-import { itemsWithFile, openSource, type SourceNeeds } from './source'
+import { itemsWithFile, openSource } from './source'
 
 const MIB = 1024 * 1024
 const MAX_RECORD_BYTES = 64 * MIB
@@ -42,7 +43,7 @@ interface Found {
 export class Extractions implements StoreFollower {
   private readonly sessions = new Map<string, Session>()
 
-  constructor(private readonly context: SourceNeeds) {}
+  constructor(private readonly context: ContentNeeds) {}
 
   cutOff(): void {
     for (const pageId of [...this.sessions.keys()]) this.end(pageId)

@@ -1,7 +1,11 @@
 import type { extractChannels } from '../../shared/channels/extract'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { Extractions } from './extractions'
 
-export const extractHandlers: HandlersOf<typeof extractChannels> = {
+export const extractHandlers: HandlersOf<
+  typeof extractChannels,
+  Basis & { extractions: Extractions }
+> = {
   'extract:open': ({ fileId }, context, { id }) => context.extractions.open(id, fileId),
   'extract:run': ({ sessionId, query }, context, { id }) =>
     context.extractions.run(id, sessionId, query),

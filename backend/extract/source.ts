@@ -1,20 +1,15 @@
 import { stat } from 'node:fs/promises'
 import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code/languages'
-import { type BlobContent, openContent } from '../attachments/blob-content'
 import type { Basis } from '../basis'
+import { type BlobContent, openContent } from '../blobs/blob-content'
 import { UserError } from '../errors'
 import { type ContentNeeds, openCopy } from '../files/hand-out'
 import { type FileRow, requireFile } from '../files/records'
 import type { ItemRow } from '../items/rows'
-import type { UnlockedItems } from '../items/unlocked-items'
-
-export interface SourceNeeds extends ContentNeeds {
-  unlockedItems: UnlockedItems
-}
 
 // To be closed. Only a file that the store knows can be opened: pages name it by its id.
 export async function openSource(
-  context: SourceNeeds,
+  context: ContentNeeds,
   fileId: string,
 ): Promise<{ file: FileRow; content: BlobContent }> {
   const file = requireFile(context, fileId)

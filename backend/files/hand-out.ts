@@ -3,19 +3,19 @@ import { chmod, rename, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { FOLDER_MIME } from '../../shared/channels/files'
-import type { BlobContent } from '../attachments/blob-content'
-import type { BlobFiles } from '../attachments/blob-files'
 import type { Basis } from '../basis'
-import type { Context } from '../context'
+import type { BlobContent } from '../blobs/blob-content'
+import type { BlobFiles } from '../blobs/blob-files'
+import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
-import type { UnlockedItems } from '../items/unlocked-items'
 import { openOnDesktop } from '../shell/open-path'
 import type { Sync } from '../sync/service/sync'
 import { exportFileName } from './export-file-name'
 import { makeLentFolder } from './lent'
 import { type FileRow, requireFile } from './records'
-import { writeWhole } from './write-whole'
+
+type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
 // For what lies in a file, which may still be on its way from another device.
 export interface ContentNeeds extends Basis {
@@ -25,7 +25,7 @@ export interface ContentNeeds extends Basis {
 
 // A link opens in its place. Of a copy the other program gets one of its own, which it can't
 // write to: what it changed there would never come back.
-export async function openFile(context: Context, fileId: string): Promise<{ linkChanged?: true }> {
+export async function openFile(context: Needs, fileId: string): Promise<{ linkChanged?: true }> {
   const file = requireFile(context, fileId)
   const path = file.kind === 'link' ? await livePath(file) : await workingCopy(context, file)
   if (!(await openOnDesktop(context, path))) {
@@ -38,7 +38,7 @@ export async function openFile(context: Context, fileId: string): Promise<{ link
 }
 
 export async function exportFile(
-  context: Context,
+  context: Needs,
   fileId: string,
 ): Promise<{ ok: true; path: string } | { ok: false }> {
   const { name } = requireCopy(context, fileId)
@@ -49,10 +49,7 @@ export async function exportFile(
   return { ok: true, path }
 }
 
-export function requireCopy(
-  context: Basis & { unlockedItems: UnlockedItems },
-  fileId: string,
-): FileRow {
+export function requireCopy(context: Basis, fileId: string): FileRow {
   const file = requireFile(context, fileId)
   if (file.kind !== 'copy') throw new UserError('refusal.isLink')
   return file
@@ -80,7 +77,7 @@ async function livePath({ name, path }: FileRow): Promise<string> {
   return path
 }
 
-async function workingCopy(context: Context, file: FileRow): Promise<string> {
+async function workingCopy(context: Needs, file: FileRow): Promise<string> {
   const folder = join(context.home.opened, file.id)
   const path = join(folder, exportFileName(file.name))
   if (existsSync(path)) return path

@@ -1,7 +1,11 @@
 import type { importChannels } from '../../shared/channels/import'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { ReadGrants } from '../files/read-grants'
+import type { Imports } from './imports'
 
-export const importHandlers: HandlersOf<typeof importChannels> = {
+type Needs = Basis & { imports: Imports; readGrants: ReadGrants }
+
+export const importHandlers: HandlersOf<typeof importChannels, Needs> = {
   'import:pick-folder': (_, context) => chosen(context, context.host.dialogs.openFolder()),
   'import:pick-enex': (_, context) => chosen(context, context.host.dialogs.openFile(['.enex'])),
   'import:pick-notion': (_, context) => chosen(context, context.host.dialogs.openFile(['.zip'])),
@@ -14,7 +18,10 @@ export const importHandlers: HandlersOf<typeof importChannels> = {
     context.imports.runMail(runToken, projectId),
 }
 
-async function chosen({ readGrants }: Context, choice: Promise<string | null>) {
+async function chosen(
+  { readGrants }: Basis & { readGrants: ReadGrants },
+  choice: Promise<string | null>,
+) {
   const path = await choice
   return path ? { token: readGrants.grant(path) } : null
 }

@@ -7,8 +7,8 @@ import {
   normalizeActiveSpaceId,
 } from '../../shared/projects/spaces'
 import type { Locale } from '../../shared/settings/record'
-import type { BlobFiles } from '../attachments/blob-files'
 import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import { UserError } from '../errors'
 import type { ReadGrants } from '../files/read-grants'
 import { listFolders } from '../folders/store'

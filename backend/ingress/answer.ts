@@ -2,7 +2,6 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { CaptureDenialCode } from '../../shared/channels/ingress'
 import { INGRESS_CORS_HEADERS, INGRESS_CORS_METHODS } from '../../shared/settings/record'
 import type { Basis } from '../basis'
-import type { UnlockedItems } from '../items/unlocked-items'
 import { FORBIDDEN } from '../local-server/loopback-server'
 import { sendJson } from '../local-server/messages'
 import type { OutsideDocuments } from '../local-server/outside-documents'
@@ -17,7 +16,6 @@ export async function answerCapture(
   context: Basis & {
     captureChannel: CaptureChannel
     outsideDocuments: OutsideDocuments
-    unlockedItems: UnlockedItems
   },
   request: IncomingMessage,
   response: ServerResponse,

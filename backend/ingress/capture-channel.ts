@@ -9,7 +9,6 @@ import type { ApiSettings } from '../../shared/settings/record'
 import { t } from '../../shared/translate'
 import type { Basis } from '../basis'
 import { CodedRefusal } from '../errors'
-import type { UnlockedItems } from '../items/unlocked-items'
 import { AccessLog } from '../local-server/access-log'
 import { LoopbackServer } from '../local-server/loopback-server'
 import type { OutsideDocuments } from '../local-server/outside-documents'
@@ -32,7 +31,6 @@ export class CaptureChannel implements StoreFollower {
   constructor(
     private readonly context: Basis & {
       outsideDocuments: OutsideDocuments
-      unlockedItems: UnlockedItems
     },
   ) {
     this.server = new LoopbackServer('capture', context.log, (request, response) =>

@@ -10,7 +10,6 @@ import { MAX_EDIT_TEXT_BYTES, PAGE_DOC_CONVERT_MAX_CHARS } from '../../shared/li
 import { excalidrawBodyFromSceneJson } from '../../shared/pages/diagram-body'
 import type { Basis } from '../basis'
 import { createItem } from '../items/create'
-import type { UnlockedItems } from '../items/unlocked-items'
 import { readText } from '../local-server/messages'
 import type { OutsideDocuments } from '../local-server/outside-documents'
 import { hashOf } from '../local-server/tokens'
@@ -41,7 +40,6 @@ export async function capture(
   context: Basis & {
     captureChannel: CaptureChannel
     outsideDocuments: OutsideDocuments
-    unlockedItems: UnlockedItems
   },
   credential: Credential,
   request: IncomingMessage,
@@ -173,7 +171,7 @@ async function bodyOf(
 }
 
 function create(
-  context: Basis & { captureChannel: CaptureChannel; unlockedItems: UnlockedItems },
+  context: Basis & { captureChannel: CaptureChannel },
   credential: Credential,
   { given, key, requestHash }: Wish,
   project_id: string,

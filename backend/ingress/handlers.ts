@@ -1,10 +1,14 @@
 import type { ingressChannels } from '../../shared/channels/ingress'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { hasProject } from '../projects/store'
+import type { CaptureChannel } from './capture-channel'
 import { refusal } from './capture-channel'
 import { issueToken, readCredential, revokeToken, setGrants } from './credential'
 
-export const ingressHandlers: HandlersOf<typeof ingressChannels> = {
+export const ingressHandlers: HandlersOf<
+  typeof ingressChannels,
+  Basis & { captureChannel: CaptureChannel }
+> = {
   'ingress:status': (_payload, { captureChannel }) => captureChannel.status(),
 
   'ingress:config-set': async (patch, { captureChannel }) => {

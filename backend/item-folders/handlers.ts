@@ -1,6 +1,6 @@
 import type { itemFolderChannels } from '../../shared/channels/item-folders'
 import type { ProjectItemFolder } from '../../shared/records'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import { changeItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
@@ -123,7 +123,7 @@ function branchOf(folders: readonly ProjectItemFolder[], id: string): string[] {
   return branch
 }
 
-function moveBranch(context: Context, branch: readonly string[], projectId: string): void {
+function moveBranch(context: Basis, branch: readonly string[], projectId: string): void {
   const { store } = context
   const boards = boardsOf(context)
   // The folder leaves its old parent first: no parent is ever in another project.

@@ -1,7 +1,7 @@
 import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
 import { DEFAULT_ITEM_TITLES } from '../../shared/records'
 import type { Basis } from '../basis'
-import type { Context } from '../context'
+
 import { linkingIds } from './links'
 import { findItem, type ItemRow, readBody } from './rows'
 import { forgetItem } from './trash'
@@ -9,7 +9,7 @@ import { forgetItem } from './trash'
 // Removes a new page or diagram that its user left without writing anything. The
 // page judges by title and text alone; whatever else hangs on the item keeps it.
 export function discardDraft(
-  context: Context,
+  context: Basis,
   id: string,
 ): { discarded: boolean; reason?: 'not-found' | 'not-blank' } {
   const row = findItem(context.store, id)

@@ -1,11 +1,10 @@
 import type { Item, ItemSummary } from '../../shared/records'
 import type { Basis } from '../basis'
-import type { Context } from '../context'
+
 import { UserError } from '../errors'
 import type { Store } from '../store/store'
 import { fromColumns, itemColumns, itemFields, type StoredFields } from './fields'
 import { linkedIds } from './links'
-import type { UnlockedItems } from './unlocked-items'
 
 // An item as its table holds it.
 export interface ItemRow extends StoredFields {
@@ -34,7 +33,7 @@ export function requireItem(store: Store, id: string): ItemRow {
 
 // For whatever reads or changes what the item holds.
 export function requireOpenItem(
-  context: Pick<Basis, 'store'> & { unlockedItems: UnlockedItems },
+  context: Pick<Basis, 'store' | 'unlockedItems'>,
   id: string,
 ): ItemRow {
   const item = requireItem(context.store, id)
@@ -44,7 +43,7 @@ export function requireOpenItem(
 
 // A page with a lock whose password was not given in this run: its content stays hidden.
 export function isGated(
-  context: { unlockedItems: UnlockedItems },
+  context: Pick<Basis, 'unlockedItems'>,
   row: Pick<ItemRow, 'id' | 'locked'>,
 ): boolean {
   return row.locked === 1 && !context.unlockedItems.has(row.id)
@@ -52,7 +51,7 @@ export function isGated(
 
 const openFields = itemColumns.filter(field => !('isContent' in itemFields[field]))
 
-function toSummary(context: { unlockedItems: UnlockedItems }, row: ItemRow): ItemSummary {
+function toSummary(context: Pick<Basis, 'unlockedItems'>, row: ItemRow): ItemSummary {
   return {
     id: row.id,
     slug: row.slug,
@@ -67,7 +66,7 @@ function toSummary(context: { unlockedItems: UnlockedItems }, row: ItemRow): Ite
 // The whole item. `body` null always means hidden, never empty.
 // `body` is given by a caller that has just stored it.
 export function toItem(
-  context: Pick<Basis, 'store'> & { unlockedItems: UnlockedItems },
+  context: Pick<Basis, 'store' | 'unlockedItems'>,
   row: ItemRow,
   body?: string,
 ): Item {
@@ -80,7 +79,7 @@ export function toItem(
   }
 }
 
-export function readItem(context: Context, id: string): Item {
+export function readItem(context: Basis, id: string): Item {
   return toItem(context, requireItem(context.store, id))
 }
 

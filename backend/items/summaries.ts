@@ -3,7 +3,6 @@ import type { Basis } from '../basis'
 import type { StoreFollower } from '../store/follower'
 import { type ItemColumn, itemColumns, itemFields } from './fields'
 import { type ItemRow, isGated } from './rows'
-import type { UnlockedItems } from './unlocked-items'
 
 // What lists sort and choose by, without reading the whole summary.
 const LISTED = [
@@ -35,7 +34,7 @@ export class Summaries implements StoreFollower {
   private items: ListedItem[] = []
   private isFilled = false
 
-  constructor(private readonly context: Pick<Basis, 'store'> & { unlockedItems: UnlockedItems }) {}
+  constructor(private readonly context: Pick<Basis, 'store' | 'unlockedItems'>) {}
 
   // Newest change first.
   all(): readonly ListedItem[] {

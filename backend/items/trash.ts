@@ -2,14 +2,14 @@ import type { TrashEntry } from '../../shared/channels/items'
 import { TRASH_TTL_DAYS } from '../../shared/limits'
 import type { Item } from '../../shared/records'
 import type { Basis } from '../basis'
-import type { Context } from '../context'
+
 import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
 import { hasProject } from '../projects/store'
-import { agreedTime } from '../sync/agreed-time'
+import { agreedTime } from '../store/agreed-time'
 import { type ItemRow, readItem } from './rows'
 
-export function deleteItem(context: Context, id: string): { undoId?: string } {
+export function deleteItem(context: Basis, id: string): { undoId?: string } {
   const { store } = context
   const row = anyItem(context, id)
   if (!row) return {}
@@ -32,7 +32,7 @@ export function trashItem({ store, now }: Pick<Basis, 'store' | 'now'>, id: stri
   return deletionId
 }
 
-export function restoreDeletion(context: Context, undoId: string): Item | null {
+export function restoreDeletion(context: Basis, undoId: string): Item | null {
   const row = context.store.get<{ id: string }>(
     'SELECT id FROM items WHERE deletion_id = ?',
     undoId,
@@ -41,7 +41,7 @@ export function restoreDeletion(context: Context, undoId: string): Item | null {
 }
 
 // null: it is gone for good, or its project is.
-export function restoreFromTrash(context: Context, id: string): Item | null {
+export function restoreFromTrash(context: Basis, id: string): Item | null {
   const { store } = context
   const row = anyItem(context, id)
   if (!row) return null
@@ -59,7 +59,7 @@ export function restoreFromTrash(context: Context, id: string): Item | null {
   return readItem(context, id)
 }
 
-export function listTrash({ store }: Context): TrashEntry[] {
+export function listTrash({ store }: Basis): TrashEntry[] {
   return store
     .all<Omit<TrashEntry, 'locked'> & { locked: number }>(
       `SELECT items.id, title, type, deleted_at, projects.name AS project_name, locked
@@ -73,7 +73,7 @@ export function purgeItem({ store }: Pick<Basis, 'store'>, id: string): void {
   store.write(() => purge(store, 'id = ?', id))
 }
 
-export function emptyTrash({ store }: Context): void {
+export function emptyTrash({ store }: Basis): void {
   store.write(() => purge(store, 'TRUE'))
 }
 
@@ -84,7 +84,7 @@ export function purgeExpired({ store, now }: Pick<Basis, 'store' | 'now'>): void
 }
 
 // An item that never held anything: gone at once, without the trash.
-export function forgetItem(context: Context, row: ItemRow): void {
+export function forgetItem(context: Basis, row: ItemRow): void {
   context.store.write(() => {
     trashItem(context, row.id)
     purge(context.store, 'id = ?', row.id)
@@ -100,6 +100,6 @@ function purge(store: Basis['store'], condition: string, ...values: unknown[]): 
   store.run(`DELETE ${inTrash}`, ...values)
 }
 
-function anyItem({ store }: Context, id: string): ItemRow | undefined {
+function anyItem({ store }: Basis, id: string): ItemRow | undefined {
   return store.get<ItemRow>('SELECT * FROM items WHERE id = ?', id)
 }

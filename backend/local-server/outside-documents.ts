@@ -1,8 +1,8 @@
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
-import type { DocumentWork } from '../items/document-work'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
+import type { DocumentWork } from '../texts/document-work'
 
 const MAX_MS = 30_000
 const IDLE_MS = 60_000
@@ -21,7 +21,7 @@ export class OutsideDocuments implements StoreFollower {
     const next = this.last.then(async () => {
       if (this.store.file) return this.inWorker(work)
       // Tests have no built worker.
-      const { convertDocument } = await import('../items/document-work')
+      const { convertDocument } = await import('../texts/document-work')
       return convertDocument(work)
     })
     this.last = next.catch(() => {})

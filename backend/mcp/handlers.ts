@@ -1,8 +1,9 @@
 import type { mcpChannels } from '../../shared/channels/mcp'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { hasProject } from '../projects/store'
+import type { McpServer } from './mcp-server'
 
-export const mcpHandlers: HandlersOf<typeof mcpChannels> = {
+export const mcpHandlers: HandlersOf<typeof mcpChannels, Basis & { mcpServer: McpServer }> = {
   'mcp:status': (_payload, { mcpServer }) => mcpServer.status(),
 
   'mcp:set-enabled': ({ enabled }, { mcpServer }) => {

@@ -7,11 +7,11 @@ import { listItemFolders } from '../item-folders/store'
 import { linkingIds } from '../items/links'
 import { type ItemRow, readBody } from '../items/rows'
 import type { OutsideDocuments } from '../local-server/outside-documents'
-import { bodyText } from '../search/body-text'
 import { criteriaOf } from '../search/criteria'
 import { excerptOf, findWord, foldCase } from '../search/excerpt'
 import type { Search } from '../search/search'
 import { tellingWords, wordsOf } from '../search/words'
+import { bodyText } from '../texts/body-text'
 import type { Reach } from './reach'
 
 // What assistants can ask for. Nothing here writes.

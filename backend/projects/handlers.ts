@@ -2,12 +2,12 @@ import type { projectChannels } from '../../shared/channels/projects'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label, Project } from '../../shared/records'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { requireFolder } from '../folders/store'
+import { writeWithRemap } from '../items/remap-cards'
 import { trashItem } from '../items/trash'
 import { changeItem } from '../items/write'
 import { forgetProjectColumns } from '../kanban/columns'
-import { writeWithRemap } from '../kanban/remap'
 import { createProject } from './create'
 import {
   listProjects,
@@ -145,7 +145,7 @@ const updatable = [
   'label_palette',
 ] as const
 
-function setStatus(context: Context, id: string, status: Project['status']): void {
+function setStatus(context: Basis, id: string, status: Project['status']): void {
   const { store } = context
   store.write(() => {
     requireProject(store, id)

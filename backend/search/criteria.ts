@@ -11,7 +11,7 @@ import type { Project } from '../../shared/records'
 import { parseSearchQuery, type SearchQueryFilters } from '../../shared/search/query'
 import { t } from '../../shared/translate'
 import type { Basis } from '../basis'
-import type { Context } from '../context'
+
 import { listFolders } from '../folders/store'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
@@ -62,7 +62,7 @@ export function criteriaOf(context: Basis, query: Query, projects: readonly Proj
   }
 }
 
-export function searchedProjects({ store, settings }: Context, query: Query): Project[] {
+export function searchedProjects({ store, settings }: Basis, query: Query): Project[] {
   const projects = listProjects(store)
   if (query.scope === 'all' || (query.scope === 'project' && !query.projectId)) return projects
   if (query.scope === 'project') return projects.filter(({ id }) => id === query.projectId)

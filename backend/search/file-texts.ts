@@ -10,11 +10,9 @@ import type { EventQueue } from '../events'
 import { type ContentNeeds, requireCopy } from '../files/hand-out'
 import { readTextOf, type TextKind } from '../files/office'
 import type { FileRow } from '../files/records'
-import type { UnlockedItems } from '../items/unlocked-items'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
-import { foldLetters, textOfHtml } from './body-text'
-import { filesOfItem } from './file-matches'
+import { foldLetters, textOfHtml } from '../texts/body-text'
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
@@ -122,21 +120,13 @@ class Reading {
 }
 
 // As the search knows it.
-export function readFileText(
-  context: Basis & { unlockedItems: UnlockedItems },
-  fileId: string,
-): { text: string; truncated: boolean } {
+export function readFileText(context: Basis, fileId: string): { text: string; truncated: boolean } {
   requireCopy(context, fileId)
   const parts = context.store.all<{ text: string }>(
     'SELECT text FROM file_texts WHERE file_id = ? ORDER BY part LIMIT 2',
     fileId,
   )
   return { text: parts[0]?.text ?? '', truncated: parts.length > 1 }
-}
-
-// A page with a lock keeps its files to itself. What another page shows too is read again.
-export function forgetFileTexts(store: Store, itemId: string): void {
-  store.run(`DELETE FROM file_texts WHERE file_id IN (${filesOfItem(':itemId')})`, { itemId })
 }
 
 function textKindOf({ name, mime }: FileRow): TextKind | null {

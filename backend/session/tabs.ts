@@ -4,8 +4,8 @@ import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../../share
 import type { AnswerOf } from '../../shared/channels/channel'
 import type { sessionChannels } from '../../shared/channels/session'
 import type { Log } from '../basis'
+import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
-import { replaceFile } from '../settings/replace-file'
 
 type Taken = AnswerOf<(typeof sessionChannels)['session:tabs-take']>
 type Saved = AnswerOf<(typeof sessionChannels)['session:tabs-save']>

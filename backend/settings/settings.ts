@@ -17,16 +17,16 @@ import {
 } from '../../shared/projects/spaces'
 import { type AppSettings, AppSettingsSchema } from '../../shared/settings/record'
 import type { Log } from '../basis'
+import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
 import type { Home } from '../home'
+import { type WrappedKey, WrappedKeySchema } from '../keys/wrapped-key'
 import type { KeyStorePort } from '../ports'
-import { type WrappedKey, WrappedKeySchema } from '../storage/wrapped-key'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
 import { KeySeal } from './key-seal'
 import { parseLeniently } from './lenient'
 import { privateOf, readPrivate, storePrivate, withPrivate } from './private-settings'
-import { replaceFile } from './replace-file'
 
 // These refer to ids in the store and travel with it. Everything else lies in a
 // file of its own, which can be read before the store is open.

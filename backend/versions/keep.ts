@@ -1,6 +1,6 @@
 import type { ItemVersion, ItemVersionSnapshot } from '../../shared/records'
-import { storeVersionRefs } from '../attachments/blob-refs'
 import type { Basis } from '../basis'
+import { storeVersionRefs } from '../blobs/blob-refs'
 import { randomId } from '../ids'
 import { fieldsWith, fromColumns } from '../items/fields'
 import type { ItemRow } from '../items/rows'

@@ -1,6 +1,5 @@
 import type { windowChannels } from '../../shared/channels/window'
-import type { Basis } from '../basis'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 
 // The page reads none of these answers but one, and a rejection would only be
 // recorded as a failure of the page.
@@ -16,7 +15,7 @@ export const windowHandlers: HandlersOf<typeof windowChannels> = {
 }
 
 async function attempt<Answer>(
-  { host, log }: Context,
+  { host, log }: Basis,
   act: (window: Basis['host']['window']) => Promise<Answer>,
 ): Promise<Answer | undefined> {
   try {

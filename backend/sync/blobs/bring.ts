@@ -1,5 +1,5 @@
-import type { BlobContent } from '../../attachments/blob-content'
-import type { BlobFiles } from '../../attachments/blob-files'
+import type { BlobContent } from '../../blobs/blob-content'
+import type { BlobFiles } from '../../blobs/blob-files'
 import type { Store } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { BlobUnreadable, blobNamer, PART_BYTES, readParts } from './parts'

@@ -1,5 +1,5 @@
 import type { Basis } from '../../basis'
-import type { Protection } from '../../protection'
+import type { Protection } from '../../keys/protection'
 import type { Store } from '../../store/store'
 import type { RecordState, Value } from '../merge'
 import { makeStamp } from '../self'

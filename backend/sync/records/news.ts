@@ -1,4 +1,5 @@
-import type { Basis, Emit } from '../../basis'
+import type { Basis } from '../../basis'
+import type { Emit } from '../../events'
 import type { Exchange } from '../fleet'
 
 // What merging works with in this store.

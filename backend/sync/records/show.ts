@@ -1,4 +1,4 @@
-import { inTurns } from '../in-turns'
+import { inTurns } from '../log/in-turns'
 import type { LiveState, RecordState } from '../merge'
 import { columnsOf, kindNamed, kindOf, ownId } from './kinds'
 import { keepLostTextsOf, keepWaitingText } from './lost-texts'

@@ -1,6 +1,6 @@
 import type { Store } from '../../store/store'
+import { type KnownValues, packState, unpackState } from '../log/packed'
 import type { RecordState, Value } from '../merge'
-import { type KnownValues, packState, unpackState } from '../packed'
 import { type Columns, kindNamed, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 
 // The records of this device, with their home and mark (docs/sync.md: W1, W2). An item's values

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { StorageChoice } from '../../../shared/channels/sync'
 import type { Basis } from '../../basis'
-import type { WrappedKey } from '../../storage/wrapped-key'
+import type { WrappedKey } from '../../keys/wrapped-key'
 
 // Which storage this device exchanges through. It stands in the store. What proves there who asks is
 // protected by the store's password, else by the system's place for secrets if there is one.

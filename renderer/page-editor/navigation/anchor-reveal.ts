@@ -4,7 +4,7 @@ import type { EditorView } from 'prosemirror-view'
 import { ANCHOR_CAPABLE_NODES, findAnchorPos } from '../../../shared/editor/anchors'
 import { flashAnchorTarget } from '../../ui'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
-import { setTableFilterExemptMeta } from '../tables/filter-plugin'
+import { setTableFilterExemptMeta } from '../tables/contents/filter-plugin'
 import { holdScroll } from './hold-scroll'
 import { SCROLL_MARGIN_VERTICAL } from './scroll-plugins'
 
