@@ -17,6 +17,7 @@ export {
 export { offerDragOut } from './drag-out'
 export { registerCodePageFileDrop } from './drops/text-page-targets'
 export {
+  type ArrivingFile,
   consumePendingEditorTasks,
   type FileChipAttrs,
   type PendingEditorTask,
