@@ -1,4 +1,4 @@
-import type { CodePageLanguage } from '../../shared/code/languages'
+import type { TextPageLanguage } from '../../shared/code/languages'
 import { isNoteCodeLanguage } from '../../shared/code/languages'
 import { richToText, richToTextLosesData } from '../../shared/pages/rich-to-text'
 import type { ItemChange } from '../../shared/records'
@@ -25,7 +25,7 @@ export function documentToText(html: string): DocumentText {
   return { change, isLossy }
 }
 
-function pageLanguage(language: string): CodePageLanguage | null {
+function pageLanguage(language: string): TextPageLanguage | null {
   if (language === 'plaintext') return 'plain'
   return isNoteCodeLanguage(language) && language !== 'plaintext' ? language : null
 }

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import { attachmentHashOf, parseAttachmentUrl } from '../../shared/attachments/names'
-import { type CodePageLanguage, isNoteCodeLanguage } from '../../shared/code/languages'
+import { isNoteCodeLanguage, type TextPageLanguage } from '../../shared/code/languages'
 import {
   canonicalizeNoteDocForPersist,
   type MarkdownRenderContext,
@@ -11,7 +11,7 @@ import { withBlanks } from './blanks'
 
 export interface TextBody {
   text: string
-  language: CodePageLanguage
+  language: TextPageLanguage
   isPinned: boolean
 }
 

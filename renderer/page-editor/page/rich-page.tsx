@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react'
 import { memo, useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
-import { PlainPageAttachments } from '../../transfer'
+import { TextPageAttachments } from '../../transfer'
 import { type AnchorRect, cn, PAINTED_APART, showFocusedWhole, useT } from '../../ui'
 import { type ItemEditorProps, saveItemFields, tabOf, useEditorStore } from '../../workspace'
 import { EmbedPicker } from '../blocks/embeds/embed-picker'
@@ -159,7 +159,7 @@ function PageFiles({ itemId }: { itemId: string }) {
   const body = useEditorStore(state => tabOf(state, itemId)?.savedBody ?? '')
   const extractHidden = useItemsStore(state => itemById(state.items, itemId)?.locked ?? false)
   const rich = useMemo(() => ({ body, extractHidden }), [body, extractHidden])
-  return <PlainPageAttachments itemId={itemId} rich={rich} />
+  return <TextPageAttachments itemId={itemId} rich={rich} />
 }
 
 function storedFontPx(itemId: string): number {

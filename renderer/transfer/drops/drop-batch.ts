@@ -121,7 +121,7 @@ class Batch {
       case 'image-insert':
         if (file.file) this.forPage.push({ file: file.file, fileKind: kind })
         return
-      case 'new-plain-page':
+      case 'new-text-page':
         return this.createPage(file)
       case 'new-diagram':
         return this.createDiagram(file, kind)

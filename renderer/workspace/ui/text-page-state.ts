@@ -6,7 +6,7 @@ import type { WorkspaceTab } from '../tab-record'
 import type { LiveEditor } from './live-editor'
 
 // Shows the place in a text page that was asked for. A document does it in its own editor.
-export function useCodePageReveal(
+export function useTextPageReveal(
   tab: Pick<WorkspaceTab, 'itemId' | 'viewMode'> | undefined,
   live: RefObject<LiveEditor | null>,
 ): void {

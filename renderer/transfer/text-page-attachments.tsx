@@ -31,7 +31,7 @@ import { filesBesideText } from './carried-files'
 import { queuePendingEditorTask } from './editor-attach'
 import { openAttachedFile, relinkAttachedFile } from './file-requests'
 
-export interface PlainPageAttachmentsProps {
+export interface TextPageAttachmentsProps {
   itemId: string
   // Of a document: its stored text, which shows some of its files, and whether it has a lock.
   rich?: { body: string; extractHidden: boolean }
@@ -43,7 +43,7 @@ interface OpenMenu {
 }
 
 // The files of a page that its text doesn't show, in a bar below the editor.
-export function PlainPageAttachments({ itemId, rich }: PlainPageAttachmentsProps) {
+export function TextPageAttachments({ itemId, rich }: TextPageAttachmentsProps) {
   const t = useT()
   const files = useItemFiles(itemId)
   const body = rich?.body
@@ -187,7 +187,7 @@ interface MenuRow {
 
 function menuRows(
   file: AttachedFile,
-  rich: PlainPageAttachmentsProps['rich'],
+  rich: TextPageAttachmentsProps['rich'],
   open: (file: AttachedFile) => Promise<void>,
 ): MenuRow[] {
   const unavailable = pageBridge()?.desktopOnlyChannels
