@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { type KindName, kindNamed, kindNames } from '../../backend/store/synced-tables'
 import { joinByOpenKey, storeOpenKey } from '../../backend/sync/joining/invitations'
-import { type KindName, kindNamed, kindNames } from '../../backend/sync/records/kinds'
 import { openSealedPage } from '../../backend/sync/records/locked-pages'
 import { returnDevice } from '../../backend/sync/roster/members'
 import { Device, type Image } from './device'

@@ -1,6 +1,7 @@
+import { kindNamed } from '../../store/synced-tables'
 import { inTurns } from '../in-turns'
 import type { LiveState, RecordState } from '../merge'
-import { columnsOf, kindNamed, kindOf, ownId } from './kinds'
+import { columnsOf, kindOf, ownId } from './kinds'
 import { keepLostTextsOf, keepWaitingText } from './lost-texts'
 import type { Local } from './news'
 import { isSealed, withHidden } from './sealed-values'

@@ -1,21 +1,13 @@
 import type { Context } from '../../context'
 import type { Store } from '../../store/store'
+import { type KindName, kindNamed, kindNames } from '../../store/synced-tables'
 import { inTurns } from '../in-turns'
 import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value } from '../merge'
 import { unpackState } from '../packed'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { later, nextStamp, nodeOf, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
-import {
-  type Columns,
-  type KindName,
-  kindNamed,
-  kindNames,
-  kindOf,
-  ownId,
-  type TableValues,
-  valuesOf,
-} from './kinds'
+import { type Columns, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 import { isSetting, isShown, readSetting, settingIds, settingOf } from './settings'
 import {
   isInTable,
