@@ -21,6 +21,12 @@ export function noteChanges(db: Database.Database): void {
   db.transaction(() => {
     for (const { name } of wrong) db.exec(`DROP TRIGGER "${name}"`)
     for (const sql of missing) db.exec(sql)
+    // Newer devices may have sent fields that this one only knows now.
+    db.exec(
+      `UPDATE sync_records SET is_unsettled = 2
+       WHERE substr(id, 1, instr(id, '/') - 1) IN (${listOf(kindNames)})
+         AND state -> '$.live.values' <> '{}'`,
+    )
   })()
 }
 

@@ -9,10 +9,11 @@ const text: Check = value => typeof value === 'string'
 const number: Check = value => typeof value === 'number'
 // As the columns of lists hold it.
 const list: Check = value => value === '[]' || (typeof value === 'string' && isJsonList(value))
+// What came later than the table itself has to be optional: older records lack it.
 const optional =
   (check: Check): Check =>
   value =>
-    value === null || check(value)
+    value === null || value === undefined || check(value)
 const oneOf =
   (...values: string[]): Check =>
   value =>

@@ -43,12 +43,14 @@ export function columnsOf(name: KindName, live: LiveState): Columns | null {
   )
   if (kind.text) parts.push([live.text?.value, kind.text])
   for (const [value, checks] of parts) {
+    // The record is older than this field.
+    if (value === undefined && Object.values(checks).every(check => check(undefined))) continue
     if (typeof value !== 'object' || value === null || Array.isArray(value)) return null
     for (const [column, check] of Object.entries(checks)) {
       const part = value[column]
       if (!check(part)) return null
       // The checks let nothing else through.
-      columns[column] = part as Columns[string]
+      columns[column] = (part ?? null) as Columns[string]
     }
   }
   return columns

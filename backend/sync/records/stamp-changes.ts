@@ -153,7 +153,7 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   const old = isNew ? null : before?.live
   const fields: LiveState['fields'] = { ...before?.live?.fields }
   for (const [name, value] of Object.entries(table.fields)) {
-    if (!old?.fields[name] || changed.has(name)) fields[name] = { stamp, value }
+    if (!old || changed.has(name)) fields[name] = { stamp, value }
   }
   // Whoever changes what another device deleted wants it to stay.
   const isWanted = isNew || [...changed].some(name => name !== 'sort_order')
