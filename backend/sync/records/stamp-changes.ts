@@ -1,4 +1,5 @@
 import type { Context } from '../../context'
+import { fieldsWith } from '../../items/fields'
 import type { Store } from '../../store/store'
 import { type KindName, kindNamed, kindNames } from '../../store/synced-tables'
 import { inTurns } from '../in-turns'
@@ -29,7 +30,7 @@ import {
 type Stamping = Pick<Context, 'store' | 'now'>
 
 // What somebody writes and would miss.
-export const WRITTEN_FIELDS = ['title', 'checklist']
+export const WRITTEN_FIELDS: readonly string[] = ['title', ...fieldsWith({ isContent: true })]
 
 const IS_NEW = '*'
 const WAS_THERE = '+'
