@@ -3,6 +3,7 @@ import type { Basis } from '../../backend/basis'
 import { insertFile } from '../../backend/files/records'
 import { changeItem } from '../../backend/items/write'
 import { type Protection, unprotected } from '../../backend/keys/protection'
+import { noteChanges } from '../../backend/store/change-notes'
 import { migrations } from '../../backend/store/migrations'
 import { Store } from '../../backend/store/store'
 import { beginAgain, runCycle, type Stop } from '../../backend/sync/cycle'
@@ -674,6 +675,7 @@ function emptyStore(): Buffer {
   if (!empty) {
     const database = new Database(':memory:')
     for (const step of migrations) database.exec(step)
+    noteChanges(database)
     empty = database.serialize()
     database.close()
   }
