@@ -4,26 +4,6 @@ import type { AttributeSpec, DOMOutputSpec, Node, NodeSpec } from 'prosemirror-m
 
 const ANCHOR_ATTR = 'data-anchor-id'
 
-export const ANCHOR_CAPABLE_NODES: ReadonlySet<string> = new Set([
-  'paragraph',
-  'heading',
-  'blockquote',
-  'horizontal_rule',
-  'bullet_list',
-  'ordered_list',
-  'checklist',
-  'code_block',
-  'diagram_embed',
-  'page_embed',
-  'image_figure',
-  'file_attachment_chip',
-  'callout',
-  'section',
-  'layout',
-  'html_block',
-  'zelkora_table',
-])
-
 function readAnchorId(element: Element): string | null {
   return element.getAttribute(ANCHOR_ATTR) || null
 }
