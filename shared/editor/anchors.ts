@@ -2,7 +2,7 @@ import type { AttributeSpec, DOMOutputSpec, Node, NodeSpec } from 'prosemirror-m
 
 // A block can carry an id, so that a link can point into a page.
 
-const ANCHOR_ATTR = 'data-anchor-id'
+export const ANCHOR_ATTR = 'data-anchor-id'
 
 function readAnchorId(element: Element): string | null {
   return element.getAttribute(ANCHOR_ATTR) || null
