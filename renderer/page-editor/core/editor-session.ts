@@ -20,8 +20,7 @@ import { documentEnd } from '../input/key-commands'
 import { readLateCaret } from '../input/late-caret'
 import { handleEditorPaddingClick } from '../input/pointer'
 import type { RichContextCapture } from '../menu/context-snapshot'
-import { textBlockActions } from '../navigation/block-actions'
-import type { BlockActions } from '../navigation/block-catalog'
+import { type BlockActions, textBlockActions } from '../navigation/block-catalog'
 import {
   SCROLL_MARGIN_HORIZONTAL,
   SCROLL_MARGIN_VERTICAL,

@@ -10,8 +10,6 @@ import { cellPosAt, type TablePlace, tableAround } from '../contents/table-place
 import { syncTableDomAttrs } from './table-dom'
 
 const AUTOFIT_MIN_WIDTH = 25
-// They are as wide as they are allowed to be.
-const UNMEASURABLE_NODE_TYPES = new Set(['code_block', 'diagram_embed', 'page_embed'])
 
 // As wide as the widest thing in the column. False: there is nothing to fit it to.
 export function autofitColumnAtCell(
@@ -48,7 +46,7 @@ function isMeasurable(cell: Node): boolean {
   let isFit = !(only?.isTextblock && only.childCount === 0)
   cell.descendants(({ type, attrs }) => {
     const isOpenWidth = type.name === 'image_figure' && !attrs.width
-    isFit &&= !UNMEASURABLE_NODE_TYPES.has(type.name) && !isOpenWidth
+    isFit &&= !type.spec.traits?.fillsWidth && !isOpenWidth
     return isFit
   })
   return isFit
