@@ -240,6 +240,34 @@ it('brings the notes of an Evernote export', async () => {
   expect((await scan(path)).totalToImport).toBe(0)
 })
 
+it('keeps the notes of an Evernote export apart, whatever their titles', async () => {
+  const path = join(folder, 'Дом.enex')
+  const file = enexFile('смета.pdf', 'application/pdf', PDF)
+  const note = enexNote('Поздно', `поздно<en-media hash="${md5(PDF)}"/>`, file)
+  const title = '<title>Поздно</title>'
+  writeFileSync(
+    path,
+    enex(
+      enexNote('Раз', 'раз'),
+      enexNote('', 'без названия').replace('<title></title>', ''),
+      note.replace(title, '').replace('</note>', `${title}</note>`),
+      enexNote('Код', 'a[b[0]]>1, <![CDATA[<b>]]> и дальше'),
+      enexNote('Два', 'два'),
+    ),
+  )
+  const { projectId } = await bringIn(path)
+  const texts = Object.entries(pagesOf(projectId)).map(([name, page]) => [name, bodyOf(page)])
+  expect(Object.fromEntries(texts)).toEqual({
+    Раз: '<p>раз</p>',
+    'Без названия': '<p>без названия</p>',
+    Поздно: '<p>поздно</p>[смета.pdf]',
+    Код: '<p>a[b[0]]&gt;1, &lt;b&gt; и дальше</p>',
+    Два: '<p>два</p>',
+  })
+  // Both times they go by the same names.
+  expect((await scan(path)).totalToImport).toBe(0)
+})
+
 it('brings a Notion export, also one that is packed in parts', async () => {
   const id = (end: number) => String(end).padStart(32, 'a0b1')
   const home = `Дом ${id(1)}`
