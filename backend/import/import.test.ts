@@ -186,6 +186,34 @@ describe('a folder of notes', () => {
     }
   })
 
+  it('tells names apart that differ only in their case', async () => {
+    const other = Buffer.concat([PNG, PNG])
+    write({
+      'точка.md': '![](точка.png)\n\n[[Смета]]',
+      'Точка.md': '![](Точка.png)\n\n[[смета]]',
+      ...{ 'точка.png': PNG, 'Точка.png': other, 'а/смета.md': 'с', 'а/Смета.md': 'С' },
+    })
+    const pages = pagesOf((await bringIn()).projectId)
+    const shown = (name: string) => {
+      const picture = / data-attachment-id="(\w+)"/.exec(pages[name]?.body ?? '')?.[1] ?? ''
+      return [readFileSync(join(app.home.attachments, picture)).length, bodyOf(pages[name])]
+    }
+    const body = (link: string) =>
+      `<figure class="note-img-figure"><img></figure><p><a to="${link}">${link}</a></p>`
+    expect(shown('точка')).toEqual([PNG.length, body('Смета')])
+    expect(shown('Точка')).toEqual([other.length, body('смета')])
+  })
+
+  it('brings files whose names come from an older system', async () => {
+    const inner = Buffer.concat([Buffer.from(`${folder}/`), Buffer.from([0xcc, 0xe8, 0xf0])])
+    mkdirSync(inner)
+    writeFileSync(Buffer.concat([inner, Buffer.from([0x2f, 0xc4, 0xee, 0xec])]), 'текст')
+    const { projectId, skipped } = await bringIn()
+    expect([pagesOf(projectId).Дом, skipped]).toMatchObject([{ title: 'Дом' }, []])
+    const [found] = app.invoke('item-folders:list', { project_id: projectId })
+    expect(found?.name).toBe('Мир')
+  })
+
   it('does not follow links out of it', async () => {
     write({ 'a.md': '![[passwd]] [x](../../../../etc/passwd) [y](/etc/passwd)' })
     symlinkSync('/etc', join(folder, 'etc'))

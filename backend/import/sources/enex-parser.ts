@@ -239,10 +239,9 @@ function unwrapped(text: string): string {
   const start = text.indexOf(SECTION)
   if (start < 0) return text.replace(/&(lt|gt|quot|apos|amp);/g, entityOf)
   const end = text.lastIndexOf(SECTION_END)
-  return text.slice(start + SECTION.length, end < start ? undefined : end).replaceAll(
-    `${SECTION_END}${SECTION}`,
-    '',
-  )
+  return text
+    .slice(start + SECTION.length, end < start ? undefined : end)
+    .replaceAll(`${SECTION_END}${SECTION}`, '')
 }
 
 const SECTION = '<![CDATA['
