@@ -75,20 +75,33 @@ async function readSheets() {
     // Here the very texts are kept that were shown. Other formats leave signs, names and the
     // order of a date to whoever looks.
     if (cell.t !== 'n' || book.bookType === 'ods') return text
-    const format = cell.z ?? ''
+    const format = cell.z ?? 'General'
     if (XLSX.SSF.is_date(format)) return dateText(format, cell.v)
-    if (!options.isRussian) return text
-    return text.replace(/(?<=\d)[.,](?=\d)/g, mark => (mark === ',' ? '\u00a0' : ','))
+    const number = isCutShort(format, cell.v) ? wholeNumber(cell.v) : text
+    if (!options.isRussian) return number
+    return number.replace(/(?<=\d)[.,](?=\d)/g, mark => (mark === ',' ? '\u00a0' : ','))
   }
 
   function dateText(format, value) {
-    const shown = format === 'm/d/yy' ? (options.isRussian ? 'dd.mm.yyyy' : 'dd/mm/yyyy') : format
+    // This one stands for the order of the system.
+    const shown = format.replace(/^m\/d\/yy(?!y)/, options.isRussian ? 'dd.mm.yyyy' : 'dd/mm/yyyy')
     // The library takes a point between them for that of a number.
     const text = XLSX.SSF.format(shown.replace(/(?<=[dmy])\.(?=[dmy])/gi, '\\.'), value, {
       date1904,
     })
     return options.isRussian ? text.replace(/(\d )?([A-Z][a-z]{2,})/g, russianName) : text
   }
+}
+
+// Without a format of its own a number gets eleven signs, and what a large one has beyond them
+// would be lost: "7.70812E+11" is no number of an account.
+function isCutShort(format, value) {
+  return (format === 'General' || format === '@') && Math.abs(value) >= 1e8
+}
+
+// As many digits as such programs keep.
+function wholeNumber(value) {
+  return String(Number(value.toPrecision(15)))
 }
 
 // Null: neither a workbook nor text. The library would read any bytes as some table. Old programs

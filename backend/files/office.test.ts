@@ -68,6 +68,14 @@ describe('spreadsheets', () => {
     ])
   })
 
+  it('leaves numbers and times whole', async () => {
+    const cells = book({ Счета: [[770812345678, 1234567890.55, 0.1 + 0.2, 42067.625]] })
+    const time = cells.Sheets.Счета?.D1
+    if (time) time.z = 'm/d/yy h:mm'
+    const [sheet] = await read('счета.xlsx', bytesOf(cells))
+    expect(sheet?.rows).toEqual([['770812345678', '1234567890,55', '0,3', '04.03.2015 15:00']])
+  })
+
   it.each([
     ['UTF-8', Buffer.from('\ufeffТовар;Цена\r\n"Стол; дуб";12,50')],
     ['Windows-1251', Buffer.from([0xd2, 0xee, 0xe2, 0xe0, 0xf0, 0x3b, 0xd6, 0xe5, 0xed, 0xe0])],
