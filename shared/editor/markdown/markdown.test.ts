@@ -313,6 +313,11 @@ describe('Markdown out', () => {
       '<p>a &amp;nbsp; b, https://x.org/a_b</p>',
       'a \\&nbsp; b, https\\://x.org/a\\_b\n',
     ],
+    [
+      'mail addresses',
+      '<p>anna_k@mail.ru, <a href="mailto:b@c.ru">b@c.ru</a></p>',
+      'anna_k@mail.ru, b@c.ru\n',
+    ],
     ['two lists in a row', '<ul><li><p>а</p></li></ul><ul><li><p>б</p></li></ul>', '- а\n\n* б\n'],
     ['a paragraph that looks like a heading', '<p># а</p>', '# а\n'],
     ['lines of which one would be a list', '<p>а<br>- б<br>1. в</p>', 'а  \n\\- б  \n1\\. в\n'],

@@ -8,6 +8,7 @@ import {
   escapeMdText,
   fenceFor,
   inOneLine,
+  isMailLink,
   linkTitle,
   plainLines,
   plainText,
@@ -208,7 +209,10 @@ class MarkdownWriter {
 
   // Marks that Markdown would not read as they are meant are left out, one after the other.
   private inline(block: Node): string {
-    let runs = runsOf(block, mark => this.delimiters(mark)[0] !== '')
+    let runs = runsOf(
+      block,
+      (mark, text) => this.delimiters(mark)[0] !== '' && !isMailLink(mark.attrs.href, text),
+    )
     let text = this.inlineRuns(runs, '*')
     let misread = misreadRun(runs, text)
     if (misread < 0) return text
