@@ -234,14 +234,16 @@ describe('Markdown in', () => {
     expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(html)
   })
 
-  it('of a note keeps two pieces of code side by side, which have no form of their own', () => {
+  it('of a note keeps two pieces of code side by side, which other programs show too', () => {
     const pane = (source: string) => ({ ...emptyPane('python'), source })
-    const panes = [pane('а\n\n# б'), pane('в')] as const
+    const panes = [pane('а\n\n# <б>'), pane('в')] as const
     const html = comparisonHtml({ panes, isDiffShown: false, diffIndex: null })
     const markdown = written(`<p>а</p>${html}<p>б</p>`)
-    expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(
-      `<p>а</p>${html}<p>б</p>`,
-    )
+    expect(markdown).toContain('\n\n```python\nа\n\n# <б>\n```\n\n')
+    const page = `<p>а</p>${html}<p>б</p>`
+    expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(page)
+    expect(canonicalizeNoteDocForPersist(markdownToDoc(markdown, { isNote: true }))).toBe(page)
+    expect(markdownToDoc(markdown).childCount).toBe(4)
   })
 
   it('keeps a text that nests without end', () => {

@@ -4,8 +4,14 @@ import { fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { escapeAttribute, escapeText } from '../html-text'
 import { FILE_CHIP_CLASS } from '../schema/atom-nodes'
-import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
-import { isComparisonHtml } from '../schema/html-block'
+import { CODE_BLOCK_CLASS, CODE_STORE_CLASS, type CodeBlockAttrs } from '../schema/code-block'
+import {
+  COMPARE_CLASS,
+  comparisonHtml,
+  emptyPane,
+  isComparisonHtml,
+  preservedHtml,
+} from '../schema/html-block'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
 import { DATA_ZELKORA_ITEM_ID, ZELKORA_ITEM_LINK_CLASS } from '../schema/marks'
 import { calloutHtml } from './callouts'
@@ -153,8 +159,9 @@ class MarkdownReader {
   ) {}
 
   topBlocks(tokens: readonly Token[], offsets: readonly number[] | null): string {
+    const compared = this.comparisonsIn(tokens)
     return written(tokens, (token, index) => {
-      const block = this.block(token)
+      const block = compared.get(index) ?? this.block(token)
       return offsets
         ? block.replace(/^<[a-z0-9]+/, start => `${start} data-src="${offsets[index]}"`)
         : block
@@ -162,7 +169,27 @@ class MarkdownReader {
   }
 
   private blocks(tokens: readonly Token[]): string {
-    return written(tokens, token => this.block(token))
+    const compared = this.comparisonsIn(tokens)
+    return written(tokens, (token, index) => compared.get(index) ?? this.block(token))
+  }
+
+  // Two pieces of code that stood side by side in a page. Elsewhere one follows the other.
+  private comparisonsIn(tokens: readonly Token[]): ReadonlyMap<number, string> {
+    const found = new Map<number, string>()
+    const blocks = [...tokens.entries()].filter(([, { type }]) => type !== 'space')
+    for (const [at, [start, { raw }]] of blocks.entries()) {
+      if (raw.trim() !== COMPARISON) continue
+      const [left, right, end] = blocks.slice(at + 1, at + 4)
+      if (left?.[1].type !== 'code' || right?.[1].type !== 'code') continue
+      if (end?.[1].raw.trim() !== '</div>') continue
+      found.set(end[0], '')
+      found.set(start, '')
+      if (!this.context.isNote) continue
+      const panes = [paneOf(left[1] as Tokens.Code), paneOf(right[1] as Tokens.Code)] as const
+      const html = comparisonHtml({ panes, isDiffShown: false, diffIndex: null })
+      found.set(start, preservedHtml(html)).set(left[0], '').set(right[0], '')
+    }
+    return found
   }
 
   private block(token: Token): string {
@@ -199,7 +226,7 @@ class MarkdownReader {
         const image = this.htmlImage(text)
         if (image !== null) return image
         if (this.context.isNote && LINE_BREAK.test(text)) return ''
-        if (this.context.isNote && isComparisonHtml(text)) return text
+        if (this.context.isNote && isComparisonHtml(text)) return preservedHtml(text)
         this.warnOnce('HTML-фрагменты сохранены как текст')
         return `<p>${escapeText(text)}</p>`
       }
@@ -541,10 +568,16 @@ const FILE_CHIPS = /<div class="note-file-chip"[^>]*><\/div>/g
 const INNER_BLOCK =
   /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s
 
-export function codeHtml({ lang, text }: Tokens.Code): string {
+const COMPARISON = `<div class="${COMPARE_CLASS}">`
+
+function paneOf({ lang, text }: Tokens.Code): CodeBlockAttrs {
   // The line break that ends the last line is not always left out.
   const source = text.replace(/\n$/, '')
-  const language = fenceLanguage(lang ?? '') ?? 'plaintext'
+  return { ...emptyPane(fenceLanguage(lang ?? '') ?? 'plaintext'), source }
+}
+
+export function codeHtml(code: Tokens.Code): string {
+  const { language, source } = paneOf(code)
   return (
     `<div class="${CODE_BLOCK_CLASS} note-code-${language}" data-lang="${language}"` +
     ` data-source="${escapeAttribute(source)}"><span class="${CODE_STORE_CLASS}">${escapeText(source)}</span></div>`

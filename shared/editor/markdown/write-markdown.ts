@@ -1,6 +1,7 @@
 import type { Mark, Node } from 'prosemirror-model'
 import { isKnownCodeLanguage } from '../../code/languages'
 import type { MessageKey } from '../../messages'
+import { COMPARE_CLASS, comparedCode } from '../schema/html-block'
 import { CALLOUT_ICONS } from './callouts'
 import {
   codeSpan,
@@ -119,13 +120,20 @@ class MarkdownWriter {
         return blocks.join('\n\n')
       }
       case 'html_block':
-        // An empty line would end it.
-        return attrs.html.replace(/\n(?=[ \t]*\n)/g, '&#10;')
+        return this.comparison(attrs.html)
       case 'zelkora_table':
         return this.table(node)
       default:
         return this.blocks(node).join('\n\n')
     }
+  }
+
+  // Two blocks of code, which every program shows, within a mark that puts them side by side again.
+  private comparison(html: string): string {
+    const panes = comparedCode(html)
+    if (this.isInTable) return panes.map(({ source }) => codeInCell(source)).join('<br>')
+    const blocks = panes.map(({ language, source }) => codeBlock(language, source))
+    return [`<div class="${COMPARE_CLASS}">`, ...blocks, '</div>'].join('\n\n')
   }
 
   private list(list: Node, before: string): string {
