@@ -3,6 +3,7 @@
 import { describe, expect, it } from 'vitest'
 import { parseNumericCell, parseTableAggs } from '../../../shared/editor/column-totals'
 import { NoteReader } from '../../../shared/editor/read-html'
+import { comparisonHtml, emptyPane } from '../../../shared/editor/schema/html-block'
 import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
 import {
   activeFilters,
@@ -17,7 +18,13 @@ import { reorderIndices } from './row-order'
 import { compareCellText, nextSortDirection } from './sorting'
 import { autoPickTableAggs, computeTableSummary } from './summary'
 import { parseTableFilters, serializeTableFilters, withEntry } from './table-attrs'
-import { tableToCsv, tableToMarkdown, tableToTsv, tableToXlsxSheet } from './table-text'
+import {
+  plainTextOf,
+  tableToCsv,
+  tableToMarkdown,
+  tableToTsv,
+  tableToXlsxSheet,
+} from './table-text'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 
@@ -205,6 +212,14 @@ describe('a table that leaves the page', () => {
     const html = `<table><tr><td>${list}</td><td>10<br>20</td><td>${file}</td></tr></table>`
     const cells = tableToXlsxSheet(reader.htmlToDoc(html).firstChild!).rows
     expect(cells).toEqual([['хлеб\nсоль', '10\n20', 'акт.pdf']])
+  })
+
+  it('stands in copied text beside the code that is compared', () => {
+    const pane = (source: string) => ({ ...emptyPane('json'), source })
+    const panes = [pane('<0>'), pane('1')] as const
+    const code = comparisonHtml({ panes, isDiffShown: false, diffIndex: null })
+    const { content } = reader.htmlToDoc(`<p>а</p>${code}<table><tr><td>б</td></tr></table>`)
+    expect(plainTextOf(content)).toBe('а\n\n<0>\n\n1\n\nб')
   })
 
   it('is a sheet whose numbers are numbers', () => {

@@ -1,6 +1,7 @@
 import type { Fragment, Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type { XlsxSheet } from '../../../shared/channels/export'
+import { comparedCode } from '../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isCovered } from './cells'
 import { strictNumericValue } from './number-format'
@@ -31,7 +32,13 @@ function cellLines(cell: Node | null): string[] {
 }
 
 function leafText({ type, attrs }: Node): string {
-  return type.name === 'hard_break' ? '\n' : (attrs.source ?? attrs.filename ?? '')
+  if (type.name === 'hard_break') return '\n'
+  if (type.name === 'html_block') {
+    return comparedCode(attrs.html)
+      .map(({ source }) => source)
+      .join('\n\n')
+  }
+  return attrs.source ?? attrs.filename ?? ''
 }
 
 // What is copied, for programs that take nothing but text: cells as spreadsheets write them.
