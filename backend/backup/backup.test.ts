@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import { startTestBackend, type TestBackend } from '../testing'
 import { packArchive } from './archive-work'
 import type { Manifest } from './manifest'
@@ -43,6 +44,9 @@ const titles = () =>
     .invoke('items:list')
     .map(item => item.title)
     .sort()
+
+// Until they are images.
+const formerStores = () => readdirSync(app.home.backups).filter(name => name.startsWith('former-'))
 
 const images = () => readdirSync(app.home.backups).filter(name => name.endsWith('.zip'))
 
@@ -219,6 +223,52 @@ describe('a portable archive', () => {
     expect(plain(app.invoke('items:list').map(item => app.invoke('items:get', item)))).toEqual(
       plain(before),
     )
+  })
+
+  it.each(['merge', 'replace'] as const)(
+    'brings the columns and priorities of its tasks into another store: %s',
+    async mode => {
+      const columns = ['Идея', 'Проверка', 'Готово'].map(label => ({
+        ...{ id: `col_${label}`, label, color: '#3b82f6' },
+      }))
+      const level = { id: 'pri_1', label: 'Горит', color: '#ef4444' }
+      app.invoke('settings:save', {
+        kanbanBySpace: { [DEFAULT_SPACE_ID]: { columns } },
+        priorities: { levels: [level] },
+      })
+      for (const { id: status } of columns) {
+        const { id } = page(status)
+        app.invoke('items:update', { id, status, priority: level.id, on_board: true })
+      }
+      const { filePath } = await app.invoke('export:all', {})
+      const bytes = readFileSync(filePath)
+      app.close()
+      start()
+      const path = join(app.home.root, 'archive.zip')
+      writeFileSync(path, bytes)
+      await app.invoke('backup:restore', { ...(await pick(path)), mode })
+
+      const { kanbanBySpace, priorities } = app.invoke('settings:get')
+      const shown = kanbanBySpace?.[DEFAULT_SPACE_ID]?.columns.map(({ id }) => id) ?? []
+      const places = columns.map(({ id }) => {
+        const task = app.invoke('items:list').find(({ title }) => title === id)
+        return shown.indexOf(task?.status ?? '')
+      })
+      expect(places).toEqual(mode === 'replace' ? [0, 1, 2] : [0, 2, 3])
+      expect(priorities?.levels.map(({ label }) => label)).toContain('Горит')
+      await expect.poll(formerStores).toEqual([])
+    },
+  )
+
+  it('binds linked files again that were bound here', async () => {
+    const { id } = page('Ссылки')
+    picked = join(app.home.root, 'смета.pdf')
+    writeFileSync(picked, 'смета')
+    await app.invoke('files:pickLink', { itemId: id })
+    const { filePath } = await app.invoke('export:all', {})
+    await app.invoke('backup:restore', { ...(await pick(filePath)), mode: 'replace' })
+    expect(await app.invoke('files:list', { itemId: id })).toMatchObject([{ link_status: 'ok' }])
+    await expect.poll(formerStores).toEqual([])
   })
 
   it('brings nothing live, and leaves out what is no record', async () => {

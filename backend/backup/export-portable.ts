@@ -11,6 +11,7 @@ import { randomId } from '../ids'
 import { listItemFolders } from '../item-folders/store'
 import { type ItemRow, toItem } from '../items/rows'
 import { listProjects } from '../projects/store'
+import { boardSettingsOf } from '../settings/settings'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { copyDatabase, type PackedFile, packArchive } from './archive-work'
@@ -47,6 +48,7 @@ export async function writePortable(context: Context, folder: string): Promise<s
       version: BACKUP_VERSION,
       appVersion: host.build.appVersion,
       createdAt: now().toISOString(),
+      boards: boardSettingsOf(copy),
     })
     await rename(part, target)
     const locked = copy.get<{ count: number }>(

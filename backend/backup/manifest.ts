@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { BoardSettingsSchema } from '../settings/settings'
 import { WrappedKeysSchema } from '../storage/key-file'
 import { type Archive, foreignFile, openArchive } from './read-archive'
 import { Refusal } from './refusal'
@@ -26,6 +27,8 @@ const ManifestSchema = z.object({
   createdAt: z.string(),
   // Of an image whose store had a password: what opens it.
   keys: WrappedKeysSchema.optional(),
+  // Of a portable archive: the columns and priorities of its tasks.
+  boards: BoardSettingsSchema.optional(),
   // The SHA-256 of each file, as it was when it was packed.
   files: z.record(z.string(), z.string()),
 })

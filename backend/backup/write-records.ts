@@ -6,11 +6,11 @@ import type { Context } from '../context'
 import { type ItemRow, isGated } from '../items/rows'
 import { purgeItem, trashItem } from '../items/trash'
 import { changeItem, insertItem } from '../items/write'
-import { boardsOf } from '../kanban/boards'
 import { hasProject } from '../projects/store'
 import type { Store } from '../store/store'
 import { leaveFleet } from '../sync/leave-fleet'
 import { closeVersion } from '../versions/keep'
+import { type ArchivedBoards, columnFinder, takeBoards } from './archived-boards'
 import type {
   ArchivedItem,
   FileSchema,
@@ -26,6 +26,7 @@ interface Records {
   projects: readonly z.output<typeof ProjectSchema>[]
   itemFolders: readonly z.output<typeof ItemFolderSchema>[]
   files: readonly z.output<typeof FileSchema>[]
+  boards: ArchivedBoards
   items: Iterable<ArchivedItem>
 }
 
@@ -59,7 +60,7 @@ export interface WrittenRecords {
 // What is there under the same id is overwritten, and its text kept as a version.
 export function* writeRecords(
   context: Context,
-  { blobs, folders, projects, itemFolders, files, items }: Records,
+  { blobs, boards, folders, projects, itemFolders, files, items }: Records,
 ): Generator<void, WrittenRecords> {
   const { store, now } = context
   for (const hash of blobs) enterBlob(store, hash, now())
@@ -74,6 +75,7 @@ export function* writeRecords(
       folder,
     )
   }
+  takeBoards(store, boards)
   for (const project of projects) writeProject(store, project)
   let skipped = 0
   for (const folder of parentsFirst(itemFolders, id => isThere('item_folders', id))) {
@@ -87,18 +89,15 @@ export function* writeRecords(
     } else skipped += 1
   }
 
-  const boards = boardsOf(context)
+  const columnOf = columnFinder(store, boards)
   let written = 0
   for (const item of items) {
     const isWritten =
       hasProject(store, item.project_id) &&
       writeItem(context, {
         ...item,
-        // The columns stay those of this store.
         status:
-          item.status === ARCHIVED_STATUS || boards.hasColumn(item.project_id, item.status)
-            ? item.status
-            : boards.firstColumn(item.project_id),
+          item.status === ARCHIVED_STATUS ? item.status : columnOf(item.project_id, item.status),
       })
     if (isWritten) written += 1
     else skipped += 1
