@@ -182,6 +182,16 @@ describe('the schedule', () => {
 describe('a portable archive', () => {
   let archive: string
 
+  // As if on another computer.
+  async function carryToNewStore(): Promise<string> {
+    const bytes = readFileSync((await app.invoke('export:all', {})).filePath)
+    app.close()
+    start()
+    const path = join(app.home.root, 'archive.zip')
+    writeFileSync(path, bytes)
+    return path
+  }
+
   beforeEach(async () => {
     const { id } = page('Дневник')
     await picture(id, 'снимок')
@@ -240,12 +250,7 @@ describe('a portable archive', () => {
         const { id } = page(status)
         app.invoke('items:update', { id, status, priority: level.id, on_board: true })
       }
-      const { filePath } = await app.invoke('export:all', {})
-      const bytes = readFileSync(filePath)
-      app.close()
-      start()
-      const path = join(app.home.root, 'archive.zip')
-      writeFileSync(path, bytes)
+      const path = await carryToNewStore()
       await app.invoke('backup:restore', { ...(await pick(path)), mode })
 
       const { kanbanBySpace, priorities } = app.invoke('settings:get')
@@ -259,6 +264,17 @@ describe('a portable archive', () => {
       await expect.poll(formerStores).toEqual([])
     },
   )
+
+  it('holds the example that is here already, and leaves it one to be removed', async () => {
+    app.invoke('demo:seed')
+    const stats = app.invoke('demo:stats')
+    const path = await carryToNewStore()
+    app.clock.pass(24 * 60 * 60 * 1000)
+    app.invoke('demo:seed')
+    await app.invoke('backup:restore', { ...(await pick(path)), mode: 'merge' })
+    expect(app.invoke('demo:stats')).toEqual(stats)
+    await expect.poll(formerStores).toEqual([])
+  })
 
   it('binds linked files again that were bound here', async () => {
     const { id } = page('Ссылки')

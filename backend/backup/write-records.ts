@@ -3,6 +3,7 @@ import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import { enterBlob } from '../attachments/collect'
 import type { Context } from '../context'
+import { isUntouchedExample, withSameExample } from '../demo/same-example'
 import { type ItemRow, isGated } from '../items/rows'
 import { purgeItem, trashItem } from '../items/trash'
 import { changeItem, insertItem } from '../items/write'
@@ -80,11 +81,13 @@ export function* writeRecords(
   let skipped = 0
   for (const folder of parentsFirst(itemFolders, id => isThere('item_folders', id))) {
     if (hasProject(store, folder.project_id)) {
-      store.run(
-        `INSERT INTO item_folders (id, project_id, name, sort_order, parent_id)
-         VALUES (:id, :project_id, :name, :sort_order, :parent_id)
-         ON CONFLICT (id) DO UPDATE SET name = excluded.name, sort_order = excluded.sort_order`,
-        folder,
+      withSameExample(store, `item-folder/${folder.id}`, () =>
+        store.run(
+          `INSERT INTO item_folders (id, project_id, name, sort_order, parent_id)
+           VALUES (:id, :project_id, :name, :sort_order, :parent_id)
+           ON CONFLICT (id) DO UPDATE SET name = excluded.name, sort_order = excluded.sort_order`,
+          folder,
+        ),
       )
     } else skipped += 1
   }
@@ -144,6 +147,7 @@ function writeItem(context: Context, item: ArchivedItem): boolean {
     return true
   }
   if (isGated(context, present)) return false
+  if (created_at === updated_at && isUntouchedExample(store, id)) return true
   store.run('UPDATE items SET deleted_at = NULL, deletion_id = NULL WHERE id = ?', id)
   const isSame = store.get(
     'SELECT 1 FROM item_bodies WHERE item_id = ? AND body = ?',

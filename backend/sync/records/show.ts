@@ -1,3 +1,4 @@
+import { withSameExample } from '../../demo/same-example'
 import { inTurns } from '../in-turns'
 import type { LiveState, RecordState } from '../merge'
 import { columnsOf, kindNamed, kindOf, ownId } from './kinds'
@@ -25,7 +26,7 @@ export function putShown(
   // Places look at all of them, this one too.
   if (!isItem) putState(store, id, state)
   const wasHere = isInTable(store, id)
-  const shown = show(local, id, state.live)
+  const shown = withSameExample(store, id, () => show(local, id, state.live))
   if (isItem) putState(store, id, state, shown.values)
   store.run(
     'UPDATE sync_records SET waits_for = ?, is_unsettled = ? WHERE id = ?',
