@@ -144,6 +144,26 @@ describe('a page that leaves', () => {
     for (const page of await onPaperAndInFile(body)) expect(page).toContain(body)
   })
 
+  it('shows its checklist, and names the files beside its text', async () => {
+    const page = { type: 'task', project_id: app.projectId, title: 'Смета' } as const
+    const { id: itemId } = app.invoke('items:create', { ...page, body: '<p>Текст</p>' })
+    const checklist = [{ id: '1', text: 'Стол & стул', done: true }]
+    app.invoke('items:update', { id: itemId, checklist })
+    const bytes = Buffer.from('а')
+    await app.invoke('files:attach', { itemId, name: 'акт.pdf', mime: '', bytes })
+    const list =
+      '<ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span>Стол &amp; стул</span></li></ul>'
+    const read = async (format: 'html' | 'txt') => {
+      const suggestedName = `смета.${format}`
+      const written = await app.invoke('export:page', { itemId, format, suggestedName })
+      return [readFileSync(written?.destPath ?? '', 'utf8'), written?.droppedAttachments]
+    }
+    const [html, count] = await read('html')
+    expect(html).toContain(`<p>Текст</p>${list}<div class="note-file-chip"`)
+    expect(count).toBe(1)
+    expect(await read('txt')).toEqual(['Текст\n\n[x] Стол & стул\n\nакт.pdf\n', undefined])
+  })
+
   it('has the totals of its tables, of all rows and in the language of the window', async () => {
     const aggs = '["none","sum","filled","avg"]'.replaceAll('"', '&quot;')
     const file =

@@ -3,10 +3,11 @@ import type { exportChannels, PageExportFormat } from '../../shared/channels/exp
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { exportFileName } from '../files/export-file-name'
+import { filesOf } from '../files/records'
 import { standalonePage } from '../files/standalone-page'
 import { writeWhole } from '../files/write-whole'
 import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
-import { paperPage, readablePage } from '../print/readable-page'
+import { panelOf, paperPage, readablePage } from '../print/readable-page'
 import { documentText } from './document-text'
 import { orNoFile } from './places'
 
@@ -44,8 +45,8 @@ async function write(
   if (format === 'native' || format === 'txt') {
     const body = readBody(context.store, item.id)
     const isDocument = format === 'txt' && item.body_format === 'html'
-    await writeWhole(path, isDocument ? documentText(body) : body)
-    return 0
+    await writeWhole(path, isDocument ? documentText(body + panelOf(context, item, body)) : body)
+    return isDocument ? 0 : filesOf(context.store, item.id).length
   }
   const page = await readablePage(context, item)
   await writeWhole(

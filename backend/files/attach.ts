@@ -4,6 +4,7 @@ import { basename } from 'node:path'
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import { type AttachedFile, FOLDER_MIME, type fileChannels } from '../../shared/channels/files'
+import { fileChipHtml } from '../../shared/editor/panel-html'
 import { LARGE_FILE_COPY_CEILING_BYTES } from '../../shared/limits'
 import { inParts } from '../attachments/blob-files'
 import { enterBlob } from '../attachments/collect'
@@ -12,7 +13,6 @@ import { isDiskFull, UserError } from '../errors'
 import { readItem, requireOpenItem } from '../items/rows'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
-import { fileChipHtml } from './chip-html'
 import {
   bindLink,
   type FileRow,

@@ -129,6 +129,10 @@ export function bindAgain(store: Store, links: readonly object[]): void {
   }
 }
 
+export function filesOf(store: Store, itemId: string): FileRow[] {
+  return store.all<FileRow>(`SELECT ${columns} WHERE files.item_id = ? ORDER BY files.row`, itemId)
+}
+
 function requireRow(store: Store, id: string): FileRow {
   const row = store.get<FileRow>(`SELECT ${columns} WHERE files.id = ?`, id)
   if (!row) throw new UserError('refusal.noAttachment')

@@ -2,8 +2,10 @@ import { attachmentPath } from '../../shared/attachments/path'
 import { detectCodeLanguage } from '../../shared/code/detection'
 import { escapeText } from '../../shared/editor/html-text'
 import { isCleanNoteHtml, sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
+import { panelHtml } from '../../shared/editor/panel-html'
 import { withTotals } from '../../shared/editor/written-totals'
 import type { Context } from '../context'
+import { filesOf } from '../files/records'
 import { documentOf } from '../items/conversions'
 import { findItem, type ItemRow, readBody } from '../items/rows'
 import type { PaperPage } from '../ports'
@@ -21,18 +23,28 @@ export interface ReadablePage {
 export async function readablePage(context: Context, item: ItemRow): Promise<ReadablePage> {
   const body = readBody(context.store, item.id)
   const { title } = item
+  const panel = panelOf(context, item, body)
   if (item.body_format === 'text' && !isMarkdown(item, body)) {
     const html = `<div class="note-code-block"><span class="note-code-source-store">${escapeText(body)}</span></div>`
-    return { title, html, hasDiagrams: false, fileCount: 0 }
+    return { title, html: html + panel, hasDiagrams: false, fileCount: filesIn(panel) }
   }
   const document = item.body_format === 'text' ? await documentOf(item, body) : body
-  const clean = await cleaned(document)
+  const clean = await cleaned(document + panel)
   return {
     title,
     html: withNamesOfEmbeds(context, withTotals(clean, context.settings.get().uiLocale)),
     hasDiagrams: clean.includes('data-diagram-id='),
-    fileCount: clean.split('class="note-file-chip"').length - 1,
+    fileCount: filesIn(clean),
   }
+}
+
+function filesIn(html: string): number {
+  return html.split('class="note-file-chip"').length - 1
+}
+
+// The body tells what it shows itself.
+export function panelOf({ store }: Context, { checklist, id }: ItemRow, body: string): string {
+  return panelHtml(body, JSON.parse(checklist), filesOf(store, id))
 }
 
 export function paperPage({ title, html }: ReadablePage): PaperPage {

@@ -54,7 +54,9 @@ async function exportStoredPage(item: Item, format: PageExportFormat): Promise<v
   const params: MessageParams = { path, format: format.toUpperCase() }
   const message = dropsDiagrams ? t('pageExport.exportedDiagramsDropped', params) : exported(path)
   const files = count > 0 ? t('pageExport.attachmentsDroppedSuffix', { count }) : ''
-  tell(message + files, dropsDiagrams || files ? 'warn' : 'info')
+  const hasList = format === 'native' && item.checklist?.length
+  const missing = files + (hasList ? t('pageExport.checklistDroppedSuffix') : '')
+  tell(message + missing, dropsDiagrams || missing ? 'warn' : 'info')
 }
 
 function nameOf({ slug }: Item, extension: string): string {

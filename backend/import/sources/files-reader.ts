@@ -1,4 +1,5 @@
 import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../../shared/code/languages'
+import { fileChipHtml } from '../../../shared/editor/panel-html'
 import { LARGE_FILE_COPY_CEILING_BYTES, MAX_EDIT_TEXT_BYTES } from '../../../shared/limits'
 import {
   DIAGRAM_DROP_MAX_BYTES,
@@ -8,7 +9,6 @@ import {
 import { decodeTextFileStrict } from '../../../shared/text/strict-utf8'
 import { t } from '../../../shared/translate'
 import { isDiskFull } from '../../errors'
-import { fileChipHtml } from '../../files/chip-html'
 import {
   byName,
   type Contents,

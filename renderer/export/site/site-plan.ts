@@ -4,6 +4,7 @@ import type { AttachedFile } from '../../../shared/channels/files'
 import { detectCodeLanguage } from '../../../shared/code/detection'
 import { escapeAttribute, escapeText } from '../../../shared/editor/html-text'
 import { markdownToZelkoraHtml } from '../../../shared/editor/markdown/read-markdown'
+import { panelHtml } from '../../../shared/editor/panel-html'
 import { withTotals } from '../../../shared/editor/written-totals'
 import { parseZelkoraItemUri } from '../../../shared/items/uri'
 import type {
@@ -156,17 +157,21 @@ class Site {
       return `<p class="site-locked-note">${escapeText(t('siteExport.lockedNote'))}</p>`
     }
     const body = bodyOf(item)
+    const panel = panelHtml(body, item.checklist, this.filesByItem.get(item.id))
+    const targets = this.targetsFrom(entry)
     if (!isTextPage(item)) {
-      const page = withTotals(body, readCachedLocale() ?? DEFAULT_LOCALE)
-      return sanitizeSiteBodyHtml(page, this.targetsFrom(entry))
+      const page = withTotals(body + panel, readCachedLocale() ?? DEFAULT_LOCALE)
+      return sanitizeSiteBodyHtml(page, targets)
     }
     const language = item.language ?? detectCodeLanguage(item.title, body)
-    if (language !== 'markdown') return `<pre class="code">${escapeText(body)}</pre>`
+    if (language !== 'markdown') {
+      return `<pre class="code">${escapeText(body)}</pre>${sanitizeSiteBodyHtml(panel, targets)}`
+    }
     const { html } = markdownToZelkoraHtml(body, {
       keepsItemLinks: true,
       keepsUnusedAddresses: true,
     })
-    return sanitizeSiteBodyHtml(html, this.targetsFrom(entry))
+    return sanitizeSiteBodyHtml(html + panel, targets)
   }
 
   private targetsFrom({ item, relPath, projectFolder }: SiteExportEntry): SiteBodyResolvers {
