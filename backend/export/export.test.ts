@@ -144,6 +144,20 @@ describe('a page that leaves', () => {
     for (const page of await onPaperAndInFile(body)) expect(page).toContain(body)
   })
 
+  it('shows what Mermaid code says, as far as it was drawn', async () => {
+    const code = (source: string) =>
+      `<div class="note-code-block note-code-mermaid" data-lang="mermaid" data-source="${source}"><span class="note-code-source-store">${source}</span></div>`
+    const place = { type: 'note', project_id: app.projectId, title: 'Схемы' } as const
+    const body = code('a --&gt; b') + code('a [')
+    const { id: itemId } = app.invoke('items:create', { ...place, body })
+    const drawings = [{ source: 'a --> b', svg: '<svg>"</svg>' }]
+    const request = { itemId, format: 'html', suggestedName: 'схемы.html', drawings } as const
+    const file = await app.invoke('export:page', request)
+    expect(readFileSync(file?.destPath ?? '', 'utf8')).toContain(
+      `<img src="data:image/svg+xml,%3Csvg%3E%22%3C%2Fsvg%3E" alt="a --&gt; b"></figure>${code('a [')}`,
+    )
+  })
+
   it('shows its checklist, and names the files beside its text', async () => {
     const page = { type: 'task', project_id: app.projectId, title: 'Смета' } as const
     const { id: itemId } = app.invoke('items:create', { ...page, body: '<p>Текст</p>' })

@@ -1,5 +1,5 @@
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
-import type { exportChannels, PageExportFormat } from '../../shared/channels/export'
+import type { exportChannels } from '../../shared/channels/export'
 import type { Context } from '../context'
 import { UserError } from '../errors'
 import { exportFileName } from '../files/export-file-name'
@@ -14,7 +14,7 @@ import { orNoFile } from './places'
 type PageExport = (typeof exportChannels)['export:page']
 
 export async function exportPage(
-  { itemId, format, suggestedName }: ParsedPayloadOf<PageExport>,
+  { itemId, format, suggestedName, drawings }: ParsedPayloadOf<PageExport>,
   context: Context,
 ): Promise<AnswerOf<PageExport>> {
   requireExportable(context, itemId)
@@ -23,7 +23,7 @@ export async function exportPage(
   return orNoFile(destPath, async () => {
     // The user chose for minutes perhaps.
     const item = requireExportable(context, itemId)
-    const droppedAttachments = await write(context, item, format, destPath)
+    const droppedAttachments = await write(context, item, { format, drawings }, destPath)
     return { destPath, ...(droppedAttachments > 0 && { droppedAttachments }) }
   })
 }
@@ -39,7 +39,7 @@ function requireExportable(context: Context, itemId: string): ItemRow {
 async function write(
   context: Context,
   item: ItemRow,
-  format: PageExportFormat,
+  { format, drawings }: Pick<ParsedPayloadOf<PageExport>, 'format' | 'drawings'>,
   path: string,
 ): Promise<number> {
   if (format === 'native' || format === 'txt') {
@@ -48,7 +48,7 @@ async function write(
     await writeWhole(path, isDocument ? documentText(body + panelOf(context, item, body)) : body)
     return isDocument ? 0 : filesOf(context.store, item.id).length
   }
-  const page = await readablePage(context, item)
+  const page = await readablePage(context, item, drawings)
   await writeWhole(
     path,
     format === 'html'

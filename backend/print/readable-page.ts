@@ -1,6 +1,7 @@
 import { attachmentPath } from '../../shared/attachments/path'
 import { detectCodeLanguage } from '../../shared/code/detection'
 import { escapeText } from '../../shared/editor/html-text'
+import { type MermaidDrawing, withMermaidDrawings } from '../../shared/editor/mermaid-drawings'
 import { isCleanNoteHtml, sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 import { panelHtml } from '../../shared/editor/panel-html'
 import { withTotals } from '../../shared/editor/written-totals'
@@ -20,19 +21,26 @@ export interface ReadablePage {
   fileCount: number
 }
 
-export async function readablePage(context: Context, item: ItemRow): Promise<ReadablePage> {
+export async function readablePage(
+  context: Context,
+  item: ItemRow,
+  drawings: readonly MermaidDrawing[] = [],
+): Promise<ReadablePage> {
   const body = readBody(context.store, item.id)
   const { title } = item
   const panel = panelOf(context, item, body)
-  if (item.body_format === 'text' && !isMarkdown(item, body)) {
-    const html = `<div class="note-code-block"><span class="note-code-source-store">${escapeText(body)}</span></div>`
-    return { title, html: html + panel, hasDiagrams: false, fileCount: filesIn(panel) }
+  const language = item.language ?? detectCodeLanguage(title, body) ?? 'plaintext'
+  if (item.body_format === 'text' && language !== 'markdown') {
+    const code = `<div class="note-code-block note-code-${language}" data-lang="${language}"><span class="note-code-source-store">${escapeText(body)}</span></div>`
+    const html = withMermaidDrawings(code, drawings) + panel
+    return { title, html, hasDiagrams: false, fileCount: filesIn(panel) }
   }
   const document = item.body_format === 'text' ? await documentOf(item, body) : body
   const clean = await cleaned(document + panel)
+  const shown = withMermaidDrawings(clean, drawings)
   return {
     title,
-    html: withNamesOfEmbeds(context, withTotals(clean, context.settings.get().uiLocale)),
+    html: withNamesOfEmbeds(context, withTotals(shown, context.settings.get().uiLocale)),
     hasDiagrams: clean.includes('data-diagram-id='),
     fileCount: filesIn(clean),
   }
@@ -67,10 +75,6 @@ async function cleanedByParser(body: string): Promise<string> {
   const { JSDOM } = await import('jsdom')
   const { DOMParser } = new JSDOM().window
   return sanitizeNoteHtml(body, new DOMParser())
-}
-
-function isMarkdown({ language, title }: ItemRow, body: string): boolean {
-  return (language ?? detectCodeLanguage(title, body)) === 'markdown'
 }
 
 const EMBED =

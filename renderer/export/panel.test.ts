@@ -33,7 +33,7 @@ it('what an item has besides its text goes along, or is named', async () => {
   expect(folder.attachments.map(({ itemId }) => itemId).sort()).toEqual(['код', 'план'])
   expect(folder.warnings).toEqual(['код: Чек-лист не выгружен: в файле только текст'])
 
-  const rest = { spaces: [], boards: {}, exportedAt: '' }
+  const rest = { spaces: [], drawings: [], boards: {}, exportedAt: '' }
   const site = await buildSiteExportPlan({ ...workspace, ...rest })
   for (const { content } of site.files.slice(0, 2)) {
     expect(content).toMatch(/<span>Стол<\/span>.*<a href="[^"]*">акт.pdf<\/a>/s)

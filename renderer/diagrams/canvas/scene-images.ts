@@ -1,7 +1,7 @@
 import { exportToCanvas, exportToSvg } from '@excalidraw/excalidraw'
 import type { NonDeletedExcalidrawElement } from '@excalidraw/excalidraw/element/types'
 import type { BinaryFiles } from '@excalidraw/excalidraw/types'
-import { svgFileText } from './svg-file-text'
+import { svgFileText } from '../../document'
 
 // A scene as a picture for others: light on white, whatever the program looks like.
 
