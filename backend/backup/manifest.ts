@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import { WrappedKeysSchema } from '../keys/key-file'
 import { BoardSettingsSchema } from '../settings/settings'
-import { WrappedKeysSchema } from '../storage/key-file'
 import { type Archive, foreignFile, openArchive } from './read-archive'
 import { Refusal } from './refusal'
 

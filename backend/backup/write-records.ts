@@ -2,11 +2,11 @@ import type { z } from 'zod'
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import { enterBlob } from '../attachments/collect'
-import type { Context } from '../context'
-import { isUntouchedExample, withSameExample } from '../demo/same-example'
+import type { Basis } from '../basis'
 import { type ItemRow, isGated } from '../items/rows'
 import { purgeItem, trashItem } from '../items/trash'
 import { changeItem, insertItem } from '../items/write'
+import { isUntouchedExample, withSameExample } from '../projects/same-example'
 import { hasProject } from '../projects/store'
 import type { Store } from '../store/store'
 import { leaveFleet } from '../sync/leave-fleet'
@@ -36,7 +36,7 @@ interface Records {
 
 // Projects, pages and all that belongs to them. Attachments go as always, a week after nothing
 // names them.
-export function* clearWorkspace(context: Context): Generator<void> {
+export function* clearWorkspace(context: Basis): Generator<void> {
   const { store } = context
   leaveFleet(store)
   store.run('DELETE FROM files')
@@ -60,7 +60,7 @@ export interface WrittenRecords {
 
 // What is there under the same id is overwritten, and its text kept as a version.
 export function* writeRecords(
-  context: Context,
+  context: Basis,
   { blobs, boards, folders, projects, itemFolders, files, items }: Records,
 ): Generator<void, WrittenRecords> {
   const { store, now } = context
@@ -138,7 +138,7 @@ function writeProject(store: Store, project: z.output<typeof ProjectSchema>): vo
 }
 
 // False: a lock protects the page that it would overwrite.
-function writeItem(context: Context, item: ArchivedItem): boolean {
+function writeItem(context: Basis, item: ArchivedItem): boolean {
   const { store } = context
   const { id, slug, type, created_at, updated_at, ...change } = item
   const present = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', id)

@@ -3,12 +3,12 @@ import { addDays, addMinutes, formatISO, isWeekend, parse } from 'date-fns'
 import { keyAfter } from '../../shared/board/order-keys'
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import { uriOfItem } from '../../shared/items/uri'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import type { ItemRow } from '../items/rows'
 import { slugOfTitle } from '../items/slugs'
 import { insertItem, type NewItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
-import { createProject } from '../projects/handlers'
+import { createProject } from '../projects/create'
 import { hasProject } from '../projects/store'
 import type { Store } from '../store/store'
 import type { DemoItem, DemoProject, DemoTask } from './demo-project'
@@ -16,7 +16,7 @@ import { diagramBody } from './diagram'
 import { demoProjects } from './projects'
 
 // Inside a write. Makes the projects that are missing and leaves the others alone.
-export function seedDemo(context: Context): void {
+export function seedDemo(context: Basis): void {
   for (const project of demoProjects) {
     if (!hasProject(context.store, project.id)) {
       seedProject(context, project)
@@ -24,7 +24,7 @@ export function seedDemo(context: Context): void {
   }
 }
 
-function seedProject(context: Context, project: DemoProject): void {
+function seedProject(context: Basis, project: DemoProject): void {
   const { store } = context
   createWithId(context, project)
   const folderIds = new Map(
@@ -101,7 +101,7 @@ function exampleId(store: Store, prefix: string, ...names: string[]): string {
   }
 }
 
-function createWithId(context: Context, project: DemoProject): void {
+function createWithId(context: Basis, project: DemoProject): void {
   const { id } = createProject(context, {
     name: project.name,
     goal: project.goal,
@@ -118,7 +118,7 @@ function createWithId(context: Context, project: DemoProject): void {
   )
 }
 
-function newItem(context: Context, project: DemoProject, item: DemoItem): Omit<NewItem, 'body'> {
+function newItem(context: Basis, project: DemoProject, item: DemoItem): Omit<NewItem, 'body'> {
   const boards = boardsOf(context)
   const common = {
     title: item.title,

@@ -1,10 +1,13 @@
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { PrintPageResult, printChannels } from '../../shared/channels/print'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { findItem, isGated } from '../items/rows'
 import { paperPage, readablePage } from './readable-page'
 
-export const printHandlers: HandlersOf<typeof printChannels> = {
+export const printHandlers: HandlersOf<
+  typeof printChannels,
+  Basis & { printing: { isBusy: boolean } }
+> = {
   async 'print:page'(request, context) {
     const { log, printing } = context
     if (printing.isBusy) return { ok: false, reason: 'busy' }
@@ -22,7 +25,7 @@ export const printHandlers: HandlersOf<typeof printChannels> = {
 
 async function printPage(
   { itemId, drawings }: ParsedPayloadOf<(typeof printChannels)['print:page']>,
-  context: Context,
+  context: Basis,
 ): Promise<PrintPageResult> {
   const { emit, host, store } = context
   const item = findItem(store, itemId)

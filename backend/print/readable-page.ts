@@ -5,7 +5,7 @@ import { type MermaidDrawing, withMermaidDrawings } from '../../shared/editor/me
 import { isCleanNoteHtml, sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 import { panelHtml } from '../../shared/editor/panel-html'
 import { withTotals } from '../../shared/editor/written-totals'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { filesOf } from '../files/records'
 import { documentOf } from '../items/conversions'
 import { findItem, type ItemRow, readBody } from '../items/rows'
@@ -22,7 +22,7 @@ export interface ReadablePage {
 }
 
 export async function readablePage(
-  context: Context,
+  context: Basis,
   item: ItemRow,
   drawings: readonly MermaidDrawing[] = [],
 ): Promise<ReadablePage> {
@@ -51,7 +51,7 @@ function filesIn(html: string): number {
 }
 
 // The body tells what it shows itself.
-export function panelOf({ store }: Context, { checklist, id }: ItemRow, body: string): string {
+export function panelOf({ store }: Basis, { checklist, id }: ItemRow, body: string): string {
   return panelHtml(body, JSON.parse(checklist), filesOf(store, id))
 }
 
@@ -81,7 +81,7 @@ const EMBED =
   /(<div class="note-(page|diagram)-embed"[^>]* data-(?:page|diagram)-id="([^"]*)"[^>]*>)(?=<div class="note-(?:page|diagram)-embed-mount">)/g
 
 // What they show is drawn by the program alone.
-function withNamesOfEmbeds({ store }: Context, html: string): string {
+function withNamesOfEmbeds({ store }: Basis, html: string): string {
   return html.replace(EMBED, (tag, _tag, kind: string, id: string) => {
     const title = findItem(store, id)?.title
     return title ? `${tag}${kind === 'page' ? '→' : '◇'} ${escapeText(title)}` : tag
