@@ -101,7 +101,6 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   await reader.getByRole('link', { name: 'план' }).click()
   await expect(reader.getByRole('heading', { name: 'План № 100% #1' })).toBeVisible()
   await reader.getByRole('link', { name: 'Оглавление' }).click()
-  await reader.getByRole('link', { name: 'Новый проект' }).click()
   await reader.getByRole('link', { name: 'Ход заявки' }).click()
   const drawing = reader.getByAltText('A[Заявка]')
   expect(await drawing.evaluate((image: HTMLImageElement) => image.naturalHeight)).toBeGreaterThan(
