@@ -29,13 +29,14 @@ export async function readablePage(
   const body = readBody(context.store, item.id)
   const { title } = item
   const panel = panelOf(context, item, body)
-  const language = item.language ?? detectCodeLanguage(title, body) ?? 'plaintext'
-  if (item.body_format === 'text' && language !== 'markdown') {
+  const isText = item.body_format === 'text'
+  const language = isText && (item.language ?? detectCodeLanguage(title, body) ?? 'plaintext')
+  if (language && language !== 'markdown') {
     const code = `<div class="note-code-block note-code-${language}" data-lang="${language}"><span class="note-code-source-store">${escapeText(body)}</span></div>`
     const html = withMermaidDrawings(code, drawings) + panel
     return { title, html, hasDiagrams: false, fileCount: filesIn(panel) }
   }
-  const document = item.body_format === 'text' ? await documentOf(item, body) : body
+  const document = isText ? await documentOf(item, body) : body
   const clean = await cleaned(document + panel)
   const shown = withMermaidDrawings(clean, drawings)
   return {
