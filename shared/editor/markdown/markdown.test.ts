@@ -306,6 +306,11 @@ describe('Markdown out', () => {
       '|  |\n| --- |\n| а\\|б<br>в |\n',
     ],
     [
+      'columns that are aligned as a whole',
+      '<table><tr><th><p>а</p></th><th><p style="text-align: right">б</p></th></tr><tr><td><p style="text-align: center">в</p></td><td><p style="text-align: right">1</p></td></tr></table>',
+      '| а | б |\n| --- | ---: |\n| в | 1 |\n',
+    ],
+    [
       'lines of code in a cell',
       '<table><tr><td><div class="note-code-block" data-lang="python">if a:\n  b()</div></td></tr></table>',
       '|  |\n| --- |\n| `if a:`<br>`  b()` |\n',

@@ -4,6 +4,7 @@ import type { MessageKey } from '../../messages'
 import { COMPARE_CLASS, comparedCode } from '../schema/html-block'
 import type { ZelkoraNodeName } from '../schema/schema'
 import { CALLOUT_ICONS } from './callouts'
+import { columnRule } from './column-rule'
 import {
   codeSpan,
   encodeMdTarget,
@@ -183,6 +184,7 @@ class MarkdownWriter {
     const isNested = this.isInTable
     this.isInTable = true
     const rows: { cells: string[]; hasHeader: boolean }[] = []
+    const columns: Node[][] = []
     table.forEach(row => {
       const cells: string[] = []
       let hasHeader = false
@@ -192,6 +194,9 @@ class MarkdownWriter {
           this.warnings.add('markdownExport.cellsSplit')
         }
         hasHeader ||= cell.type.name === 'table_header'
+        const column = columns[cells.length]
+        if (column) column.push(cell)
+        else columns.push([cell])
         cells.push(tableCell(this.blocks(cell).join('<br>')))
       })
       rows.push({ cells, hasHeader })
@@ -201,7 +206,9 @@ class MarkdownWriter {
     const line = (cells: readonly string[]) =>
       `| ${Array.from({ length: width }, (_, column) => cells[column] ?? '').join(' | ')} |`
     const header = rows[0]?.hasHeader ? (rows.shift()?.cells ?? []) : []
-    const rule = line(Array.from({ length: width }, () => '---'))
+    const rule = line(
+      Array.from({ length: width }, (_, column) => columnRule(columns[column] ?? [])),
+    )
     return [line(header), rule, ...rows.map(row => line(row.cells))].join('\n')
   }
 

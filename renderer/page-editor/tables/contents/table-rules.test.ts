@@ -193,14 +193,14 @@ describe('a table that leaves the page', () => {
   const node = () => {
     const html =
       '<table><tr><th colspan="2"> Имя|Имя </th><th></th></tr>' +
-      '<tr><td rowspan="2"><p>a</p><p>b</p></td><td>12,5</td><td>007</td></tr>' +
-      '<tr><td>"x", y</td><td>-3</td></tr></table>'
+      '<tr><td rowspan="2"><p>a</p><p>b</p></td><td>12,5</td><td><p style="text-align: right">007</p></td></tr>' +
+      '<tr><td>"x", y</td><td><p style="text-align: right">-3</p></td></tr></table>'
     return reader.htmlToDoc(html).firstChild!
   }
 
   it('is Markdown, CSV and TSV with merged cells in their first place', () => {
     expect(tableToMarkdown(node())).toBe(
-      '| Имя\\|Имя |  |  |\n| --- | --- | --- |\n| a b | 12,5 | 007 |\n|  | "x", y | -3 |',
+      '| Имя\\|Имя |  |  |\n| --- | --- | ---: |\n| a b | 12,5 | 007 |\n|  | "x", y | -3 |',
     )
     expect(tableToCsv(node())).toBe('Имя|Имя,,\r\n"a\nb","12,5",007\r\n,"""x"", y",-3')
     expect(tableToTsv(node())).toBe('Имя|Имя\t\t\r\na b\t12,5\t007\r\n\t"x", y\t-3')
