@@ -194,6 +194,7 @@ function pictureOf(value: ValueOf): Attrs {
     src: value('src'),
     attachmentId: value('data-attachment-id'),
     alt: value('alt') ?? '',
+    width: Number(value('width')) || null,
   }
 }
 

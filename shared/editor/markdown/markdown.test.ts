@@ -220,6 +220,11 @@ describe('Markdown in', () => {
       '<u>а **б**</u> <mark>в</mark> <u>г',
       '<p><u>а </u><strong><u>б</u></strong> <mark style="background-color: #fef08a">в</mark> &lt;u&gt;г</p>',
     ],
+    [
+      'highlighted words',
+      '==а **б**== и ==в==, 1 == 2, x==1 и y==2, ==',
+      '<p><mark style="background-color: #fef08a">а </mark><strong><mark style="background-color: #fef08a">б</mark></strong> и <mark style="background-color: #fef08a">в</mark>, 1 == 2, x==1 и y==2, ==</p>',
+    ],
     ...['> **⚠** а\n>\n> б', '> [!caution] а\n>\n> б'].map(markdown => [
       'a callout',
       markdown,
@@ -232,6 +237,19 @@ describe('Markdown in', () => {
     ],
   ])('of a note keeps %s', (_name, markdown, html) => {
     expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(html)
+  })
+
+  it.each([
+    ['![[а.png|300]]', ' width="300"'],
+    ['![[а.png|кот|300x200]]', ' alt="кот" width="300"'],
+    ['![кот|300](а.png)', ' alt="кот" width="300"'],
+    ['![[а.png|кот 2]]', ' alt="кот 2"'],
+  ])('of a note keeps the size of a picture: %s', (markdown, attributes) => {
+    const resolveImage = () => ({ url: 'zelkora-attachment://n_1/a.png', attachmentId: 'a' })
+    const doc = markdownToDoc(markdown, { isNote: true, resolveImage })
+    expect(canonicalizeNoteDocForPersist(doc)).toBe(
+      `<figure class="note-img-figure"><img src="zelkora-attachment://n_1/a.png" data-attachment-id="a"${attributes}></figure>`,
+    )
   })
 
   it('of a note keeps two pieces of code side by side, which other programs show too', () => {

@@ -141,6 +141,7 @@ function linkNamesIn(markdown: string): Set<string> {
   return names
 }
 
+const PICTURE_SIZE = /(?:^|\|)\s*([1-9]\d{1,3})(?:x\d+)?\s*$/
 const WIKILINK_RE = /(!?)\[\[([^[\]\r\n]+?)\]\]/g
 
 class MarkdownReader {
@@ -340,8 +341,10 @@ class MarkdownReader {
   }
 
   private inline(tokens: readonly Token[] = []): string {
-    const elements = this.context.isNote ? elementsIn(tokens) : null
-    return written(tokens, (token, index) => elements?.get(index) ?? this.inlineToken(token))
+    if (!this.context.isNote) return written(tokens, token => this.inlineToken(token))
+    const parts = tokens.flatMap(withHighlights)
+    const elements = elementsIn(parts)
+    return written(parts, (part, index) => elements.get(index) ?? this.inlineToken(part))
   }
 
   private inlineToken(token: Token): string {
@@ -454,10 +457,14 @@ class MarkdownReader {
       return escapeText(fallback)
     }
     this.hasInnerBlocks = true
-    const text = alt ? ` alt="${escapeAttribute(alt)}"` : ''
+    // "so|300" is 300 wide.
+    const size = this.context.isNote ? PICTURE_SIZE.exec(alt) : null
+    const words = size ? alt.slice(0, size.index) : alt
+    const text = words ? ` alt="${escapeAttribute(words)}"` : ''
+    const width = size ? ` width="${size[1]}"` : ''
     return (
       `<figure class="note-img-figure"><img src="${escapeAttribute(found.url)}"` +
-      ` data-attachment-id="${escapeAttribute(found.attachmentId)}"${text}></figure>`
+      ` data-attachment-id="${escapeAttribute(found.attachmentId)}"${text}${width}></figure>`
     )
   }
 
@@ -483,7 +490,10 @@ class MarkdownReader {
   private wikilink(isEmbed: boolean, inner: string, whole: string): string {
     const target = wikilinkTarget(inner)
     const label = wikilinkAlias(inner)
-    if (isEmbed && isImageFileName(target)) return this.figure(target, label, target)
+    if (isEmbed && isImageFileName(target)) {
+      const [, words = label] = this.context.isNote ? inner.split(/\|(.*)/s) : []
+      return this.figure(target, words, target)
+    }
     if (isEmbed) {
       const page = this.context.resolvePageEmbed?.(target)
       if (page) {
@@ -540,12 +550,32 @@ function written<Part>(
 
 const LINE_BREAK = /^<br *\/?>$/i
 
+const HIGHLIGHT = 'highlight'
+// "==so==", but neither "a == b" nor "a==b".
+const HIGHLIGHT_SIGN = /((?<![\p{L}\p{N}=])==(?=[^\s=]|$)|(?<=[^\s=]|^)==(?![\p{L}\p{N}=]))/u
+
+function withHighlights(token: Token): Token | Token[] {
+  if (token.type !== 'text' || token.tokens || !token.raw.includes('==')) return token
+  return (token as Tokens.Text).text
+    .split(HIGHLIGHT_SIGN)
+    .filter(Boolean)
+    .map(text => ({ ...token, type: text === '==' ? HIGHLIGHT : 'text', raw: text, text }))
+}
+
 // By their places: line breaks, and the tags of text that is underlined or highlighted. One without
 // the other is text.
 function elementsIn(tokens: readonly Token[]): ReadonlyMap<number, string> {
   const elements = new Map<number, string>()
   const open: { name: string; index: number }[] = []
   for (const [index, { raw, type }] of tokens.entries()) {
+    if (type === HIGHLIGHT) {
+      const start = open.findIndex(({ name }) => name === raw)
+      if (start < 0) open.push({ name: raw, index })
+      else {
+        const [sign] = open.splice(start)
+        elements.set(sign?.index ?? index, '<mark>').set(index, '</mark>')
+      }
+    }
     if (type !== 'html') continue
     if (LINE_BREAK.test(raw)) elements.set(index, '<br>')
     const [, slash, name = ''] = /^<(\/?)(u|mark)>$/i.exec(raw.toLowerCase()) ?? []
