@@ -306,20 +306,29 @@ it('brings a Notion export, also one that is packed in parts', async () => {
       `[Задачи](${encodeURI(`${home}/Задачи ${id(3)}.csv`)})\n\n<aside>\n💡 Важно\n\n</aside>\n`,
     [`${home}/Кухня ${id(2)}.md`]: '# Кухня: план\n\n![image.png](image.png)\n\n- [ ] плита\n',
     [`${home}/image.png`]: PNG,
-    [`${home}/Задачи ${id(3)}.csv`]: 'Name\nПлитка',
-    [`${home}/Задачи ${id(3)}_all.csv`]: 'Name\nПлитка',
+    [`${home}/Задачи ${id(3)}.csv`]: '\ufeffName\nПлитка',
+    [`${home}/Задачи ${id(3)}_all.csv`]:
+      '\ufeffName,Где,"Цена, ₽"\r\nПлитка,"Кухня | ""юг""\nи *ванная*",\r\nСвет,,12\r\n',
     [`${home}/Задачи/Плитка ${id(4)}.md`]:
       '# Плитка\n\nCreated: January 5, 2024 10:00 AM\nTags: дом, срочно\nСтатус: Готово\n\nТекст\n',
   })
   const path = join(folder, 'Export.zip')
   await writeZip(path, { 'ExportBlock-1-Part-1.zip': readFileSync(inner) })
   const report = await bringIn(path)
-  expect(report).toMatchObject({ pages: 3, textPages: 1, links: 2, attachments: 1 })
+  expect(report).toMatchObject({ pages: 4, textPages: 0, links: 2, attachments: 1 })
   expect(report.skipped).toMatchObject([{ reason: 'вторая копия той же таблицы' }])
   const pages = pagesOf(report.projectId)
   expect(bodyOf(pages.Дом)).toBe(
-    '<p><a to="Кухня: план">Кухня</a></p><p><a to="Задачи.csv">Задачи</a></p><blockquote><p>💡 Важно</p></blockquote>',
+    '<p><a to="Кухня: план">Кухня</a></p><p><a to="Задачи">Задачи</a></p><blockquote><p>💡 Важно</p></blockquote>',
   )
+  const rows = [...bodyOf(pages.Задачи).matchAll(/<tr>(.*?)<\/tr>/g)].map(([, row = '']) =>
+    [...row.matchAll(/<p>(.*?)<\/p>/g)].map(([, cell]) => cell),
+  )
+  expect(rows).toEqual([
+    ['Name', 'Где', 'Цена, ₽'],
+    ['Плитка', 'Кухня | "юг"<br>и *ванная*', '<br>'],
+    ['Свет', '<br>', '12'],
+  ])
   expect(bodyOf(pages['Кухня: план'])).toContain('<img>')
   expect(pages.Плитка?.labels?.map(label => label.name)).toEqual(['дом', 'Срочно'])
   expect(bodyOf(pages.Плитка)).toBe('<ul><li><p>Статус: Готово</p></li></ul><p>Текст</p>')
@@ -407,6 +416,12 @@ describe('a hostile source', () => {
     if (content) await writeZip(path, { 'a.md': content() })
     else writeFileSync(path, 'просто текст')
     await expect(scan(path)).rejects.toThrow(message)
+  })
+
+  it('is told by its name when it is a Notion export in HTML', async () => {
+    const path = join(folder, 'Export.zip')
+    await writeZip(path, { [`Дом ${'a1'.repeat(16)}.html`]: '<p>а</p>' })
+    await expect(scan(path)).rejects.toThrow('экспорт Notion в HTML')
   })
 
   it('unfolds no entities', async () => {
