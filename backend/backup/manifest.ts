@@ -28,7 +28,7 @@ const ManifestSchema = z.object({
   // Of an image whose store had a password: what opens it.
   keys: WrappedKeysSchema.optional(),
   // Of a portable archive: the columns and priorities of its tasks.
-  boards: BoardSettingsSchema.optional(),
+  boards: BoardSettingsSchema.optional().catch(undefined),
   // The SHA-256 of each file, as it was when it was packed.
   files: z.record(z.string(), z.string()),
 })
