@@ -40,14 +40,17 @@ export function takeBoards(store: Store, archived: ArchivedBoards): void {
     } else if (theirs) kanbanBySpace[id] = theirs
     else delete kanbanBySpace[id]
   }
-  const selections = new Map(Object.entries(archived.kanbanColumnsByProject))
-  for (const id of layout.projects.keys()) selections.delete(id)
+  const isHere = ([id]: [string, unknown]) => layout.projects.has(id)
+  const selections = [
+    ...Object.entries(layout.kanbanColumnsByProject).filter(isHere),
+    ...Object.entries(archived.kanbanColumnsByProject).filter(entry => !isHere(entry)),
+  ]
   const { levels } = normalizePrioritySettings(own.priorities)
   const theirLevels = normalizePrioritySettings(archived.priorities).levels
   const missingLevels = missingOf(levels, theirLevels, archived.used)
   writeBoardSettings(store, {
     kanbanBySpace,
-    kanbanColumnsByProject: { ...layout.kanbanColumnsByProject, ...Object.fromEntries(selections) },
+    kanbanColumnsByProject: Object.fromEntries(selections),
     ...(spacesHere.size === 0
       ? { priorities: archived.priorities }
       : missingLevels.length > 0 && { priorities: { levels: [...levels, ...missingLevels] } }),

@@ -20,5 +20,7 @@ function sourcesOf(item: Item | ItemSummary): string[] {
   if (!isTextPage(item)) return mermaidSourcesIn(body)
   const language = item.language ?? detectCodeLanguage(item.title, body)
   if (language === 'mermaid') return [body]
-  return language === 'markdown' ? mermaidSourcesIn(markdownToZelkoraHtml(body).html) : []
+  const isWorthReading =
+    language === 'markdown' && /^\s*(?:```|~~~)\s*(?:mermaid|mmd)\b/im.test(body)
+  return isWorthReading ? mermaidSourcesIn(markdownToZelkoraHtml(body).html) : []
 }
