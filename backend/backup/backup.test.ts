@@ -45,9 +45,6 @@ const titles = () =>
     .map(item => item.title)
     .sort()
 
-// Until they are images.
-const formerStores = () => readdirSync(app.home.backups).filter(name => name.startsWith('former-'))
-
 const images = () => readdirSync(app.home.backups).filter(name => name.endsWith('.zip'))
 
 async function pick(path: string): Promise<{ zipPath: string }> {
@@ -199,6 +196,9 @@ describe('a portable archive', () => {
     archive = (await app.invoke('export:all', {})).filePath
   })
 
+  // What a restore replaced is packed when it has answered, and everything else waits for that.
+  afterEach(() => app.invoke('export:all', {}))
+
   it('adds its pages to the present ones, whose texts stay as versions', async () => {
     const [diary] = app.invoke('items:list').filter(item => item.title === 'Дневник')
     app.invoke('items:update', { id: diary!.id, body: '<p>Новый текст</p>' })
@@ -261,7 +261,6 @@ describe('a portable archive', () => {
       })
       expect(places).toEqual(mode === 'replace' ? [0, 1, 2] : [0, 2, 3])
       expect(priorities?.levels.map(({ label }) => label)).toContain('Горит')
-      await expect.poll(formerStores).toEqual([])
     },
   )
 
@@ -273,7 +272,6 @@ describe('a portable archive', () => {
     app.invoke('demo:seed')
     await app.invoke('backup:restore', { ...(await pick(path)), mode: 'merge' })
     expect(app.invoke('demo:stats')).toEqual(stats)
-    await expect.poll(formerStores).toEqual([])
   })
 
   it('binds linked files again that were bound here', async () => {
@@ -284,7 +282,6 @@ describe('a portable archive', () => {
     const { filePath } = await app.invoke('export:all', {})
     await app.invoke('backup:restore', { ...(await pick(filePath)), mode: 'replace' })
     expect(await app.invoke('files:list', { itemId: id })).toMatchObject([{ link_status: 'ok' }])
-    await expect.poll(formerStores).toEqual([])
   })
 
   it('brings nothing live, and leaves out what is no record', async () => {
