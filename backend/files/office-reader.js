@@ -3,12 +3,11 @@
 // program is started from its sources.
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { buffer } from 'node:stream/consumers'
 import { parentPort, workerData } from 'node:worker_threads'
 import zlib from 'node:zlib'
 import { fromBufferPromise } from 'yauzl'
-import { ZipFile } from 'yazl'
-import { withNumbers, withoutListMarks } from './word-numbers.js'
+import { readableDocument } from './word-document.js'
+import { withoutListMarks } from './word-numbers.js'
 
 const LARGE_BYTES = 2 * 1024 * 1024
 
@@ -154,38 +153,9 @@ function russianName(found, day, name) {
   return day ? day + names.afterDay : names.alone
 }
 
-// The library passes over some elements with all that is in them: fields, and text of a direction.
-const UNKNOWN_TO_READER = /<\/?w:(?:fldSimple|dir|bdo)(?: [^>]*)?>/g
-
-async function wordDocument() {
-  const parts = new Map()
-  const zip = await fromBufferPromise(file)
-  for await (const entry of zip.eachEntry()) {
-    const name = entry.fileName
-    if (!name.endsWith('/')) parts.set(name, await buffer(await zip.openReadStreamPromise(entry)))
-  }
-  const nameOf = kind =>
-    [...parts.keys()].find(name => new RegExp(`^word/${kind}\\d*\\.xml$`).test(name))
-  const [document, numbering, styles] = ['document', 'numbering', 'styles'].map(nameOf)
-  if (!document) return { source: { buffer: file }, styleMap: [] }
-  const textOf = name => parts.get(name)?.toString() ?? ''
-  const { xml, styleMap } = withNumbers(textOf(document), textOf(numbering), textOf(styles))
-  // It would make lists of its own.
-  parts.delete(numbering)
-  parts.set(document, Buffer.from(xml))
-  const packed = new ZipFile()
-  for (const [name, content] of parts) {
-    const isText = /^word\/[^/]*\.xml$/.test(name)
-    const known = isText ? Buffer.from(content.toString().replace(UNKNOWN_TO_READER, '')) : content
-    packed.addBuffer(known, name, { compress: false })
-  }
-  packed.end()
-  return { source: { buffer: await buffer(packed.outputStream) }, styleMap }
-}
-
 async function readDocument() {
   const { default: mammoth } = await import('mammoth')
-  const { source, styleMap } = await wordDocument()
+  const { source, styleMap } = await readableDocument(file)
   const pictures = []
   const { value: html } = await mammoth.convertToHtml(source, {
     styleMap: ['u => u', ...styleMap],
@@ -213,7 +183,7 @@ async function sheetText() {
 
 async function docxText() {
   const { default: mammoth } = await import('mammoth')
-  const { source } = await wordDocument()
+  const { source } = await readableDocument(file)
   const { value } = await mammoth.extractRawText(source)
   return value.replace(/\n{2,}/g, '\n')
 }

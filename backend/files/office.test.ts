@@ -139,7 +139,7 @@ describe('Word documents', () => {
     add('/word/media/p.png', png)
     add(
       '/word/document.xml',
-      `<?xml version="1.0"?><w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:r="${office}" xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><w:body>${body}</w:body></w:document>`,
+      `<?xml version="1.0"?><w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math" xmlns:r="${office}" xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><w:body>${body}</w:body></w:document>`,
     )
     return CFB.write(zip, { fileType: 'zip', type: 'buffer', compression: true }) as Buffer
   }
@@ -228,6 +228,17 @@ describe('Word documents', () => {
       const found = async () => (await app.invoke('files:readText', { fileId })).text
       await expect.poll(found).toMatch('Рисунок 7 — План')
     })
+  })
+
+  it('keep their formulas', async () => {
+    const r = (text: string) => `<m:r><w:rPr/><m:t>${text}</m:t></m:r>`
+    const root = `<m:rad><m:radPr><m:degHide m:val="1"/></m:radPr><m:deg/><m:e>${r('a+1')}</m:e></m:rad>`
+    const power = `<m:sSup><m:e>${r('x')}</m:e><m:sup>${r('2')}</m:sup></m:sSup>`
+    const formula = `<m:oMath>${r('f(x)=')}<m:f><m:num>${root}</m:num><m:den>${power}</m:den></m:f></m:oMath>`
+    const document = docx(`<w:p><m:oMathPara>${formula}</m:oMathPara></w:p>`)
+    const fileId = await attach('а.docx', document)
+    const { html } = await app.invoke('files:convertDocx', { fileId })
+    expect(html).toBe('<p>f(x)=(√(a+1))/(x^2)</p>')
   })
 
   it('stay files when they show nothing', async () => {
