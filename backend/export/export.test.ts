@@ -19,6 +19,7 @@ it('writes tables as a workbook: numbers as numbers, texts as texts', async () =
     rows: [
       ['Кто', '', 'Цена'],
       ['=1+1', 12.5, '007'],
+      [770812345678, 1234567890.55],
     ],
     merges: [{ s: { r: 0, c: 0 }, e: { r: 0, c: 1 } }],
   }
@@ -30,7 +31,9 @@ it('writes tables as a workbook: numbers as numbers, texts as texts', async () =
   expect(utils.sheet_to_json(written, { header: 1 })).toEqual([
     ['Кто', undefined, 'Цена'],
     ['=1+1', 12.5, '007'],
+    [770812345678, 1234567890.55],
   ])
+  expect([written.A3?.w, written.B3?.w]).toEqual(['770812345678', '1234567890.55'])
   expect([written.A2?.t, written.A2?.f, written['!merges']]).toEqual(['s', undefined, sheet.merges])
   expect(await app.invoke('export:xlsx', request)).toBeNull()
   expect(asked[0]).toBe('смета.xlsx')
