@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { NodeSelection, TextSelection } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { AttachedFile } from '../../../shared/channels/files'
 import { useToastStore } from '../../ui'
@@ -93,6 +94,18 @@ describe('a file on its way into the page', () => {
     arrive(file({}))
     await settled()
     expect(shown(session)).toEqual(['Новое. Один', 'Дв!а', '[план.pdf]', 'Три'])
+  })
+
+  it('comes into the first of selected cells, and costs none of them', async () => {
+    const session = page('<table><tr><td><p>аб</p></td><td><p>вг</p></td></tr></table>')
+    const { state, dispatch } = session.view
+    dispatch(state.tr.setSelection(CellSelection.create(state.doc, 2, 8)))
+    paste(session, pdf())
+    arrive(file({}))
+    await settled()
+    const cells = session.view.state.doc.firstChild?.firstChild?.children
+    expect(cells?.map(({ textContent }) => textContent)).toEqual(['аб', 'вг'])
+    expect(cells?.[0]?.child(1).attrs.filename).toBe('план.pdf')
   })
 
   it('waits for the page when that was closed', async () => {
