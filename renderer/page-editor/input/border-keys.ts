@@ -2,13 +2,20 @@ import {
   chainCommands,
   joinBackward,
   joinForward,
+  lift,
   selectNodeBackward,
   selectNodeForward,
   splitBlock,
 } from 'prosemirror-commands'
-import type { ResolvedPos } from 'prosemirror-model'
+import type { Node, ResolvedPos } from 'prosemirror-model'
 import { liftListItem } from 'prosemirror-schema-list'
-import { type Command, NodeSelection, Selection, TextSelection } from 'prosemirror-state'
+import {
+  type Command,
+  NodeSelection,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { liftFirstChecklistItem } from './list-commands'
@@ -46,6 +53,46 @@ const goToFoldedTitle: Command = ({ selection: { $from, empty }, tr }, dispatch,
   return true
 }
 
+// Joining would take the frame away, or put its lines into what is folded above it.
+const leaveFrame: Command = (state, dispatch) => {
+  const { $from, empty } = state.selection
+  const isAtStart = empty && $from.parentOffset === 0 && $from.depth > 1 && $from.index(-1) === 0
+  const frame = isAtStart ? $from.node(-1) : null
+  const isKept = frame && (isFrame(frame) || blockBeside($from, -1)?.attrs.collapsed)
+  return Boolean(isKept) && frame?.type !== listItem && lift(state, dispatch)
+}
+
+// A line beside a frame goes into it. The library would join what is above and below the line too,
+// and a section would lose its title.
+const joinFrameAbove: Command = ({ selection: { $from, empty }, tr }, dispatch) => {
+  const isAtStart = empty && $from.depth > 0 && $from.parentOffset === 0
+  const above = isAtStart ? tr.doc.resolve($from.before()).nodeBefore : null
+  if (!above || !isFrame(above)) return false
+  moveLineUp(tr, $from.before())
+  const caret = Selection.near(tr.doc.resolve($from.before()), $from.parent.content.size ? 1 : -1)
+  dispatch?.(tr.setSelection(caret).scrollIntoView())
+  return true
+}
+
+const joinLineIntoFrame: Command = ({ selection: { $from, empty }, tr }, dispatch) => {
+  const isAtEnd = empty && $from.depth > 1 && $from.parentOffset === $from.parent.content.size
+  if (!isAtEnd || !isFrame($from.node(-1)) || $from.indexAfter(-1) < $from.node(-1).childCount)
+    return false
+  const below = tr.doc.resolve($from.after(-1)).nodeAfter
+  if (!below?.isTextblock) return false
+  moveLineUp(tr, $from.after(-1))
+  dispatch?.(tr.scrollIntoView())
+  return true
+}
+
+// Into the frame that ends at the position.
+function moveLineUp(tr: Transaction, pos: number): void {
+  const line = tr.doc.nodeAt(pos)
+  if (!line) return
+  tr.delete(pos, pos + line.nodeSize)
+  if (line.content.size > 0) tr.insert(pos - 1, zelkoraSchema.node('paragraph', null, line.content))
+}
+
 function writeInTitle(view: EditorView | undefined, sectionPos: number): void {
   const frame = view?.nodeDOM(sectionPos)
   const title = frame instanceof Element && frame.querySelector('.note-section-title')
@@ -55,16 +102,45 @@ function writeInTitle(view: EditorView | undefined, sectionPos: number): void {
 }
 
 // Joining would take the first line out of the frame below, and the frame with the last one.
-const keepFrameBelow: Command = ({ selection: { $from, empty }, tr }, dispatch) => {
+const keepFrameBelow: Command = ({ selection: { $from, empty }, tr }, dispatch, view) => {
   const isAtEnd =
     empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
-  const below = isAtEnd ? tr.doc.resolve($from.after()).nodeAfter : null
-  if (!below?.type.spec.traits?.isFrame) return false
-  if ($from.parent.content.size === 0) {
-    tr.delete($from.before(), $from.after())
-    dispatch?.(tr.setSelection(Selection.near(tr.selection.$from, 1)).scrollIntoView())
-  }
+  const below = isAtEnd ? blockBeside($from, 1) : null
+  if (!below || !beginsWithFrame(below)) return false
+  if (!dispatch || $from.parent.content.size > 0) return true
+  // All that holds nothing but this empty line goes with it.
+  let depth = $from.depth
+  while (depth > 1 && $from.node(depth - 1).childCount === 1 && !$from.node(depth - 1).attrs.title)
+    depth -= 1
+  const start = $from.before(depth)
+  const next = tr.delete(start, $from.after(depth)).doc.nodeAt(start)
+  if (next?.attrs.collapsed) {
+    dispatch(tr)
+    writeInTitle(view, start)
+  } else dispatch(tr.setSelection(Selection.near(tr.doc.resolve(start), 1)).scrollIntoView())
   return true
+}
+
+// What comes before or behind the line, also where that is the first or last one in blocks around
+// it. Nothing beyond a cell.
+function blockBeside($pos: ResolvedPos, dir: -1 | 1): Node | null {
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    const $edge = $pos.doc.resolve(dir < 0 ? $pos.before(depth) : $pos.after(depth))
+    const beside = dir < 0 ? $edge.nodeBefore : $edge.nodeAfter
+    if (beside || $edge.parent.type.spec.isolating) return beside
+  }
+  return null
+}
+
+// Also cells, though not those of the block itself: that is selected as a whole.
+function beginsWithFrame(block: Node): boolean {
+  let node: Node | null = block
+  while (node && !isFrame(node) && !node.type.spec.isolating) node = node.firstChild
+  return node !== null && (isFrame(node) || node !== block)
+}
+
+function isFrame({ type }: Node): boolean {
+  return type.spec.traits?.isFrame === true
 }
 
 // Does what Backspace would do at the beginning of the next line. The caret stays.
@@ -82,23 +158,12 @@ const liftLineBelow: Command = (state, dispatch) => {
   })
 }
 
-// Its title isn't selected with its first lines.
-export const deleteOutOfSection: Command = ({ selection, tr }, dispatch) => {
-  const { $from, $to, from, to } = selection
-  const depth = $from.sharedDepth(to) + 1
-  const isLeaving =
-    $to.depth > 0 && depth < $from.depth && $from.node(depth).type.name === 'section'
-  if (!isLeaving || !(selection instanceof TextSelection)) return false
-  dispatch?.(tr.delete(from, to).scrollIntoView())
-  return true
-}
-
 // An empty line leads out of a frame only at its end: elsewhere the frame would be torn in two, and
 // with its only line a section would lose its title.
 export const enterInFrame: Command = (state, dispatch) => {
   const { $from, empty } = state.selection
   const frame = empty && $from.depth > 1 && $from.parent.content.size === 0 ? $from.node(-1) : null
-  if (!frame?.type.spec.traits?.isFrame) return false
+  if (!frame || !isFrame(frame)) return false
   if ($from.indexAfter(-1) < frame.childCount) return splitBlock(state, dispatch)
   if (frame.childCount > 1 || !frame.attrs.title) return false
   const behind = $from.after(-1)
@@ -111,6 +176,8 @@ export const joinLineBackward = chainCommands(
   goToSectionTitle,
   goToFoldedTitle,
   liftFirstChecklistItem,
+  leaveFrame,
+  joinFrameAbove,
   joinBackward,
   liftItemFromStart,
   selectIsolated(selectNodeBackward),
@@ -118,6 +185,7 @@ export const joinLineBackward = chainCommands(
 
 export const joinLineForward = chainCommands(
   keepFrameBelow,
+  joinLineIntoFrame,
   joinForward,
   liftLineBelow,
   selectIsolated(selectNodeForward),
