@@ -171,6 +171,21 @@ describe('files that are dropped together', () => {
     expect(shown(session)).toEqual(['Один', '[а.pdf]', '[б.pdf]', '[г.pdf]', 'Два'])
     leave?.()
   })
+
+  it('cost no selected word when they are dropped around the text', async () => {
+    const session = page('<p>Один два</p>')
+    const leave = takePageFiles(session)
+    await settled()
+    const { doc, tr } = session.view.state
+    session.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, 5)))
+    answers['files:attach'] = () => file({})
+    const box = { left: 0, top: 0, right: 9, bottom: 9, width: 9, height: 9 } as DOMRect
+    vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(box)
+    const files = [new File(['x'], 'план.pdf')]
+    await routeDroppedFiles({ files, dirs: [] }, resolveOsDropZoneAtPoint(1, 1))
+    await expect.poll(() => shown(session)).toEqual(['Один', '[план.pdf]', ' два'])
+    leave?.()
+  })
 })
 
 describe('the chip', () => {
