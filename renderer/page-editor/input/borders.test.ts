@@ -3,7 +3,7 @@ import type { Node } from 'prosemirror-model'
 import { Selection } from 'prosemirror-state'
 import { afterEach, expect, it } from 'vitest'
 import type { EditorSession } from '../core/editor-session'
-import { openPage, press, type } from '../core/testing'
+import { caretAt, openPage, press, type } from '../core/testing'
 
 let session: EditorSession | undefined
 afterEach(() => {
@@ -95,14 +95,15 @@ it.each(Object.keys(blocks))(
   },
 )
 
-it.each(Object.keys(blocks))('a page that ends with a %s goes on below it', kind => {
-  const end = blocks[kind]!('Сад', 'три', 'пять')
-  const page = open(`<p>раз</p>${end}`)
+// An object is an end that can't be gone behind without a new line, which would be stored.
+const ends = Object.keys(blocks).filter(kind => kind !== 'lines' && kind !== 'table')
+
+it.each(ends)('a page that was stored with a %s at its end goes on below it', kind => {
+  const page = open(`<p>раз</p>${blocks[kind]!('Сад', 'три', 'пять')}`)
+  const stored = page.getValue()
   press(page, 'End', { ctrlKey: true })
   type(page, 'ниже')
-  const { lastChild } = page.view.state.doc
-  const isText = kind === 'lines' || kind === 'headings'
-  expect(lastChild?.textContent).toBe(isText ? 'пятьниже' : 'ниже')
+  expect(page.getValue()).toBe(`${stored}<p>ниже</p>`)
 })
 
 it('what is typed into a page of folded sections is seen', () => {
@@ -114,9 +115,7 @@ it('what is typed into a page of folded sections is seen', () => {
 it.each(['section', 'callout', 'checklist'])('code pasted into a %s leaves it whole', kind => {
   const page = open(blocks[kind]!('Дом', 'раз', 'два'))
   const code = '{"name": "Зелкора", "year": 2026}'
-  const { state } = page.view
-  const end = Selection.findFrom(state.doc.resolve(state.doc.firstChild!.nodeSize), -1, true)!
-  page.view.dispatch(state.tr.setSelection(end))
+  caretAt(page, 'раз')
   const clipboardData = { getData: (kind: string) => (kind === 'text/plain' ? code : '') }
   const event = Object.assign(new Event('paste'), { clipboardData })
   page.view.pasteText(code, event as unknown as ClipboardEvent)
