@@ -184,9 +184,9 @@ describe('columns and sections keep their frame', () => {
       'я',
       'doc(layout(row(column(p("аб")), column(p))), p("ю"))',
     ],
-    ['Delete', `<p>я</p>${section(false)}`, 'я', 'я', 'doc(p("я"), section(p("аб")))'],
+    ['Delete', `<p>я</p>${section(false)}`, 'я', 'я', 'doc(p("я"), section(p("аб")), p)'],
     ['Delete', `${section(false)}<p>яю</p>`, '<аб', 'я', 'doc(section(p("ю")), p)'],
-    ['Enter', section(false).replace('аб', ''), '', '', 'doc(section(p), p)'],
+    ['Enter', section(false).replace('аб', ''), '', '', 'doc(section(p), p, p)'],
     [
       'Enter',
       section(false).replace('<p>', '<p></p><p>'),
@@ -363,6 +363,13 @@ it.each([
   const { view } = session!
   const whole = view.state.doc.slice(0, view.state.doc.content.size)
   expect(view.serializeForClipboard(whole).text).toBe(`а\nб\n\n${text}\n\nд`)
+})
+
+it('copies no title with lines out of a section', () => {
+  open(sectionNamed('Имя'))
+  press('a', { ctrlKey: true })
+  const { view } = session!
+  expect(view.serializeForClipboard(view.state.selection.content()).text).toBe('а')
 })
 
 describe('cells and the clipboard', () => {

@@ -152,7 +152,7 @@ export class EditorSession {
       scrollMargin: SCROLL_MARGINS,
       markViews: { code: inlineCodeView },
       nodeViews: buildNodeViews(itemId),
-      clipboardTextSerializer: ({ content }) => plainTextOf(content),
+      clipboardTextSerializer: plainTextOf,
       handleDOMEvents: {
         focus: view => {
           this.focusedAt = nextFocusStamp()
