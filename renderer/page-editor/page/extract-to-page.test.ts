@@ -12,6 +12,8 @@ let backend: TestBackend
 let session: EditorSession
 
 beforeEach(async () => {
+  // jsdom has no layout.
+  Element.prototype.checkVisibility = () => false
   backend = startTestBackend()
   connectPage((channel, payload) => backend.request(channel, payload))
   const { projectId: project_id } = backend
