@@ -1,11 +1,22 @@
 // @vitest-environment jsdom
 import type { Node } from 'prosemirror-model'
-import { Selection } from 'prosemirror-state'
-import { afterEach, expect, it } from 'vitest'
+import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { afterEach, beforeAll, expect, it } from 'vitest'
+import { randomOf } from '../../../shared/editor/testing'
 import type { EditorSession } from '../core/editor-session'
 import { caretAt, openPage, press, type } from '../core/testing'
 
+// Each word is a letter of its own, so that half a word is none.
+const WORD = /[\u0400-\u9fff]/g
+
 let session: EditorSession | undefined
+beforeAll(() => {
+  // jsdom has no layout.
+  Range.prototype.getClientRects = () => document.body.getClientRects()
+  Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect()
+  Element.prototype.checkVisibility = () => false
+})
 afterEach(() => {
   session?.destroy()
   session = undefined
@@ -20,7 +31,7 @@ function open(value: string): EditorSession {
 const lines = (...texts: string[]) => texts.map(text => `<p>${text}</p>`).join('')
 const items = (...texts: string[]) => texts.map(text => `<li>${lines(text)}</li>`).join('')
 const section = (isFolded: boolean) => (name: string, one: string, two: string) =>
-  `<div class="note-section" data-collapsed="${isFolded}"><div class="note-section-header"><span class="note-section-title">${name}</span></div><div class="note-section-body">${lines(`${one} ${two}`)}</div></div>`
+  `<div class="note-section" data-collapsed="${isFolded}"><div class="note-section-header"><span class="note-section-title">${name}</span></div><div class="note-section-body">${lines(one + two)}</div></div>`
 
 // Each holds two words, and its name if it has one.
 const blocks: Record<string, (name: string, one: string, two: string) => string> = {
@@ -37,57 +48,66 @@ const blocks: Record<string, (name: string, one: string, two: string) => string>
     `<div class="note-callout"><div class="note-callout-body">${lines(one, two)}</div></div>`,
   section: section(false),
   'folded section': section(true),
+  'section in a quote': (...words) => `<blockquote>${section(false)(...words)}</blockquote>`,
   table: (_name, one, two) =>
     `<table><tr><td>${lines(one)}</td><td>${lines(two)}</td></tr></table>`,
   columns: (_name, one, two) =>
     `<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col">${lines(one)}</div><div class="note-layout-col">${lines(two)}</div></div></div>`,
 }
+const kinds = Object.keys(blocks)
 
-type Place = 'seen' | 'folded' | 'lost'
-
-// Where the words of a page are, and how many frames it has.
-function inventory(doc: Node): Record<string, Place | number> {
-  const places: Record<string, Place | number> = { frames: 0 }
-  for (const word of ['Дом', 'раз', 'два', 'Сад', 'три', 'пять']) places[word] = 'lost'
-  const note = (text: string, place: Place) => {
-    for (const word of Object.keys(places)) if (text.includes(word)) places[word] = place
+// The words of a page, and whether a fold hides them.
+function wordsOf(doc: Node): Map<string, 'seen' | 'folded'> {
+  const words = new Map<string, 'seen' | 'folded'>()
+  const read = (node: Node, isFolded: boolean) => {
+    const { title, source, caption, collapsed } = node.attrs
+    for (const [word] of [node.text, title, source, caption].join(' ').matchAll(WORD)) {
+      words.set(word, isFolded ? 'folded' : 'seen')
+    }
+    for (const child of node.children) read(child, isFolded || collapsed === true)
   }
-  doc.descendants(({ type, attrs, textContent, isTextblock }) => {
-    if (isTextblock) note(textContent, 'seen')
-    if (type.name === 'callout' || type.name === 'section')
-      places.frames = Number(places.frames) + 1
-    if (type.name !== 'section') return true
-    note(attrs.title, 'seen')
-    if (attrs.collapsed) note(textContent, 'folded')
-    return !attrs.collapsed
-  })
-  return places
+  read(doc, false)
+  return words
 }
 
-it.each(Object.keys(blocks))(
+function framesIn(doc: Node): number {
+  let frames = 0
+  doc.descendants(({ type }) => {
+    if (type.spec.traits?.isFrame) frames += 1
+  })
+  return frames
+}
+
+function pasteInto({ view }: EditorSession, kind: 'text/html' | 'text/plain', text: string): void {
+  const clipboardData = { getData: (wanted: string) => (wanted === kind ? text : ''), items: [] }
+  const event = Object.assign(new Event('paste'), { clipboardData }) as unknown as ClipboardEvent
+  if (kind === 'text/html') view.pasteHTML(text, event)
+  else view.pasteText(text, event)
+}
+
+// In what is folded nobody writes.
+it.each(kinds.filter(kind => kind !== 'folded section'))(
   'no key at the border of a %s loses a word, a title or a frame',
   kind => {
     const lost: string[] = []
-    for (const other of Object.keys(blocks)) {
+    for (const other of kinds) {
       for (const key of ['Delete', 'Backspace']) {
         const [above, below] = key === 'Delete' ? [kind, other] : [other, kind]
-        // In what is folded nobody writes.
-        if (kind === 'folded section') continue
-        const { view } = open(
-          blocks[above]!('Дом', 'раз', 'два') + blocks[below]!('Сад', 'три', 'пять'),
-        )
-        const before = inventory(view.state.doc)
+        const page = open(blocks[above]!('А', 'Б', 'В') + blocks[below]!('Г', 'Д', 'Е'))
+        const { doc, tr } = page.view.state
         let border = 0
-        view.state.doc.forEach((node, pos) => {
-          if (/раз|два/.test(node.textContent)) border = pos + node.nodeSize
+        doc.forEach((node, pos) => {
+          if (/[БВ]/.test(node.textContent)) border = pos + node.nodeSize
         })
-        const $border = view.state.doc.resolve(border)
-        const caret = Selection.findFrom($border, key === 'Delete' ? -1 : 1, true)
-        view.dispatch(view.state.tr.setSelection(caret!))
-        press(session!, key)
-        const after = inventory(view.state.doc)
-        if (JSON.stringify(after) !== JSON.stringify(before)) {
-          lost.push(`${key} between ${above} and ${below}: ${view.state.doc}`)
+        const caret = Selection.findFrom(doc.resolve(border), key === 'Delete' ? -1 : 1, true)
+        page.view.dispatch(tr.setSelection(caret!))
+        press(page, key)
+        const after = page.view.state.doc
+        const isKept = [...wordsOf(doc)].every(
+          ([word, place]) => wordsOf(after).get(word) === place,
+        )
+        if (!isKept || framesIn(after) !== framesIn(doc)) {
+          lost.push(`${key} between ${above} and ${below}: ${after}`)
         }
       }
     }
@@ -95,34 +115,126 @@ it.each(Object.keys(blocks))(
   },
 )
 
-// An object is an end that can't be gone behind without a new line, which would be stored.
-const ends = Object.keys(blocks).filter(kind => kind !== 'lines' && kind !== 'table')
-
-it.each(ends)('a page that was stored with a %s at its end goes on below it', kind => {
-  const page = open(`<p>раз</p>${blocks[kind]!('Сад', 'три', 'пять')}`)
-  const stored = page.getValue()
-  press(page, 'End', { ctrlKey: true })
-  type(page, 'ниже')
-  expect(page.getValue()).toBe(`${stored}<p>ниже</p>`)
+it.each([
+  ['Backspace', 'Ж', 1],
+  ['Delete', 'БВ', 0],
+])('%s takes a line between two sections into the first, and leaves both', (key, line, back) => {
+  const page = open(section(false)('А', 'Б', 'В') + lines('Ж') + section(false)('Г', 'Д', 'Е'))
+  caretAt(page, line)
+  const { doc, selection, tr } = page.view.state
+  page.view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from - back)))
+  press(page, key)
+  expect(page.view.state.doc.children.map(({ textContent }) => textContent)).toEqual([
+    'БВЖ',
+    'ДЕ',
+    '',
+  ])
 })
 
-it('what is typed into a page of folded sections is seen', () => {
-  const page = open(blocks['folded section']!('Дом', 'раз', 'два'))
-  type(page, 'три')
-  expect(inventory(page.view.state.doc)).toMatchObject({ раз: 'folded', три: 'seen' })
+// Behind an object the new line would be stored.
+const ends = kinds.filter(kind => kind !== 'lines' && kind !== 'table')
+
+it.each(ends)('a page that was stored with a %s at its end goes on below it', kind => {
+  const page = open(`<p>А</p>${blocks[kind]!('Г', 'Д', 'Е')}`)
+  const stored = page.getValue()
+  press(page, 'End', { ctrlKey: true })
+  type(page, 'Ж')
+  expect(page.getValue()).toBe(`${stored}<p>Ж</p>`)
 })
 
 it.each(['section', 'callout', 'checklist'])('code pasted into a %s leaves it whole', kind => {
-  const page = open(blocks[kind]!('Дом', 'раз', 'два'))
-  const code = '{"name": "Зелкора", "year": 2026}'
-  caretAt(page, 'раз')
-  const clipboardData = { getData: (kind: string) => (kind === 'text/plain' ? code : '') }
-  const event = Object.assign(new Event('paste'), { clipboardData })
-  page.view.pasteText(code, event as unknown as ClipboardEvent)
+  const page = open(blocks[kind]!('А', 'Б', 'В'))
+  caretAt(page, 'Б')
+  pasteInto(page, 'text/plain', '{"name": "Ж", "year": 2026}')
   press(page, 'Enter')
-  type(page, 'три')
+  type(page, 'З')
   const { doc } = page.view.state
   expect(doc.children.map(({ type }) => type.name)).toEqual([kind, 'code_block', 'paragraph'])
-  expect(doc.child(1).attrs.source).toBe(code)
-  expect(inventory(doc)).toMatchObject({ раз: 'seen', два: 'seen', три: 'seen' })
+  expect([...wordsOf(doc).keys()].join('')).toMatch(/БВЖЗ$/)
 })
+
+// Whatever one does, a word is only lost when it was selected, or deleted by itself.
+const SEEDS = Array.from({ length: 30 }, (_, at) => at + 1)
+it.each(SEEDS)('no word vanishes on a walk through the page (seed %i)', seed => {
+  const random = randomOf(seed)
+  const below = (count: number) => Math.floor(random() * count)
+  const pick = <T>(list: readonly T[]): T => list[below(list.length)]!
+  let count = 0
+  const word = () => String.fromCharCode(0x4e00 + count++)
+  const block = () => pick(Object.values(blocks))(word(), word(), word())
+  const page = open(Array.from({ length: 4 }, block).join(''))
+  const { view } = page
+
+  for (let turn = 0; turn < 30; turn++) {
+    const places = placesToWrite(view.state.doc)
+    const [anchor, head] = [pick(places), pick(places)]
+    const { doc, tr } = view.state
+    view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, below(4) ? anchor : head)))
+    const before = wordsOf(doc)
+    const { selection } = view.state
+    const spared = selectedWords(doc, selection)
+    const written = word()
+    const steps: Record<string, () => void> = {
+      type: () => type(page, written),
+      paste: () => pasteInto(page, 'text/html', blocks.section!(written, word(), word())),
+      lines: () => pasteInto(page, 'text/plain', `${written}\n${word()}`),
+      drag: () => drag(view, pick(places)),
+      insert: () => pick(Object.values(page.blockActions()))(),
+    }
+    for (const key of ['Backspace', 'Delete', 'Enter', 'Tab']) steps[key] = () => press(page, key)
+    const name = pick([...Object.keys(steps), 'Backspace', 'Delete'])
+    const isKept = name === 'drag' || name === 'insert'
+    steps[name]?.()
+
+    view.state.doc.check()
+    const after = wordsOf(view.state.doc)
+    const step = `${name} at ${selection.anchor}-${selection.head} in ${doc}`
+    for (const [lost, place] of before) {
+      if (after.get(lost) !== place && (isKept || !spared.has(lost))) {
+        expect.fail(`${lost} is ${after.get(lost) ?? 'gone'}: ${step}, now ${view.state.doc}`)
+      }
+    }
+    if (/type|paste|lines/.test(name)) expect([step, after.get(written)]).toEqual([step, 'seen'])
+  }
+})
+
+// The ends of all lines in sight.
+function placesToWrite(doc: Node): number[] {
+  const places: number[] = []
+  doc.descendants(({ attrs, isTextblock, content }, pos) => {
+    if (isTextblock) places.push(pos + 1, pos + 1 + content.size)
+    return !attrs.collapsed
+  })
+  return places
+}
+
+// Those that a key may take: with a caret, the letters beside it.
+function selectedWords(doc: Node, { $from, $to, empty, from, to }: Selection): Set<string> {
+  const words = new Set<string>()
+  const add = (text = '') => {
+    for (const [word] of text.matchAll(WORD)) words.add(word)
+  }
+  if (empty) add(`${$from.nodeBefore?.text?.slice(-1)}${$to.nodeAfter?.text?.slice(0, 1)}`)
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (node.isText) add(node.text?.slice(Math.max(0, from - pos), to - pos))
+    // A title lies between what is selected above it and in the section.
+    else if (from <= pos && !empty) add([node.attrs.title, node.attrs.source].join(' '))
+  })
+  return words
+}
+
+function drag(view: EditorView, to: number): void {
+  const { doc, selection, tr } = view.state
+  if (selection.empty) view.dispatch(tr.setSelection(NodeSelection.create(doc, 0)))
+  const moved = view.state.selection
+  const slice = moved.content()
+  const { dom, text } = view.serializeForClipboard(slice)
+  const getData = (kind: string) => (kind === 'text/html' ? dom.innerHTML : text)
+  const dataTransfer = { files: [], items: [], getData }
+  const node = moved instanceof NodeSelection ? moved : undefined
+  Object.assign(view, { dragging: { slice, move: true, node } })
+  view.posAtCoords = () => ({ pos: to, inside: -1 })
+  view.dom.dispatchEvent(
+    Object.assign(new MouseEvent('drop', { cancelable: true }), { dataTransfer }),
+  )
+}

@@ -125,10 +125,10 @@ export const insertTab: Command = (state, dispatch) => {
 // Taken in any case: the focus stays in the text.
 export const outdentTab: Command = (state, dispatch) => {
   const { selection } = state
-  if (!(selection instanceof TextSelection) || !selection.$cursor) return false
+  if (!(selection instanceof TextSelection)) return false
   const { $cursor } = selection
-  const isAfterTab = $cursor.nodeBefore?.text?.endsWith('\t') === true
-  if (isAfterTab && !isInListContext($cursor) && !isInTableContext($cursor)) {
+  const isAfterTab = $cursor?.nodeBefore?.text?.endsWith('\t') === true
+  if ($cursor && isAfterTab && !isInListContext($cursor) && !isInTableContext($cursor)) {
     dispatch?.(state.tr.delete($cursor.pos - 1, $cursor.pos).scrollIntoView())
   }
   return true

@@ -184,6 +184,12 @@ export function pastePlugin(): Plugin {
       return setCaretBehind(tr, selection.to)
     },
     props: {
+      // Of an empty clipboard the library makes a field that waits for more, and takes the next
+      // letters with it.
+      handlePaste(_view, event) {
+        const { html, text } = readClipboard(event)
+        return text + html === '' && event.clipboardData?.items?.length === 0
+      },
       clipboardParser: reader,
       transformPastedHTML(html, view) {
         isForeign = !html.includes('data-pm-slice')
