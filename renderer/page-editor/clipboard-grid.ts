@@ -293,14 +293,13 @@ export function pasteGridIntoTable(
     if (line && !(row < map.height && isRowHidden(state, tableStart - 1, row))) lines.set(row, line)
   }
   const isTaken = (row: number, column: number) => {
-    const cell = table.nodeAt(map.map[row * map.width + column] ?? -1)
+    const isOld = row < map.height && column < map.width
+    const cell = isOld ? table.nodeAt(map.map[row * map.width + column] ?? -1) : null
     return cell !== null && (cell.childCount > 1 || cell.firstChild?.content.size !== 0)
   }
-  const isFull = [...lines].some(
-    ([row, cells]) =>
-      row < map.height && cells.some((_, at) => left + at < map.width && isTaken(row, left + at)),
-  )
-  if (onlyIntoEmpty && isFull) return false
+  const isFull = () =>
+    [...lines].some(([row, cells]) => cells.some((_, at) => isTaken(row, left + at)))
+  if (onlyIntoEmpty && isFull()) return false
   const last = Math.max(...lines.keys())
   const height = Math.max(map.height, last + 1)
   const width = Math.max(map.width, left + widthOf(grid))

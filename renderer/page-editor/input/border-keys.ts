@@ -25,26 +25,40 @@ import { liftFirstChecklistItem } from './list-commands'
 
 const { list_item: listItem } = zelkoraSchema.nodes
 
+function isAtLineStart({ $from, empty }: Selection): boolean {
+  return empty && $from.parent.isTextblock && $from.parentOffset === 0
+}
+
+function isAtLineEnd({ $from, empty }: Selection): boolean {
+  return empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
+}
+
+// Of whatever is around the line.
+function isAtBlockStart(selection: Selection): boolean {
+  const { $from } = selection
+  return isAtLineStart(selection) && $from.depth > 1 && $from.index(-1) === 0
+}
+
 // An item with items of its own can't become a line of what is around its list.
 const liftItemFromStart: Command = (state, dispatch) => {
-  const { $from, empty } = state.selection
-  const isAtStart = empty && $from.parentOffset === 0 && $from.depth > 1 && $from.index(-1) === 0
-  return isAtStart && $from.node(-1).type === listItem && liftListItem(listItem)(state, dispatch)
+  const { selection } = state
+  const isInItem = isAtBlockStart(selection) && selection.$from.node(-1).type === listItem
+  return isInItem && liftListItem(listItem)(state, dispatch)
 }
 
 // Joining would take a section's frame away, and its title with it: the caret goes on into that.
-const goToSectionTitle: Command = ({ selection: { $from, empty } }, dispatch, view) => {
-  const isAtStart = empty && $from.parentOffset === 0 && $from.depth > 1 && $from.index(-1) === 0
-  const section = isAtStart ? $from.node(-1) : null
+const goToSectionTitle: Command = ({ selection }, dispatch, view) => {
+  const { $from } = selection
+  const section = isAtBlockStart(selection) ? $from.node(-1) : null
   if (section?.type.name !== 'section' || !section.attrs.title) return false
   if (dispatch) writeInTitle(view, $from.before(-1))
   return true
 }
 
 // The line would vanish into what is folded above it.
-const goToFoldedTitle: Command = ({ selection: { $from, empty }, tr }, dispatch, view) => {
-  const isAtStart = empty && $from.depth > 0 && $from.parentOffset === 0
-  const above = isAtStart ? tr.doc.resolve($from.before()).nodeBefore : null
+const goToFoldedTitle: Command = ({ selection, tr }, dispatch, view) => {
+  const { $from } = selection
+  const above = isAtLineStart(selection) ? tr.doc.resolve($from.before()).nodeBefore : null
   if (above?.type.name !== 'section' || !above.attrs.collapsed) return false
   if (!dispatch) return true
   const start = $from.before()
@@ -55,18 +69,18 @@ const goToFoldedTitle: Command = ({ selection: { $from, empty }, tr }, dispatch,
 
 // Joining would take the frame away, or put its lines into what is folded above it.
 const leaveFrame: Command = (state, dispatch) => {
-  const { $from, empty } = state.selection
-  const isAtStart = empty && $from.parentOffset === 0 && $from.depth > 1 && $from.index(-1) === 0
-  const frame = isAtStart ? $from.node(-1) : null
-  const isKept = frame && (isFrame(frame) || blockBeside($from, -1)?.attrs.collapsed)
-  return Boolean(isKept) && frame?.type !== listItem && lift(state, dispatch)
+  const { $from } = state.selection
+  const frame = isAtBlockStart(state.selection) ? $from.node(-1) : null
+  if (!frame || frame.type === listItem) return false
+  const isBelowFold = blockBeside($from, -1)?.attrs.collapsed === true
+  return (isFrame(frame) || isBelowFold) && lift(state, dispatch)
 }
 
 // A line beside a frame goes into it. The library would join what is above and below the line too,
 // and a section would lose its title.
-const joinFrameAbove: Command = ({ selection: { $from, empty }, tr }, dispatch) => {
-  const isAtStart = empty && $from.depth > 0 && $from.parentOffset === 0
-  const above = isAtStart ? tr.doc.resolve($from.before()).nodeBefore : null
+const joinFrameAbove: Command = ({ selection, tr }, dispatch) => {
+  const { $from } = selection
+  const above = isAtLineStart(selection) ? tr.doc.resolve($from.before()).nodeBefore : null
   if (!above || !isFrame(above)) return false
   moveLineUp(tr, $from.before())
   const caret = Selection.near(tr.doc.resolve($from.before()), $from.parent.content.size ? 1 : -1)
@@ -74,12 +88,11 @@ const joinFrameAbove: Command = ({ selection: { $from, empty }, tr }, dispatch) 
   return true
 }
 
-const joinLineIntoFrame: Command = ({ selection: { $from, empty }, tr }, dispatch) => {
-  const isAtEnd = empty && $from.depth > 1 && $from.parentOffset === $from.parent.content.size
-  if (!isAtEnd || !isFrame($from.node(-1)) || $from.indexAfter(-1) < $from.node(-1).childCount)
-    return false
-  const below = tr.doc.resolve($from.after(-1)).nodeAfter
-  if (!below?.isTextblock) return false
+const joinLineIntoFrame: Command = ({ selection, tr }, dispatch) => {
+  const { $from } = selection
+  const frame = isAtLineEnd(selection) && $from.depth > 1 ? $from.node(-1) : null
+  if (!frame || !isFrame(frame) || $from.indexAfter(-1) < frame.childCount) return false
+  if (!tr.doc.resolve($from.after(-1)).nodeAfter?.isTextblock) return false
   moveLineUp(tr, $from.after(-1))
   dispatch?.(tr.scrollIntoView())
   return true
@@ -102,16 +115,15 @@ function writeInTitle(view: EditorView | undefined, sectionPos: number): void {
 }
 
 // Joining would take the first line out of the frame below, and the frame with the last one.
-const keepFrameBelow: Command = ({ selection: { $from, empty }, tr }, dispatch, view) => {
-  const isAtEnd =
-    empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
-  const below = isAtEnd ? blockBeside($from, 1) : null
+const keepFrameBelow: Command = ({ selection, tr }, dispatch, view) => {
+  const { $from } = selection
+  const below = isAtLineEnd(selection) ? blockBeside($from, 1) : null
   if (!below || !beginsWithFrame(below)) return false
   if (!dispatch || $from.parent.content.size > 0) return true
   // All that holds nothing but this empty line goes with it.
-  let depth = $from.depth
-  while (depth > 1 && $from.node(depth - 1).childCount === 1 && !$from.node(depth - 1).attrs.title)
-    depth -= 1
+  const holdsMore = ({ childCount, attrs }: Node) => childCount > 1 || attrs.title
+  let { depth } = $from
+  while (depth > 1 && !holdsMore($from.node(depth - 1))) depth -= 1
   const start = $from.before(depth)
   const next = tr.delete(start, $from.after(depth)).doc.nodeAt(start)
   if (next?.attrs.collapsed) {
@@ -145,13 +157,12 @@ function isFrame({ type }: Node): boolean {
 
 // Does what Backspace would do at the beginning of the next line. The caret stays.
 const liftLineBelow: Command = (state, dispatch) => {
-  const { $from, empty } = state.selection
-  const isAtEnd =
-    empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
+  const { $from } = state.selection
+  const isAtEnd = isAtLineEnd(state.selection)
   const below = isAtEnd && Selection.findFrom(state.doc.resolve($from.after()), 1, true)
   if (!below || isApart($from, below.$from)) return false
-  const lift = chainCommands(liftFirstChecklistItem, liftItemFromStart)
-  return lift(state.apply(state.tr.setSelection(below)), ({ steps }) => {
+  const liftItem = chainCommands(liftFirstChecklistItem, liftItemFromStart)
+  return liftItem(state.apply(state.tr.setSelection(below)), ({ steps }) => {
     const { tr } = state
     for (const step of steps) tr.step(step)
     dispatch?.(tr.setSelection(TextSelection.create(tr.doc, $from.pos)).scrollIntoView())
