@@ -142,6 +142,13 @@ it.each(ends)('a page that was stored with a %s at its end goes on below it', ki
   expect(page.getValue()).toBe(`${stored}<p>Ж</p>`)
 })
 
+it('a page of nothing but a table goes on below it', () => {
+  const page = open(blocks.table!('', 'Б', 'В'))
+  press(page, 'End', { ctrlKey: true })
+  type(page, 'Ж')
+  expect(page.getValue()).toMatch(/<\/table><p>Ж<\/p>$/)
+})
+
 it.each(['section', 'callout', 'checklist'])('code pasted into a %s leaves it whole', kind => {
   const page = open(blocks[kind]!('А', 'Б', 'В'))
   caretAt(page, 'Б')
