@@ -449,6 +449,16 @@ describe('cells and the clipboard', () => {
     expect(cellsOf()).toEqual([['а123'], ['б'], ['в']])
   })
 
+  it.each([
+    ['from a spreadsheet', '<table><tr><td>1</td></tr></table>'],
+    ['from a page', '<table data-pm-slice="1 1 -2 []"><tr><td><p>1</p></td></tr></table>'],
+  ])('writes a single value at the caret: %s', (_name, html) => {
+    openTable('', [['а', 'б']])
+    caretAt('а')
+    session!.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
+    expect(cellsOf()).toEqual([['а1', 'б']])
+  })
+
   it('spreads lines over cells only where these are empty', () => {
     openTable('', [[''], [''], ['в'], ['']])
     const { view } = session!

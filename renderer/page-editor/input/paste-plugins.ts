@@ -49,12 +49,20 @@ export function tablePastePlugin(): Plugin {
         const { html, text } = readClipboard(event)
         const { state, dispatch } = view
         const isInCells = isInTable(state)
+        const isAtCaret = isInCells && !(state.selection instanceof CellSelection)
+        const copied = copiedTableOf(slice.content)
+        const value =
+          copied && TableMap.get(copied).map.length === 1 && copied.firstChild?.firstChild
+        if (isAtCaret && value) {
+          // One cell is a text like any other.
+          dispatch(state.tr.replaceSelection(Slice.maxOpen(value.content)).scrollIntoView())
+          return true
+        }
         // Copied from a page, it keeps its own form.
         const isForeign = !html.includes('data-pm-slice') && html.length <= NOTE_PASTE_PAGE_CHARS
-        const table = isForeign ? copiedTableOf(slice.content) : null
+        const table = isForeign ? copied : null
         const isFiltered = isInCells && activeFilters(selectedRect(state).table) !== null
-        const cells = isFiltered ? copiedTableOf(slice.content) : null
-        if (cells) return pasteGridIntoTable(state, dispatch, gridFromTable(cells))
+        if (isFiltered && copied) return pasteGridIntoTable(state, dispatch, gridFromTable(copied))
         if (table && !isInCells) {
           const { width } = TableMap.get(table)
           const widths = parseClipboardColWidths(html, width, bandWidthAt(view)) ?? undefined
@@ -65,16 +73,15 @@ export function tablePastePlugin(): Plugin {
         const grid = parseClipboardGrid(html, text)
         if (!isInCells) return grid !== null && insertGridAsTable(state, dispatch, grid)
         if (grid) {
-          const isOthersWork =
-            !(state.selection instanceof CellSelection) && isCleanHtmlTablePayload(html)
+          const isOthersWork = isAtCaret && isCleanHtmlTablePayload(html)
           const own = table ? gridFromTable(table) : grid
           return !isOthersWork && pasteGridIntoTable(state, dispatch, own)
         }
         if (Math.max(html.length, text.length) > NOTE_PASTE_PAGE_CHARS) return false
         const column = paragraphsAsColumnGrid(slice.content)
         // At a caret they are a text like any other, unless the cells wait for them.
-        const onlyIntoEmpty = !(state.selection instanceof CellSelection)
-        if (column && pasteGridIntoTable(state, dispatch, column, { onlyIntoEmpty })) return true
+        const into = { onlyIntoEmpty: isAtCaret }
+        if (column && pasteGridIntoTable(state, dispatch, column, into)) return true
         return isFiltered && fillShownCells(view, slice)
       },
     },
