@@ -13,6 +13,7 @@ import { resolveNoteCodeLanguage } from '../../shared/code/detection/block-langu
 import {
   blockInsertRange,
   emptyParagraph,
+  holdsOnlyText,
   replaceNodeSelectionWithCaret,
   setCaretBehind,
 } from './core/document-rules'
@@ -89,16 +90,16 @@ export function insertCodeBlock(
   insertAndGoOn(view, block, takesLines ? blockInsertRange(state) : placeOfNewBlock(state))
 }
 
-// Whether nothing but text is selected, and a block of another kind can stand in its place.
+// Whether a block of another kind can stand in the place of what is selected.
 function isOnlyLines({ doc, selection }: EditorState): boolean {
   const { from, to } = selection
-  let isPlain = selection instanceof TextSelection
-  doc.nodesBetween(from, to, ({ type, isLeaf, isBlock, nodeSize }, pos) => {
+  let isWhole = selection instanceof TextSelection
+  doc.nodesBetween(from, to, ({ type, nodeSize }, pos) => {
     const isCut = type.spec.isolating && (from <= pos || pos + nodeSize <= to)
-    isPlain &&= !isCut && !type.spec.traits?.isFrame && !(isLeaf && isBlock)
-    return isPlain
+    isWhole &&= !isCut && !type.spec.traits?.isFrame
+    return isWhole
   })
-  return isPlain
+  return isWhole && holdsOnlyText(doc, from, to)
 }
 
 export function insertDiagramEmbed(view: EditorView, diagramId: string): void {

@@ -112,6 +112,16 @@ export function besideWord(doc: Node, pos: number): number {
   return before < after ? pos - before : pos + after
 }
 
+// What has neither an object in it nor a title can become a text without a loss of words.
+export function holdsOnlyText(doc: Node, from: number, to: number): boolean {
+  let isText = true
+  doc.nodesBetween(from, to, ({ attrs, isBlock, isLeaf }, pos) => {
+    isText &&= !(isBlock && isLeaf) && !(from <= pos && attrs.title)
+    return isText
+  })
+  return isText
+}
+
 // Where a block goes: it takes the place of an empty line, and splits a full one.
 export function blockInsertRange(
   { doc, selection }: Pick<EditorState, 'doc' | 'selection'>,

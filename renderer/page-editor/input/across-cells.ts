@@ -1,11 +1,5 @@
-import { Fragment, Slice } from 'prosemirror-model'
-import {
-  type EditorState,
-  Plugin,
-  type Selection,
-  TextSelection,
-  type Transaction,
-} from 'prosemirror-state'
+import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
+import { type EditorState, Plugin, TextSelection, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { deleteAcrossCells } from '../blocks/layout/layout-cells'
@@ -57,7 +51,7 @@ export function behindFramesPlugin(): Plugin {
     props: {
       handlePaste(view, { clipboardData }, slice) {
         const tr = deleteAcrossFrames(view.state) ?? view.state.tr.deleteSelection()
-        if (!isInFrame(tr.selection)) return false
+        if (!isInFrame(tr.selection.$from)) return false
         const html = clipboardData?.getData('text/html') ?? ''
         const text = clipboardData?.getData('text/plain') ?? ''
         if (asFrameLines(slice) && parseClipboardGrid(html, text) === null) return false
@@ -65,6 +59,19 @@ export function behindFramesPlugin(): Plugin {
         tr.insert(behind, emptyParagraph(view.state.schema))
         view.dispatch(tr.setSelection(TextSelection.create(tr.doc, behind + 1)))
         return false
+      },
+      handleDrop(view, { clientX, clientY }, slice, isMoved) {
+        const under = view.posAtCoords({ left: clientX, top: clientY })
+        const $under = under && view.state.doc.resolve(under.pos)
+        if (slice.size === 0 || !$under || !isInFrame($under)) return false
+        const { tr } = view.state
+        if (isMoved) tr.deleteSelection()
+        const lines = asFrameLines(slice)
+        if (lines) tr.replace(tr.mapping.map($under.pos), undefined, lines)
+        else tr.insert(tr.mapping.map($under.after(-1)), slice.content)
+        view.focus()
+        view.dispatch(tr.setMeta('uiEvent', 'drop'))
+        return true
       },
     },
   })
@@ -87,8 +94,8 @@ export function asFrameLines({ content, openStart, openEnd }: Slice): Slice | nu
   return new Slice(Fragment.from(lines), openStart, openEnd)
 }
 
-export function isInFrame({ $from }: Selection): boolean {
-  return $from.depth > 1 && $from.node(-1).type.spec.traits?.isFrame === true
+export function isInFrame($pos: ResolvedPos): boolean {
+  return $pos.depth > 1 && $pos.node(-1).type.spec.traits?.isFrame === true
 }
 
 function clear(view: EditorView): boolean {

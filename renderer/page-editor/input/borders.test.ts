@@ -160,6 +160,32 @@ it.each(['section', 'callout', 'checklist'])('code pasted into a %s leaves it wh
   expect([...wordsOf(doc).keys()].join('')).toMatch(/БВЖЗ$/)
 })
 
+it('a list that is dropped into a section comes behind it', () => {
+  const { view } = open(blocks.list!('', 'А', 'Б') + section(false)('В', '', ''))
+  drag(view, view.state.doc.firstChild!.nodeSize + 2)
+  expect(String(view.state.doc)).toMatch(/^doc\(section\(paragraph\), bullet_list/)
+  expect([...wordsOf(view.state.doc).keys()]).toEqual(['В', 'А', 'Б'])
+})
+
+it('a letter typed over a selected block comes behind it, not into the next table', () => {
+  const page = open(`<hr>${blocks.table!('', 'А', 'Б')}`)
+  const { state, dispatch } = page.view
+  dispatch(state.tr.setSelection(NodeSelection.create(state.doc, 0)))
+  type(page, 'В')
+  expect(page.view.state.doc.child(1).textContent).toBe('В')
+})
+
+it('Enter behind pasted code makes a line, and never code of it once more', () => {
+  const page = open('')
+  const source = '{"name": "А", "year": 2026}'
+  const html = `<div class="note-code-block" data-source='${source}'></div>`
+  const getData = (kind: string) => (kind === 'text/html' ? html : source)
+  const event = Object.assign(new Event('paste'), { clipboardData: { getData } })
+  page.view.pasteHTML(html, event as unknown as ClipboardEvent)
+  press(page, 'Enter')
+  expect(String(page.view.state.doc)).toBe('doc(code_block, paragraph, paragraph)')
+})
+
 // Whatever one does, a word is only lost when it was selected, or deleted by itself.
 const SEEDS = Array.from({ length: 30 }, (_, at) => at + 1)
 it.each(SEEDS)('no word vanishes on a walk through the page (seed %i)', seed => {

@@ -207,7 +207,7 @@ export function pastePlugin(): Plugin {
       transformPasted(pasted, view) {
         const whole = withWholeSections(pasted, isForeign)
         // In any other form they could take the place of the frame, and of its title.
-        const slice = (isInFrame(view.state.selection) && asFrameLines(whole)) || whole
+        const slice = (isInFrame(view.state.selection.$from) && asFrameLines(whole)) || whole
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         if (!block?.isTextblock || !block.textContent.includes('\n')) {
           return isInTable(view.state) ? withoutBlankEnd(slice) : slice

@@ -7,7 +7,7 @@ import { confirmAction } from '../../shell'
 import { translateCached } from '../../ui'
 import { NOTE_PASTE_PAGE_CHARS } from '../clipboard-grid'
 import { insertBlock } from '../commands'
-import { blockInsertRange, isBlankDoc } from '../core/document-rules'
+import { blockInsertRange, holdsOnlyText, isBlankDoc } from '../core/document-rules'
 import {
   classifyPaste,
   type PageTextLanguage,
@@ -52,7 +52,8 @@ export function pasteSuggestionPlugin(itemId: string | null): Plugin {
           const to = tr.selection.from
           const isPage = suggestion.becomes === 'page'
           const flipsPage = isPage && itemId !== null && isBlankDoc(before.doc)
-          const isOffered = to > from && !(isPage && !flipsPage && isLocked())
+          const isOffered =
+            to > from && holdsOnlyText(tr.doc, from, to) && !(isPage && !flipsPage && isLocked())
           const takeBack = (now: Transaction) => withoutPaste(now, tr, before.selection)
           return isOffered ? { suggestion, text, from, to, flipsPage, takeBack } : null
         }
@@ -164,8 +165,8 @@ function applySuggestion(view: EditorView, chip: PasteChip, itemId: string | nul
   const tr = takeBack(view.state.tr)
   const { $from } = tr.selection
   // A list of tasks holds no code.
-  const behindTasks = $from.parent.type.name === 'checklist_item' ? $from.after(-1) : undefined
-  view.dispatch(insertBlock(tr, block, blockInsertRange(tr, behindTasks, behindTasks)))
+  const at = $from.parent.type.name === 'checklist_item' ? $from.after(-1) : $from.pos
+  view.dispatch(insertBlock(tr, block, blockInsertRange(tr, at, at)))
   view.focus()
 }
 
