@@ -1,10 +1,11 @@
 import type { Item } from '../../../shared/records'
-import { textMark } from '../../../shared/text/text-mark'
+import { BEGINNING_WANTED, textMark } from '../../../shared/text/text-mark'
 import { itemById, useItemsStore } from '../../items'
 import { useLastUsedStore } from '../../projects'
 import { invoke } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isMasked, useItemLockStore } from '../item-lock-store'
+import { syncOpenTabsSoon } from '../open-tabs-sync'
 import { tabOf } from '../state'
 import type { TabText, WorkspaceTab } from '../tab-record'
 import { useWorkspaceChromeStore } from './chrome-store'
@@ -213,15 +214,19 @@ function unsavedText(tab: WorkspaceTab): Partial<TabText> {
 }
 
 async function storeText(tab: WorkspaceTab, text: Partial<TabText>): Promise<Item> {
-  const { body, itemId: id, projectId: project_id, title } = tab
-  // Another text can have come from another device meanwhile.
-  const began_from = textMark(tab.savedBody)
+  const { body, itemId: id, projectId: project_id, savedBody, title } = tab
+  // Another window can have written meanwhile, or another device.
+  const began_from = textMark(savedBody)
   const body_format = tab.viewMode === 'code' ? ('text' as const) : ('html' as const)
   const format = tab.viewMode === 'diagram' ? {} : { body_format }
   const change = { id, ...text, began_from }
+  const sent = text.body === undefined ? change : { ...change, ...format }
   try {
-    return await invoke('items:update', text.body === undefined ? change : { ...change, ...format })
+    return await invoke('items:update', sent)
   } catch (error) {
+    if (error instanceof Error && error.message === BEGINNING_WANTED) {
+      return invoke('items:update', { ...sent, began_text: savedBody })
+    }
     const isHere = tab.loading || isMasked(id) || (await invoke('items:get', { id })) !== null
     if (isHere) throw error
     // Another device has deleted the page for good: it is made again, of all that is known here.
@@ -249,6 +254,8 @@ function takeOver(stored: Item, sent: Partial<TabText>): void {
   )
   patchSidebarTitle(id, title)
   const tab = tabOf(editor(), id)
+  // What another window has drawn comes when the canvas rests.
+  if (tab?.viewMode === 'diagram' && body !== tab.savedBody) syncOpenTabsSoon()
   if (tab?.freshDraft && !isBlankDraftContent(tab.viewMode, tab.savedTitle, tab.savedBody)) {
     editor().clearTabFreshDraft(id)
     useLastUsedStore.getState().rememberItem(stored.project_id, id)

@@ -33,7 +33,7 @@ afterEach(() => {
 })
 
 const elsewhere = (channel: string, payload: object) =>
-  backend.backend.request(channel, payload, { id: 'other-page', page: 'main' })
+  backend.request(channel, payload, 'other-page')
 const stored = (id: string) => backend.invoke('items:get', { id })?.body
 
 async function openPage(body: string, type: ItemType = 'note'): Promise<string> {
@@ -89,7 +89,12 @@ it('a save keeps the shapes that another window has drawn, moved and erased', as
   const id = await openPage(scene(shape('a'), shape('b'), shape('c')), 'diagram')
   elsewhere('items:update', {
     id,
-    body: scene(shape('a', 2, { x: 5 }), shape('b'), shape('c', 2, { isDeleted: true }), shape('d')),
+    body: scene(
+      shape('a', 2, { x: 5 }),
+      shape('b'),
+      shape('c', 2, { isDeleted: true }),
+      shape('d'),
+    ),
   })
   editor().updateTabBody(id, scene(shape('a'), shape('b', 2, { x: 7 }), shape('c'), shape('e')))
   expect(await saveTab(id)).toBe(true)
