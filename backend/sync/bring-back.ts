@@ -3,7 +3,6 @@ import type { Item, ItemChange } from '../../shared/records'
 import type { Basis, Sender } from '../basis'
 import { existingFolder } from '../item-folders/store'
 import type { ItemRow } from '../items/rows'
-import { slugOfTitle } from '../items/slugs'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
@@ -52,12 +51,11 @@ function makeAgain(
   id: string,
   { body, body_format, project_id, title }: ItemChange,
 ): boolean {
-  const { now, settings, store } = context
+  const { settings, store } = context
   if (typeof body !== 'string' || title === undefined) return false
   const isThere = project_id !== undefined && standsFor(local, `project/${project_id}`)
   const project = isThere ? project_id : listProjects(store)[0]?.id
   if (!project) return false
-  const time = now().toISOString()
   insertItem(
     context,
     {
@@ -69,7 +67,7 @@ function makeAgain(
       body,
       ...(body_format && { body_format }),
     },
-    { id, slug: slugOfTitle(title), created_at: time, updated_at: time },
+    { id },
   )
   return true
 }

@@ -24,6 +24,8 @@ export interface WorkspaceTab {
   dirty: boolean
   saving: boolean
   saveFailed: boolean
+  // Why it failed last, in words for the user.
+  saveTrouble?: string
   // Its text isn't there yet: no editor may show it, and its body must not be stored.
   loading: boolean
   // A new number gives the diagram a new canvas.

@@ -2,7 +2,7 @@ import type { Item } from '../../../shared/records'
 import { BEGINNING_WANTED, textMark } from '../../../shared/text/text-mark'
 import { itemById, useItemsStore } from '../../items'
 import { useLastUsedStore } from '../../projects'
-import { invoke } from '../../ui'
+import { invoke, localizeIpcError } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isMasked, useItemLockStore } from '../item-lock-store'
 import { syncOpenTabsSoon } from '../open-tabs-sync'
@@ -141,15 +141,14 @@ export function flushPanesOrRefuse(): void {
   throw new PaneFlushRefusedError([...failures.values()][0])
 }
 
-// Marks the tab and tries again later, three times. After that `resumeFailedSaves` or the
-// user's next edit does.
+// Marks the tab and tries again for as long as it holds what isn't stored.
 function handleTabSaveFailure(itemId: string, error: unknown): void {
   console.error('A tab could not be saved:', error)
   if (!tabOf(editor(), itemId)) return
-  editor().setTabSaveFailed(itemId, true)
+  editor().setTabSaveFailed(itemId, true, localizeIpcError(error, '') || undefined)
   const retry = retries.get(itemId) ?? { used: 0, timer: null }
-  const delay = RETRY_DELAYS_MS[retry.used]
-  if (retry.timer !== null || delay === undefined) return
+  const delay = RETRY_DELAYS_MS[retry.used] ?? LATER_RETRY_MS
+  if (retry.timer !== null) return
   retries.set(itemId, {
     used: retry.used + 1,
     timer: setTimeout(() => {
@@ -189,6 +188,7 @@ export function forgetTabSave(itemId: string): void {
 }
 
 const RETRY_DELAYS_MS = [2000, 5000, 15_000]
+const LATER_RETRY_MS = 20_000
 const OVERDUE_MS = 10_000
 
 const waitingSaves = new Map<string, Promise<TabWriteOutcome>>()
