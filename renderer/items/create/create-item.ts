@@ -174,19 +174,21 @@ async function createInProject(
   const isTextPage = type === 'note' && options.bodyFormat === 'text'
   if (isTextPage && templateBody && refuseIfBodyOverCap('', templateBody)) return null
   const wanted = newItem(type, projectId, sidebarFolderId, options)
-  const fail = (message: string) => {
-    toast(message, 'error')
-    if (page && !options.onCreated && !yieldToExternalNav) openUnmade(wanted, page)
+  const isTypedInto = page && !options.onCreated && !yieldToExternalNav
+  if (!options.skipFlush && !(await flushedBeforeCreate())) {
+    toast(t(isTypedInto ? 'editorOpen.unsavedFlushWarn' : 'create.blockedUnsaved'), 'error')
+    if (isTypedInto) openUnmade(wanted, page)
     return null
   }
-  if (!options.skipFlush && !(await flushedBeforeCreate())) return fail(t('create.blockedUnsaved'))
 
   const workspaceFolderId = findProject(projectId)?.folder_id ?? null
   let item: Item
   try {
-    item = await invoke('items:create', wanted)
+    item = await create(wanted)
   } catch (error) {
-    return fail(localizeIpcError(error, t('create.itemFailed')))
+    toast(localizeIpcError(error, t('create.itemFailed')), 'error')
+    if (isTypedInto) openUnmade(wanted, page)
+    return null
   }
   useItemsStore.getState().updateLocal(item)
   try {
@@ -218,6 +220,14 @@ async function createInProject(
   return item
 }
 
+// Whether it was made can't be told when the connection broke off. Asked again, it isn't made twice.
+function create(wanted: Creation): Promise<Item> {
+  return invoke('items:create', wanted).catch(error => {
+    if (error.message !== t('bridge.dropped')) throw error
+    return invoke('items:create', wanted)
+  })
+}
+
 // Whoever asked for the page is writing in it by now. It gets its tab all the same, and is made when
 // that can be saved.
 function openUnmade(wanted: Creation, page: AwaitedPage): void {
@@ -234,8 +244,12 @@ function openUnmade(wanted: Creation, page: AwaitedPage): void {
   page.comes(id)
   const behind = page.isLeft()
   if (!behind) requestEditorFocus(id)
-  workspacePorts.prepareCreatedItemEditor(item, project_id, { behind, silent: true })
-  workspacePorts.markFreshDraft(id)
+  try {
+    workspacePorts.prepareCreatedItemEditor(item, project_id, { behind, silent: true })
+    workspacePorts.markFreshDraft(id)
+  } catch (error) {
+    console.error('The editor in front stays: it can not be read', error)
+  }
 }
 
 async function requestImportContainer(
