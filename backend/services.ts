@@ -34,6 +34,7 @@ import { FirstProject } from './projects/first-project'
 import { hasProject } from './projects/store'
 import { IdleLock } from './protection/idle-lock'
 import { OpenDialogs } from './protection/open-dialogs'
+import { PlaceWatch } from './protection/place-watch'
 import { StoreLock } from './protection/store-lock'
 import { FileTexts } from './search/file-texts'
 import { Search } from './search/search'
@@ -147,7 +148,11 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     storeLock: new StoreLock(second),
   }
 
-  const services = { ...third, idleLock: new IdleLock(third) }
+  const services = {
+    ...third,
+    idleLock: new IdleLock(third),
+    placeWatch: new PlaceWatch(third),
+  }
   services.followers.join(services)
   return services
 }

@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, linkSync, renameSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, linkSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type Database from 'better-sqlite3-multiple-ciphers'
 import type { MessageKey } from '../../shared/translate'
@@ -88,6 +88,25 @@ export function replaceDatabase(
     }
   })
   if (failure !== undefined) throw failure
+}
+
+// Gives a store whose file was deleted a new one of the same content. What lies there instead, such
+// as a copy that came back, goes on under another name.
+export function writeAnew(store: Store, path: string): void {
+  const { key } = store
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  const next = `${path}.part`
+  rmSync(next, { force: true })
+  store.copyTo(next)
+  // Closing the store would take the log away from another one of its name.
+  for (const end of ['', '-wal', '-shm']) {
+    if (existsSync(path + end)) renameSync(path + end, `${path}.other${end}`)
+  }
+  store.exchange(() => {
+    renameSync(next, path)
+    syncFolder(dirname(path))
+    return { database: openDatabase(path, key), key }
+  })
 }
 
 // Under a second name where the disk can do that: it needs no space.
