@@ -51,6 +51,7 @@ function openDatabase(path: string, key: DatabaseKey): Database.Database {
     db.pragma('secure_delete = FAST')
     if (!isNew) checkFile(db, path)
     migrate(db, path, isNew)
+    tryWriting(db)
     return db
   } catch (error) {
     db?.close()
@@ -137,6 +138,16 @@ function checkFile(db: Database.Database, path: string): void {
   if (schemaVersion(db) > migrations.length) throw new StoreError('newer', path)
   const tables = db.prepare(`SELECT name FROM sqlite_schema WHERE type = 'table'`).pluck().all()
   for (const name of tables) db.prepare(`SELECT * FROM "${name}" LIMIT 1`).get()
+}
+
+// A file that can only be read opens like any other, and every save would fail.
+function tryWriting(db: Database.Database): void {
+  db.exec('BEGIN')
+  try {
+    db.pragma(`user_version = ${migrations.length}`)
+  } finally {
+    db.exec('ROLLBACK')
+  }
 }
 
 function migrate(db: Database.Database, path: string, isNew: boolean): void {
