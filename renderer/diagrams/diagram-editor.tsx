@@ -7,7 +7,7 @@ import { LegacySource } from './legacy-source'
 // Large, and needed by those alone who draw.
 const DiagramCanvas = lazy(() => import('./canvas/diagram-canvas'))
 
-// A diagram in a pane. It is mounted anew when another kind of body comes from outside.
+// A diagram in a pane. It is mounted anew for each body that comes from outside.
 export function DiagramEditor(props: ItemEditorProps) {
   const [scene] = useState(() => parseDiagramItemBody(props.body))
   if (scene.kind === 'legacy') return <LegacySource {...props} />

@@ -35,10 +35,23 @@ export async function syncOpenTabsFromRefetch(): Promise<void> {
     const { unlockedIds, forget } = useItemLockStore.getState()
     // The backend hides the text again: the lock was put back elsewhere.
     if (item.locked && item.body === null && unlockedIds.has(item.id)) forget(item.id)
+    if (held.has(item.id)) continue
     const known = useItemLockStore.getState().unlockedIds
     useEditorStore.getState().syncItemFromRemote(withoutMaskedBody(item, known))
   }
   adoptOpenTabRows(current)
+}
+
+const held = new Set<string>()
+
+// For an editor that another text would take away from under the user's hands: until the answer is
+// called, none comes from elsewhere.
+export function holdOpenTab(itemId: string): () => void {
+  held.add(itemId)
+  return () => {
+    held.delete(itemId)
+    syncOpenTabsSoon()
+  }
 }
 
 // Every open tab has a row in the item list, also when its project isn't listed.

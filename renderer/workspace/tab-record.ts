@@ -1,6 +1,4 @@
 import type { TextPageLanguage } from '../../shared/code/languages'
-import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
-import { mergeDiagrams } from '../../shared/pages/merge-diagrams'
 import { type Item, isTextPage } from '../../shared/records'
 import { mergeTexts } from '../../shared/text/merge-texts'
 import type { EditorPlaceholder } from '../shell'
@@ -161,9 +159,9 @@ export function withSave(
 }
 
 // What somebody else wrote, together with what the tab holds beyond `base`. Null: both changed the
-// same words.
+// same words, or it is a drawing, whose canvas takes nothing in between.
 function joinTexts({ body, viewMode }: WorkspaceTab, base: string, other: string): string | null {
-  if (viewMode === 'diagram') return mergeDiagrams(base, body, other)
+  if (viewMode === 'diagram') return null
   return mergeTexts(base, body, other, viewMode === 'code' ? 'text' : 'html')
 }
 
@@ -196,15 +194,10 @@ export function withRemoteItem(tab: WorkspaceTab, item: Item): WorkspaceTab {
     saveFailed: false,
   })
   const synced = tab.viewMode === 'code' ? withFields(next, languageOf(item, body)) : next
-  // A canvas takes in another drawing, and nothing else.
-  const isOther = isDiagram && synced.body !== tab.body
-  return isOther && !(isDrawing(synced.body) && isDrawing(tab.body))
+  // Only another text needs a new canvas, not another title.
+  return isDiagram && synced.body !== tab.body
     ? { ...synced, diagramBodyEpoch: tab.diagramBodyEpoch + 1 }
     : synced
-}
-
-function isDrawing(body: string): boolean {
-  return parseDiagramItemBody(body).kind === 'excalidraw'
 }
 
 // The same tab when it says all of it already.

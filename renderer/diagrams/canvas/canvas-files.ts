@@ -7,14 +7,12 @@ import {
 import type { AppState, ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
 import {
   EXCALIDRAW_FILE_EXTENSION,
-  type ExcalidrawScenePayload,
   excalidrawBodyFromSceneJson,
   parseDiagramItemBody,
 } from '../../../shared/pages/diagram-body'
 import { itemById, useItemsStore } from '../../items'
 import { confirmAction, workspacePorts } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
-import type { SceneSnapshot } from './save-gate'
 import { drawPng, drawSvg } from './scene-images'
 
 type Api = ExcalidrawImperativeAPI
@@ -71,24 +69,7 @@ export async function showScene(api: Api, itemId: string, json: string): Promise
     if (isWanted !== true) return
     await workspacePorts.saveTab(itemId)
   }
-  putScene(api, scene.payload, CaptureUpdateAction.IMMEDIATELY)
-  const options = { fitToContent: true, maxZoom: 1, animate: false } as const
-  api.scrollToContent(api.getSceneElements(), options)
-  toast(t('excalidrawCanvas.sceneLoaded'), 'info')
-}
-
-// What was drawn elsewhere as well. Undoing here leaves it alone.
-export function showBody(api: Api, body: string): SceneSnapshot {
-  const scene = parseDiagramItemBody(body)
-  if (scene.kind === 'excalidraw') putScene(api, scene.payload, CaptureUpdateAction.NEVER)
-  const elements = api.getSceneElementsIncludingDeleted()
-  return { elements, appState: api.getAppState(), files: api.getFiles() }
-}
-
-type CaptureUpdate = (typeof CaptureUpdateAction)[keyof typeof CaptureUpdateAction]
-
-function putScene(api: Api, scene: ExcalidrawScenePayload, captureUpdate: CaptureUpdate): void {
-  const { elements, appState, files } = scene
+  const { elements, appState, files } = scene.payload
   // Any program may have written them; the canvas mends what it can.
   const restored = restoreElements(elements as Parameters<typeof restoreElements>[0], null, {
     repairBindings: true,
@@ -98,8 +79,10 @@ function putScene(api: Api, scene: ExcalidrawScenePayload, captureUpdate: Captur
     elements: restored,
     // Of the view only what is stored: see `stripExcalidrawAppStateForStorage`.
     appState: appState as Pick<AppState, 'viewBackgroundColor'>,
-    captureUpdate,
+    captureUpdate: CaptureUpdateAction.IMMEDIATELY,
   })
+  api.scrollToContent(restored, { fitToContent: true, maxZoom: 1, animate: false })
+  toast(t('excalidrawCanvas.sceneLoaded'), 'info')
 }
 
 export async function clearCanvas(api: Api): Promise<void> {

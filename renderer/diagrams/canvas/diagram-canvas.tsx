@@ -13,7 +13,7 @@ import {
   isExcalidrawFileName,
 } from '../../../shared/pages/diagram-body'
 import { ESC_OWNER_ATTR, translateCached, useToastStore } from '../../ui'
-import { EditorToolbar, type ItemEditorProps, useCompactMode } from '../../workspace'
+import { EditorToolbar, holdOpenTab, type ItemEditorProps, useCompactMode } from '../../workspace'
 import { type CanvasCommands, offerCanvasCommands } from '../canvas-commands'
 import { isShapePaletteHotkey, SHAPE_PALETTE_SIDEBAR } from '../shapes/palette-sidebar'
 import { loadShapePaletteState } from '../shapes/palette-state'
@@ -26,7 +26,6 @@ import {
   exportScene,
   exportSvg,
   importScene,
-  showBody,
   showScene,
   tellFailure,
 } from './canvas-files'
@@ -53,7 +52,7 @@ export interface DiagramCanvasProps extends ItemEditorProps {
 // The canvas of one diagram with its tools. Nobody can draw on it before it has loaded: what it
 // changes on its own until then is no edit.
 export default function DiagramCanvas(props: DiagramCanvasProps) {
-  const { itemId, body, editable, pageActions } = props
+  const { itemId, editable, pageActions } = props
   const latest = useRef(props)
   useLayoutEffect(() => {
     latest.current = props
@@ -85,16 +84,8 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   useEffect(() => {
     if (api && isSettled) return offerCanvasCommands(itemId, commandsOf(api, itemId))
   }, [api, isSettled, itemId])
-  useEffect(() => {
-    if (!api || !isSettled || !saving.bring(body)) return
-    // Not under the user's hands.
-    const timer = setInterval(() => {
-      if (isInUse(api)) return
-      clearInterval(timer)
-      saving.showed(showBody(api, saving.readBody()))
-    }, 100)
-    return () => clearInterval(timer)
-  }, [api, isSettled, saving, body])
+  const isWriting = tools?.isWriting === true
+  useEffect(() => (isWriting ? holdOpenTab(itemId) : undefined), [isWriting, itemId])
   // Before it has loaded there is nothing to read, and nothing that could take the keyboard.
   useLayoutEffect(() => {
     if (!isSettled) return
@@ -188,11 +179,6 @@ function runCanvasKey(event: KeyboardEvent, api: ExcalidrawImperativeAPI): void 
   event.stopPropagation()
   if (isPaletteKey) api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: true })
   else clearCanvas(api).catch(tellFailure)
-}
-
-function isInUse(api: ExcalidrawImperativeAPI): boolean {
-  const { cursorButton, editingTextElement, multiElement, newElement } = api.getAppState()
-  return cursorButton === 'down' || Boolean(editingTextElement ?? multiElement ?? newElement)
 }
 
 function isUntouched({ isBlank, sidebar, tool }: ToolState): boolean {

@@ -22,8 +22,6 @@ export interface SaveGate {
   report(snapshot: SceneSnapshot): boolean
   // The canvas has loaded: what it reports from now on is the user's.
   settle(): void
-  // Another scene takes the place of the one that was there: it is no edit.
-  replace(snapshot: SceneSnapshot): void
   // The new body, null without a change. Throws when the canvas has lost what is stored.
   take(): string | null
 }
@@ -53,11 +51,6 @@ export function createSaveGate(stored: SceneSnapshot): SaveGate {
       if (latest) return rebase(latest)
       baseKeys = semanticKeys(stored)
       guard = guardOf(stored)
-    },
-    replace(snapshot) {
-      latest = snapshot
-      guard = null
-      rebase(snapshot)
     },
     take() {
       if (!isSettled || !latest || stampOf(latest) === takenStamp) return null

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { emptyScene, serializeExcalidrawDiagramBody } from '../../../shared/pages/diagram-body'
 import { createSceneSaving } from './scene-saving'
 
 beforeEach(() => {
@@ -15,11 +14,11 @@ const scene = (...ids: string[]) => ({
   files: {},
 })
 
-function setUp(stored = scene('a'), body = 'as stored') {
+function setUp(stored = scene('a')) {
   const seen = { bodies: [] as string[], pending: 0, settled: 0, refused: 0 }
   const saving = createSceneSaving({
     stored,
-    body,
+    body: 'as stored',
     onBody: body => seen.bodies.push(body),
     onPendingEdit: () => seen.pending++,
     onSettled: () => seen.settled++,
@@ -43,28 +42,6 @@ it('hands a stroke over soon, and at once when it is asked', async () => {
   expect(saving.readBody()).toContain('"c"')
   await vi.advanceTimersByTimeAsync(1000)
   expect(seen.bodies).toHaveLength(1)
-})
-
-it('keeps what was drawn elsewhere beside what is drawn here, before the canvas shows it and after', async () => {
-  const text = (...ids: string[]) =>
-    serializeExcalidrawDiagramBody({ ...emptyScene(), ...scene(...ids) })
-  const { saving, seen } = setUp(scene('a'), text('a'))
-  saving.report(scene('a'))
-  await vi.advanceTimersByTimeAsync(0)
-  expect(saving.bring(text('a'))).toBe(false)
-  expect(saving.bring(text('a', 'b'))).toBe(true)
-  expect(saving.readBody()).toBe(text('a', 'b'))
-  saving.report(scene('a', 'c'))
-  await vi.advanceTimersByTimeAsync(300)
-  const shapes = (body: string) => [...body.matchAll(/"id": "(.)"/g)].map(([, id]) => id).sort()
-  expect(seen.bodies.map(shapes)).toEqual([['a', 'b', 'c']])
-  expect(saving.bring(seen.bodies[0]!)).toBe(true)
-
-  saving.showed(scene('a', 'b', 'c'))
-  expect(saving.bring(seen.bodies[0]!)).toBe(false)
-  expect(saving.readBody()).toBe(seen.bodies[0])
-  saving.report(scene('a', 'b', 'c', 'd'))
-  expect(shapes(saving.readBody())).toEqual(['a', 'b', 'c', 'd'])
 })
 
 it('hands the last stroke over when the canvas goes', async () => {

@@ -1,4 +1,3 @@
-import { mergeDiagrams } from '../../../shared/pages/merge-diagrams'
 import { createSaveGate, type SceneSnapshot } from './save-gate'
 
 // Carries the scene of one canvas into its tab: soon after the last stroke, and at once when the
@@ -9,10 +8,6 @@ export interface SceneSaving {
   report(snapshot: SceneSnapshot): void
   // What the tab is to hold now. Throws when the canvas has lost what is stored.
   readBody(): string
-  // What the tab holds. True: some of it was drawn elsewhere, and the canvas is to show it.
-  bring(body: string): boolean
-  // The canvas shows now all that the tab holds.
-  showed(snapshot: SceneSnapshot): void
   // Begins to wait for the canvas. Answers how to stop: what isn't handed over yet goes first.
   start(): () => void
 }
@@ -36,9 +31,7 @@ const MOUNT_SETTLE_CAP_MS = 5000
 
 export function createSceneSaving(options: SceneSavingOptions): SceneSaving {
   const gate = createSaveGate(options.stored)
-  // As the canvas has it, and together with what was drawn elsewhere and isn't shown yet.
   let body = options.body
-  let joined: string | null = null
   let hasReported = false
   let isRefused = false
   let isRunning = false
@@ -55,22 +48,19 @@ export function createSceneSaving(options: SceneSavingOptions): SceneSaving {
   function readBody(): string {
     clearTimeout(emission)
     try {
-      const drawn = gate.take()
-      if (drawn !== null && joined !== null) joined = mergeDiagrams(body, drawn, joined) ?? drawn
-      body = drawn ?? body
+      body = gate.take() ?? body
     } catch (error) {
       if (!isRefused) options.onRefused()
       isRefused = true
       throw error
     }
-    return joined ?? body
+    return body
   }
 
   function emit(): void {
-    const before = joined ?? body
+    const before = body
     try {
-      const now = readBody()
-      if (now !== before) options.onBody(now)
+      if (readBody() !== before) options.onBody(body)
     } catch {
       // The tab stays unsaved, and says so when it is to be saved.
     }
@@ -91,15 +81,6 @@ export function createSceneSaving(options: SceneSavingOptions): SceneSaving {
       emission = setTimeout(emit, EMISSION_DELAY_MS)
     },
     readBody,
-    bring(next) {
-      if (next !== (joined ?? body)) joined = next
-      return joined !== null
-    },
-    showed(snapshot) {
-      body = joined ?? body
-      joined = null
-      gate.replace(snapshot)
-    },
     start() {
       isRunning = true
       settling = setTimeout(settle, hasReported ? 0 : MOUNT_SETTLE_CAP_MS)

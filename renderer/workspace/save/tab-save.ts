@@ -5,6 +5,7 @@ import { useLastUsedStore } from '../../projects'
 import { invoke, localizeIpcError } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isMasked, useItemLockStore } from '../item-lock-store'
+import { syncOpenTabsSoon } from '../open-tabs-sync'
 import { tabOf } from '../state'
 import type { TabText, WorkspaceTab } from '../tab-record'
 import { useWorkspaceChromeStore } from './chrome-store'
@@ -253,6 +254,8 @@ function takeOver(stored: Item, sent: Partial<TabText>): void {
   )
   patchSidebarTitle(id, title)
   const tab = tabOf(editor(), id)
+  // What another window has drawn comes when the canvas rests.
+  if (tab?.viewMode === 'diagram' && body !== tab.savedBody) syncOpenTabsSoon()
   if (tab?.freshDraft && !isBlankDraftContent(tab.viewMode, tab.savedTitle, tab.savedBody)) {
     editor().clearTabFreshDraft(id)
     useLastUsedStore.getState().rememberItem(stored.project_id, id)
