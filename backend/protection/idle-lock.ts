@@ -102,7 +102,7 @@ export class IdleLock implements StoreFollower {
   // What can't be saved, or isn't done, puts it off until the next look.
   private async lockWhenDone(): Promise<void> {
     const { exitFlush, storeLock } = this.context
-    if (storeLock.curtain.isWorkBehind || !(await exitFlush.flush())) return
+    if (storeLock.curtain.isWorkBehind || !(await exitFlush.saveForLock())) return
     await storeLock.lockHidden()
   }
 }
