@@ -1,6 +1,12 @@
 import type { EventName, Events } from '../shared/channels/index'
 import type { ChangedItem } from '../shared/channels/items'
-import type { Emit } from './context'
+
+export type Emit = <Name extends EventName>(
+  name: Name,
+  payload: Events[Name],
+  // Absent: for every page.
+  pageId?: string,
+) => void
 
 export type EventListener = (name: string, payload: unknown, pageId?: string) => void
 

@@ -5,8 +5,9 @@ import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
 import { Recurring } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
-import { type Backend, type BackendOptions, createBackend } from './backend'
+import { type Backend, createBackend } from './backend'
 import { type Home, openHome } from './home'
+import { Keyring } from './keys/keyring'
 import type {
   DesktopPort,
   DialogPort,
@@ -16,7 +17,7 @@ import type {
   ReportAddress,
   WindowPort,
 } from './ports'
-import { Keyring } from './storage/keyring'
+import type { BackendOptions } from './services'
 import { openStore } from './store/open'
 import type { Store } from './store/store'
 

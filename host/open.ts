@@ -1,6 +1,6 @@
 import { type Home, openHome } from '../backend/home'
-import type { Keyring } from '../backend/storage/keyring'
-import { openAtStart } from '../backend/storage/open-at-start'
+import type { Keyring } from '../backend/keys/keyring'
+import { openAtStart } from '../backend/protection/open-at-start'
 import type { Store } from '../backend/store/store'
 import type { Arguments } from './arguments'
 import { keyStore } from './desktop/key-store'

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { hasSpace } from '../backend/store/disk-space'
+import { hasSpace } from '../backend/disk/disk-space'
 import { StoreError, storeError } from '../backend/store/open'
 import { t } from '../shared/translate'
 import type { PageBackend } from './server/page-socket'

@@ -12,7 +12,7 @@ export type ItemType = z.infer<typeof ItemTypeSchema>
 export const ItemBodyFormatSchema = z.enum(['html', 'text'])
 export type ItemBodyFormat = z.infer<typeof ItemBodyFormatSchema>
 
-const CodePageLanguageSchema = z.enum(PAGE_CODE_LANGUAGES)
+const TextPageLanguageSchema = z.enum(PAGE_CODE_LANGUAGES)
 
 const ItemLayoutWidthSchema = z.enum(['column', 'full'])
 export type ItemLayoutWidth = z.infer<typeof ItemLayoutWidthSchema>
@@ -97,7 +97,7 @@ const ItemSchema = z.object({
   sidebar_folder_id: nullableText,
   base_font_size_px: z.int().min(8).max(96).nullable().optional(),
   layout_width: ItemLayoutWidthSchema.nullable().optional(),
-  language: CodePageLanguageSchema.nullable().optional(),
+  language: TextPageLanguageSchema.nullable().optional(),
   // The language was chosen by hand: it is not detected any more.
   lang_pinned: z.boolean().optional(),
   locked: z.boolean().optional(),
@@ -139,7 +139,7 @@ const ItemVersionSnapshotSchema = z.object({
   // Only in old versions: tags became labels.
   tags: z.array(z.string()).optional(),
   body_format: ItemBodyFormatSchema.optional(),
-  language: CodePageLanguageSchema.nullable().optional(),
+  language: TextPageLanguageSchema.nullable().optional(),
   lang_pinned: z.boolean().optional(),
 })
 export type ItemVersionSnapshot = z.infer<typeof ItemVersionSnapshotSchema>

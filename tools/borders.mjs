@@ -1,5 +1,6 @@
 // Holds the borders that no single file shows: areas are entered by their index alone and never
-// import each other in a circle, what is exported is used, and every file can be reached.
+// import each other in a circle, no domain of the backend imports one above it, what is exported is
+// used, and every file can be reached.
 //   node tools/borders.mjs
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -13,7 +14,7 @@ const ENTRIES = [
   'backend/export/workbook-worker.js',
   'backend/extract/scan-worker.js',
   'backend/import/import-worker.ts',
-  'backend/items/document-worker.ts',
+  'backend/texts/document-worker.ts',
   'backend/search/search-worker.ts',
   'backend/spellcheck/spelling-worker.js',
   'bridge/isolated.ts',
@@ -30,12 +31,32 @@ const ENTRIES = [
   'renderer/versions/compare-worker.ts',
 ]
 
+// The backend from the ground up. A domain imports what lies on its own floor and below it; its
+// handlers.ts stands above all domains, since a request may need several of them.
+const FLOORS = [
+  ['errors', 'ids', 'ports', 'home', 'events', 'disk', 'texts', 'net'],
+  ['store', 'keys'],
+  ['basis', 'settings'],
+  ['blobs', 'projects', 'folders', 'kanban', 'item-folders'],
+  ['items', 'versions'],
+  ['sync'],
+  ['attachments', 'files', 'page-locks', 'print', 'shell'],
+  [
+    ...['app', 'calendar', 'capture', 'demo', 'editor', 'export', 'extract', 'feedback', 'import'],
+    ...['local-server', 'navigate', 'notifications', 'os-open', 'search', 'session', 'sidebar'],
+    ...['spellcheck', 'telemetry', 'ui'],
+  ],
+  ['assistant', 'backup', 'ingress', 'mcp'],
+  ['data', 'protection'],
+  ['handlers', 'services', 'backend'],
+]
+
 const SIDES = ['backend', 'bridge', 'host', 'renderer', 'shared', 'tests']
 
 const modules = new Map()
 for (const side of SIDES) for (const file of filesIn(side)) modules.set(file, read(file))
 
-const problems = [...entrances(), ...circles(), ...unreachable(), ...unusedExports()]
+const problems = [...entrances(), ...circles(), ...climbs(), ...unreachable(), ...unusedExports()]
 for (const problem of problems) console.error(problem)
 if (problems.length > 0) process.exit(1)
 
@@ -137,27 +158,48 @@ function circles() {
     if (!imported.has(area)) imported.set(area, new Map())
     imported.get(area).set(other, file)
   }
-  const found = new Set()
+  const found = []
+  const finished = new Set()
   const visit = (area, path) => {
     const start = path.indexOf(area)
     if (start >= 0) {
       const circle = path.slice(start)
-      const first = circle.indexOf([...circle].sort()[0])
-      const ways = [...circle.slice(first), ...circle.slice(0, first)]
-      found.add(
-        ways
-          .map((from, place) => {
-            const to = ways[(place + 1) % ways.length]
-            return `${from} → ${to} (${imported.get(from).get(to)})`
-          })
-          .join(', '),
-      )
+      const ways = circle.map((from, place) => {
+        const to = circle[(place + 1) % circle.length]
+        return `${from} → ${to} (${imported.get(from).get(to)})`
+      })
+      found.push(`Areas import each other in a circle: ${ways.join(', ')}`)
       return
     }
+    if (finished.has(area)) return
     for (const other of imported.get(area)?.keys() ?? []) visit(other, [...path, area])
+    finished.add(area)
   }
   for (const area of imported.keys()) visit(area, [])
-  return [...found].map(ways => `Areas import each other in a circle: ${ways}`)
+  return found
+}
+
+function climbs() {
+  const found = []
+  for (const [file, { imports }] of modules) {
+    if (!file.startsWith('backend/') || isTest(file)) continue
+    const floor = floorOf(file)
+    if (floor < 0) {
+      found.push(`${file}: tools/borders.mjs names no floor for its folder`)
+      continue
+    }
+    for (const target of new Set(imports.map(each => each.target))) {
+      if (!target.startsWith('backend/') || floorOf(target) <= floor) continue
+      found.push(`${file}: imports ${target}, which lies above it; move what it needs down`)
+    }
+  }
+  return found
+}
+
+function floorOf(file) {
+  const [, domain, ...inner] = file.replace(/\.[^./]+$/, '').split('/')
+  const name = inner.at(-1) === 'handlers' ? 'handlers' : domain
+  return FLOORS.findIndex(floor => floor.includes(name))
 }
 
 // To be asked last.

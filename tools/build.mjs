@@ -59,7 +59,7 @@ const program = {
         program: join(root, 'host/program.ts'),
         start: join(root, 'host/start.ts'),
         'find-browser': join(root, 'host/window/find-browser.ts'),
-        'document-worker': join(root, 'backend/items/document-worker.ts'),
+        'document-worker': join(root, 'backend/texts/document-worker.ts'),
         'import-worker': join(root, 'backend/import/import-worker.ts'),
         'archive-worker': join(root, 'backend/backup/archive-worker.js'),
         'search-worker': join(root, 'backend/search/search-worker.ts'),

@@ -1,8 +1,9 @@
 import { isLlmConfigured } from '../../shared/assistant/providers'
 import type { AppDiagnostics } from '../../shared/channels/app'
-import type { Context } from '../context'
 
-export function readDiagnostics({ settings, store, protection, log }: Context): AppDiagnostics {
+import type { Basis } from '../basis'
+
+export function readDiagnostics({ settings, store, protection, log }: Basis): AppDiagnostics {
   const { sync, mcp, llm } = settings.onDevice()
   return {
     storageProtection: protection.isProtected() ? 'protected' : 'unprotected',

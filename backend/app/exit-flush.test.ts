@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { Sender } from '../context'
+import type { Sender } from '../basis'
 import { ExitFlush } from './exit-flush'
 
 const page: Sender = { id: 'one', page: 'main' }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { Context, Sender } from '../context'
+import type { Basis, Sender } from '../basis'
 
 const SILENCE_MS = 15_000
 const RETURN_MS = 3_000
@@ -18,7 +18,7 @@ export class ExitFlush {
   private refusedAt = Number.NEGATIVE_INFINITY
 
   constructor(
-    private readonly context: Pick<Context, 'emit' | 'host' | 'now' | 'log' | 'settings'>,
+    private readonly context: Pick<Basis, 'emit' | 'host' | 'now' | 'log' | 'settings'>,
   ) {}
 
   // By their ids.

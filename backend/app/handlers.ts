@@ -1,9 +1,14 @@
 import type { appChannels } from '../../shared/channels/app'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { shownFolder } from '../home'
+import type { Navigation } from '../navigate/navigation'
 import { readDiagnostics } from './diagnostics'
+import type { ExitFlush } from './exit-flush'
+import type { Updates } from './updates'
 
-export const appHandlers: HandlersOf<typeof appChannels> = {
+type Needs = Basis & { exitFlush: ExitFlush; navigation: Navigation; updates: Updates }
+
+export const appHandlers: HandlersOf<typeof appChannels, Needs> = {
   'app:about': (_, { home, host }) => ({
     ...host.build,
     dataFolder: shownFolder(home.root),

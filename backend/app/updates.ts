@@ -1,13 +1,13 @@
 import type { UpdateStatus } from '../../shared/channels/app'
 import { t } from '../../shared/translate'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 
 // The state of the program's own updates. No build has an update source yet:
 // whatever is asked for, the answer is how to update by hand.
 export class Updates {
   private status: UpdateStatus | null = null
 
-  constructor(private readonly context: Pick<Context, 'emit' | 'settings'>) {}
+  constructor(private readonly context: Pick<Basis, 'emit' | 'settings'>) {}
 
   // The last status that was pushed.
   current(): UpdateStatus | null {

@@ -3,10 +3,10 @@ import { join } from 'node:path'
 import { z } from 'zod'
 import { AssistantModesStateSchema, EMPTY_MODES } from '../../shared/assistant/modes'
 import type { AssistantConfig } from '../../shared/channels/assistant'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
 import type { Home } from '../home'
-import { replaceFile } from '../settings/replace-file'
 
 // How the assistant behaves: a file beside the settings, so that it outlives a cleared or restored
 // store. Its two parts are read apart, and a part that can't be read is never written over.
@@ -17,7 +17,7 @@ const PersonaSchema = z.string()
 type Part = keyof typeof schemas
 const schemas = { persona: PersonaSchema, modes: AssistantModesStateSchema }
 
-export function readConfig({ home, log }: Pick<Context, 'home' | 'log'>): AssistantConfig {
+export function readConfig({ home, log }: Pick<Basis, 'home' | 'log'>): AssistantConfig {
   const stored = readFile(home, log)
   const persona = PersonaSchema.default('').safeParse(stored?.persona)
   const modes = AssistantModesStateSchema.default(EMPTY_MODES).safeParse(stored?.modes)
@@ -34,7 +34,7 @@ export function readConfig({ home, log }: Pick<Context, 'home' | 'log'>): Assist
 }
 
 export function savePart(
-  { home, log }: Pick<Context, 'home' | 'log'>,
+  { home, log }: Pick<Basis, 'home' | 'log'>,
   part: Part,
   value: unknown,
 ): void {
@@ -52,7 +52,7 @@ function pathOf(home: Home): string {
 }
 
 // Null: there is a file, but it can't be read.
-function readFile(home: Home, log: Context['log']): z.infer<typeof FileSchema> | null {
+function readFile(home: Home, log: Basis['log']): z.infer<typeof FileSchema> | null {
   try {
     return FileSchema.parse(JSON.parse(readFileSync(pathOf(home), 'utf8')))
   } catch (error) {

@@ -1,5 +1,5 @@
 import type { assistantChannels } from '../../shared/channels/assistant'
-import type { HandlersOf } from '../context'
+import type { HandlersOf } from '../basis'
 import { readConfig, savePart } from './config'
 
 export const assistantHandlers: HandlersOf<typeof assistantChannels> = {

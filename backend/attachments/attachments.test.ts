@@ -3,9 +3,9 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
-import { unprotected } from '../protection'
+import { BlobFiles } from '../blobs/blob-files'
+import { unprotected } from '../keys/protection'
 import { startTestBackend, type TestBackend } from '../testing'
-import { BlobFiles } from './blob-files'
 import { collectBlobs } from './collect'
 
 let app: TestBackend

@@ -1,14 +1,15 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { namedBlobs } from '../blobs/blob-refs'
 import type { Store } from '../store/store'
-import { namedBlobs } from './blob-refs'
 
 const KEPT_DAYS = 7
 
 // Removes the blobs that nothing has named for a week: until then an undo in an open page
 // can still bring a picture back.
 export async function collectBlobs(
-  context: Pick<Context, 'store' | 'blobs' | 'now'>,
+  context: Pick<Basis, 'store' | 'now'> & { blobs: BlobFiles },
 ): Promise<void> {
   const { store, blobs, now } = context
   await enterStrays(context)
@@ -56,7 +57,7 @@ async function enterStrays({
   store,
   blobs,
   now,
-}: Pick<Context, 'store' | 'blobs' | 'now'>): Promise<void> {
+}: Pick<Basis, 'store' | 'now'> & { blobs: BlobFiles }): Promise<void> {
   const files = await blobs.list()
   const hashesOf = (table: string) =>
     new Set(store.all<{ hash: string }>(`SELECT hash FROM ${table}`).map(row => row.hash))

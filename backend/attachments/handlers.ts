@@ -7,14 +7,24 @@ import {
 } from '../../shared/attachments/names'
 import { rasterDimensions } from '../../shared/attachments/raster'
 import type { attachmentChannels, StoredAttachment } from '../../shared/channels/attachments'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { inParts } from '../blobs/blob-files'
+import { isShownElsewhere } from '../blobs/blob-refs'
 import { requireOpenItem } from '../items/rows'
-import { inParts } from './blob-files'
-import { isShownElsewhere } from './blob-refs'
 import { enterBlob } from './collect'
+import type { LastPicture } from './last-picture'
+import type { PasteGrants } from './paste-grants'
 import { fetchRemotePicture } from './remote-picture'
 
-export const attachmentHandlers: HandlersOf<typeof attachmentChannels> = {
+type Needs = Basis & {
+  blobs: BlobFiles
+  lastPicture: LastPicture
+  pasteGrants: PasteGrants
+  trustedPictureHosts: ReadonlySet<string>
+}
+
+export const attachmentHandlers: HandlersOf<typeof attachmentChannels, Needs> = {
   'attachments:save': ({ itemId, mime, bytes }, context) =>
     storePicture(context, itemId, mime, bytes),
 
@@ -39,7 +49,7 @@ export const attachmentHandlers: HandlersOf<typeof attachmentChannels> = {
 }
 
 async function storePicture(
-  context: Context,
+  context: Needs,
   itemId: string,
   mime: string,
   bytes: Uint8Array,
@@ -54,7 +64,7 @@ async function storePicture(
 }
 
 // Whether the picture is gone for good, also when it was before.
-function destroyPicture({ blobs, lastPicture, now, store }: Context, url: string): boolean {
+function destroyPicture({ blobs, lastPicture, now, store }: Needs, url: string): boolean {
   const [ref] = extractAttachmentRefOccurrences(url)
   const hash = ref && attachmentHashOf(ref.filename)
   if (!hash || !blobs.has(hash)) return true

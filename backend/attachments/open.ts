@@ -1,7 +1,12 @@
 import type { Readable } from 'node:stream'
 import { attachmentHashOf, attachmentMimeOf } from '../../shared/attachments/names'
-import type { Context } from '../context'
-import { isHidden } from './blob-refs'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { isInTemplate } from '../blobs/blob-refs'
+import { isGated } from '../items/rows'
+import type { Sync } from '../sync/service/sync'
+
+type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
 export interface OpenAttachment {
   mime: string
@@ -13,7 +18,7 @@ export interface OpenAttachment {
 // The attachment behind a file name, for whatever item its address names. Null: there is
 // none, or only locked pages show it.
 export async function openAttachment(
-  context: Context,
+  context: Needs,
   filename: string,
 ): Promise<OpenAttachment | null> {
   if (context.store.isLocked) return null
@@ -29,6 +34,22 @@ export async function openAttachment(
 }
 
 // Its file can outlive it for a while.
-function isDestroyed({ store }: Context, hash: string): boolean {
+function isDestroyed({ store }: Basis, hash: string): boolean {
   return store.get('SELECT 1 FROM destroyed_blobs WHERE hash = ?', hash) !== undefined
+}
+
+// Whether only pages with a lock that was not opened in this run name it.
+function isHidden(context: Basis, hash: string): boolean {
+  const items = context.store.all<{ id: string; locked: number }>(
+    `SELECT id, locked FROM items WHERE id IN (
+       SELECT item_id FROM blob_refs WHERE hash = :hash
+       UNION ALL SELECT item_id FROM files WHERE hash = :hash
+     )`,
+    { hash },
+  )
+  return (
+    items.length > 0 &&
+    items.every(item => isGated(context, item)) &&
+    !isInTemplate(context.store, hash)
+  )
 }

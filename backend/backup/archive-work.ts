@@ -1,10 +1,10 @@
 import { stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { Worker } from 'node:worker_threads'
-import type { SealedContent } from '../attachments/sealed.js'
+import type { SealedContent } from '../blobs/sealed.js'
+import { hasSpace, leaveSpace, RESERVE_BYTES } from '../disk/disk-space'
 import { isDiskFull } from '../errors'
 import { CIPHER, cipherKey, type DatabaseFile } from '../store/connect'
-import { hasSpace, leaveSpace, RESERVE_BYTES } from '../store/disk-space'
 import type { Manifest, OpenBackup } from './manifest'
 import { Refusal } from './refusal'
 

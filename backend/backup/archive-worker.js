@@ -8,7 +8,7 @@ import { parentPort, workerData } from 'node:worker_threads'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { openPromise } from 'yauzl'
 import { ZipFile } from 'yazl'
-import { readRange } from '../attachments/sealed.js'
+import { readRange } from '../blobs/sealed.js'
 
 const STEP_PAGES = 1000
 const READ_BYTES = 1024 * 1024

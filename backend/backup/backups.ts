@@ -10,10 +10,14 @@ import {
   type BackupUsage,
 } from '../../shared/channels/backup'
 import type { MessageKey } from '../../shared/translate'
-import type { Context } from '../context'
+import type { ExitFlush } from '../app/exit-flush'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
-import { replaceFile } from '../settings/replace-file'
+import type { Keyring } from '../keys/keyring'
+import type { StoreFollower } from '../store/follower'
 import { endArchiveWork } from './archive-work'
 import { BackupError, writeImage } from './image'
 import { protectImage } from './protect-image'
@@ -58,13 +62,14 @@ const StateSchema = z.object({
 })
 type State = z.infer<typeof StateSchema>
 
-type Basis = Pick<
-  Context,
-  'blobs' | 'home' | 'settings' | 'now' | 'log' | 'exitFlush' | 'host' | 'keyring' | 'store'
->
+interface Needs extends Basis {
+  blobs: BlobFiles
+  exitFlush: ExitFlush
+  keyring: Keyring
+}
 
 // Makes the images, by hand and by schedule, and thins them out. One piece of work at a time.
-export class Backups {
+export class Backups implements StoreFollower {
   // Where half-done work lies.
   readonly workshop: string
   // What the user chose in this run: no other file is opened as a backup.
@@ -83,7 +88,7 @@ export class Backups {
   // Kept here too: on a full disk it can't be written, and a try each minute would keep it full.
   private state: State
 
-  constructor(private readonly context: Basis) {
+  constructor(private readonly context: Needs) {
     const { home, now } = context
     this.workshop = join(home.backups, 'unfinished')
     this.startedAt = now().getTime()

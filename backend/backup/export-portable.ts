@@ -2,31 +2,37 @@ import { mkdir, open, rename, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { format } from 'date-fns'
 import { t } from '../../shared/translate'
-import { keyIdAt, openContent } from '../attachments/blob-content'
-import { namedBlobs } from '../attachments/blob-refs'
-import { DamagedContent } from '../attachments/sealed.js'
-import type { Context } from '../context'
+import type { ExitFlush } from '../app/exit-flush'
+import type { Basis } from '../basis'
+import { keyIdAt, openContent } from '../blobs/blob-content'
+import type { BlobFiles } from '../blobs/blob-files'
+import { namedBlobs } from '../blobs/blob-refs'
+import { DamagedContent } from '../blobs/sealed.js'
 import { listFolders } from '../folders/store'
 import { randomId } from '../ids'
 import { listItemFolders } from '../item-folders/store'
 import { type ItemRow, toItem } from '../items/rows'
+import { UnlockedItems } from '../items/unlocked-items'
 import { listProjects } from '../projects/store'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { copyDatabase, type PackedFile, packArchive } from './archive-work'
+import type { Backups } from './backups'
 import { holdBlobs } from './image'
 import { BACKUP_VERSION, DATABASE, type RecordFile } from './manifest'
+
+type Needs = Basis & { backups: Backups; blobs: BlobFiles; exitFlush: ExitFlush }
 
 const PROGRESS_MS = 250
 
 // Everything but what a lock hides, in a form that does not depend on this program's tables.
 // Read from a copy that holds one moment of the store.
-export function exportPortable(context: Context): Promise<string> {
+export function exportPortable(context: Needs): Promise<string> {
   return context.backups.alone(() => writePortable(context, context.home.exports))
 }
 
 // The same, for whoever has the store to himself already.
-export async function writePortable(context: Context, folder: string): Promise<string> {
+export async function writePortable(context: Needs, folder: string): Promise<string> {
   const { backups, emit, exitFlush, home, host, now, settings, store } = context
   await exitFlush.saveOpenPages()
   await mkdir(folder, { recursive: true, mode: 0o700 })
@@ -67,7 +73,7 @@ export async function writePortable(context: Context, folder: string): Promise<s
 
 // The archive is for any store. What is damaged goes into it as far as it can be read.
 async function unsealed(
-  { log, protection }: Context,
+  { log, protection }: Basis,
   blobs: readonly PackedFile[],
 ): Promise<PackedFile[]> {
   const key = protection.key('attachments')
@@ -108,7 +114,7 @@ function blobsOf(store: Store): string[] {
 }
 
 async function writeRecordFiles(
-  { emit }: Context,
+  { emit }: Basis,
   store: Store,
   folder: string,
 ): Promise<PackedFile[]> {
@@ -119,7 +125,7 @@ async function writeRecordFiles(
       const row = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', id)
       if (!row) continue
       const { links, active_version_id, locked, ...item } = toItem(
-        { store, unlockedItems: new Set() },
+        { store, unlockedItems: new UnlockedItems() },
         row,
       )
       yield item

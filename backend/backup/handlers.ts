@@ -1,15 +1,34 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { backupChannels } from '../../shared/channels/backup'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import type { ReadGrants } from '../files/read-grants'
 import { randomId } from '../ids'
+import type { Keyring } from '../keys/keyring'
+import type { StoreLock } from '../protection/store-lock'
+import type { Search } from '../search/search'
 import { openOnDesktop } from '../shell/open-path'
+import type { Followers } from '../store/followers'
+import type { Sync } from '../sync/service/sync'
+import type { Backups } from './backups'
 import { type Manifest, type OpenBackup, openBackup } from './manifest'
 import { Refusal } from './refusal'
 import { restoreImage } from './restore-image'
 import { restorePortable } from './restore-portable'
 
-export const backupHandlers: HandlersOf<typeof backupChannels> = {
+type Needs = Basis & {
+  backups: Backups
+  blobs: BlobFiles
+  followers: Followers
+  keyring: Keyring
+  readGrants: ReadGrants
+  search: Search
+  storeLock: StoreLock
+  sync: Sync
+}
+
+export const backupHandlers: HandlersOf<typeof backupChannels, Needs> = {
   'backup:status': (_payload, { backups }) => backups.status(),
 
   'backup:run-now': async (_payload, { backups }) => ({ filePath: await backups.run() }),
@@ -64,14 +83,17 @@ export const backupHandlers: HandlersOf<typeof backupChannels> = {
     restoring(context, zipPath, 'zelkora-image', backup => restoreImage(context, backup)),
 }
 
-async function openPicked({ backups }: Context, path: string): Promise<OpenBackup | null> {
+async function openPicked(
+  { backups }: Basis & { backups: Backups },
+  path: string,
+): Promise<OpenBackup | null> {
   if (!backups.picked.has(path)) throw new Refusal('backupRestore.notPicked')
   return openBackup(path)
 }
 
 // Nothing else is backed up or restored meanwhile.
 async function restoring<T>(
-  context: Context,
+  context: Basis & { backups: Backups },
   path: string,
   format: Manifest['format'],
   restore: (backup: OpenBackup) => Promise<T>,

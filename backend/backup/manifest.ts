@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { WrappedKeysSchema } from '../storage/key-file'
+import { WrappedKeysSchema } from '../keys/key-file'
 import { type Archive, foreignFile, openArchive } from './read-archive'
 import { Refusal } from './refusal'
 

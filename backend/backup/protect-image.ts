@@ -1,19 +1,25 @@
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { openContent } from '../attachments/blob-content'
-import { rewriteContent } from '../attachments/write-content'
-import type { Context } from '../context'
+import { openContent } from '../blobs/blob-content'
+import type { BlobFiles } from '../blobs/blob-files'
+import { rewriteContent } from '../blobs/write-content'
+import { syncFolder } from '../disk/replace-file'
 import { randomId } from '../ids'
-import { syncFolder } from '../settings/replace-file'
+import type { Keyring } from '../keys/keyring'
+import type { Store } from '../store/store'
 import { type PackedFile, packArchive, recodeDatabase, unpackFiles } from './archive-work'
 import { holdBlobs } from './image'
 import { BLOB_NAME, DATABASE, type OpenBackup, openBackup } from './manifest'
 
-type Basis = Pick<Context, 'blobs' | 'keyring' | 'store'>
+interface Needs {
+  blobs: BlobFiles
+  keyring: Keyring
+  store: Store
+}
 
 // Puts in the place of an image that anybody can read one that only the password of the present
 // store opens. Until the one rename the old one is there, whole.
-export async function protectImage(context: Basis, path: string, workshop: string): Promise<void> {
+export async function protectImage(context: Needs, path: string, workshop: string): Promise<void> {
   const backup = await openBackup(path)
   if (!backup) return
   const work = join(workshop, randomId(12))
@@ -45,7 +51,7 @@ export async function protectImage(context: Basis, path: string, workshop: strin
 
 // Most of them lie sealed in the store, too.
 async function sealedBlobs(
-  { blobs, keyring }: Basis,
+  { blobs, keyring }: Needs,
   backup: OpenBackup,
   work: string,
 ): Promise<PackedFile[]> {

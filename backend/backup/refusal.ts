@@ -1,6 +1,6 @@
 import type { MessageKey, MessageParams } from '../../shared/translate'
-import type { Context } from '../context'
 import { UserError } from '../errors'
+import type { Sync } from '../sync/service/sync'
 
 // Why an archive can't be used.
 export class Refusal extends UserError {
@@ -10,6 +10,6 @@ export class Refusal extends UserError {
 }
 
 // The other devices would take for deleted what a restored store does not have.
-export function refuseWhileSyncing({ sync }: Pick<Context, 'sync'>): void {
+export function refuseWhileSyncing({ sync }: { sync: Sync }): void {
   if (sync.isOn) throw new Refusal('backupRestore.syncOn')
 }

@@ -2,19 +2,38 @@ import { existsSync, renameSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ImageRestoreResult } from '../../shared/channels/backup'
-import { HEAD_BYTES, sealedWith } from '../attachments/sealed.js'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { HEAD_BYTES, sealedWith } from '../blobs/sealed.js'
+import { syncFolder } from '../disk/replace-file'
 import { randomId } from '../ids'
-import { keepAccess } from '../local-server/keep-access'
-import { ensureFirstProject } from '../projects/handlers'
-import { syncFolder } from '../settings/replace-file'
-import { opens, type WrappedKeys } from '../storage/key-file'
+import { opens, type WrappedKeys } from '../keys/key-file'
+import type { Keyring } from '../keys/keyring'
+import type { Search } from '../search/search'
+import type { Followers } from '../store/followers'
 import { openStore, replaceDatabase, StoreError } from '../store/open'
 import type { Store } from '../store/store'
+import type { Sync } from '../sync/service/sync'
 import { checkDatabase, recodeDatabase, unpackFiles } from './archive-work'
+import type { Backups } from './backups'
+import { keepAccess } from './keep-access'
 import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
 import type { Archive } from './read-archive'
 import { Refusal, refuseWhileSyncing } from './refusal'
+
+export type RestoreNeeds = Basis & {
+  backups: Backups
+  blobs: BlobFiles
+  followers: Followers
+  search: Search
+  sync: Sync
+}
+
+type ImageNeeds = RestoreNeeds & {
+  keyring: Keyring
+  // Closes the store for good, and has its file exchanged.
+  storeLock: { close(change: () => void): Promise<void> }
+}
 
 // How a whole store is replaced, so that a program that is killed at any moment leaves either
 // the old store or the new one:
@@ -30,7 +49,7 @@ import { Refusal, refuseWhileSyncing } from './refusal'
 //    makes it.
 
 export async function restoreImage(
-  context: Context,
+  context: ImageNeeds,
   backup: OpenBackup,
 ): Promise<ImageRestoreResult> {
   refuseWhileSyncing(context)
@@ -98,7 +117,7 @@ function schemaOf(store: Store): string {
 
 // The attachments that have to be unpacked. None of the others may go before the restore is done.
 export async function missingBlobs(
-  { blobs, now, store }: Context,
+  { blobs, now, store }: Basis & { blobs: BlobFiles },
   { archive }: OpenBackup,
 ): Promise<string[]> {
   const hashes = archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
@@ -130,7 +149,7 @@ async function headOf(archive: Archive, hash: string): Promise<Buffer> {
 
 // Unpacked attachments, under their own names.
 export async function takeInBlobs(
-  { blobs }: Context,
+  { blobs }: Basis & { blobs: BlobFiles },
   work: string,
   hashes: readonly string[],
 ): Promise<void> {
@@ -138,7 +157,7 @@ export async function takeInBlobs(
 }
 
 // The step itself, for which nobody else may read the database.
-export function enterDatabase(context: Context, path: string): void {
+export function enterDatabase(context: RestoreNeeds, path: string): void {
   const { backups, emit, now, store } = context
   exchangeStore(context, path, backups.formerStorePath())
   // The old store needs its attachments until it is a backup.
@@ -152,10 +171,10 @@ export function enterDatabase(context: Context, path: string): void {
 
 // The step for a database that only its own password opens. Nobody could make an image of the
 // old one later, so that comes first.
-async function enterLocked(context: Context, path: string, keys: WrappedKeys): Promise<void> {
+async function enterLocked(context: ImageNeeds, path: string, keys: WrappedKeys): Promise<void> {
   const { backups, emit, home, keyring, storeLock } = context
   await backups.keepPresentStore()
-  await storeLock.close(context, () => {
+  await storeLock.close(() => {
     // Somebody else reads the old one, whose log would then belong to the new one.
     if (existsSync(`${home.database}-wal`)) throw new StoreError('busy', home.database)
     keyring.announce({ ...keys, isRestored: true })
@@ -166,8 +185,11 @@ async function enterLocked(context: Context, path: string, keys: WrappedKeys): P
   })
 }
 
-// What the program remembers belongs to the old store.
-export function exchangeStore(context: Context, path: string, former: string): void {
+export function exchangeStore(
+  context: Basis & { followers: Followers },
+  path: string,
+  former: string,
+): void {
   const next = openStore(path, context.store.key)
   try {
     keepAccess(context.store, next)
@@ -175,9 +197,5 @@ export function exchangeStore(context: Context, path: string, former: string): v
     next.close()
   }
   replaceDatabase(context.store, context.home.database, path, former)
-  context.summaries.forget()
-  context.settings.followStore()
-  context.unlockedItems.clear()
-  context.formerPlaces.clear()
-  ensureFirstProject(context)
+  context.followers.tell('storeReplaced')
 }

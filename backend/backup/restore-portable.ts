@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
 import { isCleanNoteHtml } from '../../shared/editor/note-sanitizer'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { randomId } from '../ids'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
@@ -20,14 +20,14 @@ import {
   ProjectSchema,
 } from './records'
 import { Refusal, refuseWhileSyncing } from './refusal'
-import { enterDatabase, missingBlobs, takeInBlobs } from './restore-image'
+import { enterDatabase, missingBlobs, type RestoreNeeds, takeInBlobs } from './restore-image'
 import { clearWorkspace, writeRecords } from './write-records'
 
 // Puts the records of an archive into the store. They are read, checked and cleaned aside, and
 // written into a copy of the database, which then takes the place of the present one by the same
 // step as a restored image.
 export async function restorePortable(
-  context: Context,
+  context: RestoreNeeds,
   backup: OpenBackup,
   mode: 'merge' | 'replace',
 ): Promise<PortableRestoreResult> {
@@ -146,9 +146,9 @@ function* readStaged(path: string, places: readonly Place[]): Generator<Archived
 // Changes a copy of the database and then uses that one. When the present one was written to
 // meanwhile, all is done again: an answered save must not get lost.
 async function writeIntoStore<T>(
-  context: Context,
+  context: RestoreNeeds,
   path: string,
-  write: (next: Context) => Generator<void, T>,
+  write: (next: Basis) => Generator<void, T>,
 ): Promise<T> {
   const { backups, home, search, store } = context
   for (let round = 0; round < 5; round++) {

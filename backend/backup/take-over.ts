@@ -1,6 +1,6 @@
-import { keepAccess } from '../local-server/keep-access'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
+import { keepAccess } from './keep-access'
 
 interface Code {
   type: string

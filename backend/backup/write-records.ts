@@ -2,7 +2,7 @@ import type { z } from 'zod'
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import { enterBlob } from '../attachments/collect'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { type ItemRow, isGated } from '../items/rows'
 import { purgeItem, trashItem } from '../items/trash'
 import { changeItem, insertItem } from '../items/write'
@@ -34,7 +34,7 @@ interface Records {
 
 // Projects, pages and all that belongs to them. Attachments go as always, a week after nothing
 // names them.
-export function* clearWorkspace(context: Context): Generator<void> {
+export function* clearWorkspace(context: Basis): Generator<void> {
   const { store } = context
   leaveFleet(store)
   store.run('DELETE FROM files')
@@ -58,7 +58,7 @@ export interface WrittenRecords {
 
 // What is there under the same id is overwritten, and its text kept as a version.
 export function* writeRecords(
-  context: Context,
+  context: Basis,
   { blobs, folders, projects, itemFolders, files, items }: Records,
 ): Generator<void, WrittenRecords> {
   const { store, now } = context
@@ -136,7 +136,7 @@ function writeProject(store: Store, project: z.output<typeof ProjectSchema>): vo
 }
 
 // False: a lock protects the page that it would overwrite.
-function writeItem(context: Context, item: ArchivedItem): boolean {
+function writeItem(context: Basis, item: ArchivedItem): boolean {
   const { store } = context
   const { id, slug, type, created_at, updated_at, ...change } = item
   const present = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', id)

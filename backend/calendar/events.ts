@@ -14,7 +14,7 @@ import {
   type ScheduleFields,
 } from '../../shared/schedule/schedule'
 import { compareUnits } from '../../shared/text/compare-units'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 
 type EventRow = Omit<CalendarEvent, 'all_day' | 'on_board' | 'locked'> & {
   all_day: number
@@ -25,7 +25,7 @@ type EventRow = Omit<CalendarEvent, 'all_day' | 'on_board' | 'locked'> & {
 // What takes place from one day up to another, which is no longer part of it: an event for each
 // occurrence, in the order of their starts.
 export function calendarEvents(
-  { store }: Pick<Context, 'store'>,
+  { store }: Pick<Basis, 'store'>,
   { from, to, projectIds }: { from: string; to: string; projectIds: string[] },
 ): CalendarEvent[] {
   const start = parseDay(from)

@@ -1,7 +1,7 @@
 import type { calendarChannels } from '../../shared/channels/calendar'
 import { scheduleAtNewPlace } from '../../shared/schedule/calendar-slots'
 import { buildClearSchedulePatch } from '../../shared/schedule/schedule'
-import type { HandlersOf } from '../context'
+import type { HandlersOf } from '../basis'
 import { changeOne } from '../items/changes'
 import { requireItem } from '../items/rows'
 import { calendarEvents } from './events'

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
-import { textToDocument } from '../items/text-to-document'
 import { startTestBackend, type TestBackend } from '../testing'
+import { textToDocument } from '../texts/text-to-document'
 import { commandLine } from './command-line'
 import { noteOfText } from './note-of-text'
 

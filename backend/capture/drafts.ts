@@ -1,54 +1,62 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { type CaptureDraft, CaptureDraftSchema } from '../../shared/channels/capture'
-import type { Context } from '../context'
-import { replaceFile } from '../settings/replace-file'
-import { LetterSchema } from '../storage/sealed-letter'
+import type { Basis } from '../basis'
+import { replaceFile } from '../disk/replace-file'
+import type { Keyring } from '../keys/keyring'
+import { LetterSchema } from '../keys/sealed-letter'
+import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
-
-// What stands in the windows for quick notes and is not saved yet, by page load: none takes the
-// place of another's. While the store is locked they lie beside it, sealed for it.
 
 type Drafts = Record<string, CaptureDraft>
 
 const ROW = 'capture-drafts'
 const NONE: CaptureDraft = { text: '', leftOver: null }
 
-export function keepDraft(context: Context, pageId: string, draft: CaptureDraft): void {
-  const { home, keyring, store } = context
-  if (store.isLocked) {
-    const letter = JSON.stringify(keyring.sealLetter(JSON.stringify(draft)))
-    mkdirSync(home.drafts, { recursive: true, mode: 0o700 })
-    replaceFile(join(home.drafts, pageId), letter)
-  } else {
-    store.write(() => writeDrafts(store, { ...readDrafts(store), [pageId]: draft }))
-  }
-}
+// What stands in the windows for quick notes and is not saved yet, by page load: none takes the
+// place of another's. While the store is locked they lie beside it, sealed for it.
+export class CaptureDrafts implements StoreFollower {
+  constructor(
+    private readonly context: Pick<Basis, 'home' | 'log' | 'store'> & { keyring: Keyring },
+  ) {}
 
-// What other page loads have left. From now on it is this one's.
-export function takeDrafts({ store }: Context, pageId: string): CaptureDraft {
-  return store.write(() => {
-    const { [pageId]: own = NONE, ...others } = readDrafts(store)
-    const left = joined(Object.values(others))
-    writeDrafts(store, { [pageId]: joined([left, own]) })
-    return left
-  })
-}
-
-// The store was opened.
-export function openSealedDrafts({ home, keyring, log, store }: Context): void {
-  for (const pageId of sealedDrafts(home.drafts)) {
-    const path = join(home.drafts, pageId)
-    try {
-      const letter = LetterSchema.parse(JSON.parse(readFileSync(path, 'utf8')))
-      const text = keyring.openLetter(letter)
-      // It waits for the store that it was written beside.
-      if (text === null) continue
-      const draft = CaptureDraftSchema.parse(JSON.parse(text))
+  keep(pageId: string, draft: CaptureDraft): void {
+    const { home, keyring, store } = this.context
+    if (store.isLocked) {
+      const letter = JSON.stringify(keyring.sealLetter(JSON.stringify(draft)))
+      mkdirSync(home.drafts, { recursive: true, mode: 0o700 })
+      replaceFile(join(home.drafts, pageId), letter)
+    } else {
       store.write(() => writeDrafts(store, { ...readDrafts(store), [pageId]: draft }))
-      rmSync(path)
-    } catch (error) {
-      log.error('capture draft', error)
+    }
+  }
+
+  // What other page loads have left. From now on it is this one's.
+  take(pageId: string): CaptureDraft {
+    const { store } = this.context
+    return store.write(() => {
+      const { [pageId]: own = NONE, ...others } = readDrafts(store)
+      const left = joined(Object.values(others))
+      writeDrafts(store, { [pageId]: joined([left, own]) })
+      return left
+    })
+  }
+
+  storeOpened(): void {
+    const { home, keyring, log, store } = this.context
+    for (const pageId of sealedDrafts(home.drafts)) {
+      const path = join(home.drafts, pageId)
+      try {
+        const letter = LetterSchema.parse(JSON.parse(readFileSync(path, 'utf8')))
+        const text = keyring.openLetter(letter)
+        // It waits for the store that it was written beside.
+        if (text === null) continue
+        const draft = CaptureDraftSchema.parse(JSON.parse(text))
+        store.write(() => writeDrafts(store, { ...readDrafts(store), [pageId]: draft }))
+        rmSync(path)
+      } catch (error) {
+        log.error('capture draft', error)
+      }
     }
   }
 }

@@ -6,17 +6,20 @@ import {
   normalizeActiveSpaceId,
 } from '../../shared/projects/spaces'
 import type { Project } from '../../shared/records'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import { listFolders } from '../folders/store'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
 import { commandLine } from './command-line'
-import { keepDraft, takeDrafts } from './drafts'
+import type { CaptureDrafts } from './drafts'
 import { noteOfText } from './note-of-text'
 
-export const captureHandlers: HandlersOf<typeof captureChannels> = {
+export const captureHandlers: HandlersOf<
+  typeof captureChannels,
+  Basis & { captureDrafts: CaptureDrafts }
+> = {
   'capture:show': (_payload, { host }) => host.capture.show(),
   // The user may have clicked elsewhere while it loaded.
   'capture:ready': (_payload, { host }) => host.capture.show(),
@@ -31,8 +34,8 @@ export const captureHandlers: HandlersOf<typeof captureChannels> = {
     }
   },
 
-  'capture:take-drafts': (_payload, context, sender) => takeDrafts(context, sender.id),
-  'capture:keep-draft': (draft, context, sender) => keepDraft(context, sender.id, draft),
+  'capture:take-drafts': (_payload, { captureDrafts }, sender) => captureDrafts.take(sender.id),
+  'capture:keep-draft': (draft, { captureDrafts }, sender) => captureDrafts.keep(sender.id, draft),
 
   'capture:save': ({ text, projectId }, context) => {
     const project = targetOf(context, projectId)
@@ -49,7 +52,7 @@ export const captureHandlers: HandlersOf<typeof captureChannels> = {
   },
 }
 
-function targetOf(context: Context, projectId: string | undefined): Project {
+function targetOf(context: Basis, projectId: string | undefined): Project {
   if (projectId === undefined) {
     const project = proposedProject(context, projectsOfSpace(context))
     if (!project) throw new UserError('capture.noProjects')
@@ -61,7 +64,7 @@ function targetOf(context: Context, projectId: string | undefined): Project {
 }
 
 // In the order of the sidebar.
-function projectsOfSpace({ store, settings }: Context): Project[] {
+function projectsOfSpace({ store, settings }: Basis): Project[] {
   const all = listProjects(store)
   const folders = listFolders(store)
   const spaceId = normalizeActiveSpaceId(
@@ -71,13 +74,13 @@ function projectsOfSpace({ store, settings }: Context): Project[] {
   return filterProjectsBySpace(all, folders, spaceId).filter(({ status }) => status === 'active')
 }
 
-function proposedProject({ settings }: Context, projects: readonly Project[]): Project | undefined {
+function proposedProject({ settings }: Basis, projects: readonly Project[]): Project | undefined {
   const { targetProjectId } = settings.get().capture
   return projects.find(({ id }) => id === targetProjectId) ?? projects[0]
 }
 
 // The note is stored by now: sent again, it would stand there twice.
-function rememberTarget({ settings, log }: Context, targetProjectId: string): void {
+function rememberTarget({ settings, log }: Basis, targetProjectId: string): void {
   const { capture } = settings.get()
   if (capture.targetProjectId === targetProjectId) return
   try {

@@ -1,5 +1,5 @@
 import { escapeText } from '../../shared/editor/html-text'
-import { withBlanks } from '../items/blanks'
+import { withBlanks } from '../texts/blanks'
 
 const TITLE_MAX_CHARS = 120
 

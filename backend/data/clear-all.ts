@@ -2,17 +2,23 @@ import { readdirSync, rmSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { chipFileIds } from '../../shared/attachments/chips'
-import { namedBlobs } from '../attachments/blob-refs'
+import type { Backups } from '../backup/backups'
 import { exchangeStore } from '../backup/restore-image'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { namedBlobs } from '../blobs/blob-refs'
 import { randomId } from '../ids'
+import type { Search } from '../search/search'
+import type { Followers } from '../store/followers'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
+
+type Needs = Basis & { backups: Backups; blobs: BlobFiles; followers: Followers; search: Search }
 
 // An empty database takes the place of the present one in a single step. It holds from the start
 // what outlives the clearing, and nothing of the old pages stays behind in its file. Answers the
 // folder of attachments when not all of them could be removed.
-export async function clearAll(context: Context): Promise<string | null> {
+export async function clearAll(context: Needs): Promise<string | null> {
   const { backups, emit, home, search, store } = context
   const work = join(backups.workshop, randomId(12))
   try {
@@ -76,7 +82,7 @@ function copyKept(from: Store, to: Store): void {
 }
 
 // Older forms of the database and the layout of the tabs.
-function removeCopies({ home, log }: Context): void {
+function removeCopies({ home, log }: Basis): void {
   try {
     const copies = `${basename(home.database)}.version-`
     for (const name of readdirSync(home.root)) {
@@ -88,7 +94,11 @@ function removeCopies({ home, log }: Context): void {
   }
 }
 
-async function removeAttachments({ blobs, log, store }: Context): Promise<boolean> {
+async function removeAttachments({
+  blobs,
+  log,
+  store,
+}: Basis & { blobs: BlobFiles }): Promise<boolean> {
   let isDone = true
   for (const hash of await blobs.list()) {
     if (store.get('SELECT 1 FROM blobs WHERE hash = ?', hash)) continue

@@ -1,9 +1,22 @@
 import type { dataChannels } from '../../shared/channels/data'
+import type { Backups } from '../backup/backups'
 import { Refusal } from '../backup/refusal'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import type { Search } from '../search/search'
+import type { Followers } from '../store/followers'
+import type { Sync } from '../sync/service/sync'
 import { clearAll } from './clear-all'
 
-export const dataHandlers: HandlersOf<typeof dataChannels> = {
+type Needs = Basis & {
+  backups: Backups
+  blobs: BlobFiles
+  followers: Followers
+  search: Search
+  sync: Sync
+}
+
+export const dataHandlers: HandlersOf<typeof dataChannels, Needs> = {
   // The other devices would bring everything back.
   'data:clear-all': async (_payload, context) => {
     if (context.sync.isOn) throw new Refusal('settings.syncEnabledTip')

@@ -1,4 +1,4 @@
-import type { CodePageLanguage } from '../../shared/code/languages'
+import type { TextPageLanguage } from '../../shared/code/languages'
 import type { DiagramSketch } from './diagram'
 
 // How the content of the demo workspace is written down: one project a file, days
@@ -32,7 +32,7 @@ export interface DemoPage extends Common {
 
 export interface DemoCode extends Common {
   kind: 'code'
-  language: CodePageLanguage
+  language: TextPageLanguage
   text: string
 }
 

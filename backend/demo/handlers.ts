@@ -1,6 +1,6 @@
 import type { demoChannels } from '../../shared/channels/demo'
 import type { MessageKey } from '../../shared/translate'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import { projectHandlers } from '../projects/handlers'
 import { demoProjects } from './projects'
@@ -53,7 +53,7 @@ interface DemoRow {
   items: number
 }
 
-function projectsOf(store: Context['store'], origin: 'demo' | 'demo-kept'): DemoRow[] {
+function projectsOf(store: Basis['store'], origin: 'demo' | 'demo-kept'): DemoRow[] {
   return store.all<DemoRow>(
     `SELECT id, name, (SELECT COUNT(*) FROM items
        WHERE items.project_id = projects.id AND deleted_at IS NULL) AS items
@@ -63,7 +63,7 @@ function projectsOf(store: Context['store'], origin: 'demo' | 'demo-kept'): Demo
   )
 }
 
-function pageToOpen({ store }: Context): { openProjectId: string; openItemId: string } {
+function pageToOpen({ store }: Basis): { openProjectId: string; openItemId: string } {
   for (const { id } of demoProjects) {
     const page = store.get<{ id: string }>(
       `SELECT id FROM items WHERE project_id = ? AND type = 'note' AND deleted_at IS NULL
@@ -76,7 +76,7 @@ function pageToOpen({ store }: Context): { openProjectId: string; openItemId: st
 }
 
 // The pages have no words of their own for these failures.
-function withWords<Answer>({ log }: Context, words: MessageKey, work: () => Answer): Answer {
+function withWords<Answer>({ log }: Basis, words: MessageKey, work: () => Answer): Answer {
   try {
     return work()
   } catch (error) {

@@ -2,19 +2,19 @@ import { addDays, addMinutes, formatISO, isWeekend, parse } from 'date-fns'
 import { keyAfter } from '../../shared/board/order-keys'
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import { uriOfItem } from '../../shared/items/uri'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { randomId } from '../ids'
 import type { ItemRow } from '../items/rows'
 import { insertItem, type NewItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
-import { createProject } from '../projects/handlers'
+import { createProject } from '../projects/create'
 import { hasProject } from '../projects/store'
 import type { DemoItem, DemoProject, DemoTask } from './demo-project'
 import { diagramBody } from './diagram'
 import { demoProjects } from './projects'
 
 // Inside a write. Makes the projects that are missing and leaves the others alone.
-export function seedDemo(context: Context): void {
+export function seedDemo(context: Basis): void {
   for (const project of demoProjects) {
     if (!hasProject(context.store, project.id)) {
       seedProject(context, project)
@@ -22,7 +22,7 @@ export function seedDemo(context: Context): void {
   }
 }
 
-function seedProject(context: Context, project: DemoProject): void {
+function seedProject(context: Basis, project: DemoProject): void {
   const { store } = context
   createWithId(context, project)
   const folderIds = new Map(
@@ -75,7 +75,7 @@ function seedProject(context: Context, project: DemoProject): void {
   store.run(`INSERT INTO project_origin (project_id, origin) VALUES (?, 'demo')`, project.id)
 }
 
-function createWithId(context: Context, project: DemoProject): void {
+function createWithId(context: Basis, project: DemoProject): void {
   const { id } = createProject(context, {
     name: project.name,
     goal: project.goal,
@@ -92,7 +92,7 @@ function createWithId(context: Context, project: DemoProject): void {
   )
 }
 
-function newItem(context: Context, project: DemoProject, item: DemoItem): Omit<NewItem, 'body'> {
+function newItem(context: Basis, project: DemoProject, item: DemoItem): Omit<NewItem, 'body'> {
   const boards = boardsOf(context)
   const common = {
     title: item.title,

@@ -2,10 +2,10 @@ import { readFile, stat } from 'node:fs/promises'
 import type { diagramChannels } from '../../shared/channels/diagram'
 import { ITEM_BODY_MAX_CHARS } from '../../shared/limits'
 import { EXCALIDRAW_FILE_EXTENSION } from '../../shared/pages/diagram-body'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
 import { exportFileName } from '../files/export-file-name'
-import { writeWhole } from '../files/write-whole'
 
 export const diagramHandlers: HandlersOf<typeof diagramChannels> = {
   'diagram:export-svg': ({ svg, name }, context) => save(context, name, svg),
@@ -21,7 +21,7 @@ export const diagramHandlers: HandlersOf<typeof diagramChannels> = {
   },
 }
 
-async function save({ host }: Context, name: string, content: string | Uint8Array) {
+async function save({ host }: Basis, name: string, content: string | Uint8Array) {
   const filePath = await host.dialogs.saveFile(exportFileName(name))
   if (!filePath) return {}
   await writeWhole(filePath, content)

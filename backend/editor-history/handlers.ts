@@ -1,5 +1,5 @@
 import type { editorHistoryChannels } from '../../shared/channels/editor-history'
-import type { HandlersOf } from '../context'
+import type { HandlersOf } from '../basis'
 import { findItem } from '../items/rows'
 
 export const editorHistoryHandlers: HandlersOf<typeof editorHistoryChannels> = {

@@ -1,7 +1,11 @@
 import type { editorChannels } from '../../shared/channels/editor'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { Spelling } from '../spellcheck/spelling'
+import type { MenuTokens } from './menu-tokens'
 
-export const editorHandlers: HandlersOf<typeof editorChannels> = {
+type Needs = Basis & { editorMenus: MenuTokens; spelling: Spelling }
+
+export const editorHandlers: HandlersOf<typeof editorChannels, Needs> = {
   'editor:context-press': async ({ word, ...press }, { editorMenus, spelling }) => {
     const { isCorrect, suggestions } = await spelling.check(word)
     const misspelledWord = isCorrect ? '' : word

@@ -1,9 +1,10 @@
 import { randomId } from '../ids'
+import type { StoreFollower } from '../store/follower'
 
 const TOKEN_MS = 60 * 1000
 
 // Each context menu of an editor is good for one answer, and for a minute.
-export class MenuTokens {
+export class MenuTokens implements StoreFollower {
   private readonly menus = new Map<string, { word: string; expiresAt: number }>()
 
   constructor(private readonly now: () => Date) {}
@@ -19,7 +20,7 @@ export class MenuTokens {
     return { token, expiresAt }
   }
 
-  forget(): void {
+  storeLocked(): void {
     this.menus.clear()
   }
 

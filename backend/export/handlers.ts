@@ -2,17 +2,30 @@ import { dirname, extname } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { format } from 'date-fns'
 import type { exportChannels, XlsxSheet } from '../../shared/channels/export'
+import type { ExitFlush } from '../app/exit-flush'
+import type { Backups } from '../backup/backups'
 import { exportPortable } from '../backup/export-portable'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { writeWhole } from '../disk/write-whole'
 import { exportFileName } from '../files/export-file-name'
-import { writeWhole } from '../files/write-whole'
+import type { Sync } from '../sync/service/sync'
 import { exportPage } from './page'
+import type { ExportPlaces } from './places'
 import { addToPlace, grantPlace, orNoFile, takePlace } from './places'
 import { sheetNames } from './sheet-names'
 import { writeMarkdown } from './write-markdown'
 import { writeSite } from './write-site'
 
-export const exportHandlers: HandlersOf<typeof exportChannels> = {
+type Needs = Basis & {
+  backups: Backups
+  blobs: BlobFiles
+  exitFlush: ExitFlush
+  exportPlaces: ExportPlaces
+  sync: Sync
+}
+
+export const exportHandlers: HandlersOf<typeof exportChannels, Needs> = {
   async 'export:md:pick-dest'(wanted, context) {
     const { dialogs } = context.host
     if (wanted.kind === 'dir') return grantPlace(context, 'folder', await dialogs.openFolder())

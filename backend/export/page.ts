@@ -1,20 +1,24 @@
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { exportChannels, PageExportFormat } from '../../shared/channels/export'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
 import { exportFileName } from '../files/export-file-name'
 import { standalonePage } from '../files/standalone-page'
-import { writeWhole } from '../files/write-whole'
 import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
 import { paperPage, readablePage } from '../print/readable-page'
+import type { Sync } from '../sync/service/sync'
 import { documentText } from './document-text'
 import { orNoFile } from './places'
+
+type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
 type PageExport = (typeof exportChannels)['export:page']
 
 export async function exportPage(
   { itemId, format, suggestedName }: ParsedPayloadOf<PageExport>,
-  context: Context,
+  context: Needs,
 ): Promise<AnswerOf<PageExport>> {
   requireExportable(context, itemId)
   const destPath = await context.host.dialogs.saveFile(exportFileName(suggestedName))
@@ -27,7 +31,7 @@ export async function exportPage(
   })
 }
 
-function requireExportable(context: Context, itemId: string): ItemRow {
+function requireExportable(context: Basis, itemId: string): ItemRow {
   const item = requireItem(context.store, itemId)
   if (item.type === 'diagram') throw new UserError('mdExport.onlyPages')
   if (isGated(context, item)) throw new UserError('markdownExport.pageLocked')
@@ -36,7 +40,7 @@ function requireExportable(context: Context, itemId: string): ItemRow {
 
 // Answers how many attached files are not in it.
 async function write(
-  context: Context,
+  context: Needs,
   item: ItemRow,
   format: PageExportFormat,
   path: string,

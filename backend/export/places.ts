@@ -1,10 +1,16 @@
 import { rm, stat } from 'node:fs/promises'
 import type { ExportDestination, ExportDiagram, ExportFile } from '../../shared/channels/export'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
+import type { StoreFollower } from '../store/follower'
 
-export interface ExportPlace {
+type Needs = Basis & { exportPlaces: ExportPlaces }
+
+// A page puts a large export together without asking for anything.
+const PAUSE_MS = 10 * 60_000
+
+interface ExportPlace {
   kind: 'file' | 'folder' | 'site'
   path: string
   usedAt: number
@@ -13,9 +19,25 @@ export interface ExportPlace {
   diagrams: ExportDiagram[]
 }
 
+// Where the user wants an export, by the token that is good for one write there.
+export class ExportPlaces extends Map<string, ExportPlace> implements StoreFollower {
+  constructor(private readonly now: () => Date) {
+    super()
+  }
+
+  get isAtWork(): boolean {
+    const time = this.now().getTime()
+    return [...this.values()].some(({ usedAt }) => time - usedAt < PAUSE_MS)
+  }
+
+  storeLocked(): void {
+    this.clear()
+  }
+}
+
 // A page may build its export for minutes, so the token has no end but its use.
 export function grantPlace(
-  { exportPlaces, now }: Context,
+  { exportPlaces, now }: Needs,
   kind: ExportPlace['kind'],
   path: string | null,
 ): ExportDestination | null {
@@ -26,7 +48,7 @@ export function grantPlace(
 }
 
 export function addToPlace(
-  { exportPlaces, now }: Context,
+  { exportPlaces, now }: Needs,
   token: string,
   { files = [], diagrams = [] }: Partial<Pick<ExportPlace, 'files' | 'diagrams'>>,
 ): void {
@@ -38,7 +60,7 @@ export function addToPlace(
 }
 
 export function takePlace(
-  { exportPlaces }: Context,
+  { exportPlaces }: Needs,
   token: string,
   kinds: readonly ExportPlace['kind'][],
 ): ExportPlace {

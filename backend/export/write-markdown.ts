@@ -2,16 +2,20 @@ import { basename, extname } from 'node:path'
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { ExportWritten, exportChannels } from '../../shared/channels/export'
 import { openAttachment } from '../attachments/open'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import { UserError } from '../errors'
+import type { Sync } from '../sync/service/sync'
 import { missingAttachment } from './attached'
 import { type TreeFile, writeTree } from './write-tree'
+
+type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
 type Files = Omit<ParsedPayloadOf<(typeof exportChannels)['export:md:write']>, 'token'>
 
 // `onlyFile`: the user chose this one file, so that nothing else is written but what belongs to it.
 export async function writeMarkdown(
-  context: Context,
+  context: Needs,
   root: string,
   { files, attachments, diagrams }: Files,
   onlyFile?: string,

@@ -2,17 +2,21 @@ import { Readable } from 'node:stream'
 import { ZipFile } from 'yazl'
 import type { ExportAttachment, ExportFile, ExportWritten } from '../../shared/channels/export'
 import { openAttachment } from '../attachments/open'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
-import { writeWhole } from '../files/write-whole'
+import type { Sync } from '../sync/service/sync'
 import { hasAttachment, missingAttachment } from './attached'
+
+type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
 const PROGRESS_MS = 250
 const MODE = 0o100644
 
 // One archive of all files, each read when its turn comes.
 export async function writeSite(
-  context: Context,
+  context: Needs,
   path: string,
   files: readonly ExportFile[],
   attachments: readonly ExportAttachment[],

@@ -6,9 +6,11 @@ import type {
 } from '../../shared/channels/extract'
 import { EXTRACT_WINDOW_CHARS, MAX_EDIT_TEXT_BYTES } from '../../shared/limits'
 import { type MessageKey, type MessageParams, t } from '../../shared/translate'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { UserError } from '../errors'
+import type { ContentNeeds } from '../files/hand-out'
 import { randomId } from '../ids'
+import type { StoreFollower } from '../store/follower'
 import { compareWithScan, createFindingsPage } from './findings-page'
 import { type Encoding, type Findings, ScanFailure, type ScanJob, scanFile } from './scan-file'
 import { itemsWithFile, openSource } from './source'
@@ -38,10 +40,17 @@ interface Found {
 }
 
 // Each loaded page has one file at a time that it looks into.
-export class Extractions {
+export class Extractions implements StoreFollower {
   private readonly sessions = new Map<string, Session>()
 
-  async open(context: Context, pageId: string, fileId: string): Promise<{ sessionId: string }> {
+  constructor(private readonly context: ContentNeeds) {}
+
+  cutOff(): void {
+    for (const pageId of [...this.sessions.keys()]) this.end(pageId)
+  }
+
+  async open(pageId: string, fileId: string): Promise<{ sessionId: string }> {
+    const { context } = this
     const { content, file } = await openSource(context, fileId)
     this.end(pageId)
     const id = randomId(16)
@@ -81,11 +90,11 @@ export class Extractions {
   }
 
   async run(
-    context: Context,
     pageId: string,
     sessionId: string,
     query: ExtractQuery,
   ): Promise<ExtractResult | ExtractFailure> {
+    const { context } = this
     const session = this.find(pageId, sessionId)
     if (!session) return failure(context, 'stale-session', 'extract.stale')
     const { fileId, fileName } = session
@@ -123,18 +132,18 @@ export class Extractions {
   }
 
   async toPage(
-    context: Context,
     pageId: string,
     sessionId: string,
     runId: string,
   ): Promise<{ itemId: string; stats: ExtractStats } | ExtractFailure> {
+    const { context } = this
     const session = this.find(pageId, sessionId)
     const found = session?.found
     if (!session || found?.runId !== runId) {
       return failure(context, 'stale-session', 'extract.stale')
     }
     const { findings, query } = found
-    const state = await this.stateOf(context, session.fileId, found)
+    const state = await this.stateOf(session.fileId, found)
     // The page may have been made meanwhile, or another search begun.
     if (this.find(pageId, sessionId)?.found !== found) {
       return failure(context, 'stale-session', 'extract.stale')
@@ -165,18 +174,14 @@ export class Extractions {
     this.sessions.delete(pageId)
   }
 
-  endAll(): void {
-    for (const pageId of [...this.sessions.keys()]) this.end(pageId)
-  }
-
   private find(pageId: string, sessionId: string): Session | undefined {
     const session = this.sessions.get(pageId)
     return session?.id === sessionId ? session : undefined
   }
 
-  private async stateOf(context: Context, fileId: string, { findings, hash }: Found) {
+  private async stateOf(fileId: string, { findings, hash }: Found) {
     try {
-      const { content, file } = await openSource(context, fileId)
+      const { content, file } = await openSource(this.context, fileId)
       try {
         // A copy is what it is, whatever the store does with its file.
         if (file.hash) return file.hash === hash ? 'same' : 'changed'
@@ -190,7 +195,7 @@ export class Extractions {
   }
 }
 
-function toJob({ settings }: Context, query: ExtractQuery, found: Encoding): ScanJob {
+function toJob({ settings }: Basis, query: ExtractQuery, found: Encoding): ScanJob {
   const { mode, plain, encoding, delimiter, caseSensitive } = query
   const allWords = mode === 'records' && query.allWords
   return {
@@ -210,7 +215,7 @@ function toJob({ settings }: Context, query: ExtractQuery, found: Encoding): Sca
 }
 
 function failure(
-  { settings }: Context,
+  { settings }: Basis,
   failed: ExtractFailure['failed'],
   text: MessageKey,
   params?: MessageParams,

@@ -2,7 +2,7 @@ import type { FileHandle } from 'node:fs/promises'
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { ExtractQuery } from '../../shared/channels/extract'
 import { t } from '../../shared/translate'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import type { ItemRow } from '../items/rows'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
@@ -12,7 +12,7 @@ const TITLE_QUERY_CHARS = 60
 
 // A text page beside the one that has the file.
 export function createFindingsPage(
-  context: Context,
+  context: Basis,
   { project_id, sidebar_folder_id }: ItemRow,
   fileName: string,
   query: ExtractQuery,
@@ -39,7 +39,7 @@ function cut(words: string): string {
 }
 
 function header(
-  { settings }: Context,
+  { settings }: Basis,
   name: string,
   query: string,
   { matches, written }: Findings['stats'],

@@ -1,12 +1,16 @@
 import type { extractChannels } from '../../shared/channels/extract'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { Extractions } from './extractions'
 
-export const extractHandlers: HandlersOf<typeof extractChannels> = {
-  'extract:open': ({ fileId }, context, { id }) => context.extractions.open(context, id, fileId),
+export const extractHandlers: HandlersOf<
+  typeof extractChannels,
+  Basis & { extractions: Extractions }
+> = {
+  'extract:open': ({ fileId }, context, { id }) => context.extractions.open(id, fileId),
   'extract:run': ({ sessionId, query }, context, { id }) =>
-    context.extractions.run(context, id, sessionId, query),
+    context.extractions.run(id, sessionId, query),
   'extract:cancel': ({ sessionId }, { extractions }, { id }) => extractions.cancel(id, sessionId),
   'extract:to-page': ({ sessionId, runId }, context, { id }) =>
-    context.extractions.toPage(context, id, sessionId, runId),
+    context.extractions.toPage(id, sessionId, runId),
   'extract:close': ({ sessionId }, { extractions }, { id }) => extractions.close(id, sessionId),
 }

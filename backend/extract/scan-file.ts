@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import type { ExtractFragment, ExtractProfile, ExtractStats } from '../../shared/channels/extract'
-import type { BlobContent } from '../attachments/blob-content'
+import type { BlobContent } from '../blobs/blob-content'
 
 export type Encoding = 'utf-8' | 'windows-1251' | 'utf-16le' | 'utf-16be'
 

@@ -1,6 +1,6 @@
 import { fstatSync, readSync } from 'node:fs'
 import { parentPort, workerData } from 'node:worker_threads'
-import { DamagedContent, readRange } from '../attachments/sealed.js'
+import { DamagedContent, readRange } from '../blobs/sealed.js'
 import { Findings } from './findings.js'
 import { byteOrderMark, Counter, EncodingGuess, enoughRecords, recordTokens } from './profile.js'
 import { HeadScan, RecordScan, RecordTooLong, WindowScan } from './scans.js'

@@ -1,15 +1,15 @@
 import { stat } from 'node:fs/promises'
 import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code/languages'
-import { type BlobContent, openContent } from '../attachments/blob-content'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import { type BlobContent, openContent } from '../blobs/blob-content'
 import { UserError } from '../errors'
-import { openCopy } from '../files/hand-out'
+import { type ContentNeeds, openCopy } from '../files/hand-out'
 import { type FileRow, requireFile } from '../files/records'
 import type { ItemRow } from '../items/rows'
 
 // To be closed. Only a file that the store knows can be opened: pages name it by its id.
 export async function openSource(
-  context: Context,
+  context: ContentNeeds,
   fileId: string,
 ): Promise<{ file: FileRow; content: BlobContent }> {
   const file = requireFile(context, fileId)
@@ -31,7 +31,7 @@ async function openLink({ path }: FileRow): Promise<BlobContent | null> {
 }
 
 // The items that show the file, the one that it is attached to first.
-export function itemsWithFile({ store }: Context, fileId: string): ItemRow[] {
+export function itemsWithFile({ store }: Basis, fileId: string): ItemRow[] {
   return store.all<ItemRow>(
     `SELECT items.* FROM items JOIN files ON files.id = :fileId
      WHERE deleted_at IS NULL AND (items.id = files.item_id OR items.id IN (

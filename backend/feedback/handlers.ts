@@ -1,10 +1,14 @@
 import { sniffRasterFormat } from '../../shared/attachments/raster'
 import type { feedbackChannels } from '../../shared/channels/feedback'
 import { buildFeedbackMailto } from '../../shared/feedback/mail-link'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
+import type { ReportSender } from './report-sender'
 
-export const feedbackHandlers: HandlersOf<typeof feedbackChannels> = {
+export const feedbackHandlers: HandlersOf<
+  typeof feedbackChannels,
+  Basis & { reportSender: ReportSender }
+> = {
   'feedback:send': ({ report, shot }, { reportSender }) => {
     if (shot !== undefined && !isShot(shot)) return { ok: false, kind: 'invalid' }
     return reportSender.send({ report, shot })

@@ -5,14 +5,16 @@ import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import { type AttachedFile, FOLDER_MIME, type fileChannels } from '../../shared/channels/files'
 import { LARGE_FILE_COPY_CEILING_BYTES } from '../../shared/limits'
-import { inParts } from '../attachments/blob-files'
 import { enterBlob } from '../attachments/collect'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { inParts } from '../blobs/blob-files'
 import { isDiskFull, UserError } from '../errors'
 import { readItem, requireOpenItem } from '../items/rows'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { fileChipHtml } from './chip-html'
+import type { ReadGrants } from './read-grants'
 import {
   bindLink,
   type FileRow,
@@ -25,6 +27,8 @@ import {
   UNKNOWN_MIME,
 } from './records'
 
+type Needs = Basis & { blobs: BlobFiles; readGrants: ReadGrants }
+
 type Content = Iterable<Uint8Array> | AsyncIterable<Uint8Array>
 
 interface Named {
@@ -33,7 +37,7 @@ interface Named {
 }
 
 export async function attachBytes(
-  context: Context,
+  context: Basis & { blobs: BlobFiles },
   itemId: string,
   file: Named & { bytes: Uint8Array },
 ): Promise<AttachedFile> {
@@ -41,7 +45,7 @@ export async function attachBytes(
 }
 
 export async function attachPath(
-  context: Context,
+  context: Needs,
   itemId: string,
   { token, ...file }: Named & { token: string },
 ): Promise<AttachedFile> {
@@ -51,7 +55,7 @@ export async function attachPath(
 }
 
 export async function attachLink(
-  context: Context,
+  context: Basis,
   itemId: string,
   { path, ...file }: Named & { path: string },
 ): Promise<AttachedFile> {
@@ -65,7 +69,10 @@ export async function attachLink(
   return toAttachedFile(row)
 }
 
-export function takeGrant({ readGrants }: Context, token: string): string {
+export function takeGrant(
+  { readGrants }: Basis & { readGrants: ReadGrants },
+  token: string,
+): string {
   const path = readGrants.take(token)
   if (!path) throw new UserError('refusal.grantOver')
   return path
@@ -73,7 +80,7 @@ export function takeGrant({ readGrants }: Context, token: string): string {
 
 // A new page that holds nothing but the file.
 export async function importContainer(
-  context: Context,
+  context: Needs,
   { projectId, folderId, source }: ParsedPayloadOf<(typeof fileChannels)['files:import-container']>,
 ): Promise<AnswerOf<(typeof fileChannels)['files:import-container']>> {
   const { store } = context
@@ -114,7 +121,10 @@ export async function importContainer(
 }
 
 // A link gives way to a copy of what it leads to now.
-export async function importCopy(context: Context, fileId: string): Promise<void> {
+export async function importCopy(
+  context: Basis & { blobs: BlobFiles },
+  fileId: string,
+): Promise<void> {
   const { name, kind, mime, path } = requireFile(context, fileId)
   if (kind === 'copy') return
   if (mime === FOLDER_MIME) throw new UserError('refusal.folderOnlyLinked', { name })
@@ -130,7 +140,7 @@ export async function importCopy(context: Context, fileId: string): Promise<void
 }
 
 export async function relink(
-  context: Context,
+  context: Basis,
   fileId: string,
   choose: (isFolder: boolean) => Promise<string | null>,
 ): Promise<AttachedFile | null> {
@@ -151,7 +161,7 @@ export async function relink(
 }
 
 // Everywhere where the file is shown.
-export function emitOf({ emit, store }: Context, fileId: string): void {
+export function emitOf({ emit, store }: Basis, fileId: string): void {
   const items = store.all<{ id: string }>(
     `SELECT item_id AS id FROM files WHERE id = :fileId AND item_id IS NOT NULL
      UNION SELECT item_id FROM file_refs WHERE file_id = :fileId AND version_id IS NULL`,
@@ -161,7 +171,7 @@ export function emitOf({ emit, store }: Context, fileId: string): void {
 }
 
 async function attachCopy(
-  context: Context,
+  context: Basis & { blobs: BlobFiles },
   itemId: string,
   { name, mime, content }: Named & { content: Content },
 ): Promise<AttachedFile> {
@@ -178,7 +188,7 @@ async function attachCopy(
 
 // The content and what names it enter the store together.
 async function storeCopy<T>(
-  { blobs, now, store }: Context,
+  { blobs, now, store }: Basis & { blobs: BlobFiles },
   content: Content,
   enter: (hash: string, size: number) => T,
 ): Promise<T> {

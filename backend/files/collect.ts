@@ -1,8 +1,8 @@
 import { otherTexts } from '../attachments/collect'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 
 // Removes the files whose item is gone when no text shows them either.
-export async function collectFiles({ store }: Pick<Context, 'store'>): Promise<void> {
+export async function collectFiles({ store }: Pick<Basis, 'store'>): Promise<void> {
   const isLost = 'item_id IS NULL AND id NOT IN (SELECT file_id FROM file_refs)'
   const lost = new Set(
     store.all<{ id: string }>(`SELECT id FROM files WHERE ${isLost}`).map(({ id }) => id),

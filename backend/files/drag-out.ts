@@ -13,14 +13,18 @@ import {
 import { EXCALIDRAW_FILE_EXTENSION, parseDiagramItemBody } from '../../shared/pages/diagram-body'
 import { sanitizeFileName } from '../../shared/text/file-names'
 import { type MessageKey, t } from '../../shared/translate'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import { randomId } from '../ids'
 import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
 import { readablePage } from '../print/readable-page'
+import type { Sync } from '../sync/service/sync'
 import { exportFileName } from './export-file-name'
 import { contentOfCopy, requireCopy } from './hand-out'
 import { makeLentFolder } from './lent'
 import { standalonePage } from './standalone-page'
+
+type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
 type DragOut = (typeof fileChannels)['files:drag-out']
 
@@ -28,7 +32,7 @@ type DragOut = (typeof fileChannels)['files:drag-out']
 // begun: most such presses are clicks.
 export async function dragOut(
   request: ParsedPayloadOf<DragOut>,
-  context: Context,
+  context: Needs,
 ): Promise<AnswerOf<DragOut>> {
   const { home, host, settings } = context
   const refusal = (key: MessageKey) => {
@@ -61,19 +65,19 @@ interface Dragged {
 
 type Content = string | AsyncIterable<string> | Readable
 
-function fileToDrag(context: Context, fileId: string): Dragged {
+function fileToDrag(context: Needs, fileId: string): Dragged {
   const file = requireCopy(context, fileId)
   return { name: exportFileName(file.name), content: () => contentOfCopy(context, file) }
 }
 
 // Null: it is locked.
-function itemToDrag(context: Context, itemId: string): Dragged | null {
+function itemToDrag(context: Needs, itemId: string): Dragged | null {
   const item = requireItem(context.store, itemId)
   if (isGated(context, item)) return null
   return { name: fileNameOf(context, item), content: () => contentOf(context, item) }
 }
 
-function fileNameOf({ settings, store }: Context, item: ItemRow): string {
+function fileNameOf({ settings, store }: Basis, item: ItemRow): string {
   const unnamed = t(settings.get().uiLocale, 'markdownExport.unnamedFile')
   // Systems count up to 255 bytes or letters, the extension included.
   const title = [...sanitizeFileName(item.title, unnamed)].slice(0, 100).join('').trim()
@@ -84,7 +88,7 @@ function fileNameOf({ settings, store }: Context, item: ItemRow): string {
   return `${title}.${isNoteCodeLanguage(language) ? LANG_FILE_EXT[language] : 'txt'}`
 }
 
-async function contentOf(context: Context, item: ItemRow): Promise<Content> {
+async function contentOf(context: Needs, item: ItemRow): Promise<Content> {
   if (item.type !== 'diagram' && item.body_format === 'html') {
     return standalonePage(context, await readablePage(context, item))
   }

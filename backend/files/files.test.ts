@@ -10,9 +10,9 @@ import {
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { AttachedFile } from '../../shared/channels/files'
-import { BlobFiles } from '../attachments/blob-files'
 import { collectBlobs } from '../attachments/collect'
-import { unprotected } from '../protection'
+import { BlobFiles } from '../blobs/blob-files'
+import { unprotected } from '../keys/protection'
 import { startTestBackend, type TestBackend } from '../testing'
 import { collectFiles } from './collect'
 

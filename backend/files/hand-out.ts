@@ -3,19 +3,29 @@ import { chmod, rename, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { FOLDER_MIME } from '../../shared/channels/files'
-import type { BlobContent } from '../attachments/blob-content'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobContent } from '../blobs/blob-content'
+import type { BlobFiles } from '../blobs/blob-files'
+import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { openOnDesktop } from '../shell/open-path'
+import type { Sync } from '../sync/service/sync'
 import { exportFileName } from './export-file-name'
 import { makeLentFolder } from './lent'
 import { type FileRow, requireFile } from './records'
-import { writeWhole } from './write-whole'
+
+type Needs = Basis & { blobs: BlobFiles; sync: Sync }
+
+// For what lies in a file, which may still be on its way from another device.
+export interface ContentNeeds extends Basis {
+  blobs: BlobFiles
+  sync: Sync
+}
 
 // A link opens in its place. Of a copy the other program gets one of its own, which it can't
 // write to: what it changed there would never come back.
-export async function openFile(context: Context, fileId: string): Promise<{ linkChanged?: true }> {
+export async function openFile(context: Needs, fileId: string): Promise<{ linkChanged?: true }> {
   const file = requireFile(context, fileId)
   const path = file.kind === 'link' ? await livePath(file) : await workingCopy(context, file)
   if (!(await openOnDesktop(context, path))) {
@@ -28,7 +38,7 @@ export async function openFile(context: Context, fileId: string): Promise<{ link
 }
 
 export async function exportFile(
-  context: Context,
+  context: Needs,
   fileId: string,
 ): Promise<{ ok: true; path: string } | { ok: false }> {
   const { name } = requireCopy(context, fileId)
@@ -39,19 +49,22 @@ export async function exportFile(
   return { ok: true, path }
 }
 
-export function requireCopy(context: Context, fileId: string): FileRow {
+export function requireCopy(context: Basis, fileId: string): FileRow {
   const file = requireFile(context, fileId)
   if (file.kind !== 'copy') throw new UserError('refusal.isLink')
   return file
 }
 
 // To be read or destroyed.
-export async function contentOfCopy(context: Context, file: FileRow): Promise<Readable> {
+export async function contentOfCopy(context: ContentNeeds, file: FileRow): Promise<Readable> {
   return (await openCopy(context, file)).stream()
 }
 
 // To be closed, or its stream to be read or destroyed.
-export async function openCopy(context: Context, { hash, name }: FileRow): Promise<BlobContent> {
+export async function openCopy(
+  context: ContentNeeds,
+  { hash, name }: FileRow,
+): Promise<BlobContent> {
   const { blobs, sync } = context
   const blob = hash && (await blobs.open(hash))
   if (blob) return blob
@@ -64,7 +77,7 @@ async function livePath({ name, path }: FileRow): Promise<string> {
   return path
 }
 
-async function workingCopy(context: Context, file: FileRow): Promise<string> {
+async function workingCopy(context: Needs, file: FileRow): Promise<string> {
   const folder = join(context.home.opened, file.id)
   const path = join(folder, exportFileName(file.name))
   if (existsSync(path)) return path

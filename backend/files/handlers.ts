@@ -1,8 +1,10 @@
 import { basename } from 'node:path'
 import type { fileChannels } from '../../shared/channels/files'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import { requireOpenItem } from '../items/rows'
 import { readFileText } from '../search/file-texts'
+import type { Sync } from '../sync/service/sync'
 import {
   attachBytes,
   attachLink,
@@ -16,11 +18,14 @@ import { dragOut } from './drag-out'
 import { exportFile, openFile } from './hand-out'
 import { pickFile, readImportText } from './import-text'
 import { convertDocx, readSpreadsheet } from './office'
+import type { ReadGrants } from './read-grants'
 import { listFiles, UNKNOWN_MIME } from './records'
 import { deleteFile } from './remove'
 import { scanFolder } from './scan-folder'
 
-export const fileHandlers: HandlersOf<typeof fileChannels> = {
+type Needs = Basis & { blobs: BlobFiles; readGrants: ReadGrants; sync: Sync }
+
+export const fileHandlers: HandlersOf<typeof fileChannels, Needs> = {
   'files:list': ({ itemId }, context) => listFiles(context, itemId),
   'files:attach': ({ itemId, ...file }, context) => attachBytes(context, itemId, file),
   'files:attach-path': ({ itemId, ...file }, context) => attachPath(context, itemId, file),
@@ -58,7 +63,7 @@ export const fileHandlers: HandlersOf<typeof fileChannels> = {
   'files:takeMirrorRemovalNotice': () => null,
 }
 
-async function linkChosen(context: Context, itemId: string, choose: () => Promise<string | null>) {
+async function linkChosen(context: Basis, itemId: string, choose: () => Promise<string | null>) {
   requireOpenItem(context, itemId)
   const path = await choose()
   return path

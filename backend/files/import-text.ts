@@ -4,11 +4,14 @@ import type { AnswerOf } from '../../shared/channels/channel'
 import type { fileChannels, PickedFile } from '../../shared/channels/files'
 import { DIAGRAM_DROP_MAX_BYTES, isExcalidrawFileName } from '../../shared/pages/diagram-body'
 import { decodeTextFileStrict } from '../../shared/text/strict-utf8'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { statOf, takeGrant } from './attach'
+import type { ReadGrants } from './read-grants'
 
-export async function pickFile(context: Context): Promise<PickedFile | null> {
+type Needs = Basis & { readGrants: ReadGrants }
+
+export async function pickFile(context: Needs): Promise<PickedFile | null> {
   const path = await context.host.dialogs.openFile([])
   if (!path) return null
   const name = basename(path)
@@ -18,7 +21,7 @@ export async function pickFile(context: Context): Promise<PickedFile | null> {
 
 // The text of a file that becomes a page or a diagram.
 export async function readImportText(
-  context: Context,
+  context: Needs,
   token: string,
 ): Promise<AnswerOf<(typeof fileChannels)['files:readImportText']>> {
   const path = takeGrant(context, token)

@@ -6,14 +6,18 @@ import type { SheetPreview } from '../../shared/channels/files'
 import { fileExtensionOf, isSpreadsheetFile } from '../../shared/code/languages'
 import { escapeAttribute } from '../../shared/editor/html-text'
 import type { MessageKey } from '../../shared/translate'
-import { inParts } from '../attachments/blob-files'
 import { enterBlob } from '../attachments/collect'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import { inParts } from '../blobs/blob-files'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
-import { textOfHtml } from '../search/body-text'
-import { contentOfCopy, requireCopy } from './hand-out'
+import type { Sync } from '../sync/service/sync'
+import { textOfHtml } from '../texts/body-text'
+import { type ContentNeeds, contentOfCopy, requireCopy } from './hand-out'
 import type { FileRow } from './records'
+
+type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
 // Spreadsheets and documents come from anywhere. They are taken apart beside the main
 // thread, within limits of size, memory and time; a file that breaks them is refused.
@@ -37,7 +41,7 @@ interface Sheet {
 }
 
 export async function readSpreadsheet(
-  context: Context,
+  context: Needs,
   fileId: string,
   mode?: 'convert',
 ): Promise<{ sheets: SheetPreview[] }> {
@@ -75,7 +79,7 @@ function cutToPage(sheets: Sheet[]): SheetPreview[] {
   })
 }
 
-export async function convertDocx(context: Context, fileId: string): Promise<{ html: string }> {
+export async function convertDocx(context: Needs, fileId: string): Promise<{ html: string }> {
   const file = requireCopy(context, fileId)
   const failure = 'refusal.documentUnreadable'
   if (fileExtensionOf(file.name) !== 'docx') throw new UserError(failure)
@@ -101,7 +105,11 @@ export async function convertDocx(context: Context, fileId: string): Promise<{ h
 }
 
 // As the page's schema reads it. What no browser shows is left out.
-async function storePicture(context: Context, itemId: string, bytes: Uint8Array): Promise<string> {
+async function storePicture(
+  context: Basis & { blobs: BlobFiles },
+  itemId: string,
+  bytes: Uint8Array,
+): Promise<string> {
   const format = sniffRasterFormat(bytes)
   if (!format) return ''
   const { blobs, now, store } = context
@@ -131,7 +139,7 @@ export type TextKind = 'plain' | 'sheets' | 'docx' | 'pdf'
 
 // What can be read in it, up to a length.
 export function readTextOf(
-  context: Context,
+  context: ContentNeeds,
   file: FileRow,
   kind: TextKind,
   maxChars: number,
@@ -144,7 +152,7 @@ export function readTextOf(
 }
 
 async function read<T>(
-  context: Context,
+  context: ContentNeeds,
   file: FileRow,
   job: 'sheets' | 'document' | 'text',
   failure: MessageKey,

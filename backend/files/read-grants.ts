@@ -2,12 +2,13 @@ import { statSync } from 'node:fs'
 import { isAbsolute } from 'node:path'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
+import type { StoreFollower } from '../store/follower'
 
 const GRANT_MS = 24 * 60 * 60 * 1000
 
 // A page names a file of the disk only by a token that stands for a path the user
 // dropped or picked. Each token is good once, and for a day.
-export class ReadGrants {
+export class ReadGrants implements StoreFollower {
   private readonly grants = new Map<string, { path: string; endsAt: number }>()
 
   constructor(private readonly now: () => Date) {}
@@ -29,7 +30,7 @@ export class ReadGrants {
     return grant && grant.endsAt >= this.now().getTime() ? grant.path : null
   }
 
-  forget(): void {
+  storeLocked(): void {
     this.grants.clear()
   }
 

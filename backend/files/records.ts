@@ -6,7 +6,8 @@ import {
 } from '../../shared/attachments/names'
 import { type AttachedFile, FOLDER_MIME } from '../../shared/channels/files'
 import { fileExtensionOf } from '../../shared/code/languages'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { requireOpenItem } from '../items/rows'
@@ -31,7 +32,7 @@ const columns = `files.id, files.item_id, kind, name, mime, files.size, hash, pa
   FROM files LEFT JOIN file_bindings ON file_id = files.id`
 
 // The item's own, and those whose chips came with moved or copied text.
-export function listFiles(context: Context, itemId: string): Promise<AttachedFile[]> {
+export function listFiles(context: Basis, itemId: string): Promise<AttachedFile[]> {
   requireOpenItem(context, itemId)
   const rows = context.store.all<FileRow>(
     `SELECT ${columns} WHERE files.item_id = :itemId OR files.id IN (
@@ -43,14 +44,14 @@ export function listFiles(context: Context, itemId: string): Promise<AttachedFil
 }
 
 // For a request about one file. A locked page keeps its files to itself.
-export function requireFile(context: Context, id: string): FileRow {
+export function requireFile(context: Basis, id: string): FileRow {
   const file = context.store.get<FileRow>(`SELECT ${columns} WHERE files.id = ?`, id)
   if (!file) throw new UserError('refusal.noAttachment')
   if (!isShownByOpenItem(context, file)) requireOpenItem(context, file.item_id ?? '')
   return file
 }
 
-function isShownByOpenItem({ store, unlockedItems }: Context, file: FileRow): boolean {
+function isShownByOpenItem({ store, unlockedItems }: Basis, file: FileRow): boolean {
   const items = store.all<{ id: string; locked: number }>(
     `SELECT id, locked FROM items WHERE deleted_at IS NULL AND (id = :item_id OR id IN (
        SELECT item_id FROM file_refs WHERE file_id = :id AND version_id IS NULL

@@ -1,6 +1,6 @@
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { fileChannels } from '../../shared/channels/files'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { emitOf } from './attach'
 import { requireFile } from './records'
 
@@ -9,7 +9,7 @@ type Deletion = (typeof fileChannels)['files:delete']
 // Removes the file from its page. The content goes when nothing names it any more, and what a
 // link leads to is never touched.
 export function deleteFile(
-  context: Context,
+  context: Basis,
   { fileId, force }: ParsedPayloadOf<Deletion>,
 ): AnswerOf<Deletion> {
   const { store } = context
@@ -36,7 +36,7 @@ export function deleteFile(
   })
 }
 
-function timeText({ settings }: Context, time: string): string {
+function timeText({ settings }: Basis, time: string): string {
   const locale = settings.get().uiLocale === 'en' ? 'en-GB' : 'ru-RU'
   return new Date(time).toLocaleString(locale, { dateStyle: 'medium', timeStyle: 'short' })
 }

@@ -5,9 +5,10 @@ import type { FolderScan } from '../../shared/channels/files'
 import { FOLDER_DROP_MAX_FILES } from '../../shared/limits'
 import { collator } from '../../shared/text/collator'
 import { type MessageKey, t } from '../../shared/translate'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { takeGrant } from './attach'
+import type { ReadGrants } from './read-grants'
 
 interface Found {
   files: { name: string; size: number; path: string; relDir: string }[]
@@ -15,7 +16,10 @@ interface Found {
 }
 
 // Lists the files below a dropped folder, and lets the page ask for each of them.
-export async function scanFolder(context: Context, token: string): Promise<FolderScan> {
+export async function scanFolder(
+  context: Basis & { readGrants: ReadGrants },
+  token: string,
+): Promise<FolderScan> {
   const path = takeGrant(context, token)
   const name = basename(path)
   const folder = await stat(path).catch(() => null)

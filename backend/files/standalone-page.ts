@@ -2,13 +2,17 @@ import { buffer } from 'node:stream/consumers'
 import { extractAttachmentRefOccurrences } from '../../shared/attachments/names'
 import { escapeText } from '../../shared/editor/html-text'
 import { openAttachment } from '../attachments/open'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import type { ReadablePage } from '../print/readable-page'
+import type { Sync } from '../sync/service/sync'
+
+type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
 // A page as one HTML file for any browser, with its pictures inside. Nothing in it runs,
 // and nothing is loaded from elsewhere.
 export async function* standalonePage(
-  context: Context,
+  context: Needs,
   { title, html }: ReadablePage,
 ): AsyncGenerator<string> {
   const heading = escapeText(title)
@@ -32,7 +36,7 @@ export async function* standalonePage(
   yield '\n</body>\n</html>\n'
 }
 
-async function embedded(context: Context, address: string): Promise<string> {
+async function embedded(context: Needs, address: string): Promise<string> {
   const [picture] = extractAttachmentRefOccurrences(address)
   const attachment = picture && (await openAttachment(context, picture.filename))
   if (!attachment) return ''

@@ -1,6 +1,6 @@
 import type { folderChannels } from '../../shared/channels/folders'
-import type { HandlersOf } from '../context'
-import { writeWithRemap } from '../kanban/remap'
+import type { HandlersOf } from '../basis'
+import { writeWithRemap } from '../items/remap-cards'
 import { newFolderId, nextProjectOrder, requireName } from '../projects/store'
 import {
   dissolveSpace,

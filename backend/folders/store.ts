@@ -1,6 +1,7 @@
 import { DEFAULT_SPACE_ID, spaceIdOfFolder } from '../../shared/projects/spaces'
 import type { ProjectFolder } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+
 import { UserError } from '../errors'
 import { copySpaceColumns, forgetSpaceColumns } from '../kanban/columns'
 import { nextProjectOrder, rememberUsedId } from '../projects/store'
@@ -28,7 +29,7 @@ export function nextFolderOrder(store: Store): number {
 
 // Inside a write: the projects of a space go to another one, behind its own, and
 // the space is gone with its columns.
-export function dissolveSpace(context: Context, folderId: string, targetId: string | null): void {
+export function dissolveSpace(context: Basis, folderId: string, targetId: string | null): void {
   const { store } = context
   const projects = store.all<{ id: string }>(
     'SELECT id FROM projects WHERE folder_id = ? ORDER BY sort_order, name, id',
@@ -48,7 +49,7 @@ export function dissolveSpace(context: Context, folderId: string, targetId: stri
   forgetSpaceColumns(context, folderId)
 }
 
-export function removeFolder({ store }: Pick<Context, 'store'>, id: string): void {
+export function removeFolder({ store }: Pick<Basis, 'store'>, id: string): void {
   store.run('DELETE FROM folders WHERE id = ?', id)
   rememberUsedId(store, id)
 }

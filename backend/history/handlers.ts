@@ -1,5 +1,5 @@
 import type { historyChannels } from '../../shared/channels/history'
-import type { HandlersOf } from '../context'
+import type { HandlersOf } from '../basis'
 import { requireItem } from '../items/rows'
 import { listHistory } from '../versions/read'
 

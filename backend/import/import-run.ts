@@ -7,9 +7,10 @@ import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label } from '../../shared/records'
 import { t } from '../../shared/translate'
 import { enterBlob } from '../attachments/collect'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import { insertFile } from '../files/records'
-import { createItemFolder } from '../item-folders/handlers'
+import { createItemFolder } from '../item-folders/store'
 import { lastSidebarRank } from '../items/places'
 import { readBody } from '../items/rows'
 import { slugOfTitle } from '../items/slugs'
@@ -47,7 +48,7 @@ export class ImportRun {
   private withFiles: string | null = null
 
   constructor(
-    private readonly context: Context,
+    private readonly context: Basis & { blobs: BlobFiles },
     private readonly source: ChosenSource,
     private readonly projectId: string,
     contents: Contents,

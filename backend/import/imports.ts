@@ -7,12 +7,15 @@ import {
   normalizeActiveSpaceId,
 } from '../../shared/projects/spaces'
 import type { Locale } from '../../shared/settings/record'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import { UserError } from '../errors'
+import type { ReadGrants } from '../files/read-grants'
 import { listFolders } from '../folders/store'
 import { randomId } from '../ids'
-import { createProject } from '../projects/handlers'
+import { createProject } from '../projects/create'
 import { listProjects, requireProject } from '../projects/store'
+import type { StoreFollower } from '../store/follower'
 import { ImportRun } from './import-run'
 import { findSource, knownEntries, rememberSource } from './memory'
 import { readSource } from './reading'
@@ -23,19 +26,27 @@ import type { ImportAnswer } from './work'
 
 const MAIL_OFFER_MS = 10 * 60 * 1000
 
+interface Needs extends Basis {
+  blobs: BlobFiles
+  readGrants: ReadGrants
+}
+
 interface Scanned {
   source: ChosenSource
   contents: Contents
 }
 
 // The imports of this run of the program. Pages know what they chose and saw by tokens.
-export class Imports {
+export class Imports implements StoreFollower {
   private readonly scans = new Map<string, Scanned>()
   private readonly mails = new Map<string, { source: ChosenSource; endsAt: number }>()
   private running: ImportRun | null = null
   private ended = Promise.resolve()
 
-  async scan(context: Context, token: string): Promise<ImportScan> {
+  constructor(private readonly context: Needs) {}
+
+  async scan(token: string): Promise<ImportScan> {
+    const { context } = this
     const source = sourceOf(context, token)
     const { contents } = await answerOf(context, { source })
     if (!contents) throw new Error('The source was not read')
@@ -58,7 +69,8 @@ export class Imports {
     }
   }
 
-  async run(context: Context, runToken: string, projectName: string): Promise<ImportReport> {
+  async run(runToken: string, projectName: string): Promise<ImportReport> {
+    const { context } = this
     const scanned = this.scans.get(runToken)
     if (!scanned) throw new UserError('import.sourceGone')
     if (this.running) throw new UserError('import.busy')
@@ -92,15 +104,16 @@ export class Imports {
     return this.running !== null
   }
 
-  // The store is about to close: what was brought in stays.
-  async close(): Promise<void> {
+  // What was brought in stays.
+  async cutOff(): Promise<void> {
     this.scans.clear()
     this.mails.clear()
     this.cancel()
     await this.ended
   }
 
-  async previewMail(context: Context, token: string) {
+  async previewMail(token: string) {
+    const { context } = this
     const source: ChosenSource = { ...sourceOf(context, token), kind: 'eml' }
     const { mail } = await answerOf(context, { source, isPreview: true })
     if (!mail) throw new Error('The e-mail was not read')
@@ -111,7 +124,8 @@ export class Imports {
     return { ...mail, runToken }
   }
 
-  async runMail(context: Context, runToken: string, projectId: string) {
+  async runMail(runToken: string, projectId: string) {
+    const { context } = this
     const offer = this.mails.get(runToken)
     if (!offer || offer.endsAt < context.now().getTime()) {
       throw new UserError('import.sourceGone')
@@ -126,7 +140,7 @@ export class Imports {
   }
 }
 
-function sourceOf(context: Context, token: string): ChosenSource {
+function sourceOf(context: Needs, token: string): ChosenSource {
   const path = context.readGrants.take(token)
   const locale = localeOf(context)
   const found = path && statSync(path, { throwIfNoEntry: false })
@@ -137,12 +151,12 @@ function sourceOf(context: Context, token: string): ChosenSource {
 
 const kinds: Partial<Record<string, SourceKind>> = { '.zip': 'notion', '.eml': 'eml' }
 
-function localeOf({ settings }: Context): Locale {
+function localeOf({ settings }: Basis): Locale {
   return settings.get().uiLocale === 'en' ? 'en' : 'ru'
 }
 
 async function answerOf(
-  context: Context,
+  context: Needs,
   { source, isPreview = false }: { source: ChosenSource; isPreview?: boolean },
 ): Promise<ImportAnswer> {
   const { incoming } = context.blobs
@@ -163,7 +177,7 @@ async function forUser<T>(read: () => Promise<T>): Promise<T> {
   }
 }
 
-function newProject(context: Context, name: string): string {
+function newProject(context: Basis, name: string): string {
   const { settings, store } = context
   const spaces = listWorkspaceSpaces(listFolders(store), listProjects(store))
   const spaceId = normalizeActiveSpaceId(settings.get().activeSpaceId, spaces)

@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { ImportRefusal } from './refusal'
 import type { ImportAnswer, ImportWork } from './work'
 
@@ -7,7 +7,7 @@ const HEAP_MB = 2048
 
 // Reads in a worker, which ends when nobody wants to go on, or at once by the signal.
 export async function* readSource(
-  { store }: Pick<Context, 'store'>,
+  { store }: Pick<Basis, 'store'>,
   work: ImportWork,
   signal?: AbortSignal,
 ): AsyncGenerator<ImportAnswer> {

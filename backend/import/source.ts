@@ -1,7 +1,7 @@
 import type { ItemType } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
 import { collator } from '../../shared/text/collator'
-import type { Incoming } from '../attachments/blob-files'
+import type { Incoming } from '../blobs/blob-files'
 
 // What importers read out of a source, and hand over to whoever writes it into the store. They
 // run beside the main thread and know no store.

@@ -1,17 +1,22 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { CaptureDenialCode } from '../../shared/channels/ingress'
 import { INGRESS_CORS_HEADERS, INGRESS_CORS_METHODS } from '../../shared/settings/record'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { FORBIDDEN } from '../local-server/loopback-server'
 import { sendJson } from '../local-server/messages'
+import type { OutsideDocuments } from '../local-server/outside-documents'
 import { bringsToken } from '../local-server/tokens'
 import { capture } from './capture'
+import type { CaptureChannel } from './capture-channel'
 import { grantedProjects, readCredential } from './credential'
 
 // What the channel answers to a request. Whoever has no token learns nothing, and leaves no row
 // in the log.
 export async function answerCapture(
-  context: Context,
+  context: Basis & {
+    captureChannel: CaptureChannel
+    outsideDocuments: OutsideDocuments
+  },
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -35,9 +40,7 @@ export async function answerCapture(
     sendJson(response, status, { error: denialCode })
   }
   if (!isAllowed) {
-    void captureChannel
-      .askFor(context, extensionId)
-      .catch(error => context.log.error('capture', error))
+    void captureChannel.askFor(extensionId).catch(error => context.log.error('capture', error))
     return deny(403, 'consent_required')
   }
 

@@ -8,11 +8,13 @@ import {
 } from '../../shared/channels/ingress'
 import { MAX_EDIT_TEXT_BYTES, PAGE_DOC_CONVERT_MAX_CHARS } from '../../shared/limits'
 import { excalidrawBodyFromSceneJson } from '../../shared/pages/diagram-body'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { createItem } from '../items/create'
 import { readText } from '../local-server/messages'
+import type { OutsideDocuments } from '../local-server/outside-documents'
 import { hashOf } from '../local-server/tokens'
 import { hasProject } from '../projects/store'
+import type { CaptureChannel } from './capture-channel'
 import { type Credential, findKey, grantedProjects, keepKey, readCredential } from './credential'
 
 interface Outcome {
@@ -35,7 +37,10 @@ const MAX_SCENE_SIGNS = 1_000_000
 
 // Makes one new item of a request that brought the right token.
 export async function capture(
-  context: Context,
+  context: Basis & {
+    captureChannel: CaptureChannel
+    outsideDocuments: OutsideDocuments
+  },
   credential: Credential,
   request: IncomingMessage,
 ): Promise<Outcome> {
@@ -114,14 +119,14 @@ function parseJson(text: string): unknown {
   }
 }
 
-function onlyGrant({ store }: Context): string | undefined {
+function onlyGrant({ store }: Basis): string | undefined {
   const [project, ...others] = grantedProjects(store)
   return others.length === 0 ? project?.id : undefined
 }
 
 // What can be said without making anything; null: the item can be made.
 function answerKnown(
-  { store }: Context,
+  { store }: Basis,
   { epoch }: Credential,
   { key, requestHash }: Wish,
   projectId: string,
@@ -156,17 +161,17 @@ function denied(
 }
 
 async function bodyOf(
-  context: Context,
+  context: Basis & { outsideDocuments: OutsideDocuments },
   { body, body_format, type }: CaptureChannelRequest,
 ): Promise<string | undefined> {
   if (!body) return undefined
   if (type === 'diagram') return excalidrawBodyFromSceneJson(body) ?? body
   if (body_format === 'text') return body
-  return context.outsideDocuments.convert(context, { to: 'page', html: body })
+  return context.outsideDocuments.convert({ to: 'page', html: body })
 }
 
 function create(
-  context: Context,
+  context: Basis & { captureChannel: CaptureChannel },
   credential: Credential,
   { given, key, requestHash }: Wish,
   project_id: string,

@@ -1,4 +1,4 @@
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { randomId } from '../ids'
 import { hashOf, newToken } from '../local-server/tokens'
 import { hasProject } from '../projects/store'
@@ -72,7 +72,7 @@ export function findKey(store: Store, { epoch }: Credential, key: string): KeptR
 }
 
 export function keepKey(
-  { now, store }: Context,
+  { now, store }: Basis,
   { epoch }: Credential,
   key: string,
   { itemId, requestHash }: KeptRequest,

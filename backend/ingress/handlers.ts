@@ -1,17 +1,20 @@
 import type { ingressChannels } from '../../shared/channels/ingress'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { hasProject } from '../projects/store'
+import type { CaptureChannel } from './capture-channel'
 import { refusal } from './capture-channel'
 import { issueToken, readCredential, revokeToken, setGrants } from './credential'
 
-export const ingressHandlers: HandlersOf<typeof ingressChannels> = {
-  'ingress:status': (_payload, context) => context.captureChannel.status(context),
+export const ingressHandlers: HandlersOf<
+  typeof ingressChannels,
+  Basis & { captureChannel: CaptureChannel }
+> = {
+  'ingress:status': (_payload, { captureChannel }) => captureChannel.status(),
 
-  'ingress:config-set': async (patch, context) => {
-    const { captureChannel } = context
+  'ingress:config-set': async (patch, { captureChannel }) => {
     captureChannel.requireOpen()
-    await captureChannel.configure(context, patch)
-    return captureChannel.status(context)
+    await captureChannel.configure(patch)
+    return captureChannel.status()
   },
 
   'ingress:issue-token': (_payload, { captureChannel, store }) => {

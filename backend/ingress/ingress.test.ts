@@ -1,7 +1,6 @@
 import { once } from 'node:events'
 import { createServer, request } from 'node:http'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { Context } from '../context'
 import { call, freePort } from '../local-server/testing'
 import { openSettings } from '../settings/settings'
 import { startTestBackend, type TestBackend } from '../testing'
@@ -206,19 +205,22 @@ it('refuses grants that were chosen for another token, or for a project that is 
 
 it('lets nobody in while the store is locked', async () => {
   const log = { error: () => {} }
-  const channel = new CaptureChannel(log)
   const context = {
     settings: openSettings(app.home, app.store, log),
     store: app.store,
     now: () => new Date(),
-  } as Context
+    log,
+  } as unknown as ConstructorParameters<typeof CaptureChannel>[0]
+  const channel = new CaptureChannel(context)
   await app.invoke('ingress:config-set', { enabled: false })
   context.settings.save({ api: { enabled: true, port, allowedExtensionIds: [] } })
-  await channel.open(context)
-  expect(channel.status(context)).toMatchObject({ running: true, hasToken: true })
-  await channel.close()
+  channel.storeShown()
+  await vi.waitFor(() => {
+    expect(channel.status()).toMatchObject({ running: true, hasToken: true })
+  })
+  await channel.storeHidden()
   await expect(post({ title: 'x' })).rejects.toThrow('ECONNREFUSED')
-  expect(channel.status(context)).toMatchObject({
+  expect(channel.status()).toMatchObject({
     ...{ enabled: true, running: false, storageLocked: true, hasToken: false },
   })
   expect(() => channel.requireOpen()).toThrow('ingress-control:storage_locked')

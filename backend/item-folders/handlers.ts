@@ -1,13 +1,12 @@
 import type { itemFolderChannels } from '../../shared/channels/item-folders'
 import type { ProjectItemFolder } from '../../shared/records'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
-import { randomId } from '../ids'
 import { changeItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { requireName, requireProject } from '../projects/store'
 import type { Store } from '../store/store'
-import { listItemFolders, requireItemFolder } from './store'
+import { createItemFolder, listItemFolders, requireItemFolder } from './store'
 
 export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
   'item-folders:list': ({ project_id }, { store }) => listItemFolders(store, project_id),
@@ -92,41 +91,10 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
   },
 }
 
-// Inside a write.
-export function createItemFolder(
-  store: Store,
-  projectId: string,
-  name: string,
-  parentId: string | null,
-): ProjectItemFolder {
-  requireProject(store, projectId)
-  if (parentId !== null) requireItemFolder(store, projectId, parentId)
-  const id = `if_${randomId(12)}`
-  store.run(
-    'INSERT INTO item_folders (id, project_id, name, sort_order, parent_id) VALUES (?, ?, ?, ?, ?)',
-    id,
-    projectId,
-    requireName(name),
-    nextOrder(store, projectId, parentId),
-    parentId,
-  )
-  return requireItemFolder(store, projectId, id)
-}
-
 function siblings(store: Store, projectId: string, parentId: string | null): string[] {
   return listItemFolders(store, projectId)
     .filter(folder => (folder.parent_id ?? null) === parentId)
     .map(folder => folder.id)
-}
-
-// Never one that a sibling has: by name the page may sort them in another way than the store.
-function nextOrder(store: Store, projectId: string, parentId: string | null): number {
-  const last = store.get<{ last: number | null }>(
-    'SELECT MAX(sort_order) AS last FROM item_folders WHERE project_id = ? AND parent_id IS ?',
-    projectId,
-    parentId,
-  )
-  return (last?.last ?? -1) + 1
 }
 
 function number(store: Store, projectId: string, ids: readonly string[]): void {
@@ -155,7 +123,7 @@ function branchOf(folders: readonly ProjectItemFolder[], id: string): string[] {
   return branch
 }
 
-function moveBranch(context: Context, branch: readonly string[], projectId: string): void {
+function moveBranch(context: Basis, branch: readonly string[], projectId: string): void {
   const { store } = context
   const boards = boardsOf(context)
   // The folder leaves its old parent first: no parent is ever in another project.

@@ -1,5 +1,7 @@
 import type { ProjectItemFolder } from '../../shared/records'
 import { UserError } from '../errors'
+import { randomId } from '../ids'
+import { requireName, requireProject } from '../projects/store'
 import type { Store } from '../store/store'
 
 // Folders inside the tree of a project. Those that hold projects stand in ../folders.
@@ -40,4 +42,35 @@ export function existingFolder(
   folderId: string | null,
 ): string | null {
   return folderId === null ? null : (findItemFolder(store, projectId, folderId)?.id ?? null)
+}
+
+// Inside a write.
+export function createItemFolder(
+  store: Store,
+  projectId: string,
+  name: string,
+  parentId: string | null,
+): ProjectItemFolder {
+  requireProject(store, projectId)
+  if (parentId !== null) requireItemFolder(store, projectId, parentId)
+  const id = `if_${randomId(12)}`
+  store.run(
+    'INSERT INTO item_folders (id, project_id, name, sort_order, parent_id) VALUES (?, ?, ?, ?, ?)',
+    id,
+    projectId,
+    requireName(name),
+    nextOrder(store, projectId, parentId),
+    parentId,
+  )
+  return requireItemFolder(store, projectId, id)
+}
+
+// Never one that a sibling has: by name the page may sort them in another way than the store.
+function nextOrder(store: Store, projectId: string, parentId: string | null): number {
+  const last = store.get<{ last: number | null }>(
+    'SELECT MAX(sort_order) AS last FROM item_folders WHERE project_id = ? AND parent_id IS ?',
+    projectId,
+    parentId,
+  )
+  return (last?.last ?? -1) + 1
 }

@@ -1,12 +1,12 @@
 import type { Item, ItemChange, ItemField } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { boardsOf } from '../kanban/boards'
 import { fieldsWith } from './fields'
 import { toItem } from './rows'
 import { changeItem, type ItemWrite } from './write'
 
 // Changes one item, tells the pages and answers it as it now stands.
-export function changeOne(context: Context, id: string, change: ItemChange): Item {
+export function changeOne(context: Basis, id: string, change: ItemChange): Item {
   const write = changeItem(context, id, change)
   emitWrite(context, write)
   return toItem(context, write.row, change.body ?? undefined)
@@ -15,7 +15,7 @@ export function changeOne(context: Context, id: string, change: ItemChange): Ite
 // All or nothing: the page takes everything back when one of them fails. `plan` runs inside
 // the same transaction.
 export function changeMany(
-  context: Context,
+  context: Basis,
   plan: () => Iterable<readonly [id: string, change: ItemChange]>,
 ): ItemWrite[] {
   const boards = boardsOf(context)
@@ -31,7 +31,7 @@ const reaching: ReadonlySet<ItemField> = new Set([
   ...fieldsWith({ isTreeOrder: true }),
 ])
 
-function emitWrite({ emit }: Context, { row, changed }: ItemWrite): void {
+function emitWrite({ emit }: Basis, { row, changed }: ItemWrite): void {
   if (changed.size === 0) return
   const { id, project_id: projectId, updated_at } = row
   const fields = [...changed]

@@ -3,15 +3,15 @@ import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemConversionChannels } from '../../shared/channels/item-conversions'
 import { detectCodeLanguage } from '../../shared/code/detection'
 import type { ItemChange } from '../../shared/records'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
+import { type DocumentText, documentToText } from '../texts/document-to-text'
+import type { DocumentWork } from '../texts/document-work'
+import type { TextBody } from '../texts/text-to-document'
 import { closeVersion } from '../versions/keep'
 import { changeOne } from './changes'
-import { type DocumentText, documentToText } from './document-to-text'
-import type { DocumentWork } from './document-work'
 import { isBlankPageBody } from './drafts'
 import { type ItemRow, isGated, readBody, readItem, requireItem } from './rows'
-import type { TextBody } from './text-to-document'
 import { changeItem } from './write'
 
 type Conversions = typeof itemConversionChannels
@@ -44,7 +44,7 @@ export const itemConversionHandlers: HandlersOf<Conversions> = {
 
 // The former body stays as a version of its own; when the text lost something, the way
 // back to it is marked.
-function convert(context: Context, id: string, change: ItemChange, isLossy: boolean): Conversion {
+function convert(context: Basis, id: string, change: ItemChange, isLossy: boolean): Conversion {
   const { store } = context
   const anchorVersionId = store.write(() => {
     const versionId = closeVersion(context, requireItem(store, id))
@@ -61,12 +61,12 @@ function convert(context: Context, id: string, change: ItemChange, isLossy: bool
   return { changed: true, anchorVersionId, item }
 }
 
-function unchanged(context: Context, id: string): Conversion {
+function unchanged(context: Basis, id: string): Conversion {
   return { changed: false, anchorVersionId: null, item: readItem(context, id) }
 }
 
 function flipToText(
-  context: Context,
+  context: Basis,
   { id, title, expectedBody, source }: ParsedPayloadOf<Conversions['items:flip-page-to-text']>,
   { change, isLossy }: DocumentText,
 ): Flip {
@@ -99,7 +99,7 @@ export async function documentOf(page: ItemRow, text: string): Promise<string> {
   const language = page.language ?? detectCodeLanguage(page.title, text) ?? 'plain'
   const body: TextBody = { text, language, isPinned: page.lang_pinned === 1 }
   if (text.length > MAX_CHARS_HERE) return inWorker<string>({ to: 'html', body })
-  const { textToDocument } = await import('./text-to-document')
+  const { textToDocument } = await import('../texts/text-to-document')
   return textToDocument(body)
 }
 
@@ -118,7 +118,7 @@ function inWorker<Result>(workerData: DocumentWork): Promise<Result> {
   })
 }
 
-function requirePage(context: Context, id: string): ItemRow {
+function requirePage(context: Basis, id: string): ItemRow {
   const item = requireItem(context.store, id)
   if (item.type === 'diagram') throw new UserError('refusal.formatOnlyPages')
   if (isGated(context, item)) throw new UserError('refusal.pageLocked')

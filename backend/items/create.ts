@@ -3,13 +3,14 @@ import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemChannels } from '../../shared/channels/items'
 import { createEmptyDiagramBody } from '../../shared/pages/diagram-body'
 import { DEFAULT_ITEM_TITLES, type Item } from '../../shared/records'
-import type { Context } from '../context'
+import { t } from '../../shared/translate'
+import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { boardsOf } from '../kanban/boards'
 import { findItem, toItem } from './rows'
 import { insertItem, type NewItem } from './write'
 
-export function createItem(context: Context, payload: Creation): Item {
+export function createItem(context: Basis, payload: Creation): Item {
   const { source_item_id, prepend_note_date, ...given } = payload
   if (source_item_id !== undefined) {
     const source = findItem(context.store, source_item_id)
@@ -35,9 +36,13 @@ export function createItem(context: Context, payload: Creation): Item {
   return toItem(context, row)
 }
 
+export function copyTitle({ settings }: Pick<Basis, 'settings'>, title: string): string {
+  return t(settings.get().uiLocale, 'itemDuplicate.copyTitle', { title })
+}
+
 type Creation = ParsedPayloadOf<(typeof itemChannels)['items:create']>
 
-function dayText({ now, settings }: Context): string {
+function dayText({ now, settings }: Basis): string {
   const locale = settings.get().uiLocale === 'en' ? 'en-GB' : 'ru-RU'
   return now().toLocaleDateString(locale, { day: 'numeric', month: 'long', year: 'numeric' })
 }

@@ -1,6 +1,7 @@
 import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
 import { DEFAULT_ITEM_TITLES } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+
 import { linkingIds } from './links'
 import { findItem, type ItemRow, readBody } from './rows'
 import { forgetItem } from './trash'
@@ -8,7 +9,7 @@ import { forgetItem } from './trash'
 // Removes a new page or diagram that its user left without writing anything. The
 // page judges by title and text alone; whatever else hangs on the item keeps it.
 export function discardDraft(
-  context: Context,
+  context: Basis,
   id: string,
 ): { discarded: boolean; reason?: 'not-found' | 'not-blank' } {
   const row = findItem(context.store, id)
@@ -18,7 +19,7 @@ export function discardDraft(
   return { discarded: true }
 }
 
-export function isUntouched({ store }: Pick<Context, 'store'>, row: ItemRow): boolean {
+export function isUntouched({ store }: Pick<Basis, 'store'>, row: ItemRow): boolean {
   const schedule = [row.due_date, row.due_end_date, row.scheduled_at, row.scheduled_end_at]
   return (
     isDefaultTitle(row.type, row.title) &&

@@ -43,7 +43,7 @@ interface FieldRule<Field extends ItemColumn> {
   versioned: Field extends keyof ItemVersionSnapshot | 'title' | 'status' ? true : false
   // A duplicate takes it along.
   copied: boolean
-  // Hidden by a lock, like the body.
+  // Like the body it is hidden by a lock, and kept before another device's takes its place.
   isContent?: true
   // A new order in the tree is no change of the item itself.
   isTreeOrder?: true

@@ -1,26 +1,37 @@
 import type { itemChannels } from '../../shared/channels/items'
-import type { HandlersOf } from '../context'
+import type { Cleaner } from '../attachments/cleaner'
+import { purgeAtOnce } from '../attachments/purge-at-once'
+import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
+import { duplicateItem } from '../files/duplicate-item'
 import { boardsOf } from '../kanban/boards'
+import { lockItem, unlockItem } from '../page-locks/page-locks'
+import type { ContentMap } from '../store/content-map'
 import { bringBack } from '../sync/bring-back'
 import { withUnseenText } from '../sync/conflicts'
 import { closeVersion } from '../versions/keep'
 import { changeMany, changeOne } from './changes'
 import { createItem } from './create'
 import { discardDraft } from './drafts'
-import { duplicateItem } from './duplicate'
 import { contentFields } from './fields'
 import { itemLinkRows, linkGraph } from './link-graph'
 import { listItems, recentItems } from './lists'
-import { lockItem, unlockItem } from './locks'
+import type { FormerPlace } from './moves'
 import { moveToFolder, moveToTree, setBoard, undoMoveToTree } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
-import { purgeAtOnce } from './purge-at-once'
 import { resolveItemRef } from './refs'
 import { findItem, isGated, requireItem, toItem } from './rows'
+import type { Summaries } from './summaries'
 import { deleteItem, listTrash, restoreDeletion, restoreFromTrash } from './trash'
 
-export const itemHandlers: HandlersOf<typeof itemChannels> = {
+type Needs = Basis & {
+  cleaner: Cleaner
+  formerPlaces: ContentMap<string, FormerPlace>
+  lastWriters: ContentMap<string, string>
+  summaries: Summaries
+}
+
+export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
   'items:list': (payload, context) => listItems(context, payload?.projectId),
 
   'items:get': ({ id }, context) => {

@@ -1,7 +1,7 @@
 import { detectCodeLanguage } from '../../shared/code/detection'
 import type { ItemLinkRow, LinkGraph, LinkGraphNode } from '../../shared/items/lists'
-import type { Context } from '../context'
-import { textOfHtml } from '../search/body-text'
+import type { Basis } from '../basis'
+import { textOfHtml } from '../texts/body-text'
 import { linkedIds, linkingIds } from './links'
 import { findItem, type ItemRow, isGated, readBody } from './rows'
 
@@ -9,7 +9,7 @@ const NEAR_MAX = 40
 const FAR_MAX = 80
 const SNIPPET_CHARS = 160
 
-export function itemLinkRows(context: Context, id: string): ItemLinkRow[] {
+export function itemLinkRows(context: Basis, id: string): ItemLinkRow[] {
   return openLinkingIds(context, id).flatMap(source => {
     const row = context.store.get<ItemLinkRow>(
       `SELECT items.id, slug, title, type, project_id, projects.name AS project_name
@@ -21,7 +21,7 @@ export function itemLinkRows(context: Context, id: string): ItemLinkRow[] {
 }
 
 // The focus, what it is linked with in either direction, and one step beyond.
-export function linkGraph(context: Context, id: string): LinkGraph | null {
+export function linkGraph(context: Basis, id: string): LinkGraph | null {
   const focus = findItem(context.store, id)
   if (!focus) return null
 
@@ -69,12 +69,12 @@ export function linkGraph(context: Context, id: string): LinkGraph | null {
 }
 
 // What a page with a lock refers to is content of its hidden body.
-function openLinkedIds(context: Context, id: string): string[] {
+function openLinkedIds(context: Basis, id: string): string[] {
   const row = findItem(context.store, id)
   return row && !isGated(context, row) ? linkedIds(context.store, id) : []
 }
 
-function openLinkingIds(context: Context, id: string): string[] {
+function openLinkingIds(context: Basis, id: string): string[] {
   return linkingIds(context.store, id).filter(source => {
     const row = findItem(context.store, source)
     return row !== undefined && !isGated(context, row)
@@ -82,7 +82,7 @@ function openLinkingIds(context: Context, id: string): string[] {
 }
 
 function newest(
-  context: Context,
+  context: Basis,
   ids: string[],
   known: ReadonlyMap<string, number>,
   most: number,
@@ -96,7 +96,7 @@ function newest(
 }
 
 function nodeOf(
-  context: Context,
+  context: Basis,
   row: ItemRow,
 ): Omit<LinkGraphNode, 'depth' | 'out_count' | 'in_count' | 'has_more'> {
   const project = context.store.get<{ name: string }>(

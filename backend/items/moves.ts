@@ -1,18 +1,21 @@
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemChannels } from '../../shared/channels/items'
 import type { Item, ItemChange } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { existingFolder, requireItemFolder } from '../item-folders/store'
 import { boardsOf } from '../kanban/boards'
 import { requireProject } from '../projects/store'
+import type { ContentMap } from '../store/content-map'
 import { changeMany, changeOne } from './changes'
 import { fromColumns } from './fields'
 import { sidebarRanks } from './order'
 import { lastBoardRank, lastSidebarRank } from './places'
 import { type ItemRow, readItem, requireItem } from './rows'
 import { changeItem } from './write'
+
+type Needs = Basis & { formerPlaces: ContentMap<string, FormerPlace> }
 
 export const noSchedule: ItemChange = {
   due_date: null,
@@ -24,7 +27,7 @@ export const noSchedule: ItemChange = {
 }
 
 export function moveToFolder(
-  context: Context,
+  context: Basis,
   {
     item_id,
     folder_id,
@@ -44,7 +47,7 @@ export function moveToFolder(
 }
 
 export function setBoard(
-  context: Context,
+  context: Basis,
   payload: { id: string; onBoard: boolean; clearSchedule?: boolean | undefined },
 ): Item {
   const item = requireItem(context.store, payload.id)
@@ -74,7 +77,7 @@ export interface FormerPlace {
 const UNDO_MS = 30 * 60 * 1000
 
 export function moveToTree(
-  context: Context,
+  context: Needs,
   payload: {
     id: string
     project_id: string
@@ -111,7 +114,7 @@ export function moveToTree(
   }
 }
 
-export function undoMoveToTree(context: Context, token: string) {
+export function undoMoveToTree(context: Needs, token: string) {
   const former = context.formerPlaces.get(token)
   if (!former || former.endsAt < context.now().getTime()) throw new UserError('refusal.undoOver')
   if (former.undone) return { item: readItem(context, former.itemId), ...former.undone }
@@ -128,7 +131,7 @@ export function undoMoveToTree(context: Context, token: string) {
   return { item, ...former.undone }
 }
 
-function rememberPlace(context: Context, item: ItemRow): string {
+function rememberPlace(context: Needs, item: ItemRow): string {
   const places = context.formerPlaces
   const now = context.now().getTime()
   for (const [token, place] of places) if (place.endsAt < now) places.delete(token)
@@ -155,7 +158,7 @@ function rememberPlace(context: Context, item: ItemRow): string {
   return token
 }
 
-function requirePlace({ store }: Context, projectId: string, folderId: string | null): void {
+function requirePlace({ store }: Basis, projectId: string, folderId: string | null): void {
   requireProject(store, projectId)
   if (folderId !== null) requireItemFolder(store, projectId, folderId)
 }

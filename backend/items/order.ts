@@ -1,6 +1,6 @@
 import { assignBoardRanks } from '../../shared/board/order-keys'
 import type { Item, ItemChange } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { changeMany } from './changes'
 import { toItem } from './rows'
 
@@ -12,7 +12,7 @@ interface Placed {
 // Each list is a column's complete new order as the board showed it. Cards that
 // are gone meanwhile are passed over.
 export function reorderBoard(
-  context: Context,
+  context: Basis,
   updates: { status: string; item_ids: string[] }[],
 ): Item[] {
   return changedItems(context, () => {
@@ -44,14 +44,14 @@ interface SidebarOrder {
 }
 
 // The complete new order of the pages and diagrams of one place in the tree.
-export function reorderSidebar(context: Context, order: SidebarOrder): Item[] {
+export function reorderSidebar(context: Basis, order: SidebarOrder): Item[] {
   return changedItems(context, () => sidebarRanks(context, order))
 }
 
 // New ranks for as few of the items as possible. What doesn't stand in this place is passed
 // over, but for `newcomer`, which is about to come.
 export function sidebarRanks(
-  context: Context,
+  context: Basis,
   { project_id, folder_id, item_ids }: SidebarOrder,
   newcomer = '',
 ): Map<string, { sidebar_rank: string }> {
@@ -73,7 +73,7 @@ export function sidebarRanks(
 
 // The listed items that stand where the query looks, in the listed order, once each.
 function placedItems(
-  context: Context,
+  context: Basis,
   ids: string[],
   query: string,
   place: Record<string, unknown> = {},
@@ -86,7 +86,7 @@ function placedItems(
   return [...new Set(ids)].flatMap(id => byId.get(id) ?? [])
 }
 
-function changedItems(context: Context, plan: Parameters<typeof changeMany>[1]): Item[] {
+function changedItems(context: Basis, plan: Parameters<typeof changeMany>[1]): Item[] {
   return changeMany(context, plan)
     .filter(({ changed }) => changed.size > 0)
     .map(({ row }) => toItem(context, row))

@@ -1,5 +1,6 @@
 import type { Item, ItemSummary } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+
 import { UserError } from '../errors'
 import type { Store } from '../store/store'
 import { fromColumns, itemColumns, itemFields, type StoredFields } from './fields'
@@ -32,7 +33,7 @@ export function requireItem(store: Store, id: string): ItemRow {
 
 // For whatever reads or changes what the item holds.
 export function requireOpenItem(
-  context: Pick<Context, 'store' | 'unlockedItems'>,
+  context: Pick<Basis, 'store' | 'unlockedItems'>,
   id: string,
 ): ItemRow {
   const item = requireItem(context.store, id)
@@ -42,7 +43,7 @@ export function requireOpenItem(
 
 // A page with a lock whose password was not given in this run: its content stays hidden.
 export function isGated(
-  context: Pick<Context, 'unlockedItems'>,
+  context: Pick<Basis, 'unlockedItems'>,
   row: Pick<ItemRow, 'id' | 'locked'>,
 ): boolean {
   return row.locked === 1 && !context.unlockedItems.has(row.id)
@@ -50,7 +51,7 @@ export function isGated(
 
 const openFields = itemColumns.filter(field => !('isContent' in itemFields[field]))
 
-function toSummary(context: Pick<Context, 'unlockedItems'>, row: ItemRow): ItemSummary {
+function toSummary(context: Pick<Basis, 'unlockedItems'>, row: ItemRow): ItemSummary {
   return {
     id: row.id,
     slug: row.slug,
@@ -65,7 +66,7 @@ function toSummary(context: Pick<Context, 'unlockedItems'>, row: ItemRow): ItemS
 // The whole item. `body` null always means hidden, never empty.
 // `body` is given by a caller that has just stored it.
 export function toItem(
-  context: Pick<Context, 'store' | 'unlockedItems'>,
+  context: Pick<Basis, 'store' | 'unlockedItems'>,
   row: ItemRow,
   body?: string,
 ): Item {
@@ -78,7 +79,7 @@ export function toItem(
   }
 }
 
-export function readItem(context: Context, id: string): Item {
+export function readItem(context: Basis, id: string): Item {
   return toItem(context, requireItem(context.store, id))
 }
 

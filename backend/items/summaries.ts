@@ -1,5 +1,6 @@
 import { compareUnits } from '../../shared/text/compare-units'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { StoreFollower } from '../store/follower'
 import { type ItemColumn, itemColumns, itemFields } from './fields'
 import { type ItemRow, isGated } from './rows'
 
@@ -29,11 +30,11 @@ export type ListedItem = Pick<ItemRow, (typeof LISTED)[number]> & {
 // All items outside the trash, kept in memory: after each change every page asks for all of
 // them, and a store of a hundred thousand takes a second to read. The database itself notes
 // which rows have changed, whoever changed them, and only these are read again.
-export class Summaries {
+export class Summaries implements StoreFollower {
   private items: ListedItem[] = []
   private isFilled = false
 
-  constructor(private readonly context: Pick<Context, 'store' | 'unlockedItems'>) {}
+  constructor(private readonly context: Pick<Basis, 'store' | 'unlockedItems'>) {}
 
   // Newest change first.
   all(): readonly ListedItem[] {
@@ -64,8 +65,20 @@ export class Summaries {
     return this.items
   }
 
-  // After the database was exchanged for another.
-  forget(): void {
+  // The notes of changes went with the connection.
+  storeRecoded(): void {
+    this.forget()
+  }
+
+  storeReplaced(): void {
+    this.forget()
+  }
+
+  storeLocked(): void {
+    this.forget()
+  }
+
+  private forget(): void {
     this.items = []
     this.isFilled = false
   }

@@ -1,14 +1,15 @@
 import type { TrashEntry } from '../../shared/channels/items'
 import { TRASH_TTL_DAYS } from '../../shared/limits'
 import type { Item } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+
 import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
 import { hasProject } from '../projects/store'
-import { agreedTime } from '../sync/agreed-time'
+import { agreedTime } from '../store/agreed-time'
 import { type ItemRow, readItem } from './rows'
 
-export function deleteItem(context: Context, id: string): { undoId?: string } {
+export function deleteItem(context: Basis, id: string): { undoId?: string } {
   const { store } = context
   const row = anyItem(context, id)
   if (!row) return {}
@@ -20,7 +21,7 @@ export function deleteItem(context: Context, id: string): { undoId?: string } {
 }
 
 // Inside a write: the item leaves every list but keeps all that it has.
-export function trashItem({ store, now }: Pick<Context, 'store' | 'now'>, id: string): string {
+export function trashItem({ store, now }: Pick<Basis, 'store' | 'now'>, id: string): string {
   const deletionId = randomId(20)
   store.run(
     'UPDATE items SET deleted_at = ?, deletion_id = ? WHERE id = ? AND deleted_at IS NULL',
@@ -31,7 +32,7 @@ export function trashItem({ store, now }: Pick<Context, 'store' | 'now'>, id: st
   return deletionId
 }
 
-export function restoreDeletion(context: Context, undoId: string): Item | null {
+export function restoreDeletion(context: Basis, undoId: string): Item | null {
   const row = context.store.get<{ id: string }>(
     'SELECT id FROM items WHERE deletion_id = ?',
     undoId,
@@ -40,7 +41,7 @@ export function restoreDeletion(context: Context, undoId: string): Item | null {
 }
 
 // null: it is gone for good, or its project is.
-export function restoreFromTrash(context: Context, id: string): Item | null {
+export function restoreFromTrash(context: Basis, id: string): Item | null {
   const { store } = context
   const row = anyItem(context, id)
   if (!row) return null
@@ -58,7 +59,7 @@ export function restoreFromTrash(context: Context, id: string): Item | null {
   return readItem(context, id)
 }
 
-export function listTrash({ store }: Context): TrashEntry[] {
+export function listTrash({ store }: Basis): TrashEntry[] {
   return store
     .all<Omit<TrashEntry, 'locked'> & { locked: number }>(
       `SELECT items.id, title, type, deleted_at, projects.name AS project_name, locked
@@ -68,22 +69,22 @@ export function listTrash({ store }: Context): TrashEntry[] {
     .map(entry => ({ ...entry, locked: entry.locked === 1 }))
 }
 
-export function purgeItem({ store }: Pick<Context, 'store'>, id: string): void {
+export function purgeItem({ store }: Pick<Basis, 'store'>, id: string): void {
   store.write(() => purge(store, 'id = ?', id))
 }
 
-export function emptyTrash({ store }: Context): void {
+export function emptyTrash({ store }: Basis): void {
   store.write(() => purge(store, 'TRUE'))
 }
 
-export function purgeExpired({ store, now }: Pick<Context, 'store' | 'now'>): void {
+export function purgeExpired({ store, now }: Pick<Basis, 'store' | 'now'>): void {
   const oldest = new Date(agreedTime(store, now()) - TRASH_TTL_DAYS * 24 * 60 * 60 * 1000)
   // A clock that was behind can have dated the deletion before the last edit.
   store.write(() => purge(store, 'max(deleted_at, updated_at) < ?', oldest.toISOString()))
 }
 
 // An item that never held anything: gone at once, without the trash.
-export function forgetItem(context: Context, row: ItemRow): void {
+export function forgetItem(context: Basis, row: ItemRow): void {
   context.store.write(() => {
     trashItem(context, row.id)
     purge(context.store, 'id = ?', row.id)
@@ -93,12 +94,12 @@ export function forgetItem(context: Context, row: ItemRow): void {
 
 // Only what lies in the trash can be purged. Bodies, versions, links and undo
 // history go with the item.
-function purge(store: Context['store'], condition: string, ...values: unknown[]): void {
+function purge(store: Basis['store'], condition: string, ...values: unknown[]): void {
   const inTrash = `FROM items WHERE deleted_at IS NOT NULL AND ${condition}`
   store.run(`DELETE FROM search_index WHERE rowid IN (SELECT row ${inTrash})`, ...values)
   store.run(`DELETE ${inTrash}`, ...values)
 }
 
-function anyItem({ store }: Context, id: string): ItemRow | undefined {
+function anyItem({ store }: Basis, id: string): ItemRow | undefined {
   return store.get<ItemRow>('SELECT * FROM items WHERE id = ?', id)
 }

@@ -1,15 +1,15 @@
 import type { Item, ItemChange, ItemField } from '../../shared/records'
-import { storeBodyRefs } from '../attachments/blob-refs'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import { storeBodyRefs } from '../blobs/blob-refs'
 import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
 import { type Boards, boardsOf } from '../kanban/boards'
 import { hasProject, requireProject } from '../projects/store'
-import { bodyText, foldLetters } from '../search/body-text'
-import { forgetFileTexts } from '../search/file-texts'
 import type { Store } from '../store/store'
+import { bodyText, foldLetters } from '../texts/body-text'
 import { keepVersion, newVersionId, openVersion, writeFirstVersion } from '../versions/keep'
 import { emptyFields, fieldsWith, itemColumns, toColumns } from './fields'
+import { forgetFileTexts } from './files-of-item'
 import { storeLinks } from './links'
 import { lastBoardRank, lastSidebarRank } from './places'
 import { type ItemRow, readBody, requireItem } from './rows'
@@ -53,7 +53,7 @@ export interface ItemWrite {
 // The one way by which an item changes: version, links and search text change with
 // it in the same transaction.
 export function changeItem(
-  context: Context,
+  context: Basis,
   id: string,
   change: ItemChange,
   options: WriteOptions = {},
@@ -80,7 +80,7 @@ export function changeItem(
 
 // Inside a write: the item becomes what `after` says, with all that follows from it.
 export function storeItem(
-  context: Pick<Context, 'store' | 'now'>,
+  context: Pick<Basis, 'store' | 'now'>,
   before: ItemRow,
   after: ItemRow,
   // What `changedFields` said.
@@ -123,7 +123,7 @@ export function changedFields(
 export type FormerItem = Pick<ItemRow, 'id' | 'slug' | 'created_at' | 'updated_at'>
 
 export function insertItem(
-  context: Pick<Context, 'store' | 'now'>,
+  context: Pick<Basis, 'store' | 'now'>,
   item: NewItem,
   former?: FormerItem,
 ): ItemRow {
@@ -165,7 +165,7 @@ export function insertItem(
 
 // Inside a write: an item as it is given, with all that follows from it but its address.
 export function storeNewItem(
-  context: Pick<Context, 'store' | 'now'>,
+  context: Pick<Basis, 'store' | 'now'>,
   row: Omit<ItemRow, 'row'>,
   body: string,
 ): ItemRow {
@@ -202,7 +202,7 @@ function isStoredBody(store: Store, id: string, body: string): boolean {
 
 // Another project: its address, its tree and its columns are others.
 function enterProject(
-  context: Context,
+  context: Basis,
   before: ItemRow,
   after: ItemRow,
   change: ItemChange,

@@ -7,7 +7,7 @@ import {
   spaceIdOfFolder,
 } from '../../shared/projects/spaces'
 import type { ProjectFolder } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { listFolders } from '../folders/store'
 
 // Everything that decides which columns a project's board has.
@@ -19,7 +19,7 @@ export interface BoardLayout {
   kanbanColumnsByProject: KanbanColumnsByProject
 }
 
-export function readLayout({ store, settings }: Pick<Context, 'store' | 'settings'>): BoardLayout {
+export function readLayout({ store, settings }: Pick<Basis, 'store' | 'settings'>): BoardLayout {
   const { kanbanBySpace = {}, kanbanColumnsByProject = {} } = settings.get()
   const projects = store.all<{ id: string; folder_id: string | null }>(
     'SELECT id, folder_id FROM projects',
@@ -48,7 +48,7 @@ export function boardColumns(layout: BoardLayout, projectId: string): KanbanSett
 }
 
 // For one request: folders and settings can change after it.
-export function boardsOf(context: Pick<Context, 'store' | 'settings'>) {
+export function boardsOf(context: Pick<Basis, 'store' | 'settings'>) {
   let layout: BoardLayout | undefined
   const boards = new Map<string, KanbanSettings>()
 

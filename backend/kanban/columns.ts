@@ -1,6 +1,6 @@
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 
-type WithSettings = Pick<Context, 'settings'>
+type WithSettings = Pick<Basis, 'settings'>
 
 // Called inside the write that deletes the project or the space.
 

@@ -7,9 +7,9 @@ import {
 import type { kanbanChannels } from '../../shared/channels/kanban'
 import { DEFAULT_SPACE_ID, resolveSelectedColumnIds } from '../../shared/projects/spaces'
 import { t } from '../../shared/translate'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import { previewRemap, type RemapTarget } from '../items/remap-cards'
 import { type BoardLayout, boardColumns, readLayout } from './boards'
-import { previewRemap, type RemapTarget } from './remap'
 
 export const kanbanHandlers: HandlersOf<typeof kanbanChannels> = {
   'kanban:remap-preflight': (change, context) => {
@@ -77,7 +77,7 @@ function withFolders(
   return { ...layout, projects }
 }
 
-function columnLabel({ settings }: Context): (column: KanbanColumn) => string {
+function columnLabel({ settings }: Basis): (column: KanbanColumn) => string {
   const locale = settings.get().uiLocale
   return column => kanbanColumnLabel(column, (key, params) => t(locale, key, params))
 }

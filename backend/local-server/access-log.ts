@@ -1,4 +1,4 @@
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import type { Store } from '../store/store'
 
 const KEPT_ROWS = 1000
@@ -9,7 +9,7 @@ export type Logged<Entry> = Entry & { id: string; ts: string }
 export class AccessLog<Entry extends object> {
   constructor(private readonly server: 'capture' | 'mcp') {}
 
-  add({ now, store }: Pick<Context, 'now' | 'store'>, entry: Entry): void {
+  add({ now, store }: Pick<Basis, 'now' | 'store'>, entry: Entry): void {
     store.write(() => {
       store.run(
         'INSERT INTO access_log (server, ts, entry) VALUES (?, ?, ?)',

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
-import type { Log } from '../context'
+import type { Log } from '../basis'
 import { sendJson } from './messages'
 
 type Answer = (request: IncomingMessage, response: ServerResponse) => void | Promise<void>

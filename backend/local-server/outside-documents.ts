@@ -1,24 +1,27 @@
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
-import type { Context } from '../context'
-import type { DocumentWork } from '../items/document-work'
+import type { StoreFollower } from '../store/follower'
+import type { Store } from '../store/store'
+import type { DocumentWork } from '../texts/document-work'
 
 const MAX_MS = 30_000
 const IDLE_MS = 60_000
 
 // Pages that come from other programs, or go to them. One at a time and not for ever: whatever
 // they are made of, the user's own work goes on.
-export class OutsideDocuments {
+export class OutsideDocuments implements StoreFollower {
   private last: Promise<unknown> = Promise.resolve()
   // It takes seconds to start, so it waits a while for more.
   private worker: Worker | null = null
   private end: NodeJS.Timeout | undefined
 
-  convert({ store }: Pick<Context, 'store'>, work: DocumentWork): Promise<string> {
+  constructor(private readonly store: Store) {}
+
+  convert(work: DocumentWork): Promise<string> {
     const next = this.last.then(async () => {
-      if (store.file) return this.inWorker(work)
+      if (this.store.file) return this.inWorker(work)
       // Tests have no built worker.
-      const { convertDocument } = await import('../items/document-work')
+      const { convertDocument } = await import('../texts/document-work')
       return convertDocument(work)
     })
     this.last = next.catch(() => {})
@@ -41,8 +44,12 @@ export class OutsideDocuments {
     }
   }
 
-  // Its worker holds the pages that it had last.
-  close(): void {
+  // The worker holds the pages that it had last.
+  storeLocked(): void {
+    this.close()
+  }
+
+  private close(): void {
     void this.worker?.terminate()
     this.worker = null
   }

@@ -1,19 +1,19 @@
 import type { mcpChannels } from '../../shared/channels/mcp'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { hasProject } from '../projects/store'
-import { change } from './mcp-server'
+import type { McpServer } from './mcp-server'
 
-export const mcpHandlers: HandlersOf<typeof mcpChannels> = {
-  'mcp:status': (_payload, context) => context.mcpServer.status(context),
+export const mcpHandlers: HandlersOf<typeof mcpChannels, Basis & { mcpServer: McpServer }> = {
+  'mcp:status': (_payload, { mcpServer }) => mcpServer.status(),
 
-  'mcp:set-enabled': ({ enabled }, context) => {
-    context.mcpServer.requireOpen()
-    return context.mcpServer.setEnabled(context, enabled)
+  'mcp:set-enabled': ({ enabled }, { mcpServer }) => {
+    mcpServer.requireOpen()
+    return mcpServer.setEnabled(enabled)
   },
 
-  'mcp:regenerate-token': (_payload, context) => {
-    context.mcpServer.requireOpen()
-    return context.mcpServer.renewToken(context)
+  'mcp:regenerate-token': (_payload, { mcpServer }) => {
+    mcpServer.requireOpen()
+    return mcpServer.renewToken()
   },
 
   'mcp:grants-get': (_payload, { settings }) => {
@@ -21,15 +21,15 @@ export const mcpHandlers: HandlersOf<typeof mcpChannels> = {
     return { grantAll, grantedProjectIds }
   },
 
-  'mcp:grants-set': ({ projectIds }, context) => {
-    context.mcpServer.requireOpen()
-    const known = projectIds.filter(id => hasProject(context.store, id))
-    change(context, { grantedProjectIds: [...new Set(known)] })
+  'mcp:grants-set': ({ projectIds }, { mcpServer, store }) => {
+    mcpServer.requireOpen()
+    const known = projectIds.filter(id => hasProject(store, id))
+    mcpServer.configure({ grantedProjectIds: [...new Set(known)] })
   },
 
-  'mcp:set-grant-all': ({ grantAll }, context) => {
-    context.mcpServer.requireOpen()
-    change(context, { grantAll })
+  'mcp:set-grant-all': ({ grantAll }, { mcpServer }) => {
+    mcpServer.requireOpen()
+    mcpServer.configure({ grantAll })
   },
 
   'mcp:audit-list': ({ limit }, { mcpServer, store }) => {

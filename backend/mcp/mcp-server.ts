@@ -1,68 +1,74 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { McpAuditEntry, McpStatus } from '../../shared/channels/mcp'
 import type { McpSettings } from '../../shared/settings/record'
-import type { Context, Log } from '../context'
 import { UserError } from '../errors'
 import { AccessLog } from '../local-server/access-log'
 import { FORBIDDEN, LoopbackServer } from '../local-server/loopback-server'
 import { sendJson } from '../local-server/messages'
 import { bringsToken, hashOf, newToken } from '../local-server/tokens'
+import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
 import type { Sessions } from './sessions'
+import type { ReadingNeeds } from './tools'
 
 // By which assistants outside read what the user allows.
-export class McpServer {
+export class McpServer implements StoreFollower {
   readonly log = new AccessLog<Omit<McpAuditEntry, 'id' | 'ts'>>('mcp')
   private readonly server: LoopbackServer
-  // Null while the store is locked.
-  private context: Context | null = null
+  private isOpen = false
   private sessions: Promise<Sessions> | null = null
 
-  constructor(log: Log) {
-    this.server = new LoopbackServer('mcp', log, (request, response) =>
+  constructor(private readonly context: ReadingNeeds) {
+    this.server = new LoopbackServer('mcp', context.log, (request, response) =>
       this.answer(request, response),
     )
   }
 
-  // The store can be used. The server begins if it was on.
-  async open(context: Context): Promise<void> {
-    this.context = context
-    await this.listen(context)
+  // The server begins if it was on.
+  storeShown(): void {
+    this.isOpen = true
+    this.listen().catch(error => this.context.log.error('mcp', error))
   }
 
-  // The store is locked, or the program ends.
-  async close(): Promise<void> {
-    this.context = null
+  async storeHidden(): Promise<void> {
+    this.isOpen = false
     await this.endSessions()
     await this.server.listen(null)
   }
 
   requireOpen(): void {
-    if (!this.context) {
+    if (!this.isOpen) {
       throw new UserError('storage.locked')
     }
   }
 
-  status({ settings, store }: Context): McpStatus {
+  status(): McpStatus {
+    const { settings, store } = this.context
     const { enabled, port } = settings.onDevice().mcp
-    const token = this.context ? readToken(store) : undefined
+    const token = this.isOpen ? readToken(store) : undefined
     return { enabled, running: this.server.isRunning, port, token: token ?? null }
   }
 
-  async setEnabled(context: Context, enabled: boolean): Promise<void> {
-    change(context, { enabled })
-    if (!enabled) await this.endSessions()
-    await this.listen(context)
+  configure(changes: Partial<McpSettings>): void {
+    const { settings } = this.context
+    settings.save({ mcp: { ...settings.onDevice().mcp, ...changes } })
   }
 
-  async renewToken({ store }: Context): Promise<void> {
-    storeToken(store)
+  async setEnabled(enabled: boolean): Promise<void> {
+    this.configure({ enabled })
+    if (!enabled) await this.endSessions()
+    await this.listen()
+  }
+
+  async renewToken(): Promise<void> {
+    storeToken(this.context.store)
     await this.endSessions()
   }
 
-  private listen({ settings, store }: Context): Promise<void> {
+  private async listen(): Promise<void> {
+    const { settings, store } = this.context
     const { enabled, port } = settings.onDevice().mcp
-    if (!enabled || !this.context) return this.server.listen(null)
+    if (!enabled || !this.isOpen) return this.server.listen(null)
     if (!readToken(store)) storeToken(store)
     return this.server.listen(port)
   }
@@ -77,7 +83,7 @@ export class McpServer {
     const { context } = this
     // Pages name their origin, and none of them has any business here.
     if (request.headers.origin !== undefined) return sendJson(response, 403, FORBIDDEN)
-    if (!context) return sendJson(response, 503, { error: 'unavailable' })
+    if (!this.isOpen) return sendJson(response, 503, { error: 'unavailable' })
     const token = readToken(context.store)
     if (!bringsToken(request, token && hashOf(token))) {
       return sendJson(response, 401, { error: 'unauthorized' }, { 'WWW-Authenticate': 'Bearer' })
@@ -86,13 +92,9 @@ export class McpServer {
       return sendJson(response, 404, { error: 'not_found' })
     }
     // The protocol is loaded with the first request.
-    this.sessions ??= import('./sessions').then(({ Sessions }) => new Sessions(context))
+    this.sessions ??= import('./sessions').then(({ Sessions }) => new Sessions(context, this.log))
     await (await this.sessions).answer(request, response)
   }
-}
-
-export function change({ settings }: Context, changes: Partial<McpSettings>): void {
-  settings.save({ mcp: { ...settings.onDevice().mcp, ...changes } })
 }
 
 // It can be read again, for the settings show it to be copied. It opens nothing that does not lie

@@ -1,6 +1,6 @@
 import { parseZelkoraItemUri } from '../../shared/items/uri'
 import type { Project } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { resolveItemRef } from '../items/refs'
 import { findItem, type ItemRow } from '../items/rows'
 import { listProjects } from '../projects/store'
@@ -9,7 +9,7 @@ import { listProjects } from '../projects/store'
 // All else is for it as if it did not exist.
 export class Reach {
   constructor(
-    private readonly context: Context,
+    private readonly context: Basis,
     readonly projects: readonly Project[],
   ) {}
 
@@ -41,7 +41,7 @@ export class Reach {
 }
 
 // Of an assistant outside.
-export function reachOfClient(context: Context, clientId: string | undefined): Reach {
+export function reachOfClient(context: Basis, clientId: string | undefined): Reach {
   const { clients, grantAll, grantedProjectIds } = context.settings.onDevice().mcp
   const ofClient = clients.filter(client => client.clientId === clientId)
   const granted = new Set([

@@ -9,10 +9,10 @@ import {
   McpError,
 } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
-import type { Context } from '../context'
 import { sendJson } from '../local-server/messages'
+import type { McpServer } from './mcp-server'
 import { reachOfClient } from './reach'
-import { tools } from './tools'
+import { type ReadingNeeds, tools } from './tools'
 
 const MAX_SESSIONS = 50
 // Questions are short. A megabyte of brackets would hold the user up while it is parsed.
@@ -24,7 +24,10 @@ export class Sessions {
   // The one used last stands last.
   private readonly open = new Map<string, StreamableHTTPServerTransport>()
 
-  constructor(private readonly context: Context) {}
+  constructor(
+    private readonly context: ReadingNeeds,
+    private readonly log: McpServer['log'],
+  ) {}
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     // The server never begins to speak by itself, so nobody needs to wait for it.
@@ -86,7 +89,7 @@ export class Sessions {
       try {
         const reach = reachOfClient(context, clientId)
         const { found, summary } = await tool.run(input.data, context, reach)
-        context.mcpServer.log.add(context, {
+        this.log.add(context, {
           ...(clientId && { clientId }),
           summary: summary.replace(/\s+/g, ' ').slice(0, MAX_SUMMARY_CHARS),
           scopeHit: found !== null,

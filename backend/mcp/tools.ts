@@ -2,17 +2,24 @@ import { z } from 'zod'
 import type { LinkTarget } from '../../shared/editor'
 import { uriOfItem } from '../../shared/items/uri'
 import { type MessageKey, t } from '../../shared/translate'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { listItemFolders } from '../item-folders/store'
 import { linkingIds } from '../items/links'
 import { type ItemRow, readBody } from '../items/rows'
-import { bodyText } from '../search/body-text'
+import type { OutsideDocuments } from '../local-server/outside-documents'
 import { criteriaOf } from '../search/criteria'
 import { excerptOf, findWord, foldCase } from '../search/excerpt'
+import type { Search } from '../search/search'
 import { tellingWords, wordsOf } from '../search/words'
+import { bodyText } from '../texts/body-text'
 import type { Reach } from './reach'
 
 // What assistants can ask for. Nothing here writes.
+
+export interface ReadingNeeds extends Basis {
+  outsideDocuments: OutsideDocuments
+  search: Search
+}
 
 export interface ToolAnswer {
   // Null: nothing within its reach.
@@ -24,10 +31,10 @@ export interface ToolAnswer {
 export interface Tool<Input extends z.ZodObject = z.ZodObject> {
   description: string
   input: Input
-  run(input: z.output<Input>, context: Context, reach: Reach): ToolAnswer | Promise<ToolAnswer>
+  run(input: z.output<Input>, context: ReadingNeeds, reach: Reach): ToolAnswer | Promise<ToolAnswer>
 }
 
-export function summaryOf({ settings }: Context, key: MessageKey, name: string, count = 0): string {
+export function summaryOf({ settings }: Basis, key: MessageKey, name: string, count = 0): string {
   return t(settings.onDevice().uiLocale, key, { name, count })
 }
 
@@ -197,7 +204,7 @@ function given<Name extends string, Value>(name: Name, value: Value | null | und
   return value === null || value === undefined || value === '' ? {} : { [name]: value }
 }
 
-async function textOf(context: Context, reach: Reach, row: ItemRow): Promise<string> {
+async function textOf(context: ReadingNeeds, reach: Reach, row: ItemRow): Promise<string> {
   const body = reach.withoutOthers(row, readBody(context.store, row.id))
   if (row.type === 'diagram' || row.body_format === 'text') {
     return bodyText(row.type, row.body_format, body)
@@ -207,7 +214,7 @@ async function textOf(context: Context, reach: Reach, row: ItemRow): Promise<str
     const linked = reach.item(id)
     if (linked) items.set(id, { href: uriOfItem(linked), title: linked.title })
   }
-  return context.outsideDocuments.convert(context, { to: 'markdown', html: body, items })
+  return context.outsideDocuments.convert({ to: 'markdown', html: body, items })
 }
 
 const NAMED_ITEM = / data-(?:diagram|page|zelkora-item)-id="([^"]*)"/g

@@ -1,7 +1,8 @@
 import type { NavigateEvents } from '../../shared/channels/navigate'
 import { parseProjectUri, parseZelkoraItemUri } from '../../shared/items/uri'
 import type { ItemType } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { StoreFollower } from '../store/follower'
 
 export type Wish = {
   [Name in keyof NavigateEvents]: { event: Name; payload: NavigateEvents[Name] }
@@ -15,13 +16,13 @@ export type ResolveItemRef = (
 // Wishes from outside the page to show something: a link opened in the system, a
 // second start of the program, a clicked reminder. The newest one waits until a
 // page listens.
-export class Navigation {
+export class Navigation implements StoreFollower {
   private readonly listeningPages = new Set<string>()
   private wish: Wish | null = null
   private address: string | null = null
 
   constructor(
-    private readonly context: Pick<Context, 'emit' | 'host' | 'log' | 'settings' | 'store'>,
+    private readonly context: Pick<Basis, 'emit' | 'host' | 'log' | 'settings' | 'store'>,
     private readonly resolveItemRef: ResolveItemRef,
     private readonly hasProject: (id: string) => boolean,
   ) {}
@@ -43,9 +44,8 @@ export class Navigation {
     emit('app:toast', { level: 'warn', message: notFoundTexts[settings.onDevice().uiLocale] })
   }
 
-  async storeOpened(): Promise<void> {
-    if (this.address) await this.openAddress(this.address)
-    this.send()
+  storeShown(): void {
+    this.goOn().catch(error => this.context.log.error('navigate', error))
   }
 
   pageListens(pageId: string): void {
@@ -55,6 +55,11 @@ export class Navigation {
 
   pageGone(pageId: string): void {
     this.listeningPages.delete(pageId)
+  }
+
+  private async goOn(): Promise<void> {
+    if (this.address) await this.openAddress(this.address)
+    this.send()
   }
 
   private wishFor(address: string): Wish | null {

@@ -1,7 +1,11 @@
 import type { notificationChannels } from '../../shared/channels/notifications'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { Reminders } from './reminders'
 
-export const notificationHandlers: HandlersOf<typeof notificationChannels> = {
+export const notificationHandlers: HandlersOf<
+  typeof notificationChannels,
+  Basis & { reminders: Reminders }
+> = {
   'notifications:claim-pending': (_payload, { reminders }) => reminders.claim(),
 
   'notifications:snooze': ({ ticket, preset }, { reminders }) => {

@@ -3,10 +3,12 @@ import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import type { ClaimedReminders, SnoozePreset } from '../../shared/channels/notifications'
 import type { AppSettings } from '../../shared/settings/record'
 import { t } from '../../shared/translate'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { randomId } from '../ids'
 import type { ItemRow } from '../items/rows'
 import { boardsOf } from '../kanban/boards'
+import type { Navigation } from '../navigate/navigation'
+import type { StoreFollower } from '../store/follower'
 import { isTimed, type Scheduled, startsBetween, stillStartsAt } from './schedule'
 
 const MINUTE_MS = 60 * 1000
@@ -24,7 +26,7 @@ interface Reminder extends Scheduled, Pick<ItemRow, 'title' | 'type' | 'project_
 
 // Finds what falls due and keeps it until a page takes it over. Each moment is looked at
 // once: a reminder that was taken over comes back only when the user puts it off.
-export class Reminders {
+export class Reminders implements StoreFollower {
   // Up to here, exclusive; null while reminders are switched off.
   private examined: Date | null = null
   // Whole days were told of up to here. In another time zone their mornings are at other moments.
@@ -36,15 +38,10 @@ export class Reminders {
   private isClosed = true
   private readonly tickets = new Map<string, { reminders: Reminder[]; endsAt: number }>()
 
-  constructor(
-    private readonly context: Pick<
-      Context,
-      'store' | 'settings' | 'now' | 'emit' | 'host' | 'log' | 'navigation'
-    >,
-  ) {}
+  constructor(private readonly context: Basis & { navigation: Navigation }) {}
 
-  // The store can be read. What fell due meanwhile is found now.
-  begin(): void {
+  // What fell due meanwhile is found now.
+  storeShown(): void {
     const { store, now } = this.context
     this.isClosed = false
     const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', EXAMINED)
@@ -118,7 +115,7 @@ export class Reminders {
     if (from < to) this.keepDue(from, to, this.examined, 0)
   }
 
-  close(): void {
+  storeHidden(): void {
     if (this.isClosed) return
     this.isClosed = true
     this.tickets.clear()

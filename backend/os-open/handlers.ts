@@ -1,7 +1,8 @@
 import type { osOpenChannels } from '../../shared/channels/os-open'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { OpenQueue } from './queue'
 
-export const osOpenHandlers: HandlersOf<typeof osOpenChannels> = {
+export const osOpenHandlers: HandlersOf<typeof osOpenChannels, Basis & { openQueue: OpenQueue }> = {
   'osOpen:take-next': (_payload, { openQueue, store }) =>
     // They wait for the unlocking.
     store.isLocked ? null : openQueue.takeNext(),

@@ -3,14 +3,17 @@ import { basename } from 'node:path'
 import type { OsOpenEntry } from '../../shared/channels/os-open'
 import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code/languages'
 import { EXCALIDRAW_FILE_EXTENSION } from '../../shared/pages/diagram-body'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { ReadGrants } from '../files/read-grants'
 
 // Files that the system asked the program to open: by "open with", by the command line,
 // by a second start. They wait until a page takes them.
 export class OpenQueue {
   private readonly paths: string[] = []
 
-  constructor(private readonly context: Pick<Context, 'emit' | 'host' | 'log' | 'readGrants'>) {}
+  constructor(
+    private readonly context: Pick<Basis, 'emit' | 'host' | 'log'> & { readGrants: ReadGrants },
+  ) {}
 
   add(paths: readonly string[]): void {
     if (paths.length === 0) return

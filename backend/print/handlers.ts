@@ -1,9 +1,12 @@
 import type { PrintPageResult, printChannels } from '../../shared/channels/print'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { findItem, isGated } from '../items/rows'
 import { paperPage, readablePage } from './readable-page'
 
-export const printHandlers: HandlersOf<typeof printChannels> = {
+export const printHandlers: HandlersOf<
+  typeof printChannels,
+  Basis & { printing: { isBusy: boolean } }
+> = {
   async 'print:page'({ itemId }, context) {
     const { log, printing } = context
     if (printing.isBusy) return { ok: false, reason: 'busy' }
@@ -19,7 +22,7 @@ export const printHandlers: HandlersOf<typeof printChannels> = {
   },
 }
 
-async function printPage(itemId: string, context: Context): Promise<PrintPageResult> {
+async function printPage(itemId: string, context: Basis): Promise<PrintPageResult> {
   const { emit, host, store } = context
   const item = findItem(store, itemId)
   if (!item || item.type === 'diagram') return { ok: false, reason: 'failed' }

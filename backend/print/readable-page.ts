@@ -3,7 +3,7 @@ import { detectCodeLanguage } from '../../shared/code/detection'
 import { escapeText } from '../../shared/editor/html-text'
 import { isCleanNoteHtml, sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 import { withTotals } from '../../shared/editor/written-totals'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { documentOf } from '../items/conversions'
 import { findItem, type ItemRow, readBody } from '../items/rows'
 import type { PaperPage } from '../ports'
@@ -18,7 +18,7 @@ export interface ReadablePage {
   fileCount: number
 }
 
-export async function readablePage(context: Context, item: ItemRow): Promise<ReadablePage> {
+export async function readablePage(context: Basis, item: ItemRow): Promise<ReadablePage> {
   const body = readBody(context.store, item.id)
   const { title } = item
   if (item.body_format === 'text' && !isMarkdown(item, body)) {
@@ -65,7 +65,7 @@ const EMBED =
   /(<div class="note-(page|diagram)-embed"[^>]* data-(?:page|diagram)-id="([^"]*)"[^>]*>)(?=<div class="note-(?:page|diagram)-embed-mount">)/g
 
 // What they show is drawn by the program alone.
-function withNamesOfEmbeds({ store }: Context, html: string): string {
+function withNamesOfEmbeds({ store }: Basis, html: string): string {
   return html.replace(EMBED, (tag, _tag, kind: string, id: string) => {
     const title = findItem(store, id)?.title
     return title ? `${tag}${kind === 'page' ? '→' : '◇'} ${escapeText(title)}` : tag

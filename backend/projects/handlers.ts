@@ -1,18 +1,16 @@
 import type { projectChannels } from '../../shared/channels/projects'
-import { normalizeProjectColor, pickAutoProjectColor } from '../../shared/projects/colors'
+import { normalizeProjectColor } from '../../shared/projects/colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label, Project } from '../../shared/records'
-import type { Locale } from '../../shared/settings/record'
-import { t } from '../../shared/translate'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { requireFolder } from '../folders/store'
+import { writeWithRemap } from '../items/remap-cards'
 import { trashItem } from '../items/trash'
 import { changeItem } from '../items/write'
 import { forgetProjectColumns } from '../kanban/columns'
-import { writeWithRemap } from '../kanban/remap'
+import { createProject } from './create'
 import {
   listProjects,
-  newProjectId,
   nextProjectOrder,
   rememberUsedId,
   requireName,
@@ -147,55 +145,7 @@ const updatable = [
   'label_palette',
 ] as const
 
-type NewProject = Parameters<(typeof projectHandlers)['projects:create']>[0]
-
-// Inside a write.
-export function createProject(context: Context, project: NewProject): Project {
-  const { store, now } = context
-  const name = requireName(project.name)
-  const folderId = project.folder_id ?? null
-  if (folderId !== null) requireFolder(store, folderId)
-  const neighbours = store.all<{ color: string }>(
-    `SELECT color FROM projects WHERE folder_id IS ? AND status = 'active'`,
-    folderId,
-  )
-  const id = newProjectId(store, name)
-  const time = now().toISOString()
-  store.run(
-    `INSERT INTO projects (id, name, goal, status, color, icon, due, folder_id, sort_order, created_at, updated_at)
-     VALUES (?, ?, ?, 'active', ?, ?, ?, ?, ?, ?, ?)`,
-    id,
-    name,
-    project.goal ?? null,
-    project.color === undefined
-      ? pickAutoProjectColor(neighbours.map(neighbour => neighbour.color))
-      : normalizeProjectColor(project.color),
-    project.icon ?? null,
-    project.due ?? null,
-    folderId,
-    nextProjectOrder(store, folderId),
-    time,
-    time,
-  )
-  return requireProject(store, id)
-}
-
-export function firstProject(locale: Locale): { name: string; goal: string } {
-  return { name: t(locale, 'picker.addProject'), goal: t(locale, 'projectModal.firstGoal') }
-}
-
-// An empty store begins with one project, so that the first page has a place.
-export function ensureFirstProject(context: Context): void {
-  const { store } = context
-  store.write(() => {
-    if (store.get(`SELECT 1 FROM meta WHERE key = 'first-project'`)) return
-    store.run(`INSERT INTO meta (key, value) VALUES ('first-project', 'made')`)
-    if (store.get('SELECT 1 FROM projects')) return
-    createProject(context, firstProject(context.settings.onDevice().uiLocale))
-  })
-}
-
-function setStatus(context: Context, id: string, status: Project['status']): void {
+function setStatus(context: Basis, id: string, status: Project['status']): void {
   const { store } = context
   store.write(() => {
     requireProject(store, id)

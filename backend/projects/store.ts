@@ -1,5 +1,5 @@
 import type { Label, Project } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { randomId, readableId } from '../ids'
 import type { Store } from '../store/store'
@@ -79,7 +79,7 @@ export function nextProjectOrder(store: Store, folderId: string | null): number 
 }
 
 // A project of the demo workspace that its user changed is the user's own from then on.
-export function touchProject({ store, now }: Pick<Context, 'store' | 'now'>, id: string): void {
+export function touchProject({ store, now }: Pick<Basis, 'store' | 'now'>, id: string): void {
   store.run('UPDATE projects SET updated_at = ? WHERE id = ?', now().toISOString(), id)
   store.run(`UPDATE project_origin SET origin = 'demo-kept' WHERE project_id = ?`, id)
 }

@@ -10,7 +10,8 @@ import {
 import type { Project } from '../../shared/records'
 import { parseSearchQuery, type SearchQueryFilters } from '../../shared/search/query'
 import { t } from '../../shared/translate'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+
 import { listFolders } from '../folders/store'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
@@ -40,7 +41,7 @@ export interface Criteria {
 
 type Query = ParsedPayloadOf<(typeof searchChannels)['search:query']>
 
-export function criteriaOf(context: Context, query: Query, projects: readonly Project[]): Criteria {
+export function criteriaOf(context: Basis, query: Query, projects: readonly Project[]): Criteria {
   const filters = parseSearchQuery(query.query)
   const { text, title = '', type = null, label, locked = null, before, after } = filters
   const isEverywhere = projects.length === listProjects(context.store).length
@@ -61,7 +62,7 @@ export function criteriaOf(context: Context, query: Query, projects: readonly Pr
   }
 }
 
-export function searchedProjects({ store, settings }: Context, query: Query): Project[] {
+export function searchedProjects({ store, settings }: Basis, query: Query): Project[] {
   const projects = listProjects(store)
   if (query.scope === 'all' || (query.scope === 'project' && !query.projectId)) return projects
   if (query.scope === 'project') return projects.filter(({ id }) => id === query.projectId)
@@ -78,7 +79,7 @@ function isNamed({ id, name }: Project, filter: string | undefined): boolean {
 
 // A column is known by its id, or by any part of the name that the user sees.
 function statusesOf(
-  context: Context,
+  context: Basis,
   projects: readonly Project[],
   { status }: SearchQueryFilters,
 ): [string, string][] | null {

@@ -1,4 +1,4 @@
-import { textOfHtml } from './body-text'
+import { textOfHtml } from '../texts/body-text'
 import { isShort, LETTERS } from './words'
 
 const BEFORE_CHARS = 60

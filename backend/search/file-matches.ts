@@ -1,5 +1,6 @@
 import type { SearchFileMatch } from '../../shared/channels/search'
 import { isSpreadsheetFile } from '../../shared/code/languages'
+import { filesOfItem } from '../items/files-of-item'
 import type { Store } from '../store/store'
 import { excerptOf } from './excerpt'
 import { itemsWithText } from './items-by-files'
@@ -59,12 +60,6 @@ function withMatch(
     const isSpreadsheet = isSpreadsheetFile(file.name)
     return { ...file, snippet, isSpreadsheet, hasText: hasText === 1 }
   })
-}
-
-// Its own, and those whose chips stand in its text.
-export function filesOfItem(itemId: string): string {
-  return `SELECT id FROM files WHERE item_id = ${itemId}
-    UNION ALL SELECT file_id FROM file_refs WHERE item_id = ${itemId} AND version_id IS NULL`
 }
 
 // Empty when only the name matches.

@@ -1,17 +1,21 @@
+import type { EventName } from '../../shared/channels/index'
 import {
   fileExtensionOf,
   isSpreadsheetFile,
   TEXT_FILE_EXTENSIONS,
 } from '../../shared/code/languages'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { UserError } from '../errors'
-import { requireCopy } from '../files/hand-out'
+import type { EventQueue } from '../events'
+import { type ContentNeeds, requireCopy } from '../files/hand-out'
 import { readTextOf, type TextKind } from '../files/office'
 import type { FileRow } from '../files/records'
+import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
-import { foldLetters, textOfHtml } from './body-text'
-import { filesOfItem } from './file-matches'
+import { foldLetters, textOfHtml } from '../texts/body-text'
 
+const MINUTE_MS = 60 * 1000
+const HOUR_MS = 60 * MINUTE_MS
 // Files come in bursts, and what the user does at the same time goes first.
 const DELAY_MS = 500
 // Of a longer text the rest is not searched.
@@ -19,13 +23,49 @@ const MAX_CHARS = 2 * 1024 * 1024
 // What is written at once, and what a page shows of a text.
 const PART_CHARS = 256 * 1024
 
-// Reads what lies in attached files, one after the other, and hands it to the search.
-export class FileTexts {
+// Has the search know what lies in attached files, as long as the store is open.
+export class FileTexts implements StoreFollower {
+  private reading: Reading | null = null
+  private firstLook: NodeJS.Timeout | undefined
+  private rounds: NodeJS.Timeout | undefined
+
+  constructor(
+    private readonly context: ContentNeeds,
+    events: EventQueue,
+  ) {
+    events.listen(name => {
+      if (name === ('files:changed' satisfies EventName)) this.reading?.wake()
+    })
+  }
+
+  storeOpened(): void {
+    const reading = new Reading(this.context)
+    this.reading = reading
+    // What the last run left, and what came to an open page with moved text. Not while the first
+    // pages open.
+    this.firstLook = setTimeout(() => reading.wake(), MINUTE_MS).unref()
+    this.rounds = setInterval(() => reading.wake(), HOUR_MS).unref()
+  }
+
+  storeReplaced(): void {
+    this.reading?.wake()
+  }
+
+  storeCloses(): void {
+    clearTimeout(this.firstLook)
+    clearInterval(this.rounds)
+    this.reading?.close()
+    this.reading = null
+  }
+}
+
+// Reads them one after the other.
+class Reading {
   private timer: NodeJS.Timeout | undefined
   private isReading = false
   private isClosed = false
 
-  constructor(private readonly context: Context) {}
+  constructor(private readonly context: ContentNeeds) {}
 
   // Files may have changed.
   wake(): void {
@@ -80,21 +120,13 @@ export class FileTexts {
 }
 
 // As the search knows it.
-export function readFileText(
-  context: Context,
-  fileId: string,
-): { text: string; truncated: boolean } {
+export function readFileText(context: Basis, fileId: string): { text: string; truncated: boolean } {
   requireCopy(context, fileId)
   const parts = context.store.all<{ text: string }>(
     'SELECT text FROM file_texts WHERE file_id = ? ORDER BY part LIMIT 2',
     fileId,
   )
   return { text: parts[0]?.text ?? '', truncated: parts.length > 1 }
-}
-
-// A page with a lock keeps its files to itself. What another page shows too is read again.
-export function forgetFileTexts(store: Store, itemId: string): void {
-  store.run(`DELETE FROM file_texts WHERE file_id IN (${filesOfItem(':itemId')})`, { itemId })
 }
 
 function textKindOf({ name, mime }: FileRow): TextKind | null {

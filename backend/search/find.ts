@@ -2,7 +2,7 @@ import type { SearchHit } from '../../shared/channels/search'
 import { collator } from '../../shared/text/collator'
 import { readBody } from '../items/rows'
 import type { Store } from '../store/store'
-import { bodyText } from './body-text'
+import { bodyText } from '../texts/body-text'
 import {
   inRows,
   inText,

@@ -1,14 +1,15 @@
 import type { SearchHit, searchChannels } from '../../shared/channels/search'
 import type { Project } from '../../shared/records'
 import { parseSearchQuery } from '../../shared/search/query'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { criteriaOf, searchedProjects } from './criteria'
 import { findWord, foldCase } from './excerpt'
+import type { Search } from './search'
 import { tellingWords, wordsOf } from './words'
 
 const MAX_PROJECTS = 5
 
-export const searchHandlers: HandlersOf<typeof searchChannels> = {
+export const searchHandlers: HandlersOf<typeof searchChannels, Basis & { search: Search }> = {
   'search:query': async (query, context) => {
     const { text, ...filters } = parseSearchQuery(query.query)
     const hasFilters = Object.keys(filters).length > 0

@@ -1,6 +1,7 @@
 import { Worker } from 'node:worker_threads'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import type { DatabaseFile } from '../store/connect'
+import type { StoreFollower } from '../store/follower'
 import { answerSearch, type SearchAnswers, type SearchRequest } from './requests'
 
 interface Reader {
@@ -9,11 +10,11 @@ interface Reader {
 }
 
 // Asks a worker with a connection of its own.
-export class Search {
+export class Search implements StoreFollower {
   private reader: Reader | null = null
   private lastId = 0
 
-  constructor(private readonly context: Pick<Context, 'store'>) {}
+  constructor(private readonly context: Pick<Basis, 'store'>) {}
 
   async ask<Kind extends SearchRequest['kind']>(
     request: Extract<SearchRequest, { kind: Kind }>,
@@ -28,6 +29,10 @@ export class Search {
 
   get isReading(): boolean {
     return this.reader !== null
+  }
+
+  cutOff(): Promise<void> {
+    return this.close()
   }
 
   // Before the store's file is closed or replaced. The next search begins anew.

@@ -1,5 +1,5 @@
 import { MIN_FTS_TOKEN_LEN } from '../../shared/search/query'
-import { foldLetters } from './body-text'
+import { foldLetters } from '../texts/body-text'
 
 // Letters and digits, as the index parts texts into words.
 export const LETTERS = '[\\p{L}\\p{N}\\p{M}\\p{Co}]+'

@@ -1,8 +1,12 @@
 import type { sessionChannels } from '../../shared/channels/session'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { keepPlace, readPlaces } from './places'
+import type { SessionTabs } from './tabs'
 
-export const sessionHandlers: HandlersOf<typeof sessionChannels> = {
+export const sessionHandlers: HandlersOf<
+  typeof sessionChannels,
+  Basis & { sessionTabs: SessionTabs }
+> = {
   'session:tabs-save': (snapshot, { sessionTabs }, sender) => sessionTabs.save(snapshot, sender.id),
   'session:places': (_payload, { store }) => readPlaces(store),
   'session:keep-place': ({ key, text }, { store }) => keepPlace(store, key, text),

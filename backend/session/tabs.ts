@@ -3,9 +3,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../../shared/app/session-tabs'
 import type { AnswerOf } from '../../shared/channels/channel'
 import type { sessionChannels } from '../../shared/channels/session'
-import type { Log } from '../context'
+import type { Log } from '../basis'
+import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
-import { replaceFile } from '../settings/replace-file'
 
 type Taken = AnswerOf<(typeof sessionChannels)['session:tabs-take']>
 type Saved = AnswerOf<(typeof sessionChannels)['session:tabs-save']>

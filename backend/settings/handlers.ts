@@ -1,17 +1,27 @@
 import type { SettingsPatch, settingsChannels } from '../../shared/channels/settings'
 import type { AppSettings } from '../../shared/settings/record'
 import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
-import type { Context, HandlersOf } from '../context'
+import { changedConnection } from '../assistant/llm/connection'
+import { testConnection } from '../assistant/llm/test-connection'
+import type { Basis, HandlersOf } from '../basis'
+import { moveLostCards } from '../items/remap-cards'
 import { readLayout } from '../kanban/boards'
-import { moveLostCards } from '../kanban/remap'
-import { changedConnection } from '../llm/connection'
-import { testConnection } from '../llm/test-connection'
+import { mergeColumns } from '../kanban/merge-columns'
+import type { Reminders } from '../notifications/reminders'
+import type { StoreLock } from '../protection/store-lock'
+import type { Spelling } from '../spellcheck/spelling'
 import { showZoom } from '../ui/zoom'
-import { mergeColumns } from './columns'
 import { llmPromptPath, readLlmPrompt, saveLlmPrompt } from './llm-prompt'
 import { withPrivate } from './private-settings'
 
-export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
+type Needs = Basis & {
+  llmPatienceMs: number
+  reminders: Reminders
+  spelling: Spelling
+  storeLock: StoreLock
+}
+
+export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
   // The settings dialog stays invisible after a rejection, so what the store
   // can't give is left out.
   'settings:get': (_, { log, settings, storeLock }, sender) => {
@@ -67,7 +77,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels> = {
 // Three blocks are merged field by field, everything else is replaced.
 function changesOnDevice(
   { llm, backup, capture, uiZoom, ...changes }: SettingsPatch,
-  { settings }: Context,
+  { settings }: Basis,
 ): Partial<AppSettings> {
   const stored = settings.onDevice()
   return {

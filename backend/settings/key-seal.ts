@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { LlmSettings } from '../../shared/settings/record'
+import { unwrapKey, type WrappedKey, wrapKey } from '../keys/wrapped-key'
 import type { KeyStorePort } from '../ports'
-import { unwrapKey, type WrappedKey, wrapKey } from '../storage/wrapped-key'
 
 type ModelKeys = Pick<LlmSettings, 'apiKey' | 'keys'>
 

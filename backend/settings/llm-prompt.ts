@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
-import { replaceFile } from './replace-file'
 
 // The user's own prompt for the assistant: a file that can be edited elsewhere.
 export function llmPromptPath(home: Home): string {

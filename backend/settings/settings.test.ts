@@ -11,9 +11,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { type SettingsPatch, settingsChannels } from '../../shared/channels/settings'
-import type { Context } from '../context'
 import { type Home, openHome } from '../home'
 import type { KeyStorePort } from '../ports'
+import type { Services } from '../services'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { startTestBackend, type TestBackend } from '../testing'
@@ -167,7 +167,7 @@ describe('settings:save', () => {
       home,
       emit: (name: string) => events.push(name),
       host: { window: { setZoom: async () => {} } },
-    } as unknown as Context
+    } as unknown as Services
     const patch = settingsChannels['settings:save'].payload.parse(payload)
     return settingsHandlers['settings:save'](patch, context, { id: 'page', page: 'main' })
   }
@@ -214,7 +214,7 @@ describe('settings:save', () => {
 
   it('does not offer a prompt file for editing that it cannot read', () => {
     const read = () =>
-      settingsHandlers['settings:get-llm-prompt'](undefined, { home } as Context, {
+      settingsHandlers['settings:get-llm-prompt'](undefined, { home } as Services, {
         id: 'page',
         page: 'main',
       })

@@ -16,16 +16,17 @@ import {
   KanbanSpaceKeySchema,
 } from '../../shared/projects/spaces'
 import { type AppSettings, AppSettingsSchema } from '../../shared/settings/record'
-import type { Log } from '../context'
+import type { Log } from '../basis'
+import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
 import type { Home } from '../home'
+import { type WrappedKey, WrappedKeySchema } from '../keys/wrapped-key'
 import type { KeyStorePort } from '../ports'
-import { type WrappedKey, WrappedKeySchema } from '../storage/wrapped-key'
+import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
 import { KeySeal } from './key-seal'
 import { parseLeniently } from './lenient'
 import { privateOf, readPrivate, storePrivate, withPrivate } from './private-settings'
-import { replaceFile } from './replace-file'
 
 // These refer to ids in the store and travel with it. Everything else lies in a
 // file of its own, which can be read before the store is open.
@@ -70,7 +71,7 @@ export function openSettings(
   return new Settings(home.settings, store, read.settings, isDamaged, seal)
 }
 
-export class Settings {
+export class Settings implements StoreFollower {
   private storeTexts = ''
   private storeSettings: StoreSettings = {}
   private all: AppSettings
@@ -109,8 +110,19 @@ export class Settings {
     return this.all
   }
 
-  // The store was locked.
-  forgetStore(): void {
+  storeOpened(): void {
+    this.followStore()
+  }
+
+  storeRecoded(): void {
+    this.followStore()
+  }
+
+  storeReplaced(): void {
+    this.followStore()
+  }
+
+  storeLocked(): void {
     this.storeTexts = ''
     this.storeSettings = {}
     this.device = withPrivate(this.device, {})
@@ -118,8 +130,8 @@ export class Settings {
     this.isPartial = true
   }
 
-  // The store was opened or exchanged, or its password came or went.
-  followStore(): void {
+  // What is private moves to where it is safe now.
+  private followStore(): void {
     const { device, store } = this
     const own = privateOf(device)
     const known = readPrivate(store)

@@ -2,14 +2,14 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import type { Context, Sender } from '../context'
+import type { Basis, Sender } from '../basis'
 import { hasRunnableName, pathsOfFileLink } from './file-link'
 import { shellHandlers } from './handlers'
 
 const sender: Sender = { id: 'page', page: 'main' }
 let folder: string
 let done: string[]
-let context: Context
+let context: Basis
 
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), 'zelkora-shell-'))
@@ -44,7 +44,7 @@ beforeEach(() => {
       },
     },
     log: { error: () => {} },
-  } as unknown as Context
+  } as unknown as Basis
 })
 
 describe.skipIf(process.platform === 'win32')('shell:open-path', () => {

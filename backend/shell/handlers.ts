@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import type { shellChannels } from '../../shared/channels/shell'
 import { MAX_URL_CHARS } from '../../shared/limits'
 import { type MessageKey, t } from '../../shared/translate'
-import type { HandlersOf } from '../context'
+import type { HandlersOf } from '../basis'
 import { pathsOfFileLink } from './file-link'
 import { openOnDesktop } from './open-path'
 

@@ -1,10 +1,10 @@
 import { open, realpath, stat } from 'node:fs/promises'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { hasRunnableName, hasRunnableStart, RUNNABLE_START_BYTES } from './file-link'
 
 // Opens a file or folder in its program. What the system would run is only shown in its folder.
 export async function openOnDesktop(
-  { host, log }: Pick<Context, 'host' | 'log'>,
+  { host, log }: Pick<Basis, 'host' | 'log'>,
   path: string,
 ): Promise<boolean> {
   try {

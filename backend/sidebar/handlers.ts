@@ -2,13 +2,17 @@ import { isBoardBaseVisible, resolveKanbanDoneDisplay } from '../../shared/board
 import type { sidebarChannels } from '../../shared/channels/sidebar'
 import type { TodayData } from '../../shared/items/lists'
 import { Recurring } from '../../shared/wire/recurring'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { listFolders } from '../folders/store'
 import { listItemFolders } from '../item-folders/store'
+import type { Summaries } from '../items/summaries'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
+import type { TreeLists } from './tree-lists'
 
-export const sidebarHandlers: HandlersOf<typeof sidebarChannels> = {
+type Needs = Basis & { summaries: Summaries; treeDiagrams: TreeLists; treePages: TreeLists }
+
+export const sidebarHandlers: HandlersOf<typeof sidebarChannels, Needs> = {
   'sidebar:today': (_payload, context) => {
     const { store, now } = context
     const projects = listProjects(store)
@@ -26,7 +30,7 @@ export const sidebarHandlers: HandlersOf<typeof sidebarChannels> = {
 }
 
 // How many cards each project's board shows before any filter.
-function boardCounts(context: Context): Record<string, number> {
+function boardCounts(context: Basis & { summaries: Summaries }): Record<string, number> {
   const { summaries, settings, now } = context
   const { kanbanDoneDisplay, kanbanDoneHideDays } = settings.get()
   const mode = resolveKanbanDoneDisplay(kanbanDoneDisplay)

@@ -2,6 +2,7 @@ import type { TodayItem } from '../../shared/items/lists'
 import type { Project } from '../../shared/records'
 import { compareUnits } from '../../shared/text/compare-units'
 import type { ListedItem, Summaries } from '../items/summaries'
+import type { StoreFollower } from '../store/follower'
 
 interface TreeList {
   project: Pick<Project, 'name' | 'color'>
@@ -11,7 +12,7 @@ interface TreeList {
 
 // The pages or the diagrams in the tree of each project. A list in which nothing has changed
 // is the same one again, so that it need not be sent again.
-export class TreeLists {
+export class TreeLists implements StoreFollower {
   private lists = new Map<string, TreeList>()
 
   constructor(
@@ -41,7 +42,7 @@ export class TreeLists {
     return Object.fromEntries([...this.lists].map(([id, { rows }]) => [id, rows]))
   }
 
-  forget(): void {
+  storeLocked(): void {
     this.lists.clear()
   }
 }

@@ -1,9 +1,9 @@
 import type { spaceChannels } from '../../shared/channels/spaces'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
-import type { HandlersOf } from '../context'
+import type { HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import { dissolveSpace, isSpace } from '../folders/store'
-import { writeWithRemap } from '../kanban/remap'
+import { writeWithRemap } from '../items/remap-cards'
 
 export const spaceHandlers: HandlersOf<typeof spaceChannels> = {
   'spaces:delete': ({ spaceId, transferToSpaceId }, context) => {

@@ -1,7 +1,11 @@
 import type { spellcheckChannels } from '../../shared/channels/spellcheck'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
+import type { Spelling } from './spelling'
 
-export const spellcheckHandlers: HandlersOf<typeof spellcheckChannels> = {
+export const spellcheckHandlers: HandlersOf<
+  typeof spellcheckChannels,
+  Basis & { spelling: Spelling }
+> = {
   'spellcheck:dictionary-status': (_payload, { spelling }) => spelling.status(),
 
   'spellcheck:list-words': (_payload, { spelling }) => spelling.ownWords.list(),

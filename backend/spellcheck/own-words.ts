@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isSpellcheckWord } from '../../shared/channels/spellcheck'
+import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
-import { replaceFile } from '../settings/replace-file'
 
 // The words that the user taught the spell check: a plain list, one a line, which other
 // programs can read and which outlives the store.

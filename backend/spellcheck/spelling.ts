@@ -6,7 +6,7 @@ import {
   MAX_SPELLING_SUGGESTIONS,
   resolveEditorSpellcheckSettings,
 } from '../../shared/channels/spellcheck'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import type { Home } from '../home'
 import { likeliestFirst } from './likeliest'
 import { OwnWords, plainWord } from './own-words'
@@ -33,7 +33,7 @@ export class Spelling {
   private readonly waiting = new Map<number, (report: SpellingReport) => void>()
   private lastId = 0
 
-  constructor(private readonly context: Pick<Context, 'home' | 'settings' | 'log'>) {
+  constructor(private readonly context: Pick<Basis, 'home' | 'settings' | 'log'>) {
     this.ownWords = new OwnWords(context.home)
   }
 

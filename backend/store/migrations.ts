@@ -1,6 +1,7 @@
 // The steps from an empty file to the tables of today, in order. A step that
 // has been released is never edited: the next change is a new step. Each table
-// says what its columns mean where it is made.
+// says what its columns mean where it is made. The triggers that note changes for
+// sync stand in `change-notes.ts` by now, which replaces those of the steps.
 export const migrations: readonly string[] = [
   `
   CREATE TABLE meta (

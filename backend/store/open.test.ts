@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { connect, type DatabaseKey } from './connect'
 import { migrations } from './migrations'
 import { openStore, type StoreError } from './open'
 
@@ -64,4 +65,25 @@ it('brings an older store up to date and keeps a copy of it alone', () => {
   expect(existsSync(`${path}.version-1`)).toBe(false)
   openStore(path).close()
   expect(existsSync(`${path}.version-${migrations.length}`)).toBe(false)
+})
+
+it.each<[string, DatabaseKey, number]>([
+  ['an older version wrote', null, migrations.length - 1],
+  ['has a password', Buffer.alloc(32, 7), migrations.length - 1],
+  ['is up to date but for them', null, migrations.length],
+])('has in a file that %s the same triggers as in a new one', (_name, key, version) => {
+  const db = connect({ path, key })
+  for (const step of migrations.slice(0, version)) db.exec(step)
+  db.pragma(`user_version = ${version}`)
+  db.exec(`
+    DROP TRIGGER sync_new_item;
+    CREATE TRIGGER sync_former AFTER INSERT ON items BEGIN
+      INSERT INTO sync_changes (record, fields) VALUES ('former/' || NEW.id, '*');
+    END`)
+  db.close()
+  const [store, other] = [openStore(path, key), openStore(':memory:')]
+  const sql = `SELECT name, sql FROM sqlite_schema WHERE type = 'trigger' ORDER BY name`
+  expect(store.all(sql)).toEqual(other.all(sql))
+  store.close()
+  other.close()
 })

@@ -2,8 +2,9 @@ import { copyFileSync, existsSync, linkSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type Database from 'better-sqlite3-multiple-ciphers'
 import type { MessageKey } from '../../shared/translate'
+import { syncFolder } from '../disk/replace-file'
 import { isDiskFull, UserError } from '../errors'
-import { syncFolder } from '../settings/replace-file'
+import { noteChanges } from './change-notes'
 import { connect, type DatabaseFile, type DatabaseKey } from './connect'
 import { migrations } from './migrations'
 import { Store } from './store'
@@ -121,7 +122,10 @@ function checkFile(db: Database.Database, path: string): void {
 
 function migrate(db: Database.Database, path: string, isNew: boolean): void {
   const from = schemaVersion(db)
-  if (from === migrations.length) return
+  if (from === migrations.length) {
+    noteChanges(db)
+    return
+  }
   if (!isNew && from > 0) {
     if (db.pragma('quick_check(1)', { simple: true }) !== 'ok')
       throw new StoreError('damaged', path)
@@ -140,6 +144,7 @@ function migrate(db: Database.Database, path: string, isNew: boolean): void {
   db.transaction(() => {
     for (const step of migrations.slice(from)) db.exec(step)
     db.pragma(`user_version = ${migrations.length}`)
+    noteChanges(db)
   }).exclusive()
   // One way back is enough: in older copies, deleted pages would live on.
   for (let version = 1; version < from; version++) {

@@ -1,6 +1,6 @@
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { Item, ItemChange } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { existingFolder } from '../item-folders/store'
 import type { ItemRow } from '../items/rows'
 import { slugOfTitle } from '../items/slugs'
@@ -15,7 +15,7 @@ import { recordState, rowOf } from './records/state'
 
 // D6. Somebody writes in a page that another device has deleted meanwhile. It comes back with its
 // project: his words must have a place. `change`: what he wrote.
-export function bringBack(context: Context, itemId: string, change: ItemChange): void {
+export function bringBack(context: Basis, itemId: string, change: ItemChange): void {
   const { emit, now, protection, store } = context
   if (!store.get('SELECT 1 FROM sync_self')) return
   const item = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', itemId)
@@ -42,7 +42,7 @@ export function bringBack(context: Context, itemId: string, change: ItemChange):
 
 // Deleted for good: only the open page still has its text.
 function makeAgain(
-  context: Context,
+  context: Basis,
   local: Local,
   id: string,
   { body, body_format, project_id, title }: ItemChange,

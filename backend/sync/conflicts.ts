@@ -7,7 +7,8 @@ import type {
 import type { ItemChange } from '../../shared/records'
 import { mergeTexts } from '../../shared/text/merge-texts'
 import { textMark } from '../../shared/text/text-mark'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+
 import { type ItemRow, readBody, requireItem } from '../items/rows'
 import { changeItem } from '../items/write'
 import type { Store } from '../store/store'
@@ -46,7 +47,7 @@ const CONFLICTS = `SELECT version_id, sync_conflicts.item_id, node, sync_conflic
 const NEWEST_FIRST = 'ORDER BY sync_conflicts.created_at DESC, version_id'
 
 // Unresolved ones.
-export function listConflicts({ store }: Context): SyncConflict[] {
+export function listConflicts({ store }: Basis): SyncConflict[] {
   return store
     .all<ConflictRow>(
       `${CONFLICTS} JOIN item_versions ON item_versions.id = version_id
@@ -62,7 +63,7 @@ export function listConflicts({ store }: Context): SyncConflict[] {
     }))
 }
 
-export function conflictHistory({ store }: Context): SyncConflictHistoryEntry[] {
+export function conflictHistory({ store }: Basis): SyncConflictHistoryEntry[] {
   return store.all<ConflictRow>(`${CONFLICTS} ${NEWEST_FIRST}`).map(row => ({
     versionId: row.version_id,
     itemId: row.item_id,
@@ -78,7 +79,7 @@ export function conflictHistory({ store }: Context): SyncConflictHistoryEntry[] 
 }
 
 export function resolveConflict(
-  context: Context,
+  context: Basis,
   { versionId, action }: PayloadOf<(typeof syncChannels)['sync:resolve-conflict']>,
 ): void {
   const { emit, now, store } = context
@@ -100,7 +101,7 @@ export function resolveConflict(
 }
 
 // Its text alone: everything else has gone on.
-function takeIncoming(context: Context, versionId: string): void {
+function takeIncoming(context: Basis, versionId: string): void {
   const { item_id, body, snapshot } = requireVersion(context.store, versionId)
   const item = requireItem(context.store, item_id)
   closeVersion(context, item)
@@ -112,7 +113,7 @@ function takeIncoming(context: Context, versionId: string): void {
 // T5. Inside the write that saves a page whose editor began from the text with this mark: what came
 // from elsewhere since then, and the user never saw, goes into his text, or is kept beside it.
 export function withUnseenText(
-  context: Context,
+  context: Basis,
   item: ItemRow,
   change: ItemChange,
   beganFrom: string,
@@ -190,7 +191,7 @@ export function isHeld(store: Store, item: HoldingItem, text: string): boolean {
 
 // `isSettled`: the other device decides, this one only lost.
 export function noteConflict(
-  { store, now }: Pick<Context, 'store' | 'now'>,
+  { store, now }: Pick<Basis, 'store' | 'now'>,
   itemId: string,
   versionId: string,
   node: string,

@@ -1,5 +1,5 @@
 import type { SyncBackupState, syncChannels } from '../../shared/channels/sync'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import type { Exchange } from './fleet'
 import { approveRequest, openRequests, rejectRequest } from './joining/doorkeeper'
@@ -8,11 +8,14 @@ import { keyBackups } from './joining/key-files'
 import { devicesOf, returnDevice, revokeDevice } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage } from './service/chosen-storage'
-import { StorageFailure } from './storage-failure'
+import type { Sync } from './service/sync'
+import { StorageFailure } from './storages/failure'
+
+type Needs = Basis & { sync: Sync }
 
 // The devices of the fleet, those that want to join it, and what else lets one in.
 export const deviceHandlers: Pick<
-  HandlersOf<typeof syncChannels>,
+  HandlersOf<typeof syncChannels, Needs>,
   | 'sync:enroll-list'
   | 'sync:enroll-approve'
   | 'sync:enroll-reject'
@@ -102,11 +105,11 @@ export const deviceHandlers: Pick<
 
 const unsupported: SyncBackupState = { supported: false, cloudKey: false, wrapPhrase: false }
 
-async function backupState(context: Context): Promise<SyncBackupState> {
+async function backupState(context: Needs): Promise<SyncBackupState> {
   return { supported: true, ...(await keyBackups(exchangeOf(context))) }
 }
 
-function exchangeOf(context: Context): Exchange {
+function exchangeOf(context: Needs): Exchange {
   const { sync } = context
   const chosen = chosenStorage(context)
   if (!chosen) throw new UserError('syncTrouble.notSetUp')
@@ -114,7 +117,7 @@ function exchangeOf(context: Context): Exchange {
 }
 
 // For whoever speaks for the fleet.
-function memberOver(context: Context): Exchange {
+function memberOver(context: Needs): Exchange {
   const exchange = exchangeOf(context)
   if (isShutOut(context.store)) throw new UserError('syncTrouble.revoked')
   return exchange

@@ -1,10 +1,9 @@
 import type { StorageChoice, SyncStatus, syncChannels } from '../../shared/channels/sync'
 import { type MessageKey, t } from '../../shared/translate'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import { beginAgain, manifestStop } from './cycle'
 import type { Exchange } from './fleet'
-import { isHome, isMember } from './home-storage'
 import { foundFleet } from './joining/enter'
 import { joinByOpenKey, joinByPhrase, storeOpenKey } from './joining/invitations'
 import {
@@ -14,18 +13,22 @@ import {
   hasJoined,
   withdrawRequest,
 } from './joining/newcomer'
-import { foundStorageAgain, readManifest } from './manifest'
-import { openNetwork } from './open-storage'
-import { refusesToReplace } from './probe-storage'
+import { foundStorageAgain, readManifest } from './log/manifest'
 import { fleetIdOf } from './roster/knowledge'
 import { hasInvitation } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage, isSamePlace } from './service/chosen-storage'
+import type { Sync } from './service/sync'
 import { refusalKeys } from './service/words'
+import { isHome, isMember } from './storages/home-storage'
+import { openNetwork } from './storages/open-storage'
+import { refusesToReplace } from './storages/probe-storage'
+
+type Needs = Basis & { sync: Sync }
 
 // How this device comes into a fleet, as its first member or as a new one.
 export const fleetHandlers: Pick<
-  HandlersOf<typeof syncChannels>,
+  HandlersOf<typeof syncChannels, Needs>,
   | 'sync:configure'
   | 'sync:founder'
   | 'sync:upload-again'
@@ -147,7 +150,7 @@ export const fleetHandlers: Pick<
 
 // `work` answers why this device isn't in the fleet of the storage, or null.
 async function enter(
-  { settings, sync }: Context,
+  { settings, sync }: Needs,
   choice: StorageChoice,
   work: (exchange: Exchange) => Promise<MessageKey | 'no text' | null>,
 ): Promise<SyncStatus> {
@@ -162,7 +165,7 @@ async function enter(
 }
 
 // P4. What this device had written there is gone: it goes up again.
-function comeBack({ store }: Context): null {
+function comeBack({ store }: Basis): null {
   beginAgain(store)
   return null
 }

@@ -1,7 +1,8 @@
-import type { Emit, Log } from '../context'
-import type { Protection } from '../protection'
+import type { Log } from '../basis'
+import type { Emit } from '../events'
+import type { Protection } from '../keys/protection'
 import type { Store } from '../store/store'
-import type { SyncStorage } from './storage'
+import type { SyncStorage } from './storages/storage'
 
 // What the exchange works with.
 export interface Exchange {

@@ -1,11 +1,12 @@
 import type { syncChannels } from '../../shared/channels/sync'
-import type { HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { conflictHistory, listConflicts, resolveConflict } from './conflicts'
 import { deviceHandlers } from './device-handlers'
 import { fleetHandlers } from './fleet-handlers'
+import type { Sync } from './service/sync'
 import { storageHandlers } from './storage-handlers'
 
-export const syncHandlers: HandlersOf<typeof syncChannels> = {
+export const syncHandlers: HandlersOf<typeof syncChannels, Basis & { sync: Sync }> = {
   'sync:status': (_payload, { sync }) => sync.status(),
   'sync:run': (_payload, { sync }) => sync.run(),
 

@@ -1,7 +1,7 @@
 import type { MessageKey } from '../../shared/translate'
 import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
-import type { Heads } from './gather'
+import type { Heads } from './log/gather'
 import { devicesOf } from './roster/members'
 import { ownNode } from './self'
 

@@ -1,8 +1,8 @@
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { isUntouched } from '../items/drafts'
 import type { ItemRow } from '../items/rows'
 import { changeItem } from '../items/write'
-import { firstProject } from '../projects/handlers'
+import { firstProject } from '../projects/first-project'
 import { listProjects, rememberUsedId } from '../projects/store'
 import type { Store } from '../store/store'
 
@@ -12,7 +12,7 @@ const MAX_OPEN = 5
 // On a new computer the program made a project, for the first page to have a place. When the user's
 // own projects come from another one, it makes way: a page that stands open there goes into the
 // first of them.
-export function removeSpareProject(context: Context): void {
+export function removeSpareProject(context: Basis): void {
   const { emit, store } = context
   const isRemoved = store.write(() => {
     const projects = listProjects(store)
@@ -33,7 +33,7 @@ export function removeSpareProject(context: Context): void {
   if (isRemoved) emit('items:changed', {})
 }
 
-function isSpare(context: Context, id: string): boolean {
+function isSpare(context: Basis, id: string): boolean {
   const { store } = context
   const isAsMade = (['ru', 'en'] as const).some(locale =>
     store.get(
@@ -53,7 +53,7 @@ function isFromElsewhere(store: Store, id: string): boolean {
   return store.get(sql, `project/${id}`) !== undefined
 }
 
-function itemsOf({ store }: Context, projectId: string): ItemRow[] {
+function itemsOf({ store }: Basis, projectId: string): ItemRow[] {
   const sql = `SELECT * FROM items WHERE project_id = ? LIMIT ${MAX_OPEN + 1}`
   return store.all<ItemRow>(sql, projectId)
 }

@@ -8,22 +8,23 @@ import type {
   syncChannels,
 } from '../../shared/channels/sync'
 import { t } from '../../shared/translate'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import { manifestStop } from './cycle'
-import { detectClouds, OWN_FOLDER } from './detect-clouds'
-import { isHome } from './home-storage'
-import { MANIFEST } from './manifest'
-import { openFolder, openNetwork } from './open-storage'
-import { probeFolder, probeNetwork } from './probe-storage'
+import { MANIFEST } from './log/manifest'
 import { fleetIdOf } from './roster/knowledge'
 import { changeAccess, chosenStorage } from './service/chosen-storage'
+import type { Sync } from './service/sync'
 import { refusalKeys } from './service/words'
-import type { SyncStorage } from './storage'
+import { detectClouds, OWN_FOLDER } from './storages/detect-clouds'
+import { isHome } from './storages/home-storage'
+import { openFolder, openNetwork } from './storages/open-storage'
+import { probeFolder, probeNetwork } from './storages/probe-storage'
+import type { SyncStorage } from './storages/storage'
 
 // Looking for a storage and checking it, and signing in to it anew.
 export const storageHandlers: Pick<
-  HandlersOf<typeof syncChannels>,
+  HandlersOf<typeof syncChannels, Basis & { sync: Sync }>,
   | 'sync:detect-clouds'
   | 'sync:pick-folder'
   | 'sync:probe-folder'
@@ -86,7 +87,7 @@ async function placeIn(folder: string): Promise<string> {
 
 // A device that belongs to the fleet there, and has left it or moved its folder, needs no key.
 async function forMembers<Probe extends FolderProbe | NetworkProbe>(
-  context: Context,
+  context: Basis,
   storage: SyncStorage,
   probing: Promise<Probe>,
 ): Promise<Probe> {

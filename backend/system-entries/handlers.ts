@@ -3,7 +3,7 @@ import type {
   SystemEntryStatus,
   systemEntryChannels,
 } from '../../shared/channels/system-entries'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 
 export const systemEntryHandlers: HandlersOf<typeof systemEntryChannels> = {
   'autostart:os-status': (_payload, context) => read(context, 'autostart'),
@@ -15,14 +15,14 @@ export const systemEntryHandlers: HandlersOf<typeof systemEntryChannels> = {
 // The setting of the same name keeps the wish. What holds is what the system says.
 type Entry = 'autostart' | 'osOpenWith'
 
-async function read({ host, settings }: Context, entry: Entry): Promise<SystemEntryStatus> {
+async function read({ host, settings }: Basis, entry: Entry): Promise<SystemEntryStatus> {
   return {
     state: (await host[entry]?.read()) ?? 'unavailable',
     intent: settings.onDevice()[entry],
   }
 }
 
-async function write(context: Context, entry: Entry, enabled: boolean): Promise<SystemEntryChange> {
+async function write(context: Basis, entry: Entry, enabled: boolean): Promise<SystemEntryChange> {
   const { host, log, settings } = context
   try {
     await host[entry]?.write(enabled)

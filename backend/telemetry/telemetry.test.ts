@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { openHome } from '../home'
-import { unprotected } from '../protection'
+import { unprotected } from '../keys/protection'
 import { Telemetry } from './telemetry'
 
 it('cuts texts, drops a flood, keeps the files small and a protected text out of them', () => {

@@ -1,6 +1,7 @@
 import { appendFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import type { RendererEvent } from '../../shared/channels/telemetry'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import type { StoreFollower } from '../store/follower'
 
 const MAX_TEXT_CHARS = 10_000
 const MAX_EVENTS_PER_MINUTE = 100
@@ -9,11 +10,11 @@ const MAX_FILE_BYTES = 2 * 1024 * 1024
 // The page's failures and long tasks, a line of JSON each. They never leave this
 // machine. A page that fails in a loop must not fill the disk, and recording must
 // never fail: the failure would be recorded again.
-export class Telemetry {
+export class Telemetry implements StoreFollower {
   private minute = 0
   private eventsThisMinute = 0
 
-  constructor(private readonly context: Pick<Context, 'home' | 'now' | 'protection' | 'log'>) {}
+  constructor(private readonly context: Pick<Basis, 'home' | 'now' | 'protection' | 'log'>) {}
 
   record(event: RendererEvent): void {
     const { home, now, protection, log } = this.context
@@ -31,8 +32,10 @@ export class Telemetry {
     }
   }
 
-  forget(): void {
-    const { home, log } = this.context
+  // Without a password it could quote what stands in pages.
+  storeRecoded(): void {
+    const { home, log, protection } = this.context
+    if (!protection.isProtected()) return
     try {
       for (const path of [home.telemetry, olderOf(home.telemetry)]) rmSync(path, { force: true })
     } catch (error) {

@@ -1,6 +1,6 @@
 import type { templateChannels } from '../../shared/channels/templates'
 import { collator } from '../../shared/text/collator'
-import type { HandlersOf } from '../context'
+import type { HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 

@@ -1,7 +1,7 @@
 import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 
-type ZoomContext = Pick<Context, 'settings' | 'host' | 'emit' | 'log'>
+type ZoomContext = Pick<Basis, 'settings' | 'host' | 'emit' | 'log'>
 
 // A zoom gesture in the main window: keeps the new factor and shows it.
 export function setZoom(context: ZoomContext, factor: number): void {

@@ -1,7 +1,7 @@
 import type { Item, ItemChange, ItemVersionSnapshot, Label } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { UserError } from '../errors'
-import { copyTitle } from '../items/duplicate'
+import { copyTitle } from '../items/create'
 import { isGated, readItem, requireItem } from '../items/rows'
 import { changeItem, insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
@@ -10,7 +10,7 @@ import { requireVersion } from './read'
 
 // Puts an item back to one of its versions, which becomes the active one. The
 // present state is kept first when no version holds it.
-export function activateVersion(context: Context, id: string): Item {
+export function activateVersion(context: Basis, id: string): Item {
   const { store } = context
   const version = requireVersion(store, id)
   const item = requireItem(store, version.item_id)
@@ -32,7 +32,7 @@ export function activateVersion(context: Context, id: string): Item {
   return readItem(context, item.id)
 }
 
-export function restoreAsCopy(context: Context, id: string): Item {
+export function restoreAsCopy(context: Basis, id: string): Item {
   const { store } = context
   const version = requireVersion(store, id)
   const item = requireItem(store, version.item_id)

@@ -1,5 +1,5 @@
 import type { versionChannels } from '../../shared/channels/versions'
-import type { HandlersOf } from '../context'
+import type { HandlersOf } from '../basis'
 import { isGated, requireItem } from '../items/rows'
 import { requireName } from '../projects/store'
 import { activateVersion, restoreAsCopy } from './checkout'

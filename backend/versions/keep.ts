@@ -1,6 +1,6 @@
 import type { ItemVersion, ItemVersionSnapshot } from '../../shared/records'
-import { storeVersionRefs } from '../attachments/blob-refs'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
+import { storeVersionRefs } from '../blobs/blob-refs'
 import { randomId } from '../ids'
 import { fieldsWith, fromColumns } from '../items/fields'
 import type { ItemRow } from '../items/rows'
@@ -22,7 +22,7 @@ export interface VersionRow extends Omit<ItemVersion, 'body' | 'snapshot' | 'con
 // The version into which the next change of the item goes, or null when that change
 // begins a new one. Asked inside the write, before anything is changed.
 export function openVersion(
-  context: Pick<Context, 'store' | 'now'>,
+  context: Pick<Basis, 'store' | 'now'>,
   item: ItemRow,
   // Absent: the text stays.
   nextBody?: string | null,
@@ -42,7 +42,7 @@ export function openVersion(
 
 // Keeps the item as it now stands, in the version that `openVersion` named.
 export function keepVersion(
-  context: Pick<Context, 'store' | 'now'>,
+  context: Pick<Basis, 'store' | 'now'>,
   item: ItemRow,
   openId: string | null,
 ): void {
@@ -61,7 +61,7 @@ export function keepVersion(
 
 // A new version of the item as it stands, which becomes the active one.
 export function addVersion(
-  context: Pick<Context, 'store' | 'now'>,
+  context: Pick<Basis, 'store' | 'now'>,
   item: ItemRow,
   kind: ItemVersion['kind'],
   label: string | null,
@@ -89,7 +89,7 @@ export function enterVersion(store: Store, itemId: string, versionId: string): v
 }
 
 function insertVersion(
-  context: Pick<Context, 'store' | 'now'>,
+  context: Pick<Basis, 'store' | 'now'>,
   item: ItemRow,
   kind: ItemVersion['kind'],
   label: string | null,
@@ -107,12 +107,12 @@ export function newVersionId(): string {
 }
 
 // Of a new item, which names it already.
-export function writeFirstVersion(context: Pick<Context, 'store' | 'now'>, item: ItemRow): void {
+export function writeFirstVersion(context: Pick<Basis, 'store' | 'now'>, item: ItemRow): void {
   writeVersion(context, item.active_version_id ?? newVersionId(), item, 'auto', null, null)
 }
 
 function writeVersion(
-  { now, store }: Pick<Context, 'store' | 'now'>,
+  { now, store }: Pick<Basis, 'store' | 'now'>,
   id: string,
   item: ItemRow,
   kind: ItemVersion['kind'],
@@ -137,7 +137,7 @@ function writeVersion(
 }
 
 // Before the program itself replaces a body: what stands now is kept for good.
-export function closeVersion(context: Pick<Context, 'store' | 'now'>, item: ItemRow): string {
+export function closeVersion(context: Pick<Basis, 'store' | 'now'>, item: ItemRow): string {
   const id = item.active_version_id ?? addVersion(context, item, 'restore_point', null)
   context.store.run(
     `UPDATE item_versions SET kind = CASE kind WHEN 'auto' THEN 'restore_point' ELSE kind END,
@@ -150,7 +150,7 @@ export function closeVersion(context: Pick<Context, 'store' | 'now'>, item: Item
 // A text of the item that it never had, or has no more. It stands before the newest version, since
 // nothing goes on from it, and is kept for good.
 export function keepForeignText(
-  { store }: Pick<Context, 'store'>,
+  { store }: Pick<Basis, 'store'>,
   item: ItemRow,
   { body, body_format }: Pick<ItemRow, 'body_format'> & { body: string },
 ): string {

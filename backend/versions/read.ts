@@ -2,7 +2,7 @@ import type { HistoryVersion } from '../../shared/channels/history'
 import { sortByNewest } from '../../shared/items/version-order'
 import { type VersionPreview, versionPreviewModel } from '../../shared/items/version-preview'
 import type { ItemVersion, ItemVersionSnapshot } from '../../shared/records'
-import type { Context } from '../context'
+import type { Basis } from '../basis'
 import { CodedRefusal } from '../errors'
 import { fieldsWith } from '../items/fields'
 import { type ItemRow, isGated } from '../items/rows'
@@ -14,7 +14,7 @@ const columns = `id, item_id, created_at, captured_at, kind, label, item_type, t
   snapshot, convert_anchor`
 
 // Newest first.
-export function listVersions(context: Context, item: ItemRow): ItemVersion[] {
+export function listVersions(context: Basis, item: ItemRow): ItemVersion[] {
   const rows = context.store.all<VersionRow>(
     `SELECT ${columns} FROM item_versions WHERE item_id = ?`,
     item.id,
@@ -24,7 +24,7 @@ export function listVersions(context: Context, item: ItemRow): ItemVersion[] {
 }
 
 // The same with what a list shows of the texts.
-export function listHistory(context: Context, item: ItemRow): HistoryVersion[] {
+export function listHistory(context: Basis, item: ItemRow): HistoryVersion[] {
   const { store } = context
   const marks = new Map(
     store

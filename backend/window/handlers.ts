@@ -1,5 +1,5 @@
 import type { windowChannels } from '../../shared/channels/window'
-import type { Context, HandlersOf } from '../context'
+import type { Basis, HandlersOf } from '../basis'
 
 // The page reads none of these answers but one, and a rejection would only be
 // recorded as a failure of the page.
@@ -15,8 +15,8 @@ export const windowHandlers: HandlersOf<typeof windowChannels> = {
 }
 
 async function attempt<Answer>(
-  { host, log }: Context,
-  act: (window: Context['host']['window']) => Promise<Answer>,
+  { host, log }: Basis,
+  act: (window: Basis['host']['window']) => Promise<Answer>,
 ): Promise<Answer | undefined> {
   try {
     return await act(host.window)

@@ -1,6 +1,6 @@
 import { chmodSync, existsSync, mkdirSync, readFileSync, realpathSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { replaceFile } from '../../backend/settings/replace-file'
+import { replaceFile } from '../../backend/disk/replace-file'
 
 // The files by which the desktops of Linux know programs.
 

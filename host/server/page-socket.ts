@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
 import type { Backend } from '../../backend/backend'
-import type { Sender } from '../../backend/context'
+import type { Sender } from '../../backend/basis'
 import { leaveOutEcho } from '../../shared/wire/echo'
 import { decodeFrame, encodeFrame, encodeList } from '../../shared/wire/frames'
 import { Recurring, SentAnswers } from '../../shared/wire/recurring'

@@ -8,7 +8,7 @@ import {
   parseHtmlPayload,
 } from '../../shared/editor/html-payload'
 import { MAX_CELL_SPAN } from '../../shared/limits'
-import { isRowHidden } from './tables/filter-plugin'
+import { isRowHidden } from './tables/contents/filter-plugin'
 
 // Tables that come by the clipboard: from spreadsheets and word processors, as text with
 // tabs, or as Markdown.

@@ -1,1 +1,1 @@
-export { docToXlsxSheets } from './tables/page-sheets'
+export { docToXlsxSheets } from './tables/contents/page-sheets'

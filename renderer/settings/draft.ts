@@ -9,9 +9,8 @@ import {
   sanitizePrioritySettingsForSave,
 } from '../../shared/board/priorities'
 import type { AppSettings, LlmSettings } from '../../shared/settings/record'
-import { createDebouncedSettingsWriter, registerPendingSettingsFlush } from '../shell'
+import { createDebouncedSettingsWriter, registerPendingSettingsFlush, showSettings } from '../shell'
 import { invoke } from '../ui'
-import { showInWindow } from './show-in-window'
 import { type DraftFields, isCalendarRangeValid, patchOf } from './stored-fields'
 
 // The settings as the dialog shows them: what is stored, with what the user changed and isn't
@@ -83,7 +82,7 @@ export function changeSettings(change: SettingsChange): void {
     changed: { ...changed, ...patch },
     isKeyTyped: isKeyTyped || isNewKey,
   }))
-  showInWindow(patch)
+  showComplete(patch)
   writer.arm(saveChanges)
 }
 
@@ -120,7 +119,11 @@ async function saveChanges(): Promise<void> {
     status: Object.keys(incomplete).length > 0 ? 'invalid' : 'saved',
   }))
   // A refresh in between may have brought the old values back.
-  showInWindow({ ...complete, ...useDraft.getState().changed })
+  showComplete({ ...complete, ...useDraft.getState().changed })
+}
+
+function showComplete(fields: Partial<DraftFields>): void {
+  showSettings(withoutSame(fields, incompletePart(fields)))
 }
 
 // Waits until the user has finished it. The rest is stored without it: he may leave the program.

@@ -1,30 +1,8 @@
 import type { SettingsPatch } from '../../shared/channels/settings'
 import type { AppSettings, CalendarSettings } from '../../shared/settings/record'
 
-// What the dialog's tabs may change and leave to the dialog to store. The other settings are
-// written by those that they belong to.
-const DRAFT_FIELDS = [
-  'llm',
-  'theme',
-  'uiLocale',
-  'editor',
-  'navControlsVisible',
-  'sidebar',
-  'recent',
-  'kanbanHideCompletedChecklist',
-  'kanbanDoneDisplay',
-  'kanbanDoneHideDays',
-  'priorities',
-  'calendar',
-  'notifications',
-  'capture',
-  'tray',
-  'backup',
-  'storage',
-  'files',
-] as const satisfies readonly (keyof AppSettings & keyof SettingsPatch)[]
-
-export type DraftFields = Pick<AppSettings, (typeof DRAFT_FIELDS)[number]>
+// What the dialog's tabs may change, and leave to the dialog to store.
+export type DraftFields = Pick<AppSettings, keyof SettingsPatch>
 
 export function patchOf(
   { llm, capture, backup, ...fields }: Partial<DraftFields>,

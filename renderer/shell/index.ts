@@ -1,5 +1,6 @@
 export type { Invoke } from '../../bridge/page-bridge'
 export { useAppStore } from './app-store/app-store'
+export { showSettings } from './app-store/settings-mirror'
 export type { SyncWizardRole } from './app-store/slices/sync'
 export type { MainView } from './app-store/slices/window'
 export {

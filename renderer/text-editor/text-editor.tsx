@@ -87,7 +87,7 @@ export function TextEditor(props: TextEditorProps) {
     </div>
   )
   return (
-    <div className="flex h-full flex-col" data-code-page-surface>
+    <div className="flex h-full flex-col" data-text-page-surface>
       {toolbar ?? (
         <EditorToolbar end={pageActions}>
           <ToolbarButton

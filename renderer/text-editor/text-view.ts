@@ -9,7 +9,7 @@ import {
   Transaction,
 } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
-import type { CodePageLanguage } from '../../shared/code/languages'
+import type { TextPageLanguage } from '../../shared/code/languages'
 import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
 import { textMark } from '../../shared/text/text-mark'
 import { registerCodeSurface } from '../ui'
@@ -45,7 +45,7 @@ import { WrittenText } from './written-text'
 
 export interface TextViewOptions {
   body: string
-  language: CodePageLanguage
+  language: TextPageLanguage
   undoCache: UndoCache
   // At each key press: cheap.
   onEdit(): void
@@ -65,7 +65,7 @@ export interface TextView {
   countHeavy(): void
   // A text from outside.
   showBody(body: string): void
-  configure(options: { editable: boolean; language: CodePageLanguage; spellcheck: boolean }): void
+  configure(options: { editable: boolean; language: TextPageLanguage; spellcheck: boolean }): void
   undo(): void
   redo(): void
   toggleSearch(): void

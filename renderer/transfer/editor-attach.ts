@@ -12,7 +12,6 @@ export interface FileChipAttrs {
 }
 
 export type PendingEditorTask =
-  | { kind: 'attach-file'; file: File; fileKind?: FileKind }
   | { kind: 'insert-chip'; chip: FileChipAttrs }
   // At the end of the page.
   | {
@@ -22,10 +21,16 @@ export type PendingEditorTask =
     }
   | { kind: 'offer-convert'; fileId: string; name: string; mime: string }
 
+export interface ArrivingFile {
+  file: File
+  // Decided already, for all files of a drop.
+  fileKind?: FileKind | undefined
+}
+
 export interface NoteEditorFileAttachEntry {
   getElements(): readonly (Element | null)[]
-  // At its selection. False: the editor is gone.
-  attachFile(file: File, fileKind?: FileKind): boolean
+  // At its selection, in their order. False: the editor is gone.
+  attachFiles(files: readonly ArrivingFile[]): boolean
   runTask(task: PendingEditorTask): boolean
 }
 

@@ -15,8 +15,9 @@ export {
   isLinkBroken,
 } from './attachment-actions'
 export { offerDragOut } from './drag-out'
-export { registerCodePageFileDrop } from './drops/text-page-targets'
+export { registerTextPageFileDrop } from './drops/text-page-targets'
 export {
+  type ArrivingFile,
   consumePendingEditorTasks,
   type FileChipAttrs,
   type PendingEditorTask,
@@ -26,4 +27,4 @@ export {
 export { openAttachedFile, relinkAttachedFile } from './file-requests'
 export { isMailToImport, offerMailImport } from './import/offer-mail'
 export { resolveOperationTransferKinds } from './large-files'
-export { PlainPageAttachments } from './plain-page-attachments'
+export { TextPageAttachments } from './text-page-attachments'

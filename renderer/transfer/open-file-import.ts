@@ -57,7 +57,7 @@ export async function ingestPickedFile(picked: PickedFile, target: IngestTarget)
   const source = { zone: 'window', source: 'disk-grant', multi: false } as const
   try {
     switch (classifyIngest(picked, source).kind) {
-      case 'new-plain-page':
+      case 'new-text-page':
         return await openAsText(picked, target)
       case 'new-diagram':
         return await openAsDiagram(picked, target)

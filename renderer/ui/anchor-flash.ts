@@ -1,4 +1,4 @@
-import { prefersReducedMotion } from './escape-stack'
+import { prefersReducedMotion } from './overlays/escape-stack'
 
 // Marks where a jump has landed. By no class: a page that is written in takes a changed
 // element for an edit, and puts a new one in its place.

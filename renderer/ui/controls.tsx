@@ -1,5 +1,6 @@
 import type { ComponentProps, ElementType, ReactNode, WheelEvent } from 'react'
 import { cn } from './cn'
+import { Tip } from './overlays/tip'
 import {
   type ButtonVariants,
   buttonVariants,
@@ -8,7 +9,6 @@ import {
   scaleExempt,
 } from './recipes'
 import { useLocaleTag } from './texts/locale'
-import { Tip } from './tip'
 
 export type ButtonProps = ComponentProps<'button'> & ButtonVariants
 

@@ -1,8 +1,8 @@
 import { Pipette } from 'lucide-react'
 import { type CSSProperties, type MouseEvent, useEffect, useEffectEvent, useRef } from 'react'
 import { cn } from './cn'
+import { Tip } from './overlays/tip'
 import { useT } from './texts/translate'
-import { Tip } from './tip'
 
 interface CustomColorSwatchProps {
   value: string

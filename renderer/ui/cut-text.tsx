@@ -1,6 +1,6 @@
 import type { ComponentProps, PointerEvent } from 'react'
 import { cn } from './cn'
-import { setDomTip } from './dom-tips'
+import { setDomTip } from './overlays/dom-tips'
 
 // A name on one line. Only one that is cut off shows in full under the pointer.
 export function CutText({

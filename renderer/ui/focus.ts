@@ -6,7 +6,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { FLOATING_POPOVER_ATTR } from './popover-position'
+import { FLOATING_POPOVER_ATTR } from './overlays/popover-position'
 
 // Marks what a panel focuses first when it opens.
 export const PANEL_AUTOFOCUS_ATTR = 'data-panel-autofocus'

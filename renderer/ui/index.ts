@@ -2,22 +2,6 @@ export { flashAnchorTarget, scrollToAnchorTarget } from './anchor-flash'
 export { askWorker } from './ask-worker'
 export { useAutosize } from './autosize'
 export { cn } from './cn'
-export { ConfirmDialog } from './confirm-dialog'
-export { type CodeSurfaceTools, registerCodeSurface } from './context-menu/code-surface'
-export { EDITOR_MENU_ID, EditorContextMenuHost } from './context-menu/host'
-export type { ContextMenuPoint } from './context-menu/model'
-export {
-  armContextSnapshot,
-  type ContextMenuSnapshot,
-  type ContextMenuSurface,
-  isSecondaryPointerGesture,
-  type PlainCaretTools,
-  type PlainSelectionTools,
-  type RichContextHit,
-  registerContextMenuSurface,
-  type SnapshotSelection,
-  type SurfaceLiveState,
-} from './context-menu/surfaces'
 export {
   Button,
   type ButtonProps,
@@ -31,21 +15,7 @@ export {
 } from './controls'
 export { CustomColorSwatch } from './custom-color-swatch'
 export { CutText, isCutOff } from './cut-text'
-export {
-  DOM_TIP_ATTR,
-  DOM_TIP_DELAY_ATTR,
-  installDomTips,
-  type ResolvedTip,
-  setDomTip,
-} from './dom-tips'
 export { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'
-export {
-  ESC_OWNER_ATTR,
-  isAnyModalOpen,
-  isInsideEscOwner,
-  prefersReducedMotion,
-  useScreenOverlayEntry,
-} from './escape-stack'
 export {
   followFocus,
   giveFocusBack,
@@ -63,11 +33,41 @@ export { DynamicIcon } from './icons/dynamic-icon'
 export { IconPicker } from './icons/icon-picker'
 export { InlineRename } from './inline-rename'
 export { BOARD_COLUMN_RENDER_CAP, LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'
-export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './menu-rows'
-export { ModalShell } from './modal-shell'
 export { observeSize } from './observe-size'
-export { PointMenu } from './point-menu'
-export { Popover } from './popover'
+export { ConfirmDialog } from './overlays/confirm-dialog'
+export { type CodeSurfaceTools, registerCodeSurface } from './overlays/context-menu/code-surface'
+export { EDITOR_MENU_ID, EditorContextMenuHost } from './overlays/context-menu/host'
+export type { ContextMenuPoint } from './overlays/context-menu/model'
+export {
+  armContextSnapshot,
+  type ContextMenuSnapshot,
+  type ContextMenuSurface,
+  isSecondaryPointerGesture,
+  type PlainCaretTools,
+  type PlainSelectionTools,
+  type RichContextHit,
+  registerContextMenuSurface,
+  type SnapshotSelection,
+  type SurfaceLiveState,
+} from './overlays/context-menu/surfaces'
+export {
+  DOM_TIP_ATTR,
+  DOM_TIP_DELAY_ATTR,
+  installDomTips,
+  type ResolvedTip,
+  setDomTip,
+} from './overlays/dom-tips'
+export {
+  ESC_OWNER_ATTR,
+  isAnyModalOpen,
+  isInsideEscOwner,
+  prefersReducedMotion,
+  useScreenOverlayEntry,
+} from './overlays/escape-stack'
+export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './overlays/menu-rows'
+export { ModalShell } from './overlays/modal-shell'
+export { PointMenu } from './overlays/point-menu'
+export { Popover } from './overlays/popover'
 export {
   type AnchorRect,
   clampPopoverInContainer,
@@ -76,7 +76,11 @@ export {
   isInsideFloatingPopover,
   type PanelPosition,
   pointAnchorRect,
-} from './popover-position'
+} from './overlays/popover-position'
+export { Tip, TooltipProvider } from './overlays/tip'
+export { useToastAreaRef, useToastInsetRef } from './overlays/toasts/layout-store'
+export { ToastHost } from './overlays/toasts/toast-host'
+export { holdToasts, type ToastAction, useToastStore } from './overlays/toasts/toast-store'
 export {
   DIALOG_BUTTON_CLASS,
   FLOATING_CLASS,
@@ -117,9 +121,5 @@ export {
   useTheme,
 } from './texts/theme'
 export { translateCached, useT } from './texts/translate'
-export { Tip, TooltipProvider } from './tip'
 export { TipButton } from './tip-button'
-export { useToastAreaRef, useToastInsetRef } from './toasts/layout-store'
-export { ToastHost } from './toasts/toast-host'
-export { holdToasts, type ToastAction, useToastStore } from './toasts/toast-store'
 export { TbIconButton } from './topbar-button'

@@ -10,8 +10,8 @@ import {
 import { cn } from './cn'
 import { Input } from './controls'
 import { CutText } from './cut-text'
-import { ESC_OWNER_ATTR } from './escape-stack'
-import { FLOATING_POPOVER_ATTR } from './popover-position'
+import { ESC_OWNER_ATTR } from './overlays/escape-stack'
+import { FLOATING_POPOVER_ATTR } from './overlays/popover-position'
 import { type RenameResult, renameErrorText, validateRename } from './rename-rules'
 import { useT } from './texts/translate'
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from './controls'
-import { Tip } from './tip'
+import { Tip } from './overlays/tip'
 
 interface TipButtonProps {
   label: string

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { cn } from './cn'
 import { Button } from './controls'
-import { Tip } from './tip'
+import { Tip } from './overlays/tip'
 
 export interface TbIconButtonProps {
   label: string

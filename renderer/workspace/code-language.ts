@@ -1,5 +1,5 @@
 import { detectCodeLanguage, extensionFromTitle } from '../../shared/code/detection/page-language'
-import type { CodePageLanguage } from '../../shared/code/languages'
+import type { TextPageLanguage } from '../../shared/code/languages'
 import { CONTENT_DETECT_SCAN_CHARS } from '../../shared/code/sniffing/scan-limit'
 import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
 
@@ -10,7 +10,7 @@ export function isLargeCodeBody(body: string): boolean {
 }
 
 // Of a text page whose language nobody chose.
-export function codeItemLanguage(title: string, body: string): CodePageLanguage {
+export function codeItemLanguage(title: string, body: string): TextPageLanguage {
   const start = body.slice(0, CONTENT_DETECT_SCAN_CHARS)
   const language = detectCodeLanguage(title, start) ?? 'plain'
   // A grammar would take too long over such a text; the colours of logs are cheap.
@@ -18,6 +18,6 @@ export function codeItemLanguage(title: string, body: string): CodePageLanguage 
 }
 
 // Of a document: a hint only.
-export function noteEditorLanguage(title: string): CodePageLanguage {
+export function noteEditorLanguage(title: string): TextPageLanguage {
   return extensionFromTitle(title) ?? 'markdown'
 }

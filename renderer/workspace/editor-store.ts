@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { CodePageLanguage } from '../../shared/code/languages'
+import type { TextPageLanguage } from '../../shared/code/languages'
 import type { Item } from '../../shared/records'
 import { isOutdatedItem } from '../items'
 import { type EditorPlaceholder, useAppStore, workspacePorts } from '../shell'
@@ -30,8 +30,8 @@ interface EditorActions {
   markTabPendingEdit(itemId: string): void
   clearTabPendingEdit(itemId: string): void
   updateTabTitle(itemId: string, title: string): void
-  setCodeTabLanguage(itemId: string, language: CodePageLanguage): void
-  setCodeTabLanguageAuto(itemId: string, language: CodePageLanguage): void
+  setCodeTabLanguage(itemId: string, language: TextPageLanguage): void
+  setCodeTabLanguageAuto(itemId: string, language: TextPageLanguage): void
   setTabSaving(itemId: string, saving: boolean): void
   setTabSaveFailed(itemId: string, failed: boolean): void
   toggleTabPin(itemId: string): void

@@ -1,4 +1,4 @@
-import type { CodePageLanguage } from '../../shared/code/languages'
+import type { TextPageLanguage } from '../../shared/code/languages'
 import { type Item, isTextPage } from '../../shared/records'
 import { mergeTexts } from '../../shared/text/merge-texts'
 import type { EditorPlaceholder } from '../shell'
@@ -17,7 +17,7 @@ export interface WorkspaceTab {
   savedTitle: string
   savedBody: string
   viewMode: ViewMode
-  language: CodePageLanguage
+  language: TextPageLanguage
   // Chosen by the user: detection leaves it alone.
   languageManual?: boolean
   // Holds what isn't stored, or what its editor hasn't handed over yet.

@@ -1,17 +1,15 @@
 import { z } from 'zod'
-import { type AppSettings, AppSettingsSchema } from '../settings/record'
+import { type AppSettings, PageSettingsSchema } from '../settings/record'
 import { request } from './channel'
 
-const all = AppSettingsSchema.shape
+const all = PageSettingsSchema.shape
 const llm = all.llm.shape
 const backup = all.backup.unwrap().shape
-const editor = all.editor.unwrap().shape
 
-// What pages may write, without the record's defaults: an absent key must not
-// come back as its default and overwrite what is stored. Keys that don't stand
-// here are dropped: they have their own channels or belong to the backend.
+// What pages may write. Keys that don't stand here are dropped.
 const SettingsPatchSchema = z
   .object({
+    ...withoutDefaults(all),
     // The two addresses are missing on purpose: a page that could set them
     // could send the key elsewhere.
     llm: z
@@ -32,39 +30,9 @@ const SettingsPatchSchema = z
         keepCount: backup.keepCount.unwrap(),
       })
       .partial(),
-    editor: z.strictObject({
-      spellcheckEnabled: editor.spellcheckEnabled.unwrap(),
-      spellcheckLanguages: editor.spellcheckLanguages.unwrap(),
-      typographyEnabled: editor.typographyEnabled.unwrap(),
-      layoutWidth: editor.layoutWidth.unwrap(),
-      codeFontFamily: editor.codeFontFamily,
-    }),
+    editor: z.strictObject(withoutDefaults(all.editor.unwrap().shape)),
     // The capture window saves its target project itself.
     capture: z.object({ hotkey: z.string().optional() }),
-    calendar: all.calendar.unwrap(),
-    recent: all.recent.unwrap(),
-    sidebar: all.sidebar.unwrap(),
-    notifications: all.notifications.unwrap(),
-    storage: all.storage.unwrap(),
-    files: all.files.unwrap(),
-    tray: all.tray.unwrap(),
-    priorities: all.priorities.unwrap(),
-    kanbanBySpace: all.kanbanBySpace.unwrap(),
-    kanbanColumnsByProject: all.kanbanColumnsByProject.unwrap(),
-    kanbanHideCompletedChecklist: all.kanbanHideCompletedChecklist.unwrap(),
-    kanbanDoneDisplay: all.kanbanDoneDisplay.unwrap(),
-    kanbanDoneHideDays: all.kanbanDoneHideDays.unwrap(),
-    navControlsVisible: all.navControlsVisible.unwrap(),
-    splitRatio: all.splitRatio.unwrap(),
-    splitOrientation: all.splitOrientation.unwrap(),
-    theme: all.theme.unwrap(),
-    uiZoom: all.uiZoom.unwrap(),
-    uiLocale: all.uiLocale.unwrap(),
-    onboardingComplete: all.onboardingComplete.unwrap(),
-    changelogSeenVersion: all.changelogSeenVersion.unwrap(),
-    activeSpaceId: all.activeSpaceId.unwrap(),
-    defaultSpaceName: all.defaultSpaceName.unwrap(),
-    updateMode: all.updateMode.unwrap(),
   })
   .partial()
 export type SettingsPatch = z.infer<typeof SettingsPatchSchema>
@@ -90,4 +58,18 @@ export const settingsChannels = {
 export interface SettingsEvents {
   // The stored connection of the assistant changed: pages read it again.
   'settings:llm-changed': undefined
+}
+
+type WithoutDefault<Schema> = Schema extends z.ZodDefault<infer Own> | z.ZodPrefault<infer Own>
+  ? Own
+  : Schema
+
+// An absent key must not come back as its default and overwrite what is stored.
+function withoutDefaults<Shape extends z.ZodRawShape>(shape: Shape) {
+  const fields = Object.entries(shape).map(([key, schema]) => {
+    const hasDefault = schema instanceof z.ZodDefault || schema instanceof z.ZodPrefault
+    return [key, hasDefault ? schema.unwrap() : schema]
+  })
+  // `fromEntries` forgets which field has which schema.
+  return Object.fromEntries(fields) as { [Key in keyof Shape]: WithoutDefault<Shape[Key]> }
 }

@@ -40,7 +40,7 @@ const PAGE_ONLY_LANGUAGES = ['log', 'plain', 'diff'] as const
 
 // What a text page may have.
 export const PAGE_CODE_LANGUAGES = [...CODE_PAGE_LANGUAGES, ...PAGE_ONLY_LANGUAGES] as const
-export type CodePageLanguage = (typeof PAGE_CODE_LANGUAGES)[number]
+export type TextPageLanguage = (typeof PAGE_CODE_LANGUAGES)[number]
 
 const tagsByLanguage: Record<CodeLanguage, string> = {
   json: 'json',
@@ -129,7 +129,7 @@ export function isNoteCodeLanguage(value: unknown): value is NoteCodeLanguage {
   return noteLanguages.has(value)
 }
 
-export function isKnownCodeLanguage(value: unknown): value is NoteCodeLanguage | CodePageLanguage {
+export function isKnownCodeLanguage(value: unknown): value is NoteCodeLanguage | TextPageLanguage {
   return noteLanguages.has(value) || pageOnlyLanguages.has(value)
 }
 

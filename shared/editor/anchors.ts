@@ -2,27 +2,7 @@ import type { AttributeSpec, DOMOutputSpec, Node, NodeSpec } from 'prosemirror-m
 
 // A block can carry an id, so that a link can point into a page.
 
-const ANCHOR_ATTR = 'data-anchor-id'
-
-export const ANCHOR_CAPABLE_NODES: ReadonlySet<string> = new Set([
-  'paragraph',
-  'heading',
-  'blockquote',
-  'horizontal_rule',
-  'bullet_list',
-  'ordered_list',
-  'checklist',
-  'code_block',
-  'diagram_embed',
-  'page_embed',
-  'image_figure',
-  'file_attachment_chip',
-  'callout',
-  'section',
-  'layout',
-  'html_block',
-  'zelkora_table',
-])
+export const ANCHOR_ATTR = 'data-anchor-id'
 
 function readAnchorId(element: Element): string | null {
   return element.getAttribute(ANCHOR_ATTR) || null

@@ -1,23 +1,9 @@
 import type { Node } from 'prosemirror-model'
 import { isWrittenEmpty, writeBlock } from './write-html'
 
-// After these an empty line at the end stays: it is the only place for the caret there.
-const ATOM_BLOCK_TYPES: ReadonlySet<string> = new Set([
-  'horizontal_rule',
-  'code_block',
-  'diagram_embed',
-  'page_embed',
-  'image_figure',
-  'file_attachment_chip',
-  'zelkora_table',
-])
-
-export function isAtomBlockType(name: string): boolean {
-  return ATOM_BLOCK_TYPES.has(name)
-}
-
-export function isTextBlockType(name: string): boolean {
-  return ['paragraph', 'heading', 'blockquote', 'list_item'].includes(name)
+// Is one thing: a key selects it before another one deletes it.
+export function isObjectBlock({ isBlock, isAtom, type }: Node): boolean {
+  return (isBlock && isAtom) || type.spec.tableRole === 'table'
 }
 
 export function docToHtml(doc: Node): string {
@@ -45,6 +31,10 @@ export function keptCount(doc: Node): number {
   return end
 }
 
+// Behind an object the empty line stays: it is the only place for the caret there. Behind a
+// comparison it was never stored.
 function isGhost(doc: Node, index: number): boolean {
-  return isWrittenEmpty(doc.child(index)) && !isAtomBlockType(doc.child(index - 1).type.name)
+  const before = doc.child(index - 1)
+  const isPlace = isObjectBlock(before) && before.type.name !== 'html_block'
+  return isWrittenEmpty(doc.child(index)) && !isPlace
 }

@@ -1,6 +1,7 @@
 import { mendLists } from './mend-lists'
 import { CODE_BLOCK_CLASS } from './schema/code-block'
 import { CHECKLIST_CLASS } from './schema/list-nodes'
+import { zelkoraSchema } from './schema/schema'
 import { ROW_NUMBER_CLASS, TOTALS_CLASS } from './schema/table-nodes'
 
 // Pages of earlier times, HTML edited by hand and HTML of other programs hold text in
@@ -25,8 +26,16 @@ export function mendMarkup(root: Element): void {
 }
 
 const TEXT_BLOCK = /^(?:P|H[1-6]|UL|OL|BLOCKQUOTE|TABLE|HR)$/
-const NOTE_BLOCK =
-  /^note-(?:callout|section|layout|code-block|code-compare|diagram-embed|page-embed|img-figure|file-chip)(?:\s|$)/
+// Blocks that are read by a class of their own, "note-" and this name.
+const noteBlocks = new Map(
+  Object.values(zelkoraSchema.nodes).flatMap(type =>
+    (type.spec.parseDOM ?? []).flatMap(({ tag = '' }) => {
+      const name = /^(?:div|figure)\.note-([a-z-]+)/.exec(tag)?.[1]
+      return name && type.isInGroup('block') ? [[name, type] as const] : []
+    }),
+  ),
+)
+const NOTE_BLOCK = new RegExp(`^note-(?:${[...noteBlocks.keys()].join('|')})(?:\\s|$)`)
 
 function isElement(node: ChildNode): node is HTMLElement {
   return node.nodeType === 1
@@ -109,7 +118,7 @@ function ownPartsOf(block: Element, name: string): PartTest | null {
     case 'page-embed-mount':
       return node => !isPageBlock(node)
     default:
-      return null
+      return noteBlocks.get(name)?.isLeaf ? node => !isPageBlock(node) : null
   }
 }
 

@@ -1,5 +1,5 @@
 import { JSDOM } from 'jsdom'
-import { DOMSerializer } from 'prosemirror-model'
+import { DOMSerializer, type Node } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
 import { cpuTimeOf } from '../../tests/cpu-time'
 import { canonicalizeNoteDocForPersist, docToHtml, NoteReader, zelkoraSchema } from './index'
@@ -19,6 +19,14 @@ describe('a stored page', () => {
     }
   })
 
+  it('keeps the places that links lead to', () => {
+    for (let seed = 1; seed <= 150; seed++) {
+      const doc = randomDoc(seed)
+      const stored = reader.htmlToDoc(canonicalizeNoteDocForPersist(doc))
+      expect(anchorsOf(stored), `seed ${seed}`).toEqual(anchorsOf(doc))
+    }
+  })
+
   it('is what the editor itself would draw', () => {
     const drawer = DOMSerializer.fromSchema(zelkoraSchema)
     for (let seed = 1; seed <= 60; seed++) {
@@ -31,7 +39,9 @@ describe('a stored page', () => {
         if (line.innerHTML === '<br>') line.replaceChildren()
       }
       for (const block of drawn.querySelectorAll('[data-zelkora-preserved-html]')) {
-        block.outerHTML = block.getAttribute('data-zelkora-preserved-html') ?? ''
+        const anchor = block.getAttribute('data-anchor-id')
+        const html = block.getAttribute('data-zelkora-preserved-html') ?? ''
+        block.outerHTML = anchor ? html.replace('>', ` data-anchor-id="${anchor}">`) : html
       }
       // A browser rewrites what it is given as a style.
       for (const styled of stored.querySelectorAll<HTMLElement>('[style]')) {
@@ -270,4 +280,12 @@ function firstDifference(a: string, b: string): string {
   while (a[at] === b[at]) at += 1
   const around = (text: string) => text.slice(Math.max(0, at - 80), at + 80)
   return `${around(a)}\n≠\n${around(b)}`
+}
+
+function anchorsOf(doc: Node): string[] {
+  const blocks: string[] = []
+  doc.descendants(({ type, attrs }) => {
+    if (attrs.anchorId) blocks.push(type.name)
+  })
+  return blocks
 }

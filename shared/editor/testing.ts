@@ -181,9 +181,7 @@ class DocMaker {
       table_cell: this.cell(),
       table_header: this.cell(),
     }
-    return type.spec.attrs?.anchorId && type.name !== 'html_block'
-      ? { ...own[type.name], anchorId }
-      : { ...own[type.name] }
+    return type.spec.attrs?.anchorId ? { ...own[type.name], anchorId } : { ...own[type.name] }
   }
 
   private cell() {

@@ -1,5 +1,5 @@
-import type { DOMOutputSpec, Mark, Node } from 'prosemirror-model'
-import { hasAttributes } from './anchors'
+import type { Attrs, DOMOutputSpec, Mark, Node } from 'prosemirror-model'
+import { ANCHOR_ATTR, hasAttributes } from './anchors'
 import { escapeAttribute, escapeText } from './html-text'
 
 // Writes documents as text, from the same forms that the editor draws them with. No DOM
@@ -20,10 +20,16 @@ export function writeBlock(node: Node): string {
 }
 
 function writeNode(node: Node): string {
-  if (node.type.name === 'html_block') return node.attrs.html
+  if (node.type.name === 'html_block') return writeOwnHtml(node.attrs)
   const { toDOM } = node.type.spec
   if (!toDOM) throw new Error(`${node.type.name} has no written form`)
   return writeForm(toDOM(node), contentOf(node))
+}
+
+// No value in its first tag holds a ">".
+function writeOwnHtml({ html, anchorId }: Attrs): string {
+  if (!anchorId) return html
+  return html.replace('>', () => ` ${ANCHOR_ATTR}="${escapeAttribute(anchorId)}">`)
 }
 
 function contentOf(node: Node): string {

@@ -169,7 +169,8 @@ const CaptureSettingsSchema = z.object({
 
 const UpdateModeSchema = z.enum(['auto', 'check', 'manual'])
 
-export const AppSettingsSchema = z.object({
+// What pages may write, too. The form of a patch is made from it (`channels/settings.ts`).
+export const PageSettingsSchema = z.object({
   llm: LlmSettingsSchema,
   kanbanHideCompletedChecklist: z.boolean().default(true),
   // Absent stays absent in these two: readers resolve them.
@@ -181,9 +182,6 @@ export const AppSettingsSchema = z.object({
     .optional(),
   kanbanDoneHideDays: z.int().min(1).max(365).optional(),
   calendar: CalendarSettingsSchema.prefault({}),
-  // The one column set of an older model; only its migration reads it.
-  kanban: KanbanSettingsSchema.optional(),
-  kanbanModelVersion: z.int().positive().optional().catch(undefined),
   kanbanBySpace: KanbanBySpaceSchema.optional(),
   kanbanColumnsByProject: KanbanColumnsByProjectSchema.optional(),
   priorities: PrioritySettingsSchema.optional(),
@@ -197,11 +195,6 @@ export const AppSettingsSchema = z.object({
   uiLocale: LocaleSchema.default(DEFAULT_LOCALE),
   onboardingComplete: z.boolean().default(false),
   changelogSeenVersion: SemverSchema.optional(),
-  chatHistory: z
-    .array(
-      z.object({ role: z.enum(['user', 'assistant']), content: z.string(), timestamp: z.string() }),
-    )
-    .optional(),
   editor: EditorSettingsSchema.prefault({}),
   storage: z.object({ autoLockMinutes: z.int().min(0).max(480).default(0) }).prefault({}),
   files: z.object({ largeFilePromptMb: z.int().min(1).max(4096).default(100) }).prefault({}),
@@ -211,14 +204,7 @@ export const AppSettingsSchema = z.object({
   tray: z
     .object({ enabled: z.boolean().default(true), closeToTray: z.boolean().default(true) })
     .prefault({}),
-  // Not inside `tray`: a save replaces that block whole.
-  trayHintShown: z.boolean().default(false),
-  autostart: z.boolean().default(false),
   updateMode: UpdateModeSchema.default('check'),
-  osOpenWith: z.boolean().default(false),
-  sync: SyncSettingsSchema.prefault({}),
-  api: ApiSettingsSchema.prefault({}),
-  mcp: McpSettingsSchema.prefault({}),
   backup: BackupSettingsSchema.prefault({}),
   notifications: z
     .object({
@@ -226,6 +212,25 @@ export const AppSettingsSchema = z.object({
       leadMinutes: z.int().min(0).max(1440).default(0),
     })
     .prefault({}),
+})
+
+// The others have channels of their own or belong to the backend.
+export const AppSettingsSchema = PageSettingsSchema.extend({
+  // The one column set of an older model; only its migration reads it.
+  kanban: KanbanSettingsSchema.optional(),
+  kanbanModelVersion: z.int().positive().optional().catch(undefined),
+  chatHistory: z
+    .array(
+      z.object({ role: z.enum(['user', 'assistant']), content: z.string(), timestamp: z.string() }),
+    )
+    .optional(),
+  // Not inside `tray`: a save replaces that block whole.
+  trayHintShown: z.boolean().default(false),
+  autostart: z.boolean().default(false),
+  osOpenWith: z.boolean().default(false),
+  sync: SyncSettingsSchema.prefault({}),
+  api: ApiSettingsSchema.prefault({}),
+  mcp: McpSettingsSchema.prefault({}),
 })
 export type AppSettings = z.infer<typeof AppSettingsSchema>
 

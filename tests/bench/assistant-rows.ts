@@ -3,7 +3,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { chromium, type Page } from '@playwright/test'
-import { type ModelServer, type Reply, says, startModelServer } from '../../backend/llm/testing'
+import {
+  type ModelServer,
+  type Reply,
+  says,
+  startModelServer,
+} from '../../backend/assistant/llm/testing'
 import { startProgram } from '../program'
 import { remove } from '../window'
 import { frameRow } from './frames'

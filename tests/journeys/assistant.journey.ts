@@ -5,7 +5,7 @@ import {
   proposes,
   says,
   startModelServer,
-} from '../../backend/llm/testing'
+} from '../../backend/assistant/llm/testing'
 import { expect, test as journey, leaveWelcome } from './app'
 
 const test = journey.extend<{ model: ModelServer }>({

@@ -1,4 +1,4 @@
-import { refuses, says, startModelServer } from '../../backend/llm/testing'
+import { refuses, says, startModelServer } from '../../backend/assistant/llm/testing'
 import { expect, leaveWelcome, test } from './app'
 
 test('the assistant is connected to a server of the user, which gets no key of another', async ({

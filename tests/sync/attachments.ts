@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { Context } from '../../backend/context'
+import type { BlobFiles } from '../../backend/blobs/blob-files'
 import { BlobArrivals } from '../../backend/sync/blobs/arrivals'
 import { lookAfterBlobs } from '../../backend/sync/blobs/look'
 import { BlobUploads } from '../../backend/sync/blobs/uploads'
@@ -43,8 +43,8 @@ export async function exchangeAttachments(
   }
 }
 
-function inMemory(attachments: Attachments): Context['blobs'] {
-  const blobs: Pick<Context['blobs'], 'add' | 'remove'> & {
+function inMemory(attachments: Attachments): BlobFiles {
+  const blobs: Pick<BlobFiles, 'add' | 'remove'> & {
     open(hash: string): Promise<unknown>
   } = {
     async add(content, enter) {
@@ -65,5 +65,5 @@ function inMemory(attachments: Attachments): Context['blobs'] {
     },
   }
   // No more than this is asked for.
-  return blobs as unknown as Context['blobs']
+  return blobs as unknown as BlobFiles
 }

@@ -1,13 +1,13 @@
 import Database from 'better-sqlite3-multiple-ciphers'
-import type { Context } from '../../backend/context'
+import type { Basis } from '../../backend/basis'
 import { insertFile } from '../../backend/files/records'
 import { changeItem } from '../../backend/items/write'
-import { type Protection, unprotected } from '../../backend/protection'
+import { type Protection, unprotected } from '../../backend/keys/protection'
+import { noteChanges } from '../../backend/store/change-notes'
 import { migrations } from '../../backend/store/migrations'
 import { Store } from '../../backend/store/store'
 import { beginAgain, runCycle, type Stop } from '../../backend/sync/cycle'
 import type { Exchange } from '../../backend/sync/fleet'
-import { isHome } from '../../backend/sync/home-storage'
 import {
   approveRequest,
   lookForRequests,
@@ -16,13 +16,14 @@ import {
 import { foundFleet } from '../../backend/sync/joining/enter'
 import { applyApproval, askToJoin, codeToCompare } from '../../backend/sync/joining/newcomer'
 import { leaveFleet } from '../../backend/sync/leave-fleet'
-import { foundStorageAgain } from '../../backend/sync/manifest'
+import { foundStorageAgain } from '../../backend/sync/log/manifest'
 import { isSealedPage, openSealedPage } from '../../backend/sync/records/locked-pages'
 import { fleetIdOf } from '../../backend/sync/roster/knowledge'
 import { devicesOf, revokeDevice } from '../../backend/sync/roster/members'
 import { isShutOut } from '../../backend/sync/roster/shut-out'
 import { chooseStorage } from '../../backend/sync/service/chosen-storage'
-import type { SyncStorage } from '../../backend/sync/storage'
+import { isHome } from '../../backend/sync/storages/home-storage'
+import type { SyncStorage } from '../../backend/sync/storages/storage'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { readText } from '../../backend/versions/texts'
 import type { Item, ItemChange } from '../../shared/records'
@@ -538,11 +539,11 @@ export class Device {
     ])
   }
 
-  private context(): Context {
+  private context(): Basis {
     const { keyring: protection, store } = this
     const now = () => new Date(this.clock())
     // No more than this is asked for.
-    return { emit: () => {}, now, protection, store } as unknown as Context
+    return { emit: () => {}, now, protection, store } as unknown as Basis
   }
 
   private remember(id: string, place: Place, word: string): void {
@@ -674,6 +675,7 @@ function emptyStore(): Buffer {
   if (!empty) {
     const database = new Database(':memory:')
     for (const step of migrations) database.exec(step)
+    noteChanges(database)
     empty = database.serialize()
     database.close()
   }

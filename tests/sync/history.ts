@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { unprotected } from '../../backend/protection'
+import { unprotected } from '../../backend/keys/protection'
 import { Device, type Image } from './device'
 import { editByChance, passwords } from './edits'
 import { protectedBy } from './passwords'

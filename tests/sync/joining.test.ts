@@ -22,7 +22,7 @@ import {
   codeToCompare,
   withdrawRequest,
 } from '../../backend/sync/joining/newcomer'
-import { plainFile } from '../../backend/sync/plain-files'
+import { plainFile } from '../../backend/sync/log/plain-files'
 import { newSelf } from '../../backend/sync/self'
 import { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { Protection } from '../../backend/protection'
+import type { Protection } from '../../backend/keys/protection'
 
 // A store with this password. Its key goes by `name`, and stays when the password changes.
 export function protectedBy(password: string, name = password): Protection {

@@ -1,6 +1,8 @@
+import Database from 'better-sqlite3-multiple-ciphers'
 import { expect, it } from 'vitest'
+import { noteChanges } from '../../backend/store/change-notes'
+import { type KindName, kindNamed, kindNames } from '../../backend/store/synced-tables'
 import { joinByOpenKey, storeOpenKey } from '../../backend/sync/joining/invitations'
-import { type KindName, kindNamed, kindNames } from '../../backend/sync/records/kinds'
 import { openSealedPage } from '../../backend/sync/records/locked-pages'
 import { returnDevice } from '../../backend/sync/roster/members'
 import { Device, type Image } from './device'
@@ -84,6 +86,45 @@ it('R1: a change of any column is noted as one of its field', async () => {
     }
     return notes
   }
+})
+
+// As if the program had not known this field yet, whose columns can be empty.
+const YOUNG_FIELD = 'look'
+
+it('R3: a record that is older than one of its fields is shown, and says nothing of it', async () => {
+  const { world, one, other, project } = await startPair()
+  const page = one.newItem(project, 'words')
+  await one.cycle(0)
+  one.store.run(`UPDATE sync_records SET state = replace(state, '"${YOUNG_FIELD}",', '')`)
+  await exchange(world, one, other)
+  expect(other.items()).toContain(page)
+
+  one.invoke('items:update', { id: page, layout_width: 'full' })
+  await one.cycle(0)
+  world.time += MINUTE_MS
+  // It has not heard of that yet.
+  other.write(page, 'title', 'Название')
+  await exchange(world, other, one)
+  for (const device of [one, other]) {
+    expect(device.invoke('items:get', { id: page })).toMatchObject({
+      ...{ title: 'Название', layout_width: 'full' },
+    })
+  }
+})
+
+it('R3: what a newer program said before this one knew the field is shown once it does', async () => {
+  const { world, one, other, page } = await startPair()
+  const image = other.image()
+  const database = new Database(image.store)
+  database.exec(`
+    UPDATE sync_records SET state = json_set(state, '$.live.values.${YOUNG_FIELD}',
+      json_object('base_font_size_px', NULL, 'layout_width', 'full')) WHERE id = 'item/${page}';
+    DROP TRIGGER sync_item`)
+  noteChanges(database)
+  other.restore({ ...image, store: database.serialize() })
+  database.close()
+  await exchange(world, other, one)
+  expect(other.invoke('items:get', { id: page })?.layout_width).toBe('full')
 })
 
 it('T2 to T4: the later text holds, and both devices know of the other one', async () => {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { readHeads } from '../../backend/sync/gather'
-import { sealHead } from '../../backend/sync/head'
+import { readHeads } from '../../backend/sync/log/gather'
+import { sealHead } from '../../backend/sync/log/head'
 import { fleetOf, knowledgeOf } from '../../backend/sync/roster/knowledge'
 import { devicesOf, returnDevice } from '../../backend/sync/roster/members'
 import { ownSelf } from '../../backend/sync/self'

@@ -1,4 +1,4 @@
-import { isSame, type SyncStorage } from '../../backend/sync/storage'
+import { isSame, type SyncStorage } from '../../backend/sync/storages/storage'
 import type { Random } from './random'
 
 export class Killed extends Error {}

@@ -1,6 +1,7 @@
-import type { Context } from '../../context'
+import type { Basis } from '../../basis'
+import type { BlobFiles } from '../../blobs/blob-files'
 import type { Exchange } from '../fleet'
-import { noteUnreadableBlob } from '../unreadable'
+import { noteUnreadableBlob } from '../log/unreadable'
 import { bringBlob } from './bring'
 import { Lanes } from './lanes'
 import { allNamedBlobs } from './named'
@@ -26,7 +27,7 @@ export class BlobArrivals {
 
   constructor(
     private readonly exchange: Exchange,
-    private readonly context: Pick<Context, 'blobs' | 'emit' | 'store'>,
+    private readonly context: Pick<Basis, 'emit' | 'store'> & { blobs: BlobFiles },
   ) {
     this.lanes = new Lanes(
       () => this.next(),

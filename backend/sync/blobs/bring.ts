@@ -1,10 +1,10 @@
-import type { BlobContent } from '../../attachments/blob-content'
-import type { Context } from '../../context'
+import type { BlobContent } from '../../blobs/blob-content'
+import type { BlobFiles } from '../../blobs/blob-files'
 import type { Store } from '../../store/store'
 import type { Exchange } from '../fleet'
 import { BlobUnreadable, blobNamer, PART_BYTES, readParts } from './parts'
 
-type Blobs = Context['blobs']
+type Blobs = BlobFiles
 
 // Brings one attachment. When that is cut off, what has come so far is kept as a content of its own,
 // that nothing names: the next try goes on from there, or it goes after a week like all of these.

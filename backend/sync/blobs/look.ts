@@ -1,8 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { agreedTime, latestTime } from '../agreed-time'
+import { agreedTime, latestTime } from '../../store/agreed-time'
 import type { Exchange } from '../fleet'
+import { forgetUnreadableBlobs } from '../log/unreadable'
 import { hasReadAll } from '../notices'
-import { forgetUnreadableBlobs } from '../unreadable'
 import { allNamedBlobs } from './named'
 import { BLOBS, blobNamer, partCount, partFile, storedPartLength } from './parts'
 

@@ -1,4 +1,4 @@
-import { namedBlobs } from '../../attachments/blob-refs'
+import { namedBlobs } from '../../blobs/blob-refs'
 import type { Store } from '../../store/store'
 import type { RecordState } from '../merge'
 import { blobsOf } from '../records/named-blobs'

@@ -1,8 +1,8 @@
 import { createHmac } from 'node:crypto'
 import type { Store } from '../../store/store'
 import type { Exchange } from '../fleet'
+import { openFile, sealedLength, sealFile } from '../log/sealed-files'
 import { fleetOf } from '../roster/knowledge'
-import { openFile, sealedLength, sealFile } from '../sealed-files'
 
 // How an attachment lies in the storage: in parts, each a sealed file. The first one begins with
 // the length of the whole, and is written last: where it is, the others are too.

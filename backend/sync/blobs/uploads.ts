@@ -1,5 +1,5 @@
-import { DamagedContent } from '../../attachments/sealed.js'
-import type { Context } from '../../context'
+import type { BlobFiles } from '../../blobs/blob-files'
+import { DamagedContent } from '../../blobs/sealed.js'
 import type { Exchange } from '../fleet'
 import { Lanes } from './lanes'
 import { blobNamer, PART_BYTES, partCount, writePart } from './parts'
@@ -19,7 +19,7 @@ export class BlobUploads {
 
   constructor(
     private readonly exchange: Exchange,
-    private readonly blobs: Context['blobs'],
+    private readonly blobs: BlobFiles,
     // Its records can go up now.
     private readonly onUploaded: () => void,
   ) {

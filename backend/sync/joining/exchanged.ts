@@ -1,12 +1,12 @@
 import { createHash, type KeyObject, randomBytes } from 'node:crypto'
 import { z } from 'zod'
-import { agreedKey, lockBox, openBox } from '../boxes'
-import { HeadNameSchema } from '../head'
-import { plainFile } from '../plain-files'
+import { agreedKey, lockBox, openBox } from '../log/boxes'
+import { HeadNameSchema } from '../log/head'
+import { plainFile } from '../log/plain-files'
 import { FleetKeySchema } from '../roster/keys'
 import { SignedSchema } from '../roster/statements'
 import { type PublicKeys, PublicKeysSchema, privateKey, publicPart } from '../self'
-import type { SyncStorage } from '../storage'
+import type { SyncStorage } from '../storages/storage'
 
 // What a device that wants to join and the devices of the fleet write for each other (docs/sync.md:
 // J1). Six digits of all of it are compared by a person.

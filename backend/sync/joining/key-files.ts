@@ -1,18 +1,13 @@
 import { z } from 'zod'
 import type { SyncBackupState } from '../../../shared/channels/sync'
-import { phraseText } from '../../phrases/phrase'
-import {
-  GUESS_COST,
-  SecretWrapSchema,
-  unwrapBySecret,
-  wrapBySecret,
-} from '../../storage/wrapped-key'
+import { phraseText } from '../../keys/phrases/phrase'
+import { GUESS_COST, SecretWrapSchema, unwrapBySecret, wrapBySecret } from '../../keys/wrapped-key'
 import type { Exchange } from '../fleet'
-import { plainFile, readPlain } from '../plain-files'
+import { plainFile, readPlain } from '../log/plain-files'
 import { knowledgeOf } from '../roster/knowledge'
 import type { Invitation } from '../roster/statements'
 import { selfOf } from '../self'
-import type { SyncStorage } from '../storage'
+import type { SyncStorage } from '../storages/storage'
 
 // Files that let a device in by themselves: one for whoever can read the storage, one for whoever
 // knows some words (docs/sync.md: J3 to J5).

@@ -1,5 +1,5 @@
-import type { Context } from '../../context'
-import type { Protection } from '../../protection'
+import type { Basis } from '../../basis'
+import type { Protection } from '../../keys/protection'
 import type { Store } from '../../store/store'
 import type { RecordState, Value } from '../merge'
 import { makeStamp } from '../self'
@@ -71,7 +71,7 @@ export function openedHere(
 // The others can open the locked pages of this device with the password, and with a new one as
 // soon as there is one.
 export function shareLockKey(
-  { store, now }: Pick<Context, 'store' | 'now'>,
+  { store, now }: Pick<Basis, 'store' | 'now'>,
   protection: Protection,
 ): void {
   // The database lies in the clear then.
@@ -111,7 +111,7 @@ export type Opening = 'open' | 'wrong password' | 'unprotected' | 'no key'
 // Opens what this password opens of the page and of the texts that it lost, and all others under
 // the same keys. Two devices can have sealed parts of it: then it takes both passwords.
 export async function openSealedPage(
-  context: Pick<Context, 'store' | 'now' | 'emit' | 'protection'>,
+  context: Pick<Basis, 'store' | 'now' | 'emit' | 'protection'>,
   itemId: string,
   password: string,
 ): Promise<Opening> {

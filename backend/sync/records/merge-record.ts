@@ -1,6 +1,7 @@
 import { editorKindFromId } from '../../../shared/records'
 import type { ItemRow } from '../../items/rows'
 import { purgeItem, trashItem } from '../../items/trash'
+import { kindNamed } from '../../store/synced-tables'
 import { closeVersion } from '../../versions/keep'
 import { holdsText } from '../holds-text'
 import {
@@ -17,7 +18,7 @@ import {
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { joined, knows } from '../stamps'
 import { bodyOf, mergeWritings } from './earlier-texts'
-import { kindNamed, kindOf, ownId } from './kinds'
+import { kindOf, ownId } from './kinds'
 import { noteLockKey, openedHere } from './locked-pages'
 import { keepLostText, writeDownLost } from './lost-texts'
 import type { Local } from './news'

@@ -1,4 +1,4 @@
-import { namedBlobs } from '../../attachments/blob-refs'
+import { namedBlobs } from '../../blobs/blob-refs'
 import type { RecordState, Value } from '../merge'
 
 // The attachments, by the hash of their content, without which a record is not whole. A page that

@@ -1,8 +1,9 @@
-import type { Context, Emit } from '../../context'
+import type { Basis } from '../../basis'
+import type { Emit } from '../../events'
 import type { Exchange } from '../fleet'
 
 // What merging works with in this store.
-export interface Local extends Pick<Context, 'store' | 'now' | 'protection'> {
+export interface Local extends Pick<Basis, 'store' | 'now' | 'protection'> {
   news: News
 }
 

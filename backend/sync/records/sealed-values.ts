@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, createHmac } from 'node:crypto'
+import { fieldsWith } from '../../items/fields'
 import type { LiveState, RecordState, Value } from '../merge'
 
 // L4. What a page lock hides leaves the device encrypted once more, under the key of the locks.
@@ -59,7 +60,7 @@ export function openValue({ key }: LockKey, place: string, { sealed }: SealedVal
 }
 
 // The fields that a lock hides, and the text of a lost conflict.
-const HIDDEN = ['checklist', 'text']
+const HIDDEN = [...fieldsWith({ isContent: true }), 'text']
 
 // Each hidden value as `change` wants it; the same state when it wants none changed.
 export function withHidden(

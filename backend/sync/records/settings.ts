@@ -1,7 +1,8 @@
 import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import type { Store } from '../../store/store'
+import { type KindName, syncedSettings } from '../../store/synced-tables'
 import { isSameValue, type LiveState, type Value } from '../merge'
-import { type KindName, ownId } from './kinds'
+import { ownId } from './kinds'
 import { isInTable } from './state'
 
 // The settings of the board that belong to the data. In two of them each space or project is a
@@ -14,7 +15,7 @@ const maps: ReadonlyMap<string, KindName> = new Map([
   ['kanbanColumnsByProject', 'project'],
 ])
 
-export const settingIds = [...maps.keys(), 'priorities'].map(key => `${SETTING}${key}`)
+export const settingIds = syncedSettings.map(key => `${SETTING}${key}`)
 
 // The one with a field for each place of this kind.
 export function settingOf(kind: KindName): string | null {

@@ -1,17 +1,9 @@
 import { rememberUsedId } from '../../projects/store'
 import type { Store } from '../../store/store'
+import { type KindName, kindNamed } from '../../store/synced-tables'
 import type { LiveState } from '../merge'
 import type { Stamp } from '../stamps'
-import {
-  type Columns,
-  columnsOf,
-  type KindName,
-  kindNamed,
-  kindOf,
-  ownId,
-  type TableValues,
-  valuesOf,
-} from './kinds'
+import { type Columns, columnsOf, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 import type { Local } from './news'
 import { settingOf } from './settings'
 import { forgetChanges, stampRecord } from './stamp-changes'

@@ -1,6 +1,8 @@
-import { inTurns } from '../in-turns'
+import { emptyFields } from '../../items/fields'
+import { kindNamed } from '../../store/synced-tables'
+import { inTurns } from '../log/in-turns'
 import type { LiveState, RecordState } from '../merge'
-import { columnsOf, kindNamed, kindOf, ownId } from './kinds'
+import { columnsOf, kindOf, ownId } from './kinds'
 import { keepLostTextsOf, keepWaitingText } from './lost-texts'
 import type { Local } from './news'
 import { isSealed, withHidden } from './sealed-values'
@@ -89,9 +91,12 @@ function showAgain(local: Local, id: string): boolean {
 
 // L4. Nobody sees that a page is empty which nobody could unlock.
 function withoutSeals(live: LiveState): LiveState {
-  const nothing = { text: { body_format: 'html', body: '' }, checklist: { checklist: '[]' } }
+  const nothing = (name: string) =>
+    name === 'text'
+      ? { body_format: 'html', body: '' }
+      : { [name]: emptyFields[name as keyof typeof emptyFields] }
   const state = withHidden({ live, tombstone: null }, (value, name) =>
-    isSealed(value) ? nothing[name as keyof typeof nothing] : value,
+    isSealed(value) ? nothing(name) : value,
   )
   return state.live ?? live
 }

@@ -1,21 +1,14 @@
-import type { Context } from '../../context'
+import type { Basis } from '../../basis'
+import { fieldsWith } from '../../items/fields'
 import type { Store } from '../../store/store'
-import { inTurns } from '../in-turns'
+import { type KindName, kindNamed, kindNames } from '../../store/synced-tables'
+import { inTurns } from '../log/in-turns'
+import { unpackState } from '../log/packed'
 import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value } from '../merge'
-import { unpackState } from '../packed'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { later, nextStamp, nodeOf, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
-import {
-  type Columns,
-  type KindName,
-  kindNamed,
-  kindNames,
-  kindOf,
-  ownId,
-  type TableValues,
-  valuesOf,
-} from './kinds'
+import { type Columns, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 import { isSetting, isShown, readSetting, settingIds, settingOf } from './settings'
 import {
   isInTable,
@@ -34,10 +27,10 @@ import {
 // uploaded each of them gets its stamp: so what was changed here has seen exactly what was merged
 // before it (R1).
 
-type Stamping = Pick<Context, 'store' | 'now'>
+type Stamping = Pick<Basis, 'store' | 'now'>
 
 // What somebody writes and would miss.
-export const WRITTEN_FIELDS = ['title', 'checklist']
+export const WRITTEN_FIELDS: readonly string[] = ['title', ...fieldsWith({ isContent: true })]
 
 const IS_NEW = '*'
 const WAS_THERE = '+'
@@ -161,7 +154,7 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   const old = isNew ? null : before?.live
   const fields: LiveState['fields'] = { ...before?.live?.fields }
   for (const [name, value] of Object.entries(table.fields)) {
-    if (!old?.fields[name] || changed.has(name)) fields[name] = { stamp, value }
+    if (!old || changed.has(name)) fields[name] = { stamp, value }
   }
   // Whoever changes what another device deleted wants it to stay.
   const isWanted = isNew || [...changed].some(name => name !== 'sort_order')

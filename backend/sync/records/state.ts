@@ -1,7 +1,8 @@
 import type { Store } from '../../store/store'
+import { kindNamed } from '../../store/synced-tables'
+import { type KnownValues, packState, unpackState } from '../log/packed'
 import type { RecordState, Value } from '../merge'
-import { type KnownValues, packState, unpackState } from '../packed'
-import { type Columns, kindNamed, kindOf, ownId, type TableValues, valuesOf } from './kinds'
+import { type Columns, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 
 // The records of this device, with their home and mark (docs/sync.md: W1, W2). An item's values
 // stand in its own table alone, as far as it is shown as it asks to be.

@@ -1,5 +1,5 @@
 import type { Store } from '../../store/store'
-import type { Fleet } from '../sealed-files'
+import type { Fleet } from '../log/sealed-files'
 import { type FleetKey, keyBytes, nextKey, withKeys, writingKey } from './keys'
 import { type Roster, rosterOf } from './roster'
 import { readStatement, type Signed, type Statement, withGenuine } from './statements'

@@ -1,5 +1,5 @@
 import type { Exchange } from '../fleet'
-import { gatherHeads } from '../gather'
+import { gatherHeads } from '../log/gather'
 import { ownNode, ownSelf, type PublicKeys, type Self } from '../self'
 import { type Knowledge, knowledgeOf, remember, withStatements } from './knowledge'
 import { isShutOut } from './shut-out'

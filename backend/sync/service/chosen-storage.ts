@@ -1,12 +1,12 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { StorageChoice } from '../../../shared/channels/sync'
-import type { Context } from '../../context'
-import type { WrappedKey } from '../../storage/wrapped-key'
+import type { Basis } from '../../basis'
+import type { WrappedKey } from '../../keys/wrapped-key'
 
 // Which storage this device exchanges through. It stands in the store. What proves there who asks is
 // protected by the store's password, else by the system's place for secrets if there is one.
 
-type Basis = Pick<Context, 'settings' | 'store'>
+type Needs = Pick<Basis, 'settings' | 'store'>
 
 export interface ChosenStorage {
   choice: StorageChoice
@@ -26,7 +26,7 @@ interface Row {
   pulled_at: string | null
 }
 
-export function chosenStorage({ settings, store }: Basis): ChosenStorage | null {
+export function chosenStorage({ settings, store }: Needs): ChosenStorage | null {
   const row = store.get<Row>(
     'SELECT choice, conditional_writes, pushed_at, pulled_at FROM sync_storage',
   )
@@ -45,7 +45,7 @@ export function chosenStorage({ settings, store }: Basis): ChosenStorage | null 
 
 // What lies there is looked at anew.
 export function chooseStorage(
-  basis: Basis,
+  basis: Needs,
   choice: StorageChoice,
   conditionalWrites: boolean,
 ): void {
@@ -63,13 +63,13 @@ export function chooseStorage(
 }
 
 // Who asks there, and how he proves it. The place and what is known of it stay.
-export function changeAccess(basis: Basis, choice: StorageChoice): void {
+export function changeAccess(basis: Needs, choice: StorageChoice): void {
   const text = textOf(basis, choice)
   basis.store.run('UPDATE sync_storage SET choice = ? WHERE choice <> ?', text, text)
 }
 
 // The password of the store came or went, or the system's place for secrets was found.
-export function protectChoice(basis: Basis): void {
+export function protectChoice(basis: Needs): void {
   const chosen = chosenStorage(basis)
   // In the open it may stand in an encrypted store alone.
   const isForeign = chosen?.access === (basis.store.key ? 'sealed' : 'open')
@@ -81,7 +81,7 @@ export function isSamePlace(one: StorageChoice, other: StorageChoice): boolean {
   return isDeepStrictEqual(placeOf(one), placeOf(other))
 }
 
-function textOf({ settings, store }: Basis, choice: StorageChoice): string {
+function textOf({ settings, store }: Needs, choice: StorageChoice): string {
   const { descriptor } = choice
   const sealed = descriptor && !store.key && settings.keySeal.seal(JSON.stringify(descriptor))
   if (!sealed) return JSON.stringify(choice)

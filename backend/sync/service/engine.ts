@@ -1,5 +1,5 @@
 import type { SyncEnrollRequest } from '../../../shared/channels/sync'
-import type { Context } from '../../context'
+import type { BlobFiles } from '../../blobs/blob-files'
 import { rejectionText } from '../../errors'
 import { BlobArrivals } from '../blobs/arrivals'
 import { lookAfterBlobs } from '../blobs/look'
@@ -7,9 +7,9 @@ import { BlobUploads } from '../blobs/uploads'
 import { runCycle, type Stop } from '../cycle'
 import type { Exchange } from '../fleet'
 import { isSomebodyWaiting, lookForRequests } from '../joining/doorkeeper'
-import type { FolderWatch, SyncStorage } from '../storage'
-import { StorageFailure } from '../storage-failure'
-import { writeLog } from '../write-log'
+import { writeLog } from '../log/write-log'
+import { StorageFailure } from '../storages/failure'
+import type { FolderWatch, SyncStorage } from '../storages/storage'
 import { stoppable } from './stoppable'
 
 const SECOND_MS = 1000
@@ -79,7 +79,7 @@ export class Engine {
   constructor(
     basis: EngineBasis,
     storage: SyncStorage,
-    private readonly blobs: Context['blobs'],
+    private readonly blobs: BlobFiles,
     private readonly listener: Listener,
   ) {
     this.exchange = {

@@ -1,12 +1,12 @@
 import type { SyncStatus } from '../../../shared/channels/sync'
 import { t } from '../../../shared/translate'
-import type { Context } from '../../context'
 import { rejectionText } from '../../errors'
+import type { Settings } from '../../settings/settings'
 import type { Store } from '../../store/store'
 import { countPicturesToSend } from '../blobs/named'
 import type { Exchange } from '../fleet'
+import { countUnwritten } from '../log/unwritten'
 import { firstNotice, silentDevices } from '../notices'
-import { countUnwritten } from '../unwritten'
 import { chosenStorage } from './chosen-storage'
 import type { Engine } from './engine'
 import { refusalKeys } from './words'
@@ -29,7 +29,7 @@ export const neverSetUp: SyncStatus = {
 
 export function readStatus(
   basis: Pick<Exchange, 'store' | 'now'>,
-  settings: Context['settings'],
+  settings: Settings,
   engine: Engine | null,
 ): SyncStatus {
   const { store } = basis

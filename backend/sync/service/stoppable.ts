@@ -1,4 +1,4 @@
-import type { SyncStorage } from '../storage'
+import type { SyncStorage } from '../storages/storage'
 
 // From the moment when `signal` says so nothing waits for the storage any more: whatever uses it
 // ends, as if the program had been killed there.

@@ -1,16 +1,18 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
-import type { Context } from '../../context'
+import type { Basis } from '../../basis'
+import type { BlobFiles } from '../../blobs/blob-files'
 import { UserError } from '../../errors'
 import { randomId } from '../../ids'
+import type { StoreFollower } from '../../store/follower'
 import type { Exchange } from '../fleet'
-import { openStorage } from '../open-storage'
 import { localOf } from '../records/news'
 import { stampChanges } from '../records/stamp-changes'
 import { removeSpareProject } from '../spare-project'
-import type { SyncStorage } from '../storage'
-import { chooseStorage, chosenStorage } from './chosen-storage'
+import { openStorage } from '../storages/open-storage'
+import type { SyncStorage } from '../storages/storage'
+import { chooseStorage, chosenStorage, protectChoice } from './chosen-storage'
 import { Engine, type EngineBasis } from './engine'
 import { neverSetUp, readStatus } from './status'
 import { stoppable } from './stoppable'
@@ -18,15 +20,12 @@ import { stoppable } from './stoppable'
 const LAST_MS = 5000
 const LAST_PAUSE_MS = 100
 
-type Basis = Pick<Context, 'blobs' | 'emit' | 'log' | 'now' | 'protection' | 'settings' | 'store'>
-
 // Sync in the running program. It goes on as long as the store is open and the user wants it.
-export class Sync {
+export class Sync implements StoreFollower {
   // The storage of a fleet that the user is about to join. Until then the present one stays.
   candidate: StorageChoice | null = null
   private engine: Engine | null = null
   private isOpen = false
-  private settleIn = () => {}
   // As it was last seen with the store open, and as the pages were last told.
   private known: SyncStatus | null = null
   private told: SyncStatus | null = null
@@ -34,22 +33,20 @@ export class Sync {
   private closing = new AbortController()
   private reached: { key: string; storage: SyncStorage } | null = null
 
-  constructor(private readonly context: Basis) {}
+  constructor(private readonly context: Basis & { blobs: BlobFiles }) {}
 
   // What the other devices would bring back, or take for deleted, can't be done meanwhile (D4).
   get isOn(): boolean {
     return this.context.settings.onDevice().sync.enabled && (this.known?.configured ?? true)
   }
 
-  get isExchanging(): boolean {
+  get isAtWork(): boolean {
     return this.engine?.isBusy ?? false
   }
 
-  // The store has been opened.
-  open(context: Context): void {
+  storeOpened(): void {
     this.isOpen = true
     this.closing = new AbortController()
-    this.settleIn = () => removeSpareProject(context)
     this.start()
     this.tell()
     // R5. What was noted while sync is off doesn't pile up.
@@ -73,8 +70,7 @@ export class Sync {
     }
   }
 
-  // Before it is closed.
-  async close(): Promise<void> {
+  async storeCloses(): Promise<void> {
     this.isOpen = false
     this.closing.abort(new UserError('storage.locked'))
     await this.last.catch(() => {})
@@ -92,10 +88,20 @@ export class Sync {
     return { ...this.status(), lastError: null }
   }
 
-  // Another database took the place of this one. What it says of a fleet can be old.
+  storeRecoded(): void {
+    protectChoice(this.context)
+  }
+
+  // What another store says of a fleet can be old.
   storeReplaced(): void {
     if (this.context.settings.onDevice().sync.enabled) this.switch(false)
     this.tell()
+  }
+
+  // They hold the password of the storage.
+  storeLocked(): void {
+    this.candidate = null
+    this.reached = null
   }
 
   // Tells the pages, if anything is different.
@@ -178,7 +184,7 @@ export class Sync {
 
   private get basis(): EngineBasis {
     const { emit, log, now, protection, store } = this.context
-    const { settleIn } = this
+    const settleIn = () => removeSpareProject(this.context)
     return { emit, log, protection, randomId, settleIn, store, now: () => now().getTime() }
   }
 

@@ -12,7 +12,7 @@ import { type FileGroup, IMAGE_FILE_EXTENSIONS, toGroup } from './item-files'
 
 export interface IngestContext {
   // "window" is all of it outside the editors, and the command that opens a file.
-  zone: 'window' | 'sidebar' | 'doc-body' | 'plain-page'
+  zone: 'window' | 'sidebar' | 'doc-body' | 'text-page'
   // Whether the backend can read the file on disk, or only its bytes are at hand.
   source: 'bytes' | 'disk-grant'
   // One of several files.
@@ -30,7 +30,7 @@ export interface IngestDecision {
     | 'load'
     | 'confirm-replace'
     | 'new-diagram'
-    | 'new-plain-page'
+    | 'new-text-page'
     | 'new-container'
   reason?: 'unknown-type' | 'oversized' | 'multi'
 }
@@ -46,7 +46,7 @@ export function classifyIngest(
   switch (context.zone) {
     case 'doc-body':
       return intoDocument(type, file.size)
-    case 'plain-page':
+    case 'text-page':
       return intoTextPage(type, file.size, context)
     case 'window':
     case 'sidebar':
@@ -130,7 +130,7 @@ function intoNewItem(type: FileType, size: number): IngestDecision {
   const [max, kind] =
     type === 'scene'
       ? ([DIAGRAM_DROP_MAX_BYTES, 'new-diagram'] as const)
-      : ([MAX_EDIT_TEXT_BYTES, 'new-plain-page'] as const)
+      : ([MAX_EDIT_TEXT_BYTES, 'new-text-page'] as const)
   return size <= max ? { kind } : { kind: 'new-container', reason: 'oversized' }
 }
 

@@ -9,18 +9,33 @@ import { cancelDeferredItemsRefresh, refreshItemsOrDefer } from './items-refresh
 import { useItemsStore } from './items-store'
 import { raiseRecent } from './recent-store'
 
-// The fields that no list of projects or places shows.
-const OWN_FIELDS: ReadonlySet<ItemField> = new Set([
-  'body',
-  'title',
-  'labels',
-  'checklist',
-  'priority',
-  'language',
-  'lang_pinned',
-  'base_font_size_px',
-  'layout_width',
-])
+// Whether lists of projects or places, which are read apart, show the field too.
+const standsInLists: Record<ItemField, boolean> = {
+  title: false,
+  body: false,
+  body_format: true,
+  project_id: true,
+  status: true,
+  priority: false,
+  due_date: true,
+  due_end_date: true,
+  scheduled_at: true,
+  scheduled_end_at: true,
+  recurrence: true,
+  all_day: true,
+  on_board: true,
+  labels: false,
+  checklist: false,
+  board_rank: true,
+  sidebar_rank: true,
+  sidebar_sort_order: true,
+  sidebar_folder_id: true,
+  base_font_size_px: false,
+  layout_width: false,
+  language: false,
+  lang_pinned: false,
+  locked: true,
+}
 
 // The rows of the changed items, when this page has them as they are stored now: it made the
 // changes itself, and there is nothing to read again.
@@ -28,7 +43,7 @@ function knownChanges(changes: readonly ChangedItem[]): Item[] | null {
   const { items } = useItemsStore.getState()
   const rows = changes.flatMap(({ id, updated_at, fields }) => {
     const row = itemById(items, id)
-    const isKnown = row?.updated_at === updated_at && fields.every(field => OWN_FIELDS.has(field))
+    const isKnown = row?.updated_at === updated_at && !fields.some(field => standsInLists[field])
     return isKnown ? row : []
   })
   return rows.length === changes.length ? rows : null

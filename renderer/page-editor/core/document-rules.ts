@@ -86,10 +86,9 @@ export function blockInsertRange(
 ): { from: number; to: number } {
   const $from = state.doc.resolve(from)
   const block = $from.parent
-  // They hold only lines, and would be torn in two: it goes behind them.
-  const frame = from === to && $from.depth > 1 ? $from.node(-1).type.name : ''
-  if (frame === 'callout' || frame === 'section')
+  if (from === to && $from.depth > 1 && $from.node(-1).type.spec.traits?.isFrame) {
     return { from: $from.after(-1), to: $from.after(-1) }
+  }
   const isEmptyBlock = block.isTextblock && (block.childCount === 0 || isBlankLine(block))
   return from === to && isEmptyBlock && $from.depth > 0
     ? { from: $from.before(), to: $from.after() }

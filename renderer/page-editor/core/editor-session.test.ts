@@ -116,7 +116,9 @@ describe('typing', () => {
     expect(value).toMatch(/data-done="true".*паспорт.*data-done="false".*билет.*<p>всё<\/p>$/)
   })
 
-  it.each(['<hr>', '<table><tr><td><p>а</p></td></tr></table>'])(
+  const comparison =
+    '<div class="note-code-compare"><div class="note-code-block" data-source="а"></div></div>'
+  it.each(['<hr>', '<table><tr><td><p>а</p></td></tr></table>', comparison])(
     'selects a block before it deletes it, and never writes over it: %s',
     block => {
       open(`<p>до</p>${block}<p>после</p>`)
@@ -129,9 +131,16 @@ describe('typing', () => {
       caretAt('до')
       press('Delete')
       type('и ')
-      expect(session?.getValue()).toMatch(/^<p>до<\/p><(hr|table).*<p>и после<\/p>$/)
+      expect(session?.getValue()).toMatch(/^<p>до<\/p><(hr|table|div).*<p>и после<\/p>$/)
     },
   )
+
+  it('ends a page behind its last line', () => {
+    open('<p>а<br>б<br>в</p>')
+    press('End', { ctrlKey: true })
+    type('!')
+    expect(session?.getValue()).toBe('<p>а<br>б<br>в!</p>')
+  })
 
   it('begins a page at its text, not over its first picture', () => {
     open('<hr><p>а</p>')

@@ -20,8 +20,7 @@ import { documentEnd } from '../input/key-commands'
 import { readLateCaret } from '../input/late-caret'
 import { handleEditorPaddingClick } from '../input/pointer'
 import type { RichContextCapture } from '../menu/context-snapshot'
-import { textBlockActions } from '../navigation/block-actions'
-import type { BlockActions } from '../navigation/block-catalog'
+import { type BlockActions, textBlockActions } from '../navigation/block-catalog'
 import {
   SCROLL_MARGIN_HORIZONTAL,
   SCROLL_MARGIN_VERTICAL,
@@ -29,8 +28,8 @@ import {
 } from '../navigation/scroll-plugins'
 import { loadSession } from '../navigation/session-record'
 import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-menu'
-import type { TableRequest } from '../tables/table-requests'
-import { plainTextOf } from '../tables/table-text'
+import { plainTextOf } from '../tables/contents/table-text'
+import type { TableRequest } from '../tables/menus/table-requests'
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
 import { caretBeside } from './document-rules'
 import { createZelkoraEditorState } from './editor-state'

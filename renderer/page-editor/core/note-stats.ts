@@ -2,8 +2,8 @@ import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { countWordsAndNonSpace } from '../../../shared/text/count'
-import { cellNumber } from '../tables/cells'
-import { visibleCells } from '../tables/feature-commands'
+import { visibleCells } from '../tables/commands/feature-commands'
+import { cellNumber } from '../tables/contents/cells'
 
 export interface NoteStats {
   lines: number

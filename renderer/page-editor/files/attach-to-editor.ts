@@ -1,7 +1,7 @@
 import type { EditorView } from 'prosemirror-view'
-import type { FileKind } from '../../../shared/channels/files'
 import { workspacePorts } from '../../shell'
 import {
+  type ArrivingFile,
   type AttachOptions,
   attachFileRaw,
   consumePendingEditorTasks,
@@ -12,8 +12,36 @@ import {
 } from '../../transfer'
 import { insertFileChipAt, insertImageFigureAt } from '../commands'
 import type { EditorSession } from '../core/editor-session'
-import { keepPlace } from './awaited-places'
+import { keepPlace, type Place } from './awaited-places'
 import { findFileChipPos, offerConvert } from './chip-convert'
+
+interface FileToPlace extends ArrivingFile {
+  // Puts it into the page at once, and answers the place behind it.
+  insertAt?: (pos: number) => number
+}
+
+// Files that come together stand in the page in their order: each is put behind the one before
+// it, however long that took. When the page is closed meanwhile, they come into it all the same.
+export async function placeInOrder(
+  view: EditorView,
+  itemId: string,
+  files: readonly FileToPlace[],
+  start: Place | null,
+): Promise<void> {
+  let place = start
+  for (const { file, fileKind, insertAt } of files) {
+    if (place && insertAt) {
+      const behind = insertAt(place.to)
+      place = { from: behind, to: behind }
+      continue
+    }
+    const { from, to } = place ?? view.state.selection
+    const takeNext = keepPlace(view, to, to)
+    const behind = await attachFileToEditor(view, file, itemId, from, to, { fileKind })
+    const next = takeNext()
+    place = behind === null ? next : { from: behind, to: behind }
+  }
+}
 
 // Attaches a file to the page and puts its chip where it was dropped or pasted, wherever that
 // place has moved to by then. The answer is the place behind it; null: there is no chip.
@@ -25,7 +53,7 @@ export async function attachFileToEditor(
   to = view.state.selection.to,
   options: AttachOptions = {},
 ): Promise<number | null> {
-  const takePlace = view.isDestroyed ? () => null : keepPlace(view, from, to, file.name)
+  const takePlace = keepPlace(view, from, to, file.name)
   const attached = await attachFileRaw(file, itemId, options)
   const place = takePlace()
   if (!attached) return null
@@ -56,26 +84,10 @@ export function takePageFiles({ view, itemId }: EditorSession): (() => void) | u
     act()
     return true
   }
-  // One after the other, so that they stand in the page as they were dropped.
-  let waiting = 0
-  let last: Promise<number | null> = Promise.resolve(null)
-  const attachNext = (file: File, fileKind?: FileKind) => {
-    waiting += 1
-    const attach = async (behind: number | null) => {
-      const place = behind ?? undefined
-      const next = await attachFileToEditor(view, file, itemId, place, place, { fileKind })
-      return waiting > 1 ? next : null
-    }
-    last = last
-      .then(attach)
-      .catch(() => null)
-      .finally(() => {
-        waiting -= 1
-      })
-  }
   registerNoteEditorFileAttach(itemId, {
     getElements: () => [view.dom.closest('[data-note-editor-surface]'), view.dom],
-    attachFile: (file, fileKind) => whenAlive(() => attachNext(file, fileKind)),
+    attachFiles: files =>
+      whenAlive(() => void placeInOrder(view, itemId, files, view.state.selection)),
     runTask: task => whenAlive(() => runPendingEditorTask(view, itemId, task)),
   })
   for (const task of consumePendingEditorTasks(itemId)) runPendingEditorTask(view, itemId, task)
@@ -84,11 +96,6 @@ export function takePageFiles({ view, itemId }: EditorSession): (() => void) | u
 
 function runPendingEditorTask(view: EditorView, itemId: string, task: PendingEditorTask): void {
   switch (task.kind) {
-    case 'attach-file': {
-      const { file, fileKind } = task
-      void attachFileToEditor(view, file, itemId, undefined, undefined, { fileKind })
-      return
-    }
     case 'insert-chip':
       insertChip(view, task.chip, view.state.selection)
       break

@@ -6,22 +6,25 @@ import { translateCached } from '../../ui'
 // A file takes its time on the way into the store, and the user writes on. Its place in the
 // page moves with the text around it.
 
-interface Place {
-  id: symbol
+export interface Place {
   from: number
   to: number
+}
+
+interface AwaitedPlace extends Place {
+  id: symbol
   // What it would replace.
   content: Slice
   // The file that is on its way already.
   filename?: string
 }
 
-type Change = { keep: Place } | { forget: symbol }
+type Change = { keep: AwaitedPlace } | { forget: symbol }
 
-const key = new PluginKey<readonly Place[]>('awaited-places')
+const key = new PluginKey<readonly AwaitedPlace[]>('awaited-places')
 
-export function awaitedPlacesPlugin(): Plugin<readonly Place[]> {
-  return new Plugin<readonly Place[]>({
+export function awaitedPlacesPlugin(): Plugin<readonly AwaitedPlace[]> {
+  return new Plugin<readonly AwaitedPlace[]>({
     key,
     state: {
       init: () => [],
@@ -56,7 +59,8 @@ export function keepPlace(
   from: number,
   to: number,
   filename?: string,
-): () => { from: number; to: number } | null {
+): () => Place | null {
+  if (view.isDestroyed) return () => null
   const id = Symbol('place')
   const content = view.state.doc.slice(from, to)
   view.dispatch(view.state.tr.setMeta(key, { keep: { id, from, to, content, filename } }))

@@ -1,7 +1,10 @@
 // @vitest-environment jsdom
+import { Slice } from 'prosemirror-model'
 import { NodeSelection, TextSelection } from 'prosemirror-state'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { AttachedFile } from '../../../shared/channels/files'
+import { routeDroppedFiles } from '../../transfer/drops/drop-batch'
+import { resolveOsDropZoneAtPoint } from '../../transfer/drops/os-drop-zone'
 import { useToastStore } from '../../ui'
 import { EditorSession } from '../core/editor-session'
 import { takePageFiles } from './attach-to-editor'
@@ -35,6 +38,7 @@ afterEach(() => {
   for (const session of open) session.destroy()
   for (const { id } of useToastStore.getState().toasts) useToastStore.getState().dismiss(id)
   vi.unstubAllGlobals()
+  vi.restoreAllMocks()
 })
 
 function page(value: string): EditorSession {
@@ -106,6 +110,52 @@ describe('a file on its way into the page', () => {
     const again = page('<p>Текст</p>')
     const leave = takePageFiles(again)
     expect(shown(again).filter(text => text === '[план.pdf]')).toHaveLength(2)
+    leave?.()
+  })
+})
+
+describe('files that are dropped together', () => {
+  it.each([
+    [
+      'in the text',
+      ({ view }: EditorSession, files: File[]) => {
+        vi.spyOn(view, 'posAtCoords').mockReturnValue({ pos: 6, inside: 0 })
+        const event = Object.assign(new Event('drop'), { dataTransfer: { files } })
+        view.someProp('handleDrop', drop =>
+          drop(view, event as unknown as DragEvent, Slice.empty, false),
+        )
+      },
+    ],
+    [
+      'around it, for the caret',
+      (_: EditorSession, files: File[]) => {
+        const box = { left: 0, top: 0, right: 9, bottom: 9, width: 9, height: 9 } as DOMRect
+        vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(box)
+        return routeDroppedFiles({ files, dirs: [] }, resolveOsDropZoneAtPoint(1, 1))
+      },
+    ],
+  ])('stand in their order: %s', async (_name, drop) => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    const longMs: Record<string, number> = { 'а.pdf': 20, 'б.pdf': 0, 'г.pdf': 5 }
+    answers['files:attach'] = async payload => {
+      const { name } = payload as { name: string }
+      if (!(name in longMs)) throw new Error('На диске нет места')
+      await new Promise(resolve => setTimeout(resolve, longMs[name]))
+      return file({ id: name, name })
+    }
+    const session = page('<p>Один</p><p>Два</p>')
+    const { view } = session
+    const leave = takePageFiles(session)
+    // The page brings back the caret that it had before.
+    await settled()
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 5)))
+    const names = ['а.pdf', 'б.pdf', 'в.pdf', 'г.pdf']
+    await drop(
+      session,
+      names.map(name => new File(['x'], name)),
+    )
+    await expect.poll(() => shown(session)).toContain('[г.pdf]')
+    expect(shown(session)).toEqual(['Один', '[а.pdf]', '[б.pdf]', '[г.pdf]', 'Два'])
     leave?.()
   })
 })

@@ -1,6 +1,7 @@
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { rasterDimensions } from '../../../shared/attachments/raster'
+import type { FileKind } from '../../../shared/channels/files'
 import { sanitizeUiZoom, UI_ZOOM_DEFAULT } from '../../../shared/settings/ui-zoom'
 import { classifyIngest, imageMimeForName } from '../../items'
 import {
@@ -13,8 +14,8 @@ import {
 import { invoke, translateCached, useToastStore } from '../../ui'
 import { defaultInsertImageWidth } from '../commands'
 import { besideWord, blockInsertRange, setCaretBehind } from '../core/document-rules'
-import { attachFileToEditor } from '../files/attach-to-editor'
-import { keepPlace } from '../files/awaited-places'
+import { attachFileToEditor, placeInOrder } from '../files/attach-to-editor'
+import { keepPlace, type Place } from '../files/awaited-places'
 import { scrollCursorToView } from '../navigation/scroll-plugins'
 import { expectPicture, type PictureOutcome, shownArrivals } from './arriving-pictures'
 import { displayScaleOf, pastedBitmapWidth } from './image-size'
@@ -39,7 +40,7 @@ export function attachmentsPlugin(
         }
         const files = items.flatMap(item => item.getAsFile() ?? [])
         if (files.length === 0) return false
-        void attachInOrder(view, itemId, files, getScrollContainer(), { from, to })
+        void attachFiles(view, itemId, files, getScrollContainer(), { from, to })
         return true
       },
 
@@ -55,52 +56,38 @@ export function attachmentsPlugin(
         const under = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
         const at = besideWord(view.state.doc, under ?? view.state.selection.from)
         const taken = files.filter(isNotRefused)
-        const scroller = getScrollContainer()
-        if (taken.every(isPicture)) {
-          // These have their place at once.
-          let behind = at
-          for (const file of taken) {
-            behind = insertPictureFile(view, itemId, file, scroller, behind)
-          }
-        } else void attachInOrder(view, itemId, taken, scroller, { from: at, to: at })
+        void attachFiles(view, itemId, taken, getScrollContainer(), { from: at, to: at })
         return true
       },
     },
   })
 }
 
-// One after the other, so that they stand in the page as they were dropped.
-async function attachInOrder(
+async function attachFiles(
   view: EditorView,
   itemId: string,
   files: readonly File[],
   scroller: HTMLElement | null,
-  { from, to }: { from: number; to: number },
+  at: Place,
 ): Promise<void> {
-  const candidates = files
+  const others = files
     .filter(file => !isPicture(file))
     .map(file => ({ name: file.name, size: file.size, hasPath: hasDroppedFilePath(file) }))
-  const takePlace = keepPlace(view, from, to)
-  const kindOf = await resolveOperationTransferKinds(candidates)
-  let place = takePlace()
-  if (!kindOf) return
-  for (const file of files) {
-    const fileKind = hasDroppedFilePath(file) && !isPicture(file) ? kindOf(file) : undefined
-    if (!place) {
-      // The page was closed meanwhile. They come into it all the same.
-      await attachFileToEditor(view, file, itemId, 0, 0, { fileKind })
-      continue
-    }
-    if (isPicture(file)) {
-      const behind: number = insertPictureFile(view, itemId, file, scroller, place.to)
-      place = { from: behind, to: behind }
-      continue
-    }
-    const takeNext = keepPlace(view, place.to, place.to)
-    const behind = await attachFileToEditor(view, file, itemId, place.from, place.to, { fileKind })
-    const next = takeNext()
-    place = behind === null ? next : { from: behind, to: behind }
+  let place: Place | null = at
+  let kindOf: ((file: File) => FileKind) | null = null
+  // Pictures alone have their place at once.
+  if (others.length > 0) {
+    const takePlace = keepPlace(view, at.from, at.to)
+    kindOf = await resolveOperationTransferKinds(others)
+    place = takePlace()
+    if (!kindOf) return
   }
+  const arriving = files.map(file =>
+    isPicture(file)
+      ? { file, insertAt: (pos: number) => insertPictureFile(view, itemId, file, scroller, pos) }
+      : { file, fileKind: hasDroppedFilePath(file) ? kindOf?.(file) : undefined },
+  )
+  return placeInOrder(view, itemId, arriving, place)
 }
 
 export function choosePicture(

@@ -41,16 +41,15 @@ export function acrossCellsPlugin(): Plugin {
   })
 }
 
-// Callouts and sections hold only lines. Lists, tables and the like would tear them in two: the
-// caret goes on behind them first. Comes before whatever pastes.
+// Lists, tables and the like would tear a frame in two: the caret goes on behind it first. Comes
+// before whatever pastes.
 export function behindFramesPlugin(): Plugin {
   return new Plugin({
     props: {
       handlePaste(view, { clipboardData }, slice) {
         const tr = deleteAcrossCells(view.state) ?? view.state.tr.deleteSelection()
         const { $from } = tr.selection
-        const frame = $from.depth > 1 ? $from.node(-1).type.name : ''
-        if (frame !== 'callout' && frame !== 'section') return false
+        if ($from.depth <= 1 || !$from.node(-1).type.spec.traits?.isFrame) return false
         const html = clipboardData?.getData('text/html') ?? ''
         const text = clipboardData?.getData('text/plain') ?? ''
         if (holdsOnlyLines(slice) && parseClipboardGrid(html, text) === null) return false

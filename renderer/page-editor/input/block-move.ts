@@ -16,32 +16,24 @@ interface BlockUnit {
   indexTo: number
 }
 
-// Blocks stay in their cell.
-const FROZEN_AXIS_PARENTS: ReadonlySet<string> = new Set([
-  'zelkora_table',
-  'table_row',
-  'layout',
-  'layout_row',
-])
-
 function resolveBlockUnit({ selection }: EditorState): BlockUnit | null {
   const { $from, $to } = selection
-  const isFrozen = (depth: number) => FROZEN_AXIS_PARENTS.has($from.node(depth).type.name)
+  const isGrid = (depth: number) => $from.node(depth).type.spec.traits?.isGrid === true
   if (selection instanceof NodeSelection) {
     const index = $from.index()
-    return isFrozen($from.depth) ? null : { depth: $from.depth, indexFrom: index, indexTo: index }
+    return isGrid($from.depth) ? null : { depth: $from.depth, indexFrom: index, indexTo: index }
   }
   if (!(selection instanceof TextSelection)) return null
 
   let depth = $from.sharedDepth($to.pos)
   if ($from.node(depth).isTextblock) depth -= 1
-  if (depth < 0 || isFrozen(depth)) return null
+  if (depth < 0 || isGrid(depth)) return null
   let unit = { depth, indexFrom: $from.index(depth), indexTo: $to.index(depth) }
   while (
     unit.depth > 0 &&
     unit.indexFrom === 0 &&
     unit.indexTo === $from.node(unit.depth).childCount - 1 &&
-    !isFrozen(unit.depth - 1)
+    !isGrid(unit.depth - 1)
   ) {
     const index = $from.index(unit.depth - 1)
     unit = { depth: unit.depth - 1, indexFrom: index, indexTo: index }

@@ -59,7 +59,7 @@ const keepFrameBelow: Command = ({ selection: { $from, empty }, tr }, dispatch) 
   const isAtEnd =
     empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
   const below = isAtEnd ? tr.doc.resolve($from.after()).nodeAfter : null
-  if (below?.type.name !== 'section' && below?.type.name !== 'callout') return false
+  if (!below?.type.spec.traits?.isFrame) return false
   if ($from.parent.content.size === 0) {
     tr.delete($from.before(), $from.after())
     dispatch?.(tr.setSelection(Selection.near(tr.selection.$from, 1)).scrollIntoView())
@@ -98,7 +98,7 @@ export const deleteOutOfSection: Command = ({ selection, tr }, dispatch) => {
 export const enterInFrame: Command = (state, dispatch) => {
   const { $from, empty } = state.selection
   const frame = empty && $from.depth > 1 && $from.parent.content.size === 0 ? $from.node(-1) : null
-  if (frame?.type.name !== 'section' && frame?.type.name !== 'callout') return false
+  if (!frame?.type.spec.traits?.isFrame) return false
   if ($from.indexAfter(-1) < frame.childCount) return splitBlock(state, dispatch)
   if (frame.childCount > 1 || !frame.attrs.title) return false
   const behind = $from.after(-1)

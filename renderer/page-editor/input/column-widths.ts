@@ -1,6 +1,6 @@
 import { parseHtmlPayload } from '../../../shared/editor/html-payload'
 import { MAX_CELL_SPAN } from '../../../shared/limits'
-import { TABLE_COL_MAX_WIDTH, TABLE_COL_MIN_WIDTH } from '../tables/table-attrs'
+import { TABLE_COL_MAX_WIDTH, TABLE_COL_MIN_WIDTH } from '../tables/contents/table-attrs'
 
 // A wide table from elsewhere keeps the widths of its columns; one that fits finds its own.
 

@@ -12,7 +12,7 @@ import type { Command, Plugin } from 'prosemirror-state'
 import { goToNextCell } from 'prosemirror-tables'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { insertHardBreak, insertLineAbove, insertLineBelow } from '../line-commands'
-import { addRowOnTabAtEnd } from '../tables/structure-commands'
+import { addRowOnTabAtEnd } from '../tables/commands/structure-commands'
 import { duplicateBlockBelow, moveBlockDown, moveBlockUp } from './block-move'
 import { deleteOutOfSection, enterInFrame, joinLineBackward, joinLineForward } from './border-keys'
 import {

@@ -8,20 +8,10 @@ import {
   Selection,
   TextSelection,
 } from 'prosemirror-state'
-import { isAtomBlockType } from '../../../shared/editor/canonical'
-import { blockOffsetToPos, endBlockOffset } from '../core/block-offsets'
+import { isObjectBlock } from '../../../shared/editor/canonical'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { firstLetter, lastLetter } from './letters'
 import { isInListContext, isInTableContext } from './list-commands'
-
-const SELECT_ALL_SCOPE_TYPES: ReadonlySet<string> = new Set([
-  'layout_column',
-  'table_cell',
-  'table_header',
-  'callout',
-  'section',
-  'blockquote',
-  'list_item',
-])
 
 // Selects what is around the caret; pressed again, the next larger thing.
 export const selectAllScoped: Command = (state, dispatch) => {
@@ -30,7 +20,7 @@ export const selectAllScoped: Command = (state, dispatch) => {
   // The browser's own command would leave half of a table at the edges out.
   if (selection.from === 0 && selection.to === doc.content.size) return true
   for (let depth = $from.depth; depth > 0; depth--) {
-    if (!SELECT_ALL_SCOPE_TYPES.has($from.node(depth).type.name)) continue
+    if (!holdsLines($from.node(depth))) continue
     const whole = TextSelection.between(
       doc.resolve($from.start(depth)),
       doc.resolve($from.end(depth)),
@@ -43,6 +33,10 @@ export const selectAllScoped: Command = (state, dispatch) => {
   }
   dispatch?.(state.tr.setSelection(new AllSelection(doc)))
   return true
+}
+
+function holdsLines({ type }: Node): boolean {
+  return type.contentMatch.matchType(zelkoraSchema.nodes.paragraph) !== null
 }
 
 export const enterOnGapCursor: Command = (state, dispatch) => {
@@ -61,9 +55,7 @@ export const enterOnGapCursor: Command = (state, dispatch) => {
 
 export const enterOnAtomSelection: Command = (state, dispatch) => {
   const { selection, tr } = state
-  if (!(selection instanceof NodeSelection && isAtomBlockType(selection.node.type.name))) {
-    return false
-  }
+  if (!(selection instanceof NodeSelection && isObjectBlock(selection.node))) return false
   dispatch?.(tr.setSelection(Selection.near(selection.$to, 1)).scrollIntoView())
   return true
 }
@@ -91,7 +83,7 @@ function selectAtomBeside(dir: -1 | 1): Command {
     const beside = dir < 0 ? $from.before() : $from.after()
     const $beside = state.doc.resolve(beside)
     const block = dir < 0 ? $beside.nodeBefore : $beside.nodeAfter
-    if (!block || !isAtomBlockType(block.type.name)) return false
+    if (!block || !isObjectBlock(block)) return false
     const start = dir < 0 ? beside - block.nodeSize : beside
     dispatch?.(state.tr.setSelection(NodeSelection.create(state.doc, start)).scrollIntoView())
     return true
@@ -154,6 +146,10 @@ export const ctrlEnd: Command = (state, dispatch) => {
   return true
 }
 
+// A page as it was loaded can end with an object, in which nobody goes on.
 export function documentEnd(doc: Node): Selection {
-  return Selection.near(doc.resolve(blockOffsetToPos(doc, endBlockOffset(doc))), -1)
+  const { lastChild, content } = doc
+  const end =
+    lastChild && isObjectBlock(lastChild) ? content.size - lastChild.nodeSize : content.size
+  return Selection.findFrom(doc.resolve(end), -1, true) ?? Selection.atEnd(doc)
 }

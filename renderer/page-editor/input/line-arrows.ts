@@ -95,10 +95,8 @@ function closedDepth($pos: ResolvedPos, below: number): number | null {
   return null
 }
 
-const WITH_FIXED_PART: ReadonlySet<string> = new Set(['checklist_item', 'callout', 'section'])
-
 function hasFixedPart({ type }: Node): boolean {
-  return WITH_FIXED_PART.has(type.name)
+  return type.spec.traits?.hasFixedPart === true
 }
 
 function isOneThing({ type, isBlock, isAtom }: Node, isAroundBoth: boolean): boolean {

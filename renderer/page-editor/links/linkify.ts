@@ -24,17 +24,12 @@ interface LinkifyTarget {
 }
 
 const URI_IN_TEXT_RE = /zelkora:\/\/[^\s<>"')]+/gi
-const SKIP_BLOCK_TYPES: ReadonlySet<string> = new Set([
-  'code_block',
-  'diagram_embed',
-  'image_figure',
-  'zelkora_table',
-])
 
 function collectZelkoraLinkifyTargets(doc: Node): LinkifyTarget[] {
   const targets: LinkifyTarget[] = []
   doc.descendants((node, pos) => {
-    if (!node.isText) return !SKIP_BLOCK_TYPES.has(node.type.name)
+    // What stands in a table stays as it was written.
+    if (!node.isText) return node.type.spec.tableRole !== 'table'
     const text = node.text ?? ''
     const link = zelkoraSchema.marks.link.isInSet(node.marks)
     // A link to an item that has no title yet: all of it, so that no address within is

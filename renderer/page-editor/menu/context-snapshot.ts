@@ -17,9 +17,9 @@ import {
   uiPlatform,
 } from '../../ui'
 import { linkTargetAtPos } from '../links/link-ranges'
-import { cellDocPos, dataCellAround } from '../tables/table-dom'
-import { tableAround } from '../tables/table-place'
-import { getTableToolbarStateAt } from '../tables/table-state'
+import { cellDocPos, dataCellAround } from '../tables/chrome/table-dom'
+import { tableAround } from '../tables/contents/table-place'
+import { getTableToolbarStateAt } from '../tables/contents/table-state'
 
 // What lay under the pointer when a menu was asked for. The press itself moves the caret
 // and can end a selection of cells: it is looked at before anything else happens.

@@ -7,7 +7,7 @@ import { uriOfItem } from '../../../shared/items/uri'
 import { itemById, useItemsStore } from '../../items'
 import { findProject } from '../../projects'
 import { translateCached as t, useToastStore } from '../../ui'
-import { withoutHiddenRows } from '../tables/cell-keys-plugin'
+import { withoutHiddenRows } from '../tables/commands/cell-keys-plugin'
 
 // In the order in which they are told.
 const LOSSES = [

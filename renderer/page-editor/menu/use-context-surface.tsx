@@ -24,8 +24,8 @@ import type { LinkPopoverState } from '../links/link-overlays'
 import { linkTargetAtPos, removeLinkAtPos } from '../links/link-ranges'
 import { openZelkoraLink } from '../links/open-item-link'
 import { extractSelectionToPage } from '../page/extract-to-page'
-import { emptyCells } from '../tables/cell-keys-plugin'
-import { NoteTableMenuItems } from '../tables/cell-menu'
+import { emptyCells } from '../tables/commands/cell-keys-plugin'
+import { NoteTableMenuItems } from '../tables/menus/cell-menu'
 import { applyTextCase, clearInlineFormatting } from '../toolbar/formatting'
 import {
   buildRichKeyboardCapture,

@@ -1,10 +1,10 @@
 import type { Node } from 'prosemirror-model'
 import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { ANCHOR_CAPABLE_NODES, findAnchorPos } from '../../../shared/editor/anchors'
+import { findAnchorPos } from '../../../shared/editor/anchors'
 import { flashAnchorTarget } from '../../ui'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
-import { setTableFilterExemptMeta } from '../tables/filter-plugin'
+import { setTableFilterExemptMeta } from '../tables/contents/filter-plugin'
 import { holdScroll } from './hold-scroll'
 import { SCROLL_MARGIN_VERTICAL } from './scroll-plugins'
 
@@ -68,13 +68,17 @@ export function offsetIn(scroller: HTMLElement, element: HTMLElement): number {
 
 // The block that a link to this place leads to.
 export function anchorTargetFromSelection({ selection }: EditorState): AnchorTarget | null {
-  if (selection instanceof NodeSelection && ANCHOR_CAPABLE_NODES.has(selection.node.type.name)) {
+  if (selection instanceof NodeSelection && canHaveAnchor(selection.node)) {
     return { pos: selection.from, node: selection.node }
   }
   const { $from } = selection
   for (let depth = $from.depth; depth > 0; depth--) {
     const node = $from.node(depth)
-    if (ANCHOR_CAPABLE_NODES.has(node.type.name)) return { pos: $from.before(depth), node }
+    if (canHaveAnchor(node)) return { pos: $from.before(depth), node }
   }
   return null
+}
+
+function canHaveAnchor({ attrs }: Node): boolean {
+  return 'anchorId' in attrs
 }

@@ -20,36 +20,29 @@ import {
   Table2,
   Workflow,
 } from 'lucide-react'
+import { isInTable } from 'prosemirror-tables'
+import type { EditorView } from 'prosemirror-view'
+import { MERMAID_TEMPLATE_CATALOG, templateSource } from '../../../shared/code/mermaid-templates'
 import type { MessageKey } from '../../../shared/messages'
+import { DEFAULT_LOCALE } from '../../../shared/settings/record'
+import { readCachedLocale } from '../../ui'
+import {
+  execBlockquote,
+  execHeading,
+  insertCallout,
+  insertChecklist,
+  insertCodeBlock,
+  insertLayout,
+  insertParagraphBreak,
+  insertSection,
+  insertTable,
+  toggleBulletList,
+  toggleOrderedList,
+} from '../commands'
 
-// The kinds of block that a page can take, for every menu that offers them. What a kind
-// does is told by the editor, an action for each id.
+// The kinds of block that a page can take, for every menu that offers them.
 
-export type BlockId =
-  | 'h1'
-  | 'h2'
-  | 'h3'
-  | 'ul'
-  | 'ol'
-  | 'checklist'
-  | 'quote'
-  | 'table'
-  | 'image'
-  | 'codeBlock'
-  | 'mermaid'
-  | 'diagram'
-  | 'page'
-  | 'hr'
-  | 'columns'
-  | 'section'
-  | 'callout'
-  | 'attachFile'
-  | 'attachFolder'
-
-export type BlockActions = Partial<Record<BlockId, () => void>>
-
-export interface BlockCatalogEntry {
-  id: BlockId
+interface Block {
   // Menus draw a line between groups.
   group: 'text' | 'object' | 'structure' | 'file'
   labelKey: MessageKey
@@ -59,90 +52,90 @@ export interface BlockCatalogEntry {
   keywords: readonly string[]
   // The toolbar has a button of its own for it.
   isInToolbar?: boolean
+  // None: it needs more than the page, and whoever shows the page does it.
+  insert?(view: EditorView): void
 }
 
-export const BLOCK_CATALOG: readonly BlockCatalogEntry[] = [
-  {
-    id: 'h1',
+const blocks = {
+  h1: {
     group: 'text',
     labelKey: 'noteToolbar.heading1',
     icon: Heading1,
     keywords: ['h1', 'заголовок', 'heading', 'title', 'з1'],
     isInToolbar: true,
+    insert: view => execHeading(view, 1),
   },
-  {
-    id: 'h2',
+  h2: {
     group: 'text',
     labelKey: 'noteToolbar.heading2',
     icon: Heading2,
     keywords: ['h2', 'заголовок', 'heading', 'з2'],
     isInToolbar: true,
+    insert: view => execHeading(view, 2),
   },
-  {
-    id: 'h3',
+  h3: {
     group: 'text',
     labelKey: 'noteToolbar.heading3',
     icon: Heading3,
     keywords: ['h3', 'заголовок', 'heading', 'з3'],
     isInToolbar: true,
+    insert: view => execHeading(view, 3),
   },
-  {
-    id: 'ul',
+  ul: {
     group: 'text',
     labelKey: 'noteToolbar.bulletList',
     icon: List,
     keywords: ['список', 'list', 'bullet', 'ul', 'маркированный'],
     isInToolbar: true,
+    insert: toggleBulletList,
   },
-  {
-    id: 'ol',
+  ol: {
     group: 'text',
     labelKey: 'noteToolbar.numberedList',
     icon: ListOrdered,
     keywords: ['нумерованный', 'ordered', 'ol', 'number', 'номер'],
     isInToolbar: true,
+    insert: toggleOrderedList,
   },
-  {
-    id: 'checklist',
+  checklist: {
     group: 'text',
     labelKey: 'noteToolbar.checklist',
     icon: SquareCheck,
     keywords: ['чек-лист', 'чеклист', 'checklist', 'todo', 'галочки'],
     isInToolbar: true,
+    insert: insertChecklist,
   },
-  {
-    id: 'quote',
+  quote: {
     group: 'text',
     labelKey: 'noteToolbar.quote',
     icon: Quote,
     keywords: ['цитата', 'quote', 'blockquote'],
     isInToolbar: true,
+    insert: execBlockquote,
   },
-  {
-    id: 'table',
+  table: {
     group: 'object',
     labelKey: 'noteToolbar.table',
     icon: Table2,
     keywords: ['таблица', 'table', 'сетка', 'grid'],
     isInToolbar: true,
+    insert: insertTable,
   },
-  {
-    id: 'image',
+  image: {
     group: 'object',
     labelKey: 'noteToolbar.image',
     icon: ImagePlus,
     keywords: ['картинка', 'изображение', 'image', 'picture', 'фото'],
     isInToolbar: true,
   },
-  {
-    id: 'codeBlock',
+  codeBlock: {
     group: 'object',
     labelKey: 'noteToolbar.codeBlock',
     icon: Braces,
     keywords: ['код', 'code', 'сниппет', 'snippet', 'блок кода'],
+    insert: insertCodeBlock,
   },
-  {
-    id: 'mermaid',
+  mermaid: {
     group: 'object',
     labelKey: 'pmSlash.mermaid',
     hintKey: 'pmSlash.mermaidHint',
@@ -157,67 +150,92 @@ export const BLOCK_CATALOG: readonly BlockCatalogEntry[] = [
       'gantt',
       'mindmap',
     ],
+    insert: insertMermaid,
   },
-  {
-    id: 'diagram',
+  diagram: {
     group: 'object',
     labelKey: 'noteToolbar.diagramMenu',
     hintKey: 'pmSlash.diagramHint',
     icon: Network,
     keywords: ['d', 'diagram', 'диаграмма', 'схема', 'скетч', 'excalidraw'],
   },
-  {
-    id: 'page',
+  page: {
     group: 'object',
     labelKey: 'noteToolbar.embedPageMenu',
     icon: FileSymlink,
     keywords: ['страница', 'page', 'встроить', 'embed'],
   },
-  {
-    id: 'hr',
+  hr: {
     group: 'structure',
     labelKey: 'noteToolbar.divider',
     icon: Minus,
     keywords: ['разделитель', 'divider', 'hr', 'линия', 'line'],
+    insert: insertParagraphBreak,
   },
-  {
-    id: 'columns',
+  columns: {
     group: 'structure',
     labelKey: 'noteToolbar.columnsLayout',
     icon: LayoutTemplate,
     keywords: ['колонки', 'columns', 'макет', 'layout', 'столбцы'],
+    insert: insertLayout,
   },
-  {
-    id: 'section',
+  section: {
     group: 'structure',
     labelKey: 'noteToolbar.section',
     icon: ListCollapse,
     keywords: ['секция', 'section', 'раздел', 'свернуть'],
+    insert: insertSection,
   },
-  {
-    id: 'callout',
+  callout: {
     group: 'structure',
     labelKey: 'noteToolbar.callout',
     icon: Info,
     keywords: ['выноска', 'callout', 'инфо', 'предупреждение', 'подсказка'],
+    insert: view => insertCallout(view, 'info'),
   },
-  {
-    id: 'attachFile',
+  attachFile: {
     group: 'file',
     labelKey: 'noteToolbar.attachFile',
     tipKey: 'noteToolbar.attachFileHint',
     icon: Link2,
     keywords: ['файл', 'file', 'вложение', 'прикрепить'],
   },
-  {
-    id: 'attachFolder',
+  attachFolder: {
     group: 'file',
     labelKey: 'noteToolbar.attachFolder',
     tipKey: 'noteToolbar.attachFolderHint',
     icon: FolderSymlink,
     keywords: ['папка', 'folder', 'каталог', 'прикрепить'],
   },
-]
+} satisfies Record<string, Block>
+
+export type BlockId = keyof typeof blocks
+export type BlockActions = Partial<Record<BlockId, () => void>>
+
+export interface BlockCatalogEntry extends Block {
+  id: BlockId
+}
+
+export const BLOCK_CATALOG = Object.entries<Block>(blocks).map(
+  ([id, block]) => ({ id, ...block }) as BlockCatalogEntry,
+)
+
+// The blocks that need nothing but the page.
+export function textBlockActions(view: EditorView): BlockActions {
+  const actions: BlockActions = {}
+  for (const { id, insert } of BLOCK_CATALOG) {
+    // Tables don't stand in tables.
+    const isOffered = id !== 'table' || !isInTable(view.state)
+    if (insert && isOffered) actions[id] = () => insert(view)
+  }
+  return actions
+}
+
+function insertMermaid(view: EditorView): void {
+  const [first] = MERMAID_TEMPLATE_CATALOG
+  const source = first && templateSource(first, readCachedLocale() ?? DEFAULT_LOCALE)
+  insertCodeBlock(view, source, { language: 'mermaid', langPinned: true })
+}
 
 export function insertMenuBlocks(actions: BlockActions): BlockCatalogEntry[] {
   return BLOCK_CATALOG.filter(({ id, isInToolbar }) => !isInToolbar && actions[id])

@@ -8,13 +8,6 @@ export interface NoteOutlineEntry {
   pos: number
 }
 
-const OUTLINE_CONTAINERS: ReadonlySet<string> = new Set([
-  'section',
-  'layout',
-  'layout_row',
-  'layout_column',
-])
-
 export function buildDocOutline(doc: Node): NoteOutlineEntry[] {
   const entries: NoteOutlineEntry[] = []
   const walk = (parent: Node, start: number) => {
@@ -24,7 +17,7 @@ export function buildDocOutline(doc: Node): NoteOutlineEntry[] {
       if (child.type.name === 'heading') {
         const text = child.textContent.trim()
         if (text) entries.push({ level: Number(child.attrs.level) || 1, text, pos })
-      } else if (OUTLINE_CONTAINERS.has(child.type.name)) {
+      } else if (child.type.spec.traits?.isOutlined) {
         walk(child, pos + 1)
       }
     })

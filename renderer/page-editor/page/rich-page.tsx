@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react'
 import { memo, useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
-import { PlainPageAttachments } from '../../transfer'
+import { TextPageAttachments } from '../../transfer'
 import { type AnchorRect, cn, PAINTED_APART, showFocusedWhole, useT } from '../../ui'
 import { type ItemEditorProps, saveItemFields, tabOf, useEditorStore } from '../../workspace'
 import { EmbedPicker } from '../blocks/embeds/embed-picker'
@@ -19,8 +19,8 @@ import { SlashMenu } from '../navigation/slash-menu-list'
 import { useAnchorReveal } from '../navigation/use-anchor-reveal'
 import { SearchBar } from '../search/search-bar'
 import { type NoteSearch, useNoteSearch } from '../search/use-note-search'
-import { NoteTableToolbar } from '../tables/table-menu'
-import { TableOverlays } from '../tables/table-overlays'
+import { NoteTableToolbar } from '../tables/menus/table-menu'
+import { TableOverlays } from '../tables/menus/table-overlays'
 import { InsertMenu } from '../toolbar/insert-menu'
 import { NoteToolbar, type NoteToolbarProps } from '../toolbar/note-toolbar'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
@@ -159,7 +159,7 @@ function PageFiles({ itemId }: { itemId: string }) {
   const body = useEditorStore(state => tabOf(state, itemId)?.savedBody ?? '')
   const extractHidden = useItemsStore(state => itemById(state.items, itemId)?.locked ?? false)
   const rich = useMemo(() => ({ body, extractHidden }), [body, extractHidden])
-  return <PlainPageAttachments itemId={itemId} rich={rich} />
+  return <TextPageAttachments itemId={itemId} rich={rich} />
 }
 
 function storedFontPx(itemId: string): number {

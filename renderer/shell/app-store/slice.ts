@@ -9,8 +9,10 @@ export type SetAppState = (
   patch: Partial<AppState> | ((state: AppState) => Partial<AppState>),
 ) => void
 
-// The fields that copy a setting. They follow it at each refresh.
-export type SettingsMirror = (settings: AppSettings) => Partial<AppState>
-
-// The fields that begin with a setting. What the user chooses later is newer.
-export type SettingsSeed = (settings: AppSettings, state: AppState) => Partial<AppState>
+// The fields that copy settings: what each setting puts into them.
+export type SettingsMirror = {
+  readonly [Key in keyof AppSettings]?: (
+    value: AppSettings[Key],
+    state: AppState,
+  ) => Partial<AppState>
+}

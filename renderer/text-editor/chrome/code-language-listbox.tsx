@@ -1,15 +1,15 @@
 import { noteCodeLangLabel } from '../../../shared/code/detection/labels'
 import {
   CODE_PAGE_LANGUAGES,
-  type CodePageLanguage,
   type NoteCodeLanguage,
   PAGE_CODE_LANGUAGES,
+  type TextPageLanguage,
 } from '../../../shared/code/languages'
 import type { Translate } from '../../../shared/translate'
 import { Select, useT } from '../../ui'
 
 // Of a text page, or of a code block.
-export type ToolbarLanguage = CodePageLanguage | NoteCodeLanguage
+export type ToolbarLanguage = TextPageLanguage | NoteCodeLanguage
 
 export interface CodeLanguageListboxProps {
   language: ToolbarLanguage

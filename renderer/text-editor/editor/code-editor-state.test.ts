@@ -6,16 +6,16 @@ import { EditorView } from '@codemirror/view'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   type CodeEdit,
-  type CodePageStateOptions,
   createEditorState,
   createNoteCodeState,
   type NoteCodeStateOptions,
   serializeCodeEditorState,
+  type TextPageStateOptions,
 } from './code-editor-state'
 import { movedFolds } from './folding'
 import { press, viewOf } from './testing'
 
-function openPage(doc: string, options: Partial<CodePageStateOptions> = {}) {
+function openPage(doc: string, options: Partial<TextPageStateOptions> = {}) {
   const onStatsChange = vi.fn()
   const languageCompartment = new Compartment()
   const all = { languageCompartment, onStatsChange, onDocChange: vi.fn(), ...options }

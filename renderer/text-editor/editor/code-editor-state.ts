@@ -39,7 +39,7 @@ import type { CodeHistoryState } from '../../workspace'
 import type { OnLintStatus } from '../structure/lint'
 import { countText } from '../structure/text-work'
 import { caretRoom } from './caret-room'
-import { codePageLanguage, noteCodeLanguageExtension } from './code-language'
+import { noteCodeLanguageExtension, textPageLanguage } from './code-language'
 import { selectionDrawing } from './drawn-selection'
 import { type CodeEditorStats, type HeavyStats, statsFromView } from './editor-stats'
 import { braceFoldService, codeFoldingWithPlaceholder, noteCodeFoldListener } from './folding'
@@ -67,7 +67,7 @@ interface SharedOptions {
   extraExtensions?: Extension
 }
 
-export interface CodePageStateOptions extends SharedOptions {
+export interface TextPageStateOptions extends SharedOptions {
   // After every edit. Writing out a long text takes a while: `state.sliceDoc()` can wait.
   onDocChange(update: ViewUpdate): void
   // Whoever keeps the text has a quicker way to it.
@@ -86,7 +86,7 @@ export interface CodePageStateOptions extends SharedOptions {
 export function createEditorState(
   doc: string,
   language: string,
-  options: CodePageStateOptions,
+  options: TextPageStateOptions,
 ): EditorState {
   const { languageCompartment, onLintStatus, restoredJson } = options
   const { readOnly = false, extraExtensions = [] } = options
@@ -99,7 +99,7 @@ export function createEditorState(
     codeColors,
     editorSurfaceTheme,
     hexSwatchExtension(),
-    languageCompartment.of(codePageLanguage(language, onLintStatus)),
+    languageCompartment.of(textPageLanguage(language, onLintStatus)),
     reportChanges(options),
     readOnly ? readOnlyExtensions : [],
     extraExtensions,
@@ -302,7 +302,7 @@ const readOnlyExtensions: Extension = [
 
 const HEAVY_STATS_DEBOUNCE_MS = 300
 
-function reportChanges(options: CodePageStateOptions): Extension {
+function reportChanges(options: TextPageStateOptions): Extension {
   const { onDocChange, onStatsChange, deferHeavy = false } = options
   const { readText = state => state.sliceDoc() } = options
   let heavy = options.initialHeavy ?? null

@@ -7,7 +7,7 @@ import { indentGuides } from './indent-guides'
 const WITHOUT_GUIDES = new Set(['log', 'plain', 'diff'])
 
 // What the language compartment of a text page holds.
-export function codePageLanguage(language: string, onLintStatus?: OnLintStatus): Extension {
+export function textPageLanguage(language: string, onLintStatus?: OnLintStatus): Extension {
   return [
     languageExtension(language),
     WITHOUT_GUIDES.has(language) ? [] : indentGuides(),
@@ -21,7 +21,7 @@ export function reconfigureLanguage(
   language: string,
   onLintStatus?: OnLintStatus,
 ): void {
-  view.dispatch({ effects: compartment.reconfigure(codePageLanguage(language, onLintStatus)) })
+  view.dispatch({ effects: compartment.reconfigure(textPageLanguage(language, onLintStatus)) })
 }
 
 // What that of a code block holds.

@@ -1,7 +1,7 @@
 import { foldedRanges } from '@codemirror/language'
 import type { Extension } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
-import type { CodePageLanguage } from '../../../shared/code/languages'
+import type { TextPageLanguage } from '../../../shared/code/languages'
 import type { CodeSurfaceTools } from '../../ui'
 import { codeSurfaceTracker } from '../editor/active-code-surface'
 import { capsFor } from '../editor/capabilities'
@@ -28,7 +28,7 @@ export interface TextPageOptions {
   // It has a lock, and is open for now.
   isLocked(): boolean
   // Chooses the language of the page.
-  setLanguage(language: CodePageLanguage): void
+  setLanguage(language: TextPageLanguage): void
 }
 
 export function textPageExtension(
@@ -41,7 +41,7 @@ export function textPageExtension(
       view,
       getLanguage,
       // The tools for a text page offer no others.
-      setLanguage: language => setLanguage(language as CodePageLanguage),
+      setLanguage: language => setLanguage(language as TextPageLanguage),
     })),
     nodePathTracker(getLanguage, path => useCodePathStore.getState().setPath(itemId, path)),
     pasteGuard(),

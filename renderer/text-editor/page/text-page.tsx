@@ -1,7 +1,7 @@
 import { memo, useCallback, useLayoutEffect, useMemo, useRef } from 'react'
-import type { CodePageLanguage } from '../../../shared/code/languages'
+import type { TextPageLanguage } from '../../../shared/code/languages'
 import { itemById, useItemsStore } from '../../items'
-import { PlainPageAttachments, registerCodePageFileDrop } from '../../transfer'
+import { registerTextPageFileDrop, TextPageAttachments } from '../../transfer'
 import {
   codeItemLanguage,
   type ItemEditorProps,
@@ -47,7 +47,7 @@ export function TextPage(props: ItemEditorProps) {
   }, [])
   const pickLanguage = useCallback<CodeToolbarProps['onLanguageChange']>(
     // A text page is offered none of the others.
-    next => chooseLanguage(itemId, next as CodePageLanguage | null, editorRef.current),
+    next => chooseLanguage(itemId, next as TextPageLanguage | null, editorRef.current),
     [itemId],
   )
   const preview = usePagePreview({ ...props, isLarge, editorRef, onPickTemplate: pickTemplate })
@@ -62,12 +62,12 @@ export function TextPage(props: ItemEditorProps) {
   )
   useLayoutEffect(
     () =>
-      registerCodePageFileDrop({
+      registerTextPageFileDrop({
         itemId,
         // Its tools and its strip of files stand for the page.
         getElements() {
           const dom = editorRef.current?.getView()?.dom
-          return [dom?.closest('[data-code-page-surface]') ?? null]
+          return [dom?.closest('[data-text-page-surface]') ?? null]
         },
         isEmpty: () => editorRef.current?.getView()?.state.doc.length === 0,
         isLocked: page.isLocked,
@@ -83,7 +83,7 @@ export function TextPage(props: ItemEditorProps) {
       page={page}
       editorRef={editorRef}
       onLintStatus={tellLint}
-      below={<PlainPageAttachments key={itemId} itemId={itemId} />}
+      below={<TextPageAttachments key={itemId} itemId={itemId} />}
       toolbar={
         <>
           <PageToolbar
@@ -109,7 +109,7 @@ const PageToolbar = memo(CodeToolbar)
 
 function chooseLanguage(
   itemId: string,
-  language: CodePageLanguage | null,
+  language: TextPageLanguage | null,
   editor: CodeEditorHandle | null,
 ): void {
   const store = useEditorStore.getState()

@@ -8,7 +8,7 @@ import { collectDropPayload, type DropPayload, dragHasDroppableFile } from './dr
 import { FileDropOverlay } from './file-drop-overlay'
 import { createZoneHysteresis, resolveOsDropZoneAtPoint } from './os-drop-zone'
 import { dropOnTextPage, replaceWithSnapshot, useReplacementStore } from './text-page-drop'
-import { findCodePageFileDropHitAtPoint } from './text-page-targets'
+import { findTextPageFileDropHitAtPoint } from './text-page-targets'
 
 // Set on the body while files are dragged over the window.
 const OS_FILE_DRAG_BODY_ATTR = 'data-os-file-drag'
@@ -66,7 +66,7 @@ export function CodeFileDrop() {
       const cardLines = dropCardLines({
         zone: zone.zone,
         ownerLabel: zone.label,
-        pageEmpty: zone.zone === 'plain-page' && zone.pageEmpty,
+        pageEmpty: zone.zone === 'text-page' && zone.pageEmpty,
         preview,
       })
       setShown({ ownerRect: zone.owner?.getBoundingClientRect() ?? null, cardLines })
@@ -84,7 +84,7 @@ export function CodeFileDrop() {
       const payload = isOwnDrag ? null : payloadOf(event)
       if (!payload) return
       const { clientX: x, clientY: y, target } = event
-      const textPage = findCodePageFileDropHitAtPoint(x, y)
+      const textPage = findTextPageFileDropHitAtPoint(x, y)
       const isInBlock =
         target instanceof Element &&
         target.closest('.cm-editor') !== null &&

@@ -5,7 +5,7 @@ import { classifyIngest, createOperations, formatFileSize } from '../../items'
 import { refreshSoon, useAppStore, workspacePorts } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { hasDroppedFilePath, pushOverCopyCapToast, resolveContainerSource } from '../attach-file'
-import { offerConvertOnOpen } from '../editor-attach'
+import { type ArrivingFile, offerConvertOnOpen } from '../editor-attach'
 import { resolveOperationTransferKinds } from '../large-files'
 import { nameWithoutExtension } from '../open-file-import'
 import {
@@ -81,8 +81,9 @@ export async function routeDroppedFiles(payload: DropPayload, zone: OsDropZone):
       if (!progress.next()) break
       const isDecided = file.hasPath && ATTACHING.has(file.decision.kind)
       const kind = isDecided ? kindOf(file) : file.file ? undefined : 'copy'
-      await batch.take(file, zone, kind)
+      await batch.take(file, kind)
     }
+    if (zone.zone === 'doc-body') zone.noteAttach.attachFiles(batch.forPage)
   } finally {
     progress.end()
     revokeScanTokens(scan.entries)
@@ -100,6 +101,8 @@ class Batch {
     firstCreatedId: null,
   }
   private readonly failures: DropFailure[] = []
+  // What the page takes that they were dropped on.
+  readonly forPage: ArrivingFile[] = []
 
   constructor(
     private readonly background: boolean,
@@ -107,7 +110,7 @@ class Batch {
     private readonly titles: Set<string>,
   ) {}
 
-  async take(file: Incoming, zone: OsDropZone, kind?: FileKind): Promise<void> {
+  async take(file: Incoming, kind?: FileKind): Promise<void> {
     const { name, size, decision } = file
     switch (decision.kind) {
       case 'refuse-over-copy-cap':
@@ -116,9 +119,9 @@ class Batch {
         return
       case 'chip':
       case 'image-insert':
-        if (zone.zone === 'doc-body' && file.file) zone.noteAttach.attachFile(file.file, kind)
+        if (file.file) this.forPage.push({ file: file.file, fileKind: kind })
         return
-      case 'new-plain-page':
+      case 'new-text-page':
         return this.createPage(file)
       case 'new-diagram':
         return this.createDiagram(file, kind)

@@ -19,7 +19,7 @@ export function dropCardLines({ zone, ownerLabel, pageEmpty, preview }: DropCard
     case 'doc-body':
       if (count > 1) return [t('fileTransfer.card.docMany', { count })]
       return [t(isImage ? 'fileTransfer.card.docImage' : 'fileTransfer.card.docOne')]
-    case 'plain-page':
+    case 'text-page':
       if (count > 1) return [t('fileTransfer.card.pageMany', { count })]
       if (!isText) return [t('fileTransfer.card.pageOne')]
       return [t(pageEmpty ? 'fileTransfer.card.pageLoad' : 'fileTransfer.card.pageReplace')]

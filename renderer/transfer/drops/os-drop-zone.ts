@@ -4,7 +4,7 @@ import {
   findNoteEditorFileAttachHitAtPoint,
   type NoteEditorFileAttachEntry,
 } from '../editor-attach'
-import { type CodePageFileDropTarget, findCodePageFileDropHitAtPoint } from './text-page-targets'
+import { findTextPageFileDropHitAtPoint, type TextPageFileDropTarget } from './text-page-targets'
 
 // Where files would land that are dragged over the window.
 export type OsDropZone = {
@@ -13,19 +13,19 @@ export type OsDropZone = {
   owner: Element | null
   label: string | null
 } & (
-  | { zone: 'plain-page'; pageEmpty: boolean; codeTarget: CodePageFileDropTarget }
+  | { zone: 'text-page'; pageEmpty: boolean; codeTarget: TextPageFileDropTarget }
   | { zone: 'doc-body'; noteAttach: NoteEditorFileAttachEntry }
   | { zone: 'sidebar'; sidebar: { projectId: string; folderId: string | null } }
   | { zone: 'window' }
 )
 
 export function resolveOsDropZoneAtPoint(x: number, y: number): OsDropZone {
-  const textPage = findCodePageFileDropHitAtPoint(x, y)
+  const textPage = findTextPageFileDropHitAtPoint(x, y)
   if (textPage) {
     const { entry: codeTarget, element: owner } = textPage
-    const key = `plain-page:${codeTarget.itemId}`
+    const key = `text-page:${codeTarget.itemId}`
     const pageEmpty = codeTarget.isEmpty()
-    return { zone: 'plain-page', key, owner, label: null, pageEmpty, codeTarget }
+    return { zone: 'text-page', key, owner, label: null, pageEmpty, codeTarget }
   }
   const page = findNoteEditorFileAttachHitAtPoint(x, y)
   if (page) {

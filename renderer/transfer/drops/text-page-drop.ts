@@ -7,12 +7,12 @@ import { attachFileRaw, hasDroppedFilePath, pushOverCopyCapToast } from '../atta
 import { resolveOperationTransferKinds } from '../large-files'
 import { type DropPayload, InvalidUtf8Error, readFileTextStrict } from './drop-payload'
 import { failedNamesTail } from './drop-summary'
-import type { CodePageFileDropTarget } from './text-page-targets'
+import type { TextPageFileDropTarget } from './text-page-targets'
 
 // One text file becomes the text of the page; whatever else is dropped there is attached to it.
 
 interface Replacement {
-  target: CodePageFileDropTarget
+  target: TextPageFileDropTarget
   text: string
   name: string
 }
@@ -26,21 +26,21 @@ const toast = useToastStore.getState().push
 
 export async function dropOnTextPage(
   { files, dirs }: DropPayload,
-  target: CodePageFileDropTarget,
+  target: TextPageFileDropTarget,
 ): Promise<void> {
   if (dirs.length > 0) toast(t('fileTransfer.folderIntoPage'), 'warn')
   const [file, ...others] = files
   if (!file) return
   if (others.length > 0) return attachAll(files, target)
   const decision = classifyIngest(file, {
-    zone: 'plain-page',
+    zone: 'text-page',
     source: hasDroppedFilePath(file) ? 'disk-grant' : 'bytes',
     multi: false,
     pageEmpty: target.isEmpty(),
   })
   if (decision.kind === 'refuse-over-copy-cap') return pushOverCopyCapToast(file)
   if (isLocked(target)) return
-  if (decision.kind !== 'attach-to-page') return dropTextOnCodePage(file, target)
+  if (decision.kind !== 'attach-to-page') return dropTextOnTextPage(file, target)
   if (!(await attachFileRaw(file, target.itemId))) return
   const names = { name: file.name, page: titleOf(target), size: formatFileSize(file.size) }
   const isOversized = decision.reason === 'oversized'
@@ -65,7 +65,7 @@ export async function replaceWithSnapshot({ target, text }: Replacement): Promis
   target.loadContent(text)
 }
 
-async function dropTextOnCodePage(file: File, target: CodePageFileDropTarget): Promise<void> {
+async function dropTextOnTextPage(file: File, target: TextPageFileDropTarget): Promise<void> {
   const { name } = file
   let text: string
   try {
@@ -81,12 +81,12 @@ async function dropTextOnCodePage(file: File, target: CodePageFileDropTarget): P
   else useReplacementStore.setState({ pending: { target, text, name } })
 }
 
-async function attachAll(files: readonly File[], target: CodePageFileDropTarget): Promise<void> {
+async function attachAll(files: readonly File[], target: TextPageFileDropTarget): Promise<void> {
   if (target.isLocked()) return void toast(t('fileTransfer.lockedFiles'), 'warn')
   const incoming = files.map(file => {
     const hasPath = hasDroppedFilePath(file)
     const source = hasPath ? 'disk-grant' : 'bytes'
-    const decision = classifyIngest(file, { zone: 'plain-page', source, multi: true })
+    const decision = classifyIngest(file, { zone: 'text-page', source, multi: true })
     return { file, hasPath, isRefused: decision.kind === 'refuse-over-copy-cap' }
   })
   const candidates = incoming.flatMap(({ file: { name, size }, hasPath, isRefused }) =>
@@ -121,13 +121,13 @@ async function attachAll(files: readonly File[], target: CodePageFileDropTarget)
 }
 
 // Asked again after every wait: the user can lock the page meanwhile.
-function isLocked(target: CodePageFileDropTarget): boolean {
+function isLocked(target: TextPageFileDropTarget): boolean {
   if (!target.isLocked()) return false
   toast(t('fileTransfer.lockedFile'), 'warn')
   return true
 }
 
-function titleOf({ itemId }: CodePageFileDropTarget): string {
+function titleOf({ itemId }: TextPageFileDropTarget): string {
   const item = itemById(useItemsStore.getState().items, itemId)
   return item?.title || t('fileTransfer.thePage')
 }

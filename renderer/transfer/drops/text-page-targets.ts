@@ -1,7 +1,7 @@
 import { smallestHitAt } from '../hit-at-point'
 
 // A text page that is open: a text file dropped there becomes its text.
-export interface CodePageFileDropTarget {
+export interface TextPageFileDropTarget {
   itemId: string
   getElements(): readonly (Element | null)[]
   isEmpty(): boolean
@@ -10,16 +10,16 @@ export interface CodePageFileDropTarget {
   loadContent(text: string): void
 }
 
-const targets = new Map<string, CodePageFileDropTarget>()
+const targets = new Map<string, TextPageFileDropTarget>()
 
 // Answers how to take it away again.
-export function registerCodePageFileDrop(target: CodePageFileDropTarget): () => void {
+export function registerTextPageFileDrop(target: TextPageFileDropTarget): () => void {
   targets.set(target.itemId, target)
   return () => {
     if (targets.get(target.itemId) === target) targets.delete(target.itemId)
   }
 }
 
-export function findCodePageFileDropHitAtPoint(x: number, y: number) {
+export function findTextPageFileDropHitAtPoint(x: number, y: number) {
   return smallestHitAt(x, y, targets.values())
 }

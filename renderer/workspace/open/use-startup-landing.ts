@@ -107,7 +107,6 @@ export function useStartupLanding({ createDraft, markUiReady }: StartupLandingWo
 // Answers whether the onboarding is done.
 async function readLayoutSettings(): Promise<boolean> {
   const settings = await invoke('settings:get')
-  useAppStore.getState().setNavControlsVisible(settings.navControlsVisible !== false)
   const { setSplitLayout, splitOrientation, splitRatio } = useEditorStore.getState()
   setSplitLayout(settings.splitRatio ?? splitRatio, settings.splitOrientation ?? splitOrientation)
   return settings.onboardingComplete === true

@@ -1,5 +1,5 @@
 import { type ComponentType, memo, type ReactNode } from 'react'
-import type { CodePageLanguage } from '../../../shared/code/languages'
+import type { TextPageLanguage } from '../../../shared/code/languages'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import type { ViewMode } from '../tab-record'
 import type { EditorStats } from './editor-stats'
@@ -26,7 +26,7 @@ export interface ItemEditorProps {
   // How the pane gets at what the editor holds. Null when it is gone.
   registerHandle(handle: ItemEditorHandle | null): void
   undoCache: UndoCache
-  language: CodePageLanguage
+  language: TextPageLanguage
   layoutWidth: ItemLayoutWidth
   spellcheck: boolean
   // Title and dates of a document, above its text.

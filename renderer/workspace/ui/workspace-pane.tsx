@@ -10,7 +10,6 @@ import { useItemLockStore } from '../item-lock-store'
 import { type PaneId, splitView } from '../panes'
 import { tabOf } from '../state'
 import type { WorkspaceTab } from '../tab-record'
-import { useCodePageReveal } from './code-page-state'
 import { DeletedPageBanner } from './deleted-page-banner'
 import { PaneDropOverlay } from './edge-split-zones'
 import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
@@ -21,6 +20,7 @@ import { PaneHeader } from './pane-chrome'
 import { useFlushBeforeMasking, usePaneApi } from './pane-effects'
 import { PaneStatusBar } from './pane-status-bar'
 import { TabEditor } from './tab-editor'
+import { useTextPageReveal } from './text-page-state'
 import { useCompactMode } from './use-compact-mode'
 import { useNoteSpellcheck } from './use-note-spellcheck'
 
@@ -64,7 +64,7 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
   const canEdit = tab !== undefined && !tab.loading && !isMasked
   usePaneApi(paneId, live)
   useFlushBeforeMasking(activeTabId, live)
-  useCodePageReveal(canEdit ? tab : undefined, live)
+  useTextPageReveal(canEdit ? tab : undefined, live)
 
   return (
     <section

@@ -1,11 +1,11 @@
-import { type CodePageLanguage, fenceLanguage } from '../languages'
+import { fenceLanguage, type TextPageLanguage } from '../languages'
 import { detectContent, isHtmlNoteBody, looksLikeMermaid } from '../sniffing'
 import { detectNoteCodeLanguageFromBody } from './body-language'
 import { isPlainlyMarkdown } from './plain-markdown'
 
 // Of a page whose language nobody chose. A title with an extension decides, as the name
 // of a file would.
-export function detectCodeLanguage(title: string, body: string): CodePageLanguage | null {
+export function detectCodeLanguage(title: string, body: string): TextPageLanguage | null {
   const named = extensionFromTitle(title)
   if (isHtmlNoteBody(body)) return named ?? 'markdown'
   if (named) return named
@@ -19,7 +19,7 @@ export function detectCodeLanguage(title: string, body: string): CodePageLanguag
   return detectNoteCodeLanguageFromBody(text)
 }
 
-const OWN_EXTENSIONS: ReadonlyMap<string, CodePageLanguage> = new Map([
+const OWN_EXTENSIONS: ReadonlyMap<string, TextPageLanguage> = new Map([
   ['log', 'log'],
   ['svg', 'html'],
   ['diff', 'diff'],
@@ -28,7 +28,7 @@ const OWN_EXTENSIONS: ReadonlyMap<string, CodePageLanguage> = new Map([
   ['text', 'plain'],
 ])
 
-export function extensionFromTitle(title: string): CodePageLanguage | null {
+export function extensionFromTitle(title: string): TextPageLanguage | null {
   const name = title.trim().toLowerCase()
   if (name === 'dockerfile') return 'dockerfile'
   const extension = /\.([a-z0-9+]+)$/.exec(name)?.[1]
@@ -37,7 +37,7 @@ export function extensionFromTitle(title: string): CodePageLanguage | null {
 }
 
 // A page calls "plain" what a code block calls "plaintext".
-function pageFenceLanguage(tag: string): CodePageLanguage | null {
+function pageFenceLanguage(tag: string): TextPageLanguage | null {
   const language = fenceLanguage(tag)
   return language === 'plaintext' ? 'plain' : language
 }

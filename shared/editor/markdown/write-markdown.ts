@@ -1,6 +1,7 @@
 import type { Mark, Node } from 'prosemirror-model'
 import { isKnownCodeLanguage } from '../../code/languages'
 import type { MessageKey } from '../../messages'
+import type { ZelkoraNodeName } from '../schema/schema'
 import { CALLOUT_ICONS } from './callouts'
 import {
   codeSpan,
@@ -62,7 +63,8 @@ class MarkdownWriter {
 
   private block(node: Node, isAlone: boolean, before: string): string {
     const { attrs } = node
-    switch (node.type.name) {
+    // Whatever the schema holds is named here: nothing is left out unseen.
+    switch (node.type.name as ZelkoraNodeName) {
       case 'paragraph':
         return this.isInTable ? this.inline(node) : plainLines(this.inline(node), isAlone)
       case 'heading':
@@ -122,7 +124,16 @@ class MarkdownWriter {
         return attrs.html.replace(/\n(?=[ \t]*\n)/g, '&#10;')
       case 'zelkora_table':
         return this.table(node)
-      default:
+      case 'doc':
+      case 'text':
+      case 'hard_break':
+      case 'list_item':
+      case 'checklist_item':
+      case 'layout_row':
+      case 'layout_column':
+      case 'table_row':
+      case 'table_cell':
+      case 'table_header':
         return this.blocks(node).join('\n\n')
     }
   }

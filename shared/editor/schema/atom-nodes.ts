@@ -19,6 +19,7 @@ export function parsePageEmbedHeightAttr(text: string | null): number {
 
 const diagramEmbed: NodeSpec = {
   group: 'block',
+  traits: { fillsWidth: true },
   attrs: { diagramId: { default: '' }, height: { default: 240 }, width: { default: 420 } },
   parseDOM: [
     {
@@ -44,6 +45,7 @@ const diagramEmbed: NodeSpec = {
 
 const pageEmbed: NodeSpec = {
   group: 'block',
+  traits: { fillsWidth: true },
   attrs: { pageId: { default: '' }, height: { default: PAGE_EMBED_DEFAULT_HEIGHT } },
   parseDOM: [
     {

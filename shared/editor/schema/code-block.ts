@@ -33,6 +33,7 @@ export function parseCodeBlockAttrs(element: Element): CodeBlockAttrs {
 
 export const codeBlock: NodeSpec = {
   group: 'block',
+  traits: { fillsWidth: true },
   attrs: {
     language: { default: 'plaintext' },
     source: { default: '' },

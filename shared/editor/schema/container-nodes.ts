@@ -10,6 +10,7 @@ const callout: NodeSpec = {
   group: 'block',
   content: 'paragraph+',
   defining: true,
+  traits: { isFrame: true, hasFixedPart: true },
   attrs: { kind: { default: 'info' } },
   parseDOM: [
     {
@@ -31,6 +32,7 @@ const section: NodeSpec = {
   group: 'block',
   content: 'paragraph+',
   defining: true,
+  traits: { isFrame: true, hasFixedPart: true },
   attrs: { collapsed: { default: false }, title: { default: '' } },
   parseDOM: [
     {
@@ -66,6 +68,7 @@ const layout: NodeSpec = {
   content: 'layout_row+',
   defining: true,
   isolating: true,
+  traits: { isGrid: true, isOutlined: true },
   attrs: {
     layout: { default: 'two-equal' },
     noBorders: { default: false },
@@ -104,6 +107,7 @@ function writeSizes(sizes: readonly number[]): string {
 
 const layoutRow: NodeSpec = {
   content: 'layout_column+',
+  traits: { isGrid: true, isOutlined: true },
   // Pages of earlier times kept the sizes by row. Neither written nor drawn.
   attrs: { colSizes: { default: null } },
   parseDOM: [
@@ -122,6 +126,7 @@ const layoutRow: NodeSpec = {
 const layoutColumn: NodeSpec = {
   content: 'block+',
   isolating: true,
+  traits: { isOutlined: true },
   attrs: { colspan: { default: 1 }, rowspan: { default: 1 } },
   parseDOM: [
     {

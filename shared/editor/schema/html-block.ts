@@ -89,6 +89,7 @@ function element(attributes: Record<string, string | null>, content: string): st
 
 export const htmlBlock: NodeSpec = {
   group: 'block',
+  traits: { fillsWidth: true },
   attrs: { html: { default: '' } },
   parseDOM: [
     {

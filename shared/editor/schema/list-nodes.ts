@@ -45,6 +45,7 @@ const checklist: NodeSpec = {
 const checklistItem: NodeSpec = {
   content: 'inline*',
   defining: true,
+  traits: { hasFixedPart: true },
   attrs: { done: { default: false } },
   parseDOM: [
     {

@@ -1,5 +1,5 @@
 import { type NodeSpec, Schema } from 'prosemirror-model'
-import { ANCHOR_CAPABLE_NODES, withAnchorAttr } from '../anchors'
+import { withAnchorAttr } from '../anchors'
 import { atomNodes } from './atom-nodes'
 import { containerNodes } from './container-nodes'
 import { htmlBlock } from './html-block'
@@ -7,6 +7,26 @@ import { listNodes } from './list-nodes'
 import { zelkoraMarks } from './marks'
 import { tableNodes } from './table-nodes'
 import { textNodes } from './text-nodes'
+
+// What the keys, menus and tables of the editor ask of a node, besides what the library does.
+interface NodeTraits {
+  // Holds only lines: whatever else comes into it would tear it in two, and goes behind it.
+  isFrame?: true
+  // Draws something beside its text that can't be written in.
+  hasFixedPart?: true
+  // Blocks are moved within its cells, never from one to another.
+  isGrid?: true
+  // Its headings belong to the outline of the page.
+  isOutlined?: true
+  // As wide as it is allowed to be: a column can't be fitted to it.
+  fillsWidth?: true
+}
+
+declare module 'prosemirror-model' {
+  interface NodeSpec {
+    traits?: NodeTraits
+  }
+}
 
 // The order counts: `paragraph` is what fills an empty place, and of two rules for one
 // element the earlier one decides.
@@ -25,7 +45,7 @@ export type ZelkoraNodeName = keyof typeof baseZelkoraNodes
 const zelkoraNodes = Object.fromEntries(
   Object.entries<NodeSpec>(baseZelkoraNodes).map(([name, spec]) => [
     name,
-    ANCHOR_CAPABLE_NODES.has(name) ? withAnchorAttr(spec) : spec,
+    spec.group === 'block' ? withAnchorAttr(spec) : spec,
   ]),
 ) as Record<ZelkoraNodeName, NodeSpec>
 

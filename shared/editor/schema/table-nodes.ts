@@ -77,6 +77,7 @@ const table: NodeSpec = {
   content: 'table_row+',
   tableRole: 'table',
   isolating: true,
+  traits: { isGrid: true },
   attrs: Object.fromEntries(
     Object.entries(noFeatures).map(([name, value]) => [name, { default: value }]),
   ),
@@ -87,6 +88,7 @@ const table: NodeSpec = {
 const tableRow: NodeSpec = {
   content: '(table_cell | table_header)*',
   tableRole: 'row',
+  traits: { isGrid: true },
   // The row's place before the table was sorted.
   attrs: { rowIdx: { default: null } },
   parseDOM: [

@@ -13,7 +13,7 @@ import {
   setNoteCodeMaximizedByUser,
 } from './maximize'
 import { registerCodePanes } from './registry'
-import { convertCodeBlockToPage, createCodePageForBlock } from './to-page'
+import { convertCodeBlockToPage, createTextPageForBlock } from './to-page'
 import { unwrapNoteCodeBlockToText } from './unwrap'
 
 // A block of code in a page.
@@ -43,7 +43,7 @@ export class CodeBlockView implements NodeView {
       ...(itemId && {
         convertToPage: () => {
           setNoteCodeMaximizedByUser(this.sheet, false)
-          void convertCodeBlockToPage(view, getPos, createCodePageForBlock(itemId))
+          void convertCodeBlockToPage(view, getPos, createTextPageForBlock(itemId))
         },
       }),
     })

@@ -6,10 +6,10 @@ import { createOperations, itemById, useItemsStore } from '../../../items'
 import { useAppStore } from '../../../shell'
 import { translateCached, useToastStore } from '../../../ui'
 
-export type CreateCodePage = (source: string, language: string) => Promise<Item | null>
+export type CreateTextPage = (source: string, language: string) => Promise<Item | null>
 
 // A text page with the block's text, in the project of the page that holds the block.
-export function createCodePageForBlock(itemId: string): CreateCodePage {
+export function createTextPageForBlock(itemId: string): CreateTextPage {
   return async (source, language) => {
     const projectId = itemById(useItemsStore.getState().items, itemId)?.project_id
     const options = {
@@ -36,7 +36,7 @@ export function pageTitleForCodeBlock(language: string): string {
 export async function convertCodeBlockToPage(
   view: EditorView,
   getPos: () => number | undefined,
-  create: CreateCodePage,
+  create: CreateTextPage,
 ): Promise<void> {
   const warn = (key: MessageKey) => useToastStore.getState().push(translateCached(key), 'warn')
   const block = codeBlockAt(view, getPos)?.node

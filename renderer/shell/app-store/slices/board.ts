@@ -38,10 +38,6 @@ export interface BoardSlice {
   setKanbanScope(scope: KanbanScope | null): void
   // Whoever writes column sets only leaves the projects' own selections alone.
   setKanbanTaxonomy(bySpace: KanbanBySpace, columnsByProject?: KanbanColumnsByProject): void
-  setKanbanDoneDisplay(mode: unknown): void
-  setKanbanDoneHideDays(days: unknown): void
-  setHideCompletedChecklist(hide: boolean): void
-  setPriorities(priorities: unknown): void
 }
 
 export const boardSlice: Slice<BoardSlice> = set => ({
@@ -61,17 +57,13 @@ export const boardSlice: Slice<BoardSlice> = set => ({
       kanbanBySpace,
       ...(columnsByProject && { kanbanColumnsByProject: columnsByProject }),
     }),
-  setKanbanDoneDisplay: mode => set({ kanbanDoneDisplay: resolveKanbanDoneDisplay(mode) }),
-  setKanbanDoneHideDays: days => set({ kanbanDoneHideDays: resolveKanbanDoneHideDays(days) }),
-  setHideCompletedChecklist: hideCompletedChecklist => set({ hideCompletedChecklist }),
-  setPriorities: priorities => set({ priorities: normalizePrioritySettings(priorities) }),
 })
 
-export const mirrorBoardSettings: SettingsMirror = settings => ({
-  kanbanBySpace: settings.kanbanBySpace ?? {},
-  kanbanColumnsByProject: settings.kanbanColumnsByProject ?? {},
-  kanbanDoneDisplay: resolveKanbanDoneDisplay(settings.kanbanDoneDisplay),
-  kanbanDoneHideDays: resolveKanbanDoneHideDays(settings.kanbanDoneHideDays),
-  hideCompletedChecklist: Boolean(settings.kanbanHideCompletedChecklist),
-  priorities: normalizePrioritySettings(settings.priorities),
-})
+export const boardMirror: SettingsMirror = {
+  kanbanBySpace: (kanbanBySpace = {}) => ({ kanbanBySpace }),
+  kanbanColumnsByProject: (kanbanColumnsByProject = {}) => ({ kanbanColumnsByProject }),
+  kanbanDoneDisplay: mode => ({ kanbanDoneDisplay: resolveKanbanDoneDisplay(mode) }),
+  kanbanDoneHideDays: days => ({ kanbanDoneHideDays: resolveKanbanDoneHideDays(days) }),
+  kanbanHideCompletedChecklist: hideCompletedChecklist => ({ hideCompletedChecklist }),
+  priorities: priorities => ({ priorities: normalizePrioritySettings(priorities) }),
+}

@@ -6,14 +6,12 @@ import type { SettingsMirror, Slice } from '../slice'
 
 export interface CalendarSlice {
   calendarSettings: CalendarSettings
-  setCalendarSettings(settings: CalendarSettings): void
 }
 
-export const calendarSlice: Slice<CalendarSlice> = set => ({
+export const calendarSlice: Slice<CalendarSlice> = () => ({
   calendarSettings: DEFAULT_CALENDAR_SETTINGS,
-  setCalendarSettings: calendarSettings => set({ calendarSettings }),
 })
 
-export const mirrorCalendarSettings: SettingsMirror = ({ calendar }) => ({
-  calendarSettings: calendar ?? DEFAULT_CALENDAR_SETTINGS,
-})
+export const calendarMirror: SettingsMirror = {
+  calendar: calendarSettings => ({ calendarSettings }),
+}

@@ -1,5 +1,5 @@
 import type { ItemLayoutWidth } from '../../../../shared/records'
-import type { SettingsMirror, SettingsSeed, Slice } from '../slice'
+import type { SettingsMirror, Slice } from '../slice'
 
 export interface EditorSlice {
   spellcheckEnabled: boolean
@@ -7,8 +7,6 @@ export interface EditorSlice {
   layoutWidthDefault: ItemLayoutWidth
 
   setSpellcheckEnabled(enabled: boolean): void
-  setTypographyEnabled(enabled: boolean): void
-  setLayoutWidthDefault(width: ItemLayoutWidth): void
 }
 
 export const editorSlice: Slice<EditorSlice> = set => ({
@@ -17,15 +15,15 @@ export const editorSlice: Slice<EditorSlice> = set => ({
   layoutWidthDefault: 'column',
 
   setSpellcheckEnabled: spellcheckEnabled => set({ spellcheckEnabled }),
-  setTypographyEnabled: typographyEnabled => set({ typographyEnabled }),
-  setLayoutWidthDefault: layoutWidthDefault => set({ layoutWidthDefault }),
 })
 
-export const mirrorEditorSettings: SettingsMirror = ({ editor }) => ({
-  typographyEnabled: editor?.typographyEnabled ?? false,
-  layoutWidthDefault: editor?.layoutWidth ?? 'column',
-})
+export const editorMirror: SettingsMirror = {
+  editor: ({ typographyEnabled, layoutWidth }) => ({
+    typographyEnabled,
+    layoutWidthDefault: layoutWidth,
+  }),
+}
 
-export const seedSpellcheck: SettingsSeed = ({ editor }) => ({
-  spellcheckEnabled: editor?.spellcheckEnabled ?? true,
-})
+export const editorSeed: SettingsMirror = {
+  editor: ({ spellcheckEnabled }) => ({ spellcheckEnabled }),
+}

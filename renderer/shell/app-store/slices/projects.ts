@@ -6,7 +6,7 @@ import {
 } from '../../../../shared/projects/scope'
 import { useScopeStore } from '../../scope-store'
 import { workspacePorts } from '../../workspace-ports'
-import type { SettingsSeed, Slice } from '../slice'
+import type { SettingsMirror, Slice } from '../slice'
 
 // The project, the space and the scope that the user is in.
 export interface ProjectsSlice {
@@ -70,11 +70,12 @@ export const projectsSlice: Slice<ProjectsSlice> = set => {
   }
 }
 
-export const seedSpace: SettingsSeed = (settings, { activeSpaceId }) => ({
-  ...(activeSpaceId === null &&
-    settings.activeSpaceId && { activeSpaceId: settings.activeSpaceId }),
-  ...(settings.defaultSpaceName && { defaultSpaceName: settings.defaultSpaceName }),
-})
+export const projectsSeed: SettingsMirror = {
+  activeSpaceId: (saved, { activeSpaceId }) => ({
+    activeSpaceId: activeSpaceId ?? (saved || null),
+  }),
+  defaultSpaceName: name => (name ? { defaultSpaceName: name } : {}),
+}
 
 function scopeFromSelection(selection: LegacySelection): Scope {
   if (!selection) return SCOPE_ALL

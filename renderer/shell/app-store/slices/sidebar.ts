@@ -23,8 +23,6 @@ export interface SidebarSlice extends SidebarState {
   toggleSidebar(): void
   syncSidebarToWindowWidth(px: number): void
   setSidebarWidth(px: number): void
-  setRecentSettings(settings: RecentSettings): void
-  setShowArchivedProjects(show: boolean): void
 }
 
 export const sidebarSlice: Slice<SidebarSlice> = (set, get) => ({
@@ -43,14 +41,12 @@ export const sidebarSlice: Slice<SidebarSlice> = (set, get) => ({
     if (patch) set(patch)
   },
   setSidebarWidth: sidebarWidth => set({ sidebarWidth }),
-  setRecentSettings: recentSettings => set({ recentSettings }),
-  setShowArchivedProjects: showArchivedProjects => set({ showArchivedProjects }),
 })
 
-export const mirrorSidebarSettings: SettingsMirror = ({ recent, sidebar }) => ({
-  recentSettings: recent,
-  showArchivedProjects: sidebar?.showArchivedProjects ?? true,
-})
+export const sidebarMirror: SettingsMirror = {
+  recent: recentSettings => ({ recentSettings }),
+  sidebar: ({ showArchivedProjects }) => ({ showArchivedProjects }),
+}
 
 // While the editor is expanded it hides the side panels: the expansion ends, and exactly the
 // panel that was asked for shows.

@@ -1,6 +1,5 @@
-import type { AppSettings } from '../../../../shared/settings/record'
 import { workspacePorts } from '../../workspace-ports'
-import type { SettingsSeed, Slice } from '../slice'
+import type { SettingsMirror, Slice } from '../slice'
 
 export type MainView = 'board' | 'calendar'
 
@@ -24,7 +23,6 @@ export interface WindowSlice {
   changelogStampPending: boolean
 
   setCurrentView(view: MainView): void
-  setNavControlsVisible(visible: boolean): void
   setCheatSheetOpen(open: boolean): void
   setOnboardingStage(stage: 'welcome' | null, reentry?: boolean): void
   markOnboardedThisSession(stampPending: boolean): void
@@ -49,7 +47,6 @@ export const windowSlice: Slice<WindowSlice> = set => ({
     set({ currentView })
     workspacePorts.captureLocation()
   },
-  setNavControlsVisible: navControlsVisible => set({ navControlsVisible }),
   setCheatSheetOpen: cheatSheetOpen => set({ cheatSheetOpen }),
   setOnboardingStage: (onboardingStage, onboardingReentry = false) =>
     set({ onboardingStage, onboardingReentry }),
@@ -58,11 +55,11 @@ export const windowSlice: Slice<WindowSlice> = set => ({
   clearChangelogStampPending: () => set({ changelogStampPending: false }),
 })
 
-export const seedOnboarding: SettingsSeed = settings => {
-  const onboardingStage = resolveFirstRunStage(settings)
-  return onboardingStage ? { onboardingStage, onboardingReentry: false } : {}
+export const windowMirror: SettingsMirror = {
+  navControlsVisible: navControlsVisible => ({ navControlsVisible }),
 }
 
-function resolveFirstRunStage(settings: Pick<AppSettings, 'onboardingComplete'>): 'welcome' | null {
-  return settings.onboardingComplete === true ? null : 'welcome'
+export const windowSeed: SettingsMirror = {
+  onboardingComplete: isComplete =>
+    isComplete ? {} : { onboardingStage: 'welcome', onboardingReentry: false },
 }

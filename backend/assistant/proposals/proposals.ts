@@ -1,0 +1,181 @@
+import { createHash } from 'node:crypto'
+import {
+  ActionSchema,
+  type AssistantAction,
+  type PendingAction,
+  type UpdateItemFields,
+} from '../../../shared/assistant/schemas'
+import { ARCHIVED_STATUS } from '../../../shared/board/columns'
+import { normalizePrioritySettings } from '../../../shared/board/priorities'
+import type { Basis } from '../../basis'
+import { UserError } from '../../errors'
+import { randomId } from '../../ids'
+import { itemColumns, type StoredFields } from '../../items/fields'
+import { findItem, type ItemRow } from '../../items/rows'
+import { boardsOf } from '../../kanban/boards'
+import type { Store } from '../../store/store'
+import type { AssistantMemory } from '../llm/memory'
+import { unquoted } from '../llm/quoting'
+import type { Scope } from '../llm/scope'
+import { parseAction } from './action-blocks'
+import { dayOf, proposedSchedule } from './schedule'
+
+// What the assistant proposes is checked, bounded and stored here before the user sees it. Only he
+// can have it carried out.
+
+export interface StoredProposal extends PendingAction {
+  // What the fields held that it replaces.
+  before?: Partial<StoredFields>
+}
+
+export class Proposer {
+  readonly actions: AssistantAction[] = []
+  hasRefused = false
+  private readonly batchId = randomId(16)
+
+  constructor(
+    private readonly context: Basis & { assistant: AssistantMemory },
+    private readonly scope: Scope,
+    // Whole texts of pages that this reply rests on, by item.
+    private readonly readBodies: ReadonlyMap<string, string>,
+    private readonly tell: (action: PendingAction) => void,
+  ) {}
+
+  // False: it is no proposal that could be carried out.
+  readonly take = (json: string): boolean => {
+    const parsed = ActionSchema.safeParse(parseAction(unquoted(json)))
+    const proposal = parsed.success ? this.settle(parsed.data) : null
+    if (!proposal) {
+      this.hasRefused = true
+      return false
+    }
+    const { before, ...rest } = proposal
+    const action: PendingAction = {
+      actionId: `a_${randomId(16)}`,
+      createdAt: this.context.now().toISOString(),
+      allowedProjectIds: this.scope.reach.map(({ id }) => id),
+      spaceId: this.scope.spaceId,
+      batchId: this.batchId,
+      ...rest,
+    }
+    storeProposal(this.context.store, { ...action, ...(before && { before }) })
+    const { action: wanted } = action
+    if (wanted.action === 'update_item' && wanted.fields.body !== undefined) {
+      const read = this.readBodies.get(wanted.id)
+      if (read !== undefined) this.context.assistant.readBodies.set(action.actionId, read)
+    }
+    this.actions.push(wanted)
+    this.tell(action)
+    return true
+  }
+
+  private settle(
+    action: AssistantAction,
+  ): Pick<StoredProposal, 'action' | 'projectId' | 'before'> | null {
+    if (action.action === 'create_project') {
+      const { due, ...project } = action
+      const day = due && dayOf(due)
+      return action.name.trim() ? { action: { ...project, ...(day && { due: day }) } } : null
+    }
+    if (action.action === 'create_item') {
+      const projectId = this.targetOf(action.project_id)
+      if (!projectId || !action.title.trim()) return null
+      if (proposedSchedule(action) === null) return null
+      return { action: this.withKnownNames(action, projectId), projectId }
+    }
+    const { fields, id } = action
+    const item = findItem(this.context.store, id)
+    if (!item || item.locked === 1 || !this.isAllowed(item.project_id)) return null
+    if (fields.body !== undefined && (item.type === 'diagram' || !this.readBodies.has(id)))
+      return null
+    if (fields.title?.trim() === '' || proposedSchedule(fields, datesOf(item)) === null) return null
+    const known = this.withKnownNames(fields, item.project_id)
+    if (Object.keys(known).length === 0) return null
+    return {
+      action: { ...action, fields: known },
+      projectId: item.project_id,
+      before: fieldsBefore(item, known),
+    }
+  }
+
+  private targetOf(wanted: string | undefined): string | undefined {
+    if (wanted !== undefined && this.isAllowed(wanted)) return wanted
+    const { projectId, reach } = this.scope
+    return projectId ?? (reach.length === 1 ? reach[0]?.id : undefined)
+  }
+
+  private isAllowed(projectId: string): boolean {
+    return this.scope.reach.some(({ id }) => id === projectId)
+  }
+
+  // Models take the shown name of a column or priority for its id. What means neither is left out.
+  private withKnownNames<Fields extends Pick<UpdateItemFields, 'status' | 'priority'>>(
+    { priority, status, ...fields }: Fields,
+    projectId: string,
+  ): Fields {
+    const { columns } = boardsOf(this.context).boardOf(projectId)
+    const { levels } = normalizePrioritySettings(this.context.settings.get().priorities)
+    const knownStatus = status === ARCHIVED_STATUS ? status : idNamed(columns, status)
+    const knownPriority = idNamed(levels, priority)
+    return {
+      ...fields,
+      ...(knownStatus && { status: knownStatus }),
+      ...(knownPriority && { priority: knownPriority }),
+    } as Fields
+  }
+}
+
+function idNamed(
+  list: readonly { id: string; label: string }[],
+  wanted: string | undefined,
+): string | undefined {
+  const name = wanted?.trim().toLowerCase()
+  return (
+    list.find(({ id }) => id === wanted) ?? list.find(({ label }) => label.toLowerCase() === name)
+  )?.id
+}
+
+export function datesOf({ all_day, ...row }: ItemRow) {
+  return { ...row, all_day: all_day === 1 }
+}
+
+const DATES = ['due_date', 'due_end_date', 'scheduled_at', 'scheduled_end_at', 'all_day'] as const
+
+function fieldsBefore(item: ItemRow, fields: UpdateItemFields): Partial<StoredFields> {
+  const names = new Set<string>(Object.keys(fields))
+  // They only make sense together.
+  if (DATES.some(name => names.has(name))) for (const name of DATES) names.add(name)
+  return Object.fromEntries(
+    itemColumns.filter(name => names.has(name)).map(name => [name, item[name]]),
+  ) as Partial<StoredFields>
+}
+
+export function hashOfBody(body: string): string {
+  return createHash('sha256').update(body).digest('base64url')
+}
+
+function storeProposal(store: Store, proposal: StoredProposal): void {
+  store.run(
+    'INSERT INTO proposals (id, record) VALUES (?, ?)',
+    proposal.actionId,
+    JSON.stringify(proposal),
+  )
+}
+
+// Null: it was carried out before.
+export function requireProposal(store: Store, id: string): StoredProposal | null {
+  const row = store.get<{ record: string | null }>('SELECT record FROM proposals WHERE id = ?', id)
+  if (!row) throw new UserError('llmTrouble.noProposal')
+  return row.record === null ? null : (JSON.parse(row.record) as StoredProposal)
+}
+
+export function markApplied(store: Store, id: string): void {
+  store.run('UPDATE proposals SET record = NULL WHERE id = ?', id)
+}
+
+export function dropProposals(store: Store, ids: readonly string[]): void {
+  store.run(
+    'DELETE FROM proposals WHERE record IS NOT NULL AND id IN (SELECT value FROM json_each(?))',
+    JSON.stringify(ids),
+  )
+}

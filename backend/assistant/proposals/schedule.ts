@@ -1,0 +1,63 @@
+import type { UpdateItemFields } from '../../../shared/assistant/schemas'
+import type { ItemChange } from '../../../shared/records'
+import { localDateString, parseDay, safeParseISO } from '../../../shared/schedule/days'
+import {
+  getTimedSlot,
+  isAllDay,
+  type ScheduleFields,
+  timedSlot,
+  wholeDays,
+} from '../../../shared/schedule/schedule'
+import { noSchedule } from '../../items/moves'
+
+type ProposedDates = Pick<
+  UpdateItemFields,
+  'due_date' | 'due_end_date' | 'scheduled_at' | 'scheduled_end_at' | 'all_day'
+>
+
+// Models write dates as they like. Undefined: there are none. Null: they make no sense.
+export function proposedSchedule(
+  dates: ProposedDates,
+  item: ScheduleFields = {},
+): ItemChange | null | undefined {
+  const { all_day, due_date, due_end_date, scheduled_at, scheduled_end_at } = dates
+  if (scheduled_at && !parseDay(scheduled_at) && !all_day) {
+    const start = safeParseISO(scheduled_at)
+    const end = scheduled_end_at ? safeParseISO(scheduled_end_at) : endAfter(start, item)
+    if (!start || (scheduled_end_at && !end) || (end && end <= start)) return null
+    return timedSlot(start.toISOString(), end?.toISOString() ?? null)
+  }
+  const firstDay = due_date || scheduled_at
+  if (firstDay) {
+    const first = due_date ? dayOf(due_date) : localDay(safeParseISO(scheduled_at))
+    const last = due_end_date ? dayOf(due_end_date) : null
+    if (!first || (due_end_date && !last) || (last && last < first)) return null
+    return wholeDays(first, last === first ? null : last)
+  }
+  const isWhole = isAllDay(item)
+  if (isWhole ? due_date === null : scheduled_at === null) return noSchedule
+  if (isWhole && due_end_date !== undefined && item.due_date) {
+    return proposedSchedule({ due_date: item.due_date, due_end_date })
+  }
+  if (!isWhole && item.scheduled_at && (scheduled_end_at !== undefined || all_day)) {
+    return proposedSchedule({ scheduled_at: item.scheduled_at, scheduled_end_at, all_day })
+  }
+  return undefined
+}
+
+// What is moved lasts as long as before.
+function endAfter(start: Date | null, item: ScheduleFields): Date | null {
+  const slot = getTimedSlot(item)
+  return start && slot && new Date(start.getTime() + slot.end.getTime() - slot.start.getTime())
+}
+
+// The day as it is written: with a midnight in UTC behind it, it would be another one here.
+export function dayOf(text: string): string | null {
+  const moment = safeParseISO(text)
+  const written = text.slice(0, 10)
+  return moment && parseDay(written) ? written : localDay(moment)
+}
+
+function localDay(moment: Date | null): string | null {
+  return moment && localDateString(moment)
+}

@@ -1,0 +1,84 @@
+import type { Basis } from '../../basis'
+import { UserError } from '../../errors'
+import { randomId } from '../../ids'
+import { fromColumns, type ItemColumn, itemColumns } from '../../items/fields'
+import { linkingIds } from '../../items/links'
+import { findItem, type ItemRow } from '../../items/rows'
+import { forgetItem, trashItem } from '../../items/trash'
+import { changeItem } from '../../items/write'
+import type { AssistantMemory } from '../llm/memory'
+
+type Needs = Basis & { assistant: AssistantMemory }
+
+// What one proposal did.
+export type Step =
+  | { kind: 'created'; row: ItemRow }
+  | { kind: 'changed'; before: ItemRow; after: ItemRow }
+  | { kind: 'none' }
+
+export interface Undo {
+  steps: readonly Step[]
+  madeAt: number
+  isDone: boolean
+}
+
+const TTL_MS = 30 * 60 * 1000
+
+export function keepUndo({ assistant, now }: Needs, steps: readonly Step[]): string {
+  const token = randomId(20)
+  assistant.undos.set(token, { steps, madeAt: now().getTime(), isDone: false })
+  return token
+}
+
+export function undoActions(context: Needs, token: string): void {
+  const { assistant, emit, now, store } = context
+  const undo = assistant.undos.get(token)
+  // By these words the page knows that trying again is useless.
+  if (!undo || now().getTime() - undo.madeAt > TTL_MS) throw new UserError('refusal.undoOver')
+  if (undo.isDone) return
+  store.write(() => {
+    for (const step of [...undo.steps].reverse()) {
+      if (step.kind === 'created') removeCreated(context, step.row)
+      else if (step.kind === 'changed') changeBack(context, step.before, step.after)
+    }
+  })
+  undo.isDone = true
+  emit('items:changed', {})
+}
+
+// What somebody worked on since lies in the trash.
+function removeCreated(context: Basis, { id, updated_at }: ItemRow): void {
+  const { store } = context
+  const row = findItem(store, id)
+  if (!row) return
+  const isUntouched =
+    row.updated_at === updated_at &&
+    linkingIds(store, id).length === 0 &&
+    !store.get('SELECT 1 FROM files WHERE item_id = ?', id)
+  if (isUntouched) forgetItem(context, row)
+  else trashItem(context, id)
+}
+
+const DATES: readonly ItemColumn[] = [
+  'due_date',
+  'due_end_date',
+  'scheduled_at',
+  'scheduled_end_at',
+  'all_day',
+  'recurrence',
+]
+
+// Fields that were changed again since stay as they are.
+function changeBack(context: Basis, before: ItemRow, after: ItemRow): void {
+  const now = findItem(context.store, before.id)
+  if (!now) return
+  const isAsLeft = (field: ItemColumn) => now[field] === after[field]
+  const fields = itemColumns.filter(
+    field =>
+      before[field] !== after[field] &&
+      (DATES.includes(field) ? DATES.every(isAsLeft) : isAsLeft(field)),
+  )
+  // The place in a column means nothing in another.
+  const wanted = fields.includes('status') ? fields : fields.filter(field => field !== 'board_rank')
+  if (wanted.length > 0) changeItem(context, before.id, fromColumns(before, wanted))
+}

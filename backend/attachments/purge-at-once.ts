@@ -1,0 +1,22 @@
+import type { Basis } from '../basis'
+import { emptyTrash, purgeItem } from '../items/trash'
+import type { Cleaner } from './cleaner'
+
+// One entry, or all. The user wants them gone: their pictures and files don't wait for the week
+// that others get.
+export function purgeAtOnce(context: Basis & { cleaner: Cleaner }, id: string | null): void {
+  const { cleaner, store } = context
+  const entries = 'SELECT id FROM items WHERE deleted_at IS NOT NULL AND (:id IS NULL OR id = :id)'
+  store.write(() => {
+    store.run(
+      `UPDATE blobs SET unnamed_since = '' WHERE hash IN (
+         SELECT hash FROM blob_refs WHERE item_id IN (${entries})
+         UNION ALL SELECT hash FROM files WHERE item_id IN (${entries})
+       )`,
+      { id },
+    )
+    if (id === null) emptyTrash(context)
+    else purgeItem(context, id)
+  })
+  cleaner.run()
+}

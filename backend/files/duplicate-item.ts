@@ -1,0 +1,57 @@
+import type { ScheduleSetPayload } from '../../shared/channels/item-payloads'
+import type { Item } from '../../shared/records'
+import type { Basis } from '../basis'
+
+import { UserError } from '../errors'
+import { copyTitle } from '../items/create'
+import { fieldsWith, fromColumns } from '../items/fields'
+import { noSchedule } from '../items/moves'
+import { reorderBoard, reorderSidebar } from '../items/order'
+import { type ItemRow, readBody, readItem, requireItem } from '../items/rows'
+import { insertItem } from '../items/write'
+import { copyFiles } from './records'
+
+export function duplicateItem(context: Basis, id: string, schedule?: ScheduleSetPayload): Item {
+  const original = requireItem(context.store, id)
+  if (original.locked) {
+    throw new UserError('refusal.lockedCopy')
+  }
+  return context.store.write(() => {
+    const copy = insertItem(context, {
+      ...fromColumns(original, fieldsWith({ copied: true })),
+      ...(schedule && { ...noSchedule, ...schedule }),
+      type: original.type,
+      title: copyTitle(context, original.title),
+      body: readBody(context.store, id),
+    })
+    copyFiles(context.store, id, copy.id)
+    placeBehind(context, original, copy)
+    context.emit('items:changed', { projectId: original.project_id })
+    return readItem(context, copy.id)
+  })
+}
+
+// The newcomer stands last; it belongs right behind its original.
+function placeBehind(context: Basis, original: ItemRow, copy: ItemRow): void {
+  const place = original.on_board
+    ? `on_board = 1 AND status = :status ORDER BY board_rank IS NULL, board_rank, id`
+    : `on_board = 0 AND sidebar_folder_id IS :folder ORDER BY sidebar_rank, id`
+  const ids = context.store
+    .all<{ id: string }>(
+      `SELECT id FROM items WHERE deleted_at IS NULL AND project_id = :project AND ${place}`,
+      original.on_board
+        ? { project: original.project_id, status: original.status }
+        : { project: original.project_id, folder: original.sidebar_folder_id },
+    )
+    .map(row => row.id)
+    .filter(id => id !== copy.id)
+  ids.splice(ids.indexOf(original.id) + 1, 0, copy.id)
+  if (original.on_board) reorderBoard(context, [{ status: original.status, item_ids: ids }])
+  else {
+    reorderSidebar(context, {
+      project_id: original.project_id,
+      folder_id: original.sidebar_folder_id,
+      item_ids: ids,
+    })
+  }
+}

@@ -1,0 +1,161 @@
+import type { KanbanColumn, KanbanSettings } from '../../shared/board/columns'
+import type { RemapPreview } from '../../shared/channels/kanban'
+import type { Basis } from '../basis'
+import {
+  type BoardLayout,
+  boardColumns,
+  hasColumn,
+  readLayout,
+  spaceColumns,
+} from '../kanban/boards'
+import { changeItem } from './write'
+
+// Where cards go that lose their column: to the first column of the project's own
+// board, or to the first one of its space.
+export type RemapTarget = 'board' | 'space'
+
+interface ProjectChange {
+  projectId: string
+  before: { space: KanbanSettings; board: KanbanSettings }
+  after: { space: KanbanSettings; board: KanbanSettings }
+  // Was the project's own selection of columns changed?
+  selected: boolean
+  target: KanbanColumn
+}
+
+// Runs a write that may take columns away from cards, and moves exactly the cards
+// that `previewRemap` counts for the same change.
+export function writeWithRemap<T>(context: Basis, target: RemapTarget, change: () => T): T {
+  return context.store.write(() => {
+    const before = readLayout(context)
+    const result = change()
+    moveLostCards(context, before, readLayout(context), target)
+    return result
+  })
+}
+
+// Answers the projects whose cards were moved.
+export function moveLostCards(
+  context: Basis,
+  before: BoardLayout,
+  after: BoardLayout,
+  target: RemapTarget,
+): ReadonlySet<string> {
+  const { store } = context
+  const moved = new Set<string>()
+  const untouched = store.all<{ id: string }>(
+    `SELECT project_id AS id FROM project_origin WHERE origin = 'demo'`,
+  )
+  for (const change of projectChanges(before, after, target)) {
+    const cards = store.all<{ id: string; status: string }>(
+      `SELECT id, status FROM items
+       WHERE project_id = ? AND on_board = 1 AND status <> 'archived' AND deleted_at IS NULL
+       ORDER BY board_rank IS NULL, board_rank, id`,
+      change.projectId,
+    )
+    for (const { id, status } of cards) {
+      if (!losesColumn(change, status)) continue
+      // Without a rank of its own a card goes behind the last one of the column.
+      changeItem(context, id, { status: change.target.id })
+      moved.add(change.projectId)
+    }
+  }
+  // Nobody has worked in a demo project whose cards only had to make way.
+  for (const { id } of untouched) {
+    store.run(`UPDATE project_origin SET origin = 'demo' WHERE project_id = ?`, id)
+  }
+  return moved
+}
+
+export function previewRemap(
+  context: Pick<Basis, 'store'>,
+  before: BoardLayout,
+  after: BoardLayout,
+  target: RemapTarget,
+  label: (column: KanbanColumn) => string,
+  fallbackTarget: KanbanColumn,
+): RemapPreview {
+  const changes = projectChanges(before, after, target)
+  let count = 0
+  let affected = 0
+  for (const change of changes) {
+    const cards = context.store.all<{ status: string; cards: number }>(
+      `SELECT status, COUNT(*) AS cards FROM items
+       WHERE project_id = ? AND on_board = 1 AND status <> 'archived' AND deleted_at IS NULL
+       GROUP BY status`,
+      change.projectId,
+    )
+    const doneBefore = lastColumn(change.before.board)
+    const doneAfter = lastColumn(change.after.board)
+    for (const { status, cards: number } of cards) {
+      const lost = losesColumn(change, status)
+      if (lost) count += number
+      if (doneBefore.id === doneAfter.id) continue
+      const statusAfter = lost ? change.target.id : status
+      if ((status === doneBefore.id) !== (statusAfter === doneAfter.id)) affected += number
+    }
+  }
+
+  const [first] = changes
+  const preview: RemapPreview = {
+    count,
+    targetColumnLabel: label(first?.target ?? fallbackTarget),
+  }
+  if (first && affected > 0) {
+    const sets = changes.length === 1 ? 'board' : 'space'
+    preview.doneShift = {
+      fromLabel: label(lastColumn(first.before[sets])),
+      toLabel: label(lastColumn(first.after[sets])),
+      affected,
+    }
+  }
+  return preview
+}
+
+function projectChanges(
+  before: BoardLayout,
+  after: BoardLayout,
+  target: RemapTarget,
+): ProjectChange[] {
+  const changes: ProjectChange[] = []
+  for (const projectId of before.projects.keys()) {
+    if (!after.projects.has(projectId)) continue
+    const change = {
+      projectId,
+      before: { space: spaceColumns(before, projectId), board: boardColumns(before, projectId) },
+      after: { space: spaceColumns(after, projectId), board: boardColumns(after, projectId) },
+      selected:
+        JSON.stringify(before.kanbanColumnsByProject[projectId]) !==
+        JSON.stringify(after.kanbanColumnsByProject[projectId]),
+    }
+    if (
+      sameIds(change.before.space, change.after.space) &&
+      sameIds(change.before.board, change.after.board)
+    ) {
+      continue
+    }
+    const columns = change.selected || target === 'board' ? change.after.board : change.after.space
+    changes.push({ ...change, target: columns.columns[0] as KanbanColumn })
+  }
+  return changes
+}
+
+// A card without a valid column before is left alone: else a new column would move
+// cards without a word.
+function losesColumn({ before, after, selected }: ProjectChange, status: string): boolean {
+  return (
+    (hasColumn(before.space, status) && !hasColumn(after.space, status)) ||
+    (selected && hasColumn(before.board, status) && !hasColumn(after.board, status))
+  )
+}
+
+function lastColumn(set: KanbanSettings): KanbanColumn {
+  // Every set is cleaned when read and has at least one column.
+  return set.columns.at(-1) as KanbanColumn
+}
+
+function sameIds(a: KanbanSettings, b: KanbanSettings): boolean {
+  return (
+    a.columns.map(column => column.id).join('\n') === b.columns.map(column => column.id).join('\n')
+  )
+}

@@ -1,0 +1,211 @@
+import { hkdfSync, randomBytes } from 'node:crypto'
+import { rmSync } from 'node:fs'
+import type { Locale } from '../../shared/settings/record'
+import { UserError } from '../errors'
+import type { Home } from '../home'
+import type { KeyStorePort } from '../ports'
+import { databaseId } from '../store/connect'
+import { readKeys, type WrappedKeys, writeKeys } from './key-file'
+import { makePhrase, phraseText } from './phrases/phrase'
+import type { KeyUse, Protection } from './protection'
+import { addressOf, type Letter, openLetter, sealLetter } from './sealed-letter'
+import { Tries } from './tries'
+import {
+  GUESS_COST,
+  type SecretWrap,
+  SecretWrapSchema,
+  unwrapBySecret,
+  unwrapKey,
+  wrapBySecret,
+  wrapKey,
+} from './wrapped-key'
+
+const KEY_BYTES = 32
+const PHRASE_WORDS = 12
+
+export interface NewKeys {
+  key: Buffer
+  wrapped: WrappedKeys
+  phrase: string
+}
+
+// Holds the key of the store while it is open, and knows who may open it.
+export class Keyring implements Protection {
+  private wrapped: WrappedKeys | null
+  // Null: the store is locked, or has no password.
+  private storeKey: Buffer | null = null
+  private readonly tries = new Tries()
+
+  constructor(
+    private readonly home: Home,
+    private readonly keyStore?: KeyStorePort,
+    private readonly guessCost = GUESS_COST,
+  ) {
+    this.wrapped = readKeys(home)
+  }
+
+  isProtected(): boolean {
+    return this.wrapped !== null
+  }
+
+  get hasPhrase(): boolean {
+    return Boolean(this.wrapped?.phrase)
+  }
+
+  key(use: KeyUse): Buffer | null {
+    return this.storeKey && keyFor(this.storeKey, use)
+  }
+
+  async checkPassword(password: string): Promise<boolean> {
+    return (await this.keyBehind('password', password)) !== null
+  }
+
+  lockKeyForOthers(): SecretWrap | null {
+    return this.wrapped?.pageLocks ?? null
+  }
+
+  async openLockKey(wrapped: unknown, password: string): Promise<Buffer | null> {
+    const wrap = SecretWrapSchema.safeParse(wrapped)
+    return wrap.success ? this.tries.next(() => unwrapBySecret(wrap.data, password)) : null
+  }
+
+  // Each answers whether the key is here now.
+  async openByPassword(password: string): Promise<boolean> {
+    return this.take(await this.keyBehind('password', password))
+  }
+
+  async openByDevice(): Promise<boolean> {
+    const { keyStore, wrapped } = this
+    if (!wrapped?.device || !keyStore) return false
+    const secret = await keyStore.read(wrapped.database)
+    return this.take(secret ? unwrapKey(wrapped.device, Buffer.from(secret, 'base64')) : null)
+  }
+
+  // From now on only the new password opens it, beside the phrase.
+  async openByPhrase(phrase: string, newPassword: string): Promise<boolean> {
+    const key = await this.keyBehind('phrase', phraseText(phrase))
+    if (key) this.rewrap(await this.wrapByPassword(key, newPassword))
+    return this.take(key)
+  }
+
+  // False: that is not the present password.
+  async changePassword(current: string, next: string): Promise<boolean> {
+    const key = await this.keyBehind('password', current)
+    if (key) this.rewrap(await this.wrapByPassword(key, next))
+    return key !== null
+  }
+
+  // The former phrase opens nothing any more.
+  async changePhrase(locale: Locale): Promise<string> {
+    if (!this.storeKey) throw new UserError('storage.locked')
+    const phrase = makePhrase(PHRASE_WORDS, locale)
+    this.rewrap({ phrase: await this.wrap(this.storeKey, phraseText(phrase)) })
+    return phrase
+  }
+
+  sealLetter(text: string): Letter {
+    const { address } = this.wrapped ?? {}
+    if (!address) throw new UserError('storage.locked')
+    return sealLetter(text, address)
+  }
+
+  // Null: it is for another store.
+  openLetter(letter: Letter): string | null {
+    const key = this.key('letters')
+    return key && openLetter(letter, key)
+  }
+
+  async makeKeys(password: string, trustsDevice: boolean, locale: Locale): Promise<NewKeys> {
+    const key = randomBytes(KEY_BYTES)
+    const phrase = makePhrase(PHRASE_WORDS, locale)
+    const database = databaseId(keyFor(key, 'database'))
+    const wrapped: WrappedKeys = {
+      database,
+      ...(await this.wrapByPassword(key, password)),
+      phrase: await this.wrap(key, phraseText(phrase)),
+      device: null,
+    }
+    if (trustsDevice && this.keyStore) {
+      const secret = randomBytes(KEY_BYTES)
+      if (await this.keyStore.write(database, secret.toString('base64'))) {
+        wrapped.device = wrapKey(key, secret)
+      }
+    }
+    return { key, wrapped, phrase }
+  }
+
+  // Before the database changes: whichever is there then can be opened.
+  announce(next: WrappedKeys): void {
+    writeKeys(this.home, [this.wrapped, next])
+  }
+
+  // After it. Without a key the store is locked.
+  enter(next: WrappedKeys | null, key: Buffer | null): void {
+    const former = this.wrapped
+    this.forget()
+    this.wrapped = next
+    this.storeKey = key
+    try {
+      if (next) writeKeys(this.home, [next])
+      else rmSync(this.home.keys, { force: true })
+    } catch {
+      // The step is done. What is too much in the file opens nothing that is there.
+    }
+    if (former?.device) void this.keyStore?.remove(former.database)
+  }
+
+  // For a backup, which nobody but its owner opens: what this device may do stays here.
+  forBackup(): WrappedKeys | null {
+    return this.wrapped && { ...this.wrapped, device: null }
+  }
+
+  get isRestored(): boolean {
+    return Boolean(this.wrapped?.isRestored)
+  }
+
+  confirmRestored(): void {
+    this.rewrap({ isRestored: false })
+  }
+
+  forget(): void {
+    this.storeKey?.fill(0)
+    this.storeKey = null
+  }
+
+  private take(key: Buffer | null): boolean {
+    // An open store stays open, whatever was typed.
+    if (key) this.storeKey ??= key
+    return key !== null
+  }
+
+  private keyBehind(door: 'password' | 'phrase', secret: string): Promise<Buffer | null> {
+    return this.tries.next(async () => {
+      const wrap = this.wrapped?.[door]
+      return wrap ? unwrapBySecret(wrap, secret) : null
+    })
+  }
+
+  private async wrapByPassword(
+    key: Buffer,
+    password: string,
+  ): Promise<Pick<WrappedKeys, 'password' | 'pageLocks' | 'address'>> {
+    const wraps = [key, keyFor(key, 'page locks')].map(each => this.wrap(each, password))
+    const [whole, pageLocks] = (await Promise.all(wraps)) as [SecretWrap, SecretWrap]
+    return { password: whole, pageLocks, address: addressOf(keyFor(key, 'letters')) }
+  }
+
+  private wrap(key: Buffer, secret: string): Promise<SecretWrap> {
+    return wrapBySecret(key, secret, this.guessCost)
+  }
+
+  private rewrap(change: Partial<WrappedKeys>): void {
+    if (!this.wrapped) throw new Error('The store has no password')
+    const next = { ...this.wrapped, ...change }
+    writeKeys(this.home, [next])
+    this.wrapped = next
+  }
+}
+
+export function keyFor(storeKey: Buffer, use: KeyUse): Buffer {
+  return Buffer.from(hkdfSync('sha256', storeKey, '', `zelkora ${use}`, KEY_BYTES))
+}

@@ -1,0 +1,42 @@
+import type { ParsedPayloadOf } from '../../shared/channels/channel'
+import type { projectChannels } from '../../shared/channels/projects'
+import { normalizeProjectColor, pickAutoProjectColor } from '../../shared/projects/colors'
+import type { Project } from '../../shared/records'
+import type { Basis } from '../basis'
+import { requireFolder } from '../folders/store'
+import { newProjectId, nextProjectOrder, requireName, requireProject } from './store'
+
+type NewProject = ParsedPayloadOf<(typeof projectChannels)['projects:create']>
+
+// Inside a write.
+export function createProject(
+  { now, store }: Pick<Basis, 'now' | 'store'>,
+  project: NewProject,
+): Project {
+  const name = requireName(project.name)
+  const folderId = project.folder_id ?? null
+  if (folderId !== null) requireFolder(store, folderId)
+  const neighbours = store.all<{ color: string }>(
+    `SELECT color FROM projects WHERE folder_id IS ? AND status = 'active'`,
+    folderId,
+  )
+  const id = newProjectId(store, name)
+  const time = now().toISOString()
+  store.run(
+    `INSERT INTO projects (id, name, goal, status, color, icon, due, folder_id, sort_order, created_at, updated_at)
+     VALUES (?, ?, ?, 'active', ?, ?, ?, ?, ?, ?, ?)`,
+    id,
+    name,
+    project.goal ?? null,
+    project.color === undefined
+      ? pickAutoProjectColor(neighbours.map(neighbour => neighbour.color))
+      : normalizeProjectColor(project.color),
+    project.icon ?? null,
+    project.due ?? null,
+    folderId,
+    nextProjectOrder(store, folderId),
+    time,
+    time,
+  )
+  return requireProject(store, id)
+}

@@ -1,0 +1,74 @@
+import type { Basis, Sender } from '../basis'
+import type { Followers } from '../store/followers'
+import type { OpenDialogs } from './open-dialogs'
+
+// Between the last request of some work in a page and its next one.
+const PAUSE_MS = 10_000
+
+// What windows need that show a locked store.
+const FOR_LOCKED_WINDOWS =
+  /^(?:(?:app|telemetry|window):.*|settings:get|storage:(?:status|input|lock|unlock|unlock-recovery)|capture:(?:show|ready|hide|keep-draft))$/
+
+// While somebody waits for something, the store can't be locked yet. The windows show a locked one
+// already, and only the pages that were open go on with their work behind that.
+export class Curtain {
+  private pages: ReadonlySet<string> | null = null
+  private pending = 0
+  private askedAt = Number.NEGATIVE_INFINITY
+
+  constructor(
+    private readonly context: Pick<Basis, 'now'> & {
+      followers: Followers
+      openDialogs: OpenDialogs
+    },
+  ) {}
+
+  get isDown(): boolean {
+    return this.pages !== null
+  }
+
+  fall(pages: ReadonlySet<string>): void {
+    this.pages = new Set(pages)
+  }
+
+  rise(): void {
+    this.pages = null
+  }
+
+  // For this page the store is locked.
+  hidesFrom({ id, page }: Sender): boolean {
+    return this.pages !== null && !(page === 'main' && this.pages.has(id))
+  }
+
+  // Nobody gets another key to the store meanwhile, whatever he has open.
+  refuses(channel: string, sender: Sender): boolean {
+    const isForWork = !this.hidesFrom(sender) && !channel.startsWith('storage:')
+    return this.isDown && !isForWork && !FOR_LOCKED_WINDOWS.test(channel)
+  }
+
+  // Somebody waits for the answer.
+  async follow<T>(answer: Promise<T>): Promise<T> {
+    this.pending += 1
+    try {
+      return await answer
+    } finally {
+      this.pending -= 1
+      this.heard()
+    }
+  }
+
+  heard(): void {
+    this.askedAt = this.context.now().getTime()
+  }
+
+  // Whether something is under way that a lock would cut off.
+  get isWorkBehind(): boolean {
+    const { followers, now, openDialogs } = this.context
+    return (
+      // Whoever chooses a file for so long has gone.
+      this.pending > openDialogs.count ||
+      now().getTime() - this.askedAt < PAUSE_MS ||
+      followers.areAtWork
+    )
+  }
+}

@@ -1,0 +1,98 @@
+import type { StorageStatus, storageChannels } from '../../shared/channels/storage'
+import type { ExitFlush } from '../app/exit-flush'
+import type { Backups } from '../backup/backups'
+import type { Basis, HandlersOf } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
+import type { AttachmentEncryption } from '../blobs/encryption'
+import { UserError } from '../errors'
+import type { Imports } from '../import/imports'
+import type { Keyring } from '../keys/keyring'
+import type { Search } from '../search/search'
+import type { Followers } from '../store/followers'
+import { protectChoice } from '../sync/service/chosen-storage'
+import type { Sync } from '../sync/service/sync'
+import { protectStore, requireLongEnough, unprotectStore } from './encrypting'
+import type { IdleLock } from './idle-lock'
+import type { StoreLock } from './store-lock'
+
+type Needs = Basis & {
+  attachmentEncryption: AttachmentEncryption
+  backups: Backups
+  blobs: BlobFiles
+  exitFlush: ExitFlush
+  followers: Followers
+  idleLock: IdleLock
+  imports: Imports
+  keyring: Keyring
+  search: Search
+  storeLock: StoreLock
+  sync: Sync
+}
+
+export const storageHandlers: HandlersOf<typeof storageChannels, Needs> = {
+  'storage:status': (_payload, context) => {
+    const { keyring, log, settings } = context
+    if (keyring.isProtected()) return readStatus(context, true)
+    const isFirst = !settings.keySeal.hasBegun
+    const canSeal = sealKeys(context).catch(error => {
+      log.error('key store', error)
+      return false
+    })
+    // With it the window begins, which must not wait for the desktop.
+    return isFirst ? readStatus(context, false) : canSeal.then(safe => readStatus(context, safe))
+  },
+  'storage:protect': (payload, context) => protectStore(context, payload),
+  'storage:unprotect': ({ password }, context) => unprotectStore(context, password),
+
+  'storage:change-password': async ({ current, next }, context) => {
+    requireLongEnough(next)
+    const isChanged = await context.keyring.changePassword(current, next)
+    if (!isChanged) throw new UserError('storage.wrongPassword')
+  },
+
+  'storage:setup-recovery': async (_payload, context) => {
+    const { keyring, settings } = context
+    if (!keyring.isProtected()) throw new UserError('storage.notProtected')
+    return { phrase: await keyring.changePhrase(settings.onDevice().uiLocale) }
+  },
+
+  'storage:lock': (_payload, { storeLock }) => storeLock.lock(),
+
+  'storage:input': (_payload, { idleLock, sync }) => {
+    idleLock.heardInput()
+    sync.heardInput()
+  },
+
+  'storage:unlock': ({ password }, { keyring, storeLock }) =>
+    storeLock.unlock(() => keyring.openByPassword(password), 'storage.wrongPassword'),
+
+  'storage:unlock-recovery': async ({ phrase, newPassword }, { keyring, storeLock }) => {
+    requireLongEnough(newPassword)
+    await storeLock.unlock(() => keyring.openByPhrase(phrase, newPassword), 'storage.wrongPhrase')
+  },
+}
+
+async function sealKeys(context: Basis): Promise<boolean> {
+  const { emit, settings } = context
+  const { llm } = settings.onDevice()
+  const canSeal = await settings.sealKeys()
+  protectChoice(context)
+  if (settings.onDevice().llm !== llm) emit('settings:llm-changed', undefined)
+  return canSeal
+}
+
+// `keepsSecrets`: in the encrypted store, or by the system.
+function readStatus(
+  { attachmentEncryption, keyring, store, storeLock }: Needs,
+  keepsSecrets: boolean,
+): StorageStatus {
+  const attachments = attachmentEncryption.outcome
+  return {
+    // The program ends when it can't read its store, so whoever asks finds out.
+    protection: keyring.isProtected() ? 'protected' : 'unprotected',
+    locked: store.isLocked || storeLock.curtain.isDown,
+    hasRecovery: keyring.hasPhrase,
+    safeStorageAvailable: keepsSecrets,
+    ...(attachments && { attachments }),
+  }
+}

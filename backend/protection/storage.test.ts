@@ -1,0 +1,378 @@
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Keyring } from '../keys/keyring'
+import type { KeyStorePort } from '../ports'
+import { startTestBackend, type TestBackend } from '../testing'
+import { openAtStart } from './open-at-start'
+
+const PASSWORD = ' пароль с пробелом '
+const OTHER = 'другой пароль'
+const SECRET = 'Ландыши под мостом'
+const SPACE = 'Развод'
+const LOCKED = 'Хранилище заблокировано — разблокируйте его и повторите.'
+const WRONG = 'Неверный пароль'
+
+let app: TestBackend
+let events: string[]
+// What the page answers when it is asked to save.
+let canSave: boolean
+// What the user picks in the dialogs.
+let picked: string
+// How often the window was freed of them.
+let closedDialogs: number
+
+// Of a page that is drawn for a file.
+let finishDrawing: (picture: Uint8Array) => void
+
+const secrets = new Map<string, string>()
+const keyStore: KeyStorePort = {
+  read: async name => secrets.get(name) ?? null,
+  write: async (name, secret) => secrets.set(name, secret).has(name),
+  remove: async name => void secrets.delete(name),
+}
+
+beforeEach(() => {
+  secrets.clear()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  events = []
+  canSave = true
+  closedDialogs = 0
+  app = startTestBackend({
+    onDisk: true,
+    keyStore,
+    window: { closeDialogs: async () => void closedDialogs++ },
+    dialogs: { openFile: async () => picked, saveFile: async name => join(app.home.root, name) },
+    paper: { draw: () => new Promise(resolve => (finishDrawing = resolve)) },
+  })
+  app.backend.onEvent((name, payload) => {
+    events.push(name)
+    if (name === 'app:flush-saves') {
+      app.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: canSave })
+    }
+  })
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  app.close()
+})
+
+const write = (title: string, body = `<p>${SECRET}</p>`) =>
+  app.invoke('items:create', {
+    type: 'note',
+    title,
+    project_id: app.projectId,
+    body,
+    prepend_note_date: false,
+  })
+
+const protect = () => app.invoke('storage:protect', { password: PASSWORD, trustDevice: true })
+
+const titles = () =>
+  app
+    .invoke('items:list')
+    .map(({ title }) => title)
+    .sort()
+
+function filesWith(text: string): string[] {
+  const { root } = app.home
+  return readdirSync(root, { recursive: true, encoding: 'utf8' })
+    .filter(name => statSync(join(root, name)).isFile())
+    .filter(name => readFileSync(join(root, name)).includes(text))
+}
+
+it('leaves nothing to read beside a store that got a password, and nothing to use while it is locked', async () => {
+  const { id } = write('Весна')
+  app.invoke('items:list')
+  expect(filesWith(SECRET)).not.toEqual([])
+  const key = 'sk-geheim-123'
+  app.invoke('settings:save', { llm: { apiKey: key }, defaultSpaceName: SPACE })
+  // Somebody writes all the time: nothing of it may be missing in the copy.
+  let isProtected = false
+  const written = ['Весна']
+  const writing = (async () => {
+    while (!isProtected) {
+      written.push((await write(`Строка ${written.length}`)).title)
+      await new Promise(resolve => setTimeout(resolve, 2))
+    }
+  })()
+  const { backupPath, recoveryPhrase } = await protect()
+  isProtected = true
+  await writing
+  expect(recoveryPhrase.split(' ')).toHaveLength(12)
+  expect(statSync(backupPath).size).toBeGreaterThan(0)
+  write('Осень')
+  expect(filesWith(SECRET)).toEqual([])
+  expect([...filesWith(key), ...filesWith(SPACE)]).toEqual([])
+
+  const status = () => app.invoke('storage:status')
+  expect(await status()).toMatchObject({ protection: 'protected', locked: false })
+  await app.invoke('storage:lock')
+  expect(events.at(-1)).toBe('storage:locked')
+  expect(await status()).toMatchObject({ locked: true, hasRecovery: true })
+  for (const [channel, payload] of [
+    ['items:get', { id }],
+    ['items:list', undefined],
+    ['items:update', { id, title: 'Зима' }],
+    ['chat:history-load', undefined],
+  ] as const) {
+    expect(() => app.request(channel, payload), channel).toThrow(LOCKED)
+  }
+  expect(app.invoke('settings:get').llm.apiKey).toBeUndefined()
+  expect(app.invoke('app:diagnostics')).toMatchObject({ itemCountApprox: 0 })
+  expect(app.invoke('notifications:claim-pending')).toEqual({ count: 0 })
+
+  await expect(app.invoke('storage:unlock', { password: PASSWORD.trim() })).rejects.toThrow(WRONG)
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(titles()).toEqual([...written, 'Осень'].sort())
+  expect(app.invoke('settings:get')).toMatchObject({
+    llm: { apiKey: key },
+    defaultSpaceName: SPACE,
+  })
+  await app.invoke('storage:lock')
+  // Settings are saved while it is locked, and take nothing of that along.
+  app.invoke('settings:save', { theme: 'dark' })
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  await app.invoke('storage:unprotect', { password: PASSWORD })
+  expect(readFileSync(app.home.settings, 'utf8')).toContain(key)
+  expect(app.invoke('settings:get')).toMatchObject({ llm: { apiKey: key }, theme: 'dark' })
+})
+
+it('opens by the phrase when the password is forgotten, and locked pages with it', async () => {
+  const { id } = write('Дневник')
+  const { recoveryPhrase } = await protect()
+  app.invoke('items:lock', { id })
+  await app.invoke('storage:lock')
+  const phrase = ` ${recoveryPhrase.toUpperCase().replaceAll(' ', '\n  ')}\n`
+  const recover = (typed: string) =>
+    app.invoke('storage:unlock-recovery', { phrase: typed, newPassword: OTHER })
+  await expect(recover(phrase.slice(5))).rejects.toThrow('Фраза восстановления не подошла')
+  await recover(phrase)
+
+  expect(app.invoke('items:get', { id })?.body).toBeNull()
+  const unlock = (password: string) =>
+    app.invoke('items:unlock', { id, password, permanent: false })
+  await expect(unlock(PASSWORD)).rejects.toThrow(WRONG)
+  expect((await unlock(OTHER)).body).toContain(SECRET)
+
+  // For the pages of this device on others.
+  const keyring = new Keyring(app.home)
+  const opensLocks = (password: string) =>
+    keyring.openLockKey(keyring.lockKeyForOthers(), password).then(key => key !== null)
+  expect([await opensLocks(PASSWORD), await opensLocks(OTHER)]).toEqual([false, true])
+
+  // Not even the trash may hold a page that nothing could open any more.
+  app.invoke('items:delete', { id })
+  const unprotect = () => app.invoke('storage:unprotect', { password: OTHER })
+  await expect(unprotect()).rejects.toThrow('Сначала снимите замки со страниц: 1 (в корзине: 1)')
+  app.invoke('items:trash-purge', { id })
+  write('После')
+  await unprotect()
+  expect(await app.invoke('storage:status')).toMatchObject({ protection: 'unprotected' })
+  expect(titles()).toEqual(['После'])
+  expect(filesWith(SECRET)).toContain('zelkora.db')
+})
+
+it('opens by itself on a device that is trusted, until it is locked', async () => {
+  write('Весна')
+  // The window begins with this question, and the user is asked later.
+  await app.invoke('storage:status')
+  expect(await app.invoke('storage:status')).toMatchObject({ safeStorageAvailable: true })
+  await protect()
+  await app.backend.close()
+  const start = () => openAtStart(app.home, keyStore)
+  const trusted = await start()
+  expect(trusted.store.all('SELECT title FROM items')).toEqual([{ title: 'Весна' }])
+  trusted.store.close()
+  secrets.clear()
+  expect((await start()).store.isLocked).toBe(true)
+})
+
+it('keeps its password through backups, and opens theirs with the password of then', async () => {
+  write('Раньше')
+  const plain = await app.invoke('backup:run-now')
+  const { backupPath } = await protect()
+  await expect.poll(() => events).toContain('storage:attachments-outcome')
+  const encrypted = await app.invoke('backup:run-now')
+  const pick = async (zipPath: string) => {
+    picked = zipPath
+    await app.invoke('backup:pick-restore')
+    return { zipPath }
+  }
+  const restore = async ({ filePath }: { filePath: string }) =>
+    app.invoke('backup:restore-image', await pick(filePath))
+  write('Позже')
+  expect(await restore(plain)).toEqual({ encrypted: false, counts: { projects: 1, items: 1 } })
+  expect(titles()).toEqual(['Раньше'])
+  expect(filesWith(SECRET)).toEqual([])
+
+  await app.invoke('storage:change-password', { current: PASSWORD, next: OTHER })
+  const { token } = app.invoke('ingress:issue-token')
+  expect(token).not.toBe('')
+  write('Ещё позже')
+  expect(await restore(encrypted)).toMatchObject({ encrypted: true })
+  expect(events.slice(-2)).toEqual(['data:restored', 'storage:locked'])
+  await expect(app.invoke('storage:unlock', { password: OTHER })).rejects.toThrow(WRONG)
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(titles()).toEqual(['Раньше'])
+  // Access that was taken back since must not return with it.
+  expect(app.invoke('ingress:status').hasToken).toBe(false)
+
+  await app.invoke('data:clear-all')
+  await app.invoke('backup:restore', { ...(await pick(backupPath)), mode: 'merge' })
+  await app.invoke('storage:lock')
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(titles()).toEqual(['Раньше'])
+  expect(filesWith(SECRET)).toEqual([])
+})
+
+it('keeps a quick note that is typed while it is locked, and nobody can read it', async () => {
+  const windows = ['before', 'locked', 'killed', 'next'].map(id => {
+    const ask = (channel: string, payload?: unknown) =>
+      app.backend.request(channel, payload, { id, page: 'capture' })
+    return {
+      keep: (text: string, leftOver: string | null = null) =>
+        ask('capture:keep-draft', { text, leftOver }),
+      take: () => ask('capture:take-drafts'),
+    }
+  })
+  const [before, locked, killed, next] = windows as [Window, Window, Window, Window]
+  type Window = (typeof windows)[number]
+  before.keep('Ланд')
+  await protect()
+  await app.invoke('storage:lock')
+  before.keep(SECRET)
+  killed.keep(`${SECRET}, и`, SECRET)
+  killed.keep(`${SECRET}, и ещё`, SECRET)
+  locked.keep('Третья')
+  locked.keep('')
+  expect(filesWith(SECRET)).toEqual([])
+  expect(next.take).toThrow(LOCKED)
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(next.take()).toEqual({ text: `${SECRET}\n\n${SECRET}, и ещё`, leftOver: SECRET })
+  // Also when it ends before it has kept them itself.
+  expect(locked.take()).toMatchObject({ leftOver: SECRET })
+  expect(filesWith(SECRET)).toEqual([])
+})
+
+it('turns backups from before into ones that only the password opens', async () => {
+  const { id } = write('Раньше')
+  // One picture is still in use, the other one lies in the backup alone.
+  const picture = (bytes: string) =>
+    app.invoke('attachments:save', { itemId: id, mime: 'image/png', bytes: Buffer.from(bytes) })
+  const [kept, removed] = [await picture(SECRET), await picture(`${SECRET}!`)]
+  const body = `<p>${SECRET}</p><img src="${kept.url}"><img src="${removed.url}">`
+  app.invoke('items:update', { id, body, body_format: 'html' })
+  const { filePath } = await app.invoke('backup:run-now')
+  rmSync(join(app.home.attachments, removed.id))
+  const { backupPath } = await protect()
+  await expect.poll(() => events).toContain('storage:attachments-outcome')
+  const isReadable = () => readFileSync(filePath).includes(SECRET)
+  expect(isReadable()).toBe(true)
+  app.clock.pass(3 * 60_000)
+  await vi.advanceTimersByTimeAsync(60_000)
+  await expect.poll(isReadable).toBe(false)
+
+  picked = filePath
+  await app.invoke('backup:pick-restore')
+  const restored = await app.invoke('backup:restore-image', { zipPath: filePath })
+  expect(restored).toMatchObject({ encrypted: true })
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(titles()).toEqual(['Раньше'])
+  for (const [{ url }, text] of [
+    [kept, SECRET],
+    [removed, `${SECRET}!`],
+  ] as const) {
+    const { content } = (await app.backend.openAttachment(url.split('/').at(-1) ?? '')) ?? {}
+    expect(content && (await buffer(content)).toString()).toBe(text)
+  }
+  expect(statSync(backupPath).size).toBeGreaterThan(0)
+})
+
+const isHidden = async () => (await app.invoke('storage:status')).locked
+
+async function pass(minutes: number): Promise<void> {
+  for (let at = 0; at < minutes * 60_000; at += 10_000) {
+    app.clock.pass(10_000)
+    await vi.advanceTimersByTimeAsync(10_000)
+    // The page answers, and the disk.
+    await new Promise(resolve => setTimeout(resolve, 5))
+  }
+}
+
+it('locks itself when nobody is there, once everything is saved', async () => {
+  await protect()
+  app.invoke('settings:save', { backup: { enabled: false } })
+  // It slept while it was not to lock itself.
+  app.clock.pass(8 * 60 * 60_000)
+  await pass(1)
+  app.invoke('settings:save', { storage: { autoLockMinutes: 5 } })
+  await pass(4)
+  app.invoke('storage:input')
+  await pass(4)
+  expect(await isHidden()).toBe(false)
+  canSave = false
+  expect(closedDialogs).toBe(0)
+  await pass(3)
+  expect(await isHidden()).toBe(true)
+  expect(closedDialogs).toBe(1)
+  expect(app.store.isLocked).toBe(false)
+  canSave = true
+  await pass(1)
+  await expect.poll(() => app.store.isLocked).toBe(true)
+
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  // The machine slept.
+  app.clock.pass(8 * 60 * 60_000)
+  await pass(1)
+  await expect.poll(() => app.store.isLocked).toBe(true)
+})
+
+it('hides itself while somebody waits for something, and locks when that is done', async () => {
+  const { id: itemId } = write('Весна')
+  const bytes = Buffer.from(SECRET)
+  const picture = await app.invoke('attachments:save', { itemId, mime: 'image/png', bytes })
+  const isShown = async (isAlone: boolean) => {
+    const opened = await app.backend.openAttachment(`${picture.id}.png`, isAlone)
+    opened?.content.destroy()
+    return opened !== null
+  }
+  await protect()
+  app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
+  expect(await isShown(true)).toBe(true)
+  const draw = () =>
+    app.invoke('export:page', { itemId, format: 'pdf', suggestedName: 'Весна.pdf' })
+  const drawing = draw()
+  await pass(6)
+  expect([await isHidden(), app.store.isLocked]).toEqual([true, false])
+  // A window that is loaded now is none of those that work.
+  const ask = (channel: string) =>
+    app.backend.request(channel, undefined, { id: 'later', page: 'main' })
+  expect(() => ask('items:list')).toThrow(LOCKED)
+  expect(() => app.invoke('storage:setup-recovery')).toThrow(LOCKED)
+  expect(ask('settings:get')).not.toHaveProperty('defaultSpaceName')
+  expect([await isShown(true), await isShown(false)]).toEqual([false, true])
+  await expect(app.invoke('storage:unlock', { password: OTHER })).rejects.toThrow(WRONG)
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  await pass(1)
+  expect(await isHidden()).toBe(false)
+  expect(() => ask('items:list')).not.toThrow()
+  app.backend.pageGone('later')
+
+  await pass(5)
+  finishDrawing(Buffer.from('%PDF'))
+  expect((await drawing)?.destPath).toContain('Весна.pdf')
+  await pass(1)
+  await expect.poll(() => app.store.isLocked).toBe(true)
+
+  // The user locks it himself: that doesn't wait, and he is told.
+  vi.useRealTimers()
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  const archive = app.invoke('export:all', {})
+  const isTold = expect(archive).rejects.toThrow('Остановлено: хранилище заблокировали')
+  await app.invoke('storage:lock')
+  await isTold
+  expect(readdirSync(app.home.exports)).toEqual([])
+})

@@ -1,0 +1,164 @@
+import type { MessageKey } from '../../shared/translate'
+import type { ExitFlush } from '../app/exit-flush'
+import type { Backups } from '../backup/backups'
+import { takeOver } from '../backup/take-over'
+import type { Basis } from '../basis'
+import { UserError } from '../errors'
+import { removeLent } from '../files/lent'
+import type { Keyring } from '../keys/keyring'
+import type { Search } from '../search/search'
+import type { Followers } from '../store/followers'
+import { storeError, unlockStore } from '../store/open'
+import { Curtain } from './curtain'
+import type { OpenDialogs } from './open-dialogs'
+
+interface Needs extends Basis {
+  backups: Backups
+  exitFlush: ExitFlush
+  followers: Followers
+  keyring: Keyring
+  openDialogs: OpenDialogs
+  search: Search
+}
+
+// Opens and closes the store while the program runs. One at a time, in the order of the wishes.
+export class StoreLock {
+  readonly curtain: Curtain
+  // How often it was locked in this run: what was asked for before is cut off.
+  locks = 0
+  private last: Promise<unknown> = Promise.resolve()
+  private pause: Promise<void> | null = null
+
+  constructor(private readonly context: Needs) {
+    this.curtain = new Curtain(context)
+  }
+
+  // The store was opened.
+  begin(): void {
+    const { followers } = this.context
+    followers.tell('storeOpened')
+    if (!this.curtain.isDown) followers.tell('storeShown')
+  }
+
+  // Resolves when the pages have been told.
+  lock(): Promise<void> {
+    return this.inTurn(async () => {
+      const { backups, keyring, store } = this.context
+      if (!keyring.isProtected()) {
+        throw new UserError('palette.nothingToLock')
+      }
+      if (!store.isLocked) await backups.breakOff(() => this.close())
+    })
+  }
+
+  // The windows show a locked store from now on. It is open until what is under way has ended.
+  hide(): Promise<void> {
+    return this.inTurn(async () => {
+      const { emit, exitFlush, followers, store } = this.context
+      if (store.isLocked || this.curtain.isDown) return
+      this.curtain.fall(exitFlush.openPages)
+      await followers.end('storeHidden')
+      emit('storage:locked', { goesOn: true })
+    })
+  }
+
+  // Unless somebody has come back meanwhile, or begun something.
+  lockHidden(): Promise<void> {
+    return this.inTurn(async () => {
+      const { curtain } = this
+      if (!curtain.isDown || curtain.isWorkBehind) return
+      await this.context.backups.breakOff(() => this.close())
+    })
+  }
+
+  // `open` looks for the key, and answers whether it found it.
+  unlock(open: () => Promise<boolean>, wrong: MessageKey): Promise<void> {
+    return this.inTurn(async () => {
+      const { emit, followers, home, keyring, settings, store } = this.context
+      if (!(await open())) throw new UserError(wrong)
+      if (!store.isLocked) {
+        if (this.curtain.isDown) this.show()
+        return
+      }
+      try {
+        unlockStore(store, home.database, keyring.key('database'))
+        if (keyring.isRestored) {
+          takeOver(store)
+          keyring.confirmRestored()
+        }
+        this.begin()
+      } catch (error) {
+        // On a full disk, or from a newer version: it is as locked as before.
+        await followers.end('storeHidden', 'storeCloses').catch(() => {})
+        store.lock()
+        keyring.forget()
+        followers.tell('storeLocked')
+        throw storeError(error, home.database)
+      }
+      if (settings.onDevice().llm.apiKey) emit('settings:llm-changed', undefined)
+    })
+  }
+
+  private show(): void {
+    this.curtain.rise()
+    // As after a lock, pages with one of their own are closed.
+    this.context.unlockedItems.clear()
+    this.context.followers.tell('storeShown')
+  }
+
+  // `change` may exchange the closed file. When that fails, the store is open as before.
+  async close(change = () => {}): Promise<void> {
+    const { emit, followers, home, keyring, log, search, store } = this.context
+    this.locks += 1
+    await followers
+      .end('cutOff', 'storeHidden', 'storeCloses')
+      .catch(error => log.error('lock', error))
+    // A search may have begun meanwhile.
+    await search.close()
+    const { key } = store
+    store.lock()
+    try {
+      change()
+    } catch (error) {
+      unlockStore(store, home.database, key)
+      this.begin()
+      this.locks -= 1
+      throw error
+    }
+    key?.fill(0)
+    keyring.forget()
+    this.curtain.rise()
+    removeLent(home)
+    followers.tell('storeLocked')
+    emit('storage:locked', undefined)
+    // Events leave when the running work has ended.
+    await new Promise(resolve => setImmediate(resolve))
+  }
+
+  // Nobody but `work` uses the store meanwhile: what pages ask for waits.
+  async hold<T>(work: () => Promise<T>): Promise<T> {
+    let release = () => {}
+    this.pause = new Promise(resolve => {
+      release = resolve
+    })
+    try {
+      await this.context.followers.end('storeHidden', 'storeCloses')
+      return await work()
+    } finally {
+      this.begin()
+      this.pause = null
+      release()
+    }
+  }
+
+  // What has to pass before a request may use the store. Null: nothing.
+  get held(): Promise<void> | null {
+    return this.pause
+  }
+
+  private inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const run = this.last.catch(() => {}).then(work)
+    this.last = run
+    return run
+  }
+}

@@ -1,0 +1,157 @@
+import { ExitFlush } from './app/exit-flush'
+import { Updates } from './app/updates'
+import { Masking } from './assistant/chat/masking'
+import { AssistantMemory } from './assistant/llm/memory'
+import { Cleaner } from './attachments/cleaner'
+import { LastPicture } from './attachments/last-picture'
+import { PasteGrants } from './attachments/paste-grants'
+import { Backups } from './backup/backups'
+import type { Basis, Log } from './basis'
+import { BlobFiles } from './blobs/blob-files'
+import { AttachmentEncryption } from './blobs/encryption'
+import { CaptureDrafts } from './capture/drafts'
+import { MenuTokens } from './editor/menu-tokens'
+import type { EventQueue } from './events'
+import { ExportPlaces } from './export/places'
+import { Extractions } from './extract/extractions'
+import { ReportSender } from './feedback/report-sender'
+import { ReadGrants } from './files/read-grants'
+import type { Home } from './home'
+import { Imports } from './import/imports'
+import { CaptureChannel } from './ingress/capture-channel'
+import type { FormerPlace } from './items/moves'
+import { resolveItemRef } from './items/refs'
+import { Summaries } from './items/summaries'
+import { UnlockedItems } from './items/unlocked-items'
+import { Keyring } from './keys/keyring'
+import { OutsideDocuments } from './local-server/outside-documents'
+import { McpServer } from './mcp/mcp-server'
+import { Navigation } from './navigate/navigation'
+import { Reminders } from './notifications/reminders'
+import { OpenQueue } from './os-open/queue'
+import type { HostPorts } from './ports'
+import { FirstProject } from './projects/first-project'
+import { hasProject } from './projects/store'
+import { IdleLock } from './protection/idle-lock'
+import { OpenDialogs } from './protection/open-dialogs'
+import { StoreLock } from './protection/store-lock'
+import { FileTexts } from './search/file-texts'
+import { Search } from './search/search'
+import { SessionTabs } from './session/tabs'
+import { openSettings } from './settings/settings'
+import { TreeLists } from './sidebar/tree-lists'
+import { Spelling } from './spellcheck/spelling'
+import { ContentMap } from './store/content-map'
+import { Followers } from './store/followers'
+import type { Store } from './store/store'
+import { Sync } from './sync/service/sync'
+import { Telemetry } from './telemetry/telemetry'
+
+export interface BackendOptions {
+  home: Home
+  store: Store
+  // Has opened the store, if it is open and has a password.
+  keyring?: Keyring
+  host: HostPorts
+  now?: () => Date
+  log?: Log
+  // Hosts, with their port, whose pictures may be fetched although they stand in this
+  // machine's network: the servers of tests.
+  trustedPictureHosts?: readonly string[]
+  llmPatienceMs?: number
+}
+
+const MINUTE_MS = 60 * 1000
+
+// All services, a line each. It can use those of the steps above its own. They follow the store in
+// this order.
+export function createServices(options: BackendOptions, events: EventQueue) {
+  const { home, store, now = () => new Date(), log = consoleLog } = options
+  const openDialogs = new OpenDialogs()
+  const host = { ...options.host, dialogs: openDialogs.watch(options.host.dialogs) }
+  const keyring = options.keyring ?? new Keyring(home, host.keyStore)
+  const basis: Basis = {
+    // First: the others ask it when the store opens.
+    settings: openSettings(home, store, log, host.keyStore),
+    ...{ home, store, host, now, log, emit: events.emit, protection: keyring },
+    unlockedItems: new UnlockedItems(),
+  }
+
+  const first = {
+    ...basis,
+    keyring,
+    openDialogs,
+    followers: new Followers(),
+    // Before anybody looks for projects.
+    firstProject: new FirstProject(basis),
+    captureDrafts: new CaptureDrafts({ ...basis, keyring }),
+    // Where items stood before a move into the tree, by the token of its undo.
+    formerPlaces: new ContentMap<string, FormerPlace>(),
+    // The page that has written an item's text last, by item.
+    lastWriters: new ContentMap<string, string>(),
+    lastPicture: new LastPicture(),
+    // Files and pictures that the user dropped, picked or pasted.
+    readGrants: new ReadGrants(now),
+    pasteGrants: new PasteGrants(now),
+    trustedPictureHosts: new Set(options.trustedPictureHosts) as ReadonlySet<string>,
+    blobs: new BlobFiles(home.attachments, keyring),
+    exportPlaces: new ExportPlaces(now),
+    // One at a time: the dialog covers the window.
+    printing: { isBusy: false },
+    exitFlush: new ExitFlush(basis),
+    navigation: new Navigation(
+      basis,
+      ref => resolveItemRef(store, ref),
+      id => hasProject(store, id),
+    ),
+    sessionTabs: new SessionTabs(home, log),
+    telemetry: new Telemetry(basis),
+    updates: new Updates(basis),
+    reportSender: new ReportSender(host.reports?.service),
+    editorMenus: new MenuTokens(now),
+    spelling: new Spelling(basis),
+    search: new Search(basis),
+    outsideDocuments: new OutsideDocuments(store),
+    assistant: new AssistantMemory(),
+    masking: new Masking(basis, events),
+    // Without a sign of life for so long a language model counts as silent.
+    llmPatienceMs: options.llmPatienceMs ?? 4 * MINUTE_MS,
+  }
+
+  const second = {
+    ...first,
+    summaries: new Summaries(first),
+    cleaner: new Cleaner(first),
+    attachmentEncryption: new AttachmentEncryption(first),
+    sync: new Sync(first),
+    backups: new Backups(first),
+    reminders: new Reminders(first),
+    // Files that the system asked the program to open.
+    openQueue: new OpenQueue(first),
+    imports: new Imports(first),
+    // By which other programs on this machine write and read.
+    captureChannel: new CaptureChannel(first),
+    mcpServer: new McpServer(first),
+  }
+
+  const third = {
+    ...second,
+    treePages: new TreeLists(second.summaries, item => item.type !== 'diagram'),
+    treeDiagrams: new TreeLists(second.summaries, item => item.type === 'diagram'),
+    fileTexts: new FileTexts(second, events),
+    // Searches inside attached files.
+    extractions: new Extractions(second),
+    storeLock: new StoreLock(second),
+  }
+
+  const services = { ...third, idleLock: new IdleLock(third) }
+  services.followers.join(services)
+  return services
+}
+
+// Only who puts the backend together knows them all.
+export type Services = ReturnType<typeof createServices>
+
+const consoleLog: Log = {
+  error: (area, error) => console.error(`[${area}]`, error),
+}

@@ -1,0 +1,106 @@
+import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { randomId } from '../../ids'
+import { codeOf, folderFailure } from './failure'
+import { isSame, type StoredFile, type SyncStorage } from './storage'
+import { PART, watchFolder } from './watch-folder'
+
+export function folderStorage(root: string): SyncStorage {
+  const storage = plainStorage(root)
+  // What this program writes itself is no news to it.
+  const ownPaths = new Set<string>()
+  const inWords = <Found>(work: Promise<Found>) =>
+    work.catch((error: unknown) => {
+      throw folderFailure(error, root)
+    })
+  return {
+    list: folder => inWords(storage.list(folder)),
+    read: path => inWords(storage.read(path)),
+    write(path, content) {
+      ownPaths.add(path)
+      return inWords(storage.write(path, content))
+    },
+    writeIfAbsent(path, content) {
+      ownPaths.add(path)
+      return inWords(storage.writeIfAbsent(path, content))
+    },
+    remove(path) {
+      ownPaths.add(path)
+      return inWords(storage.remove(path))
+    },
+    isThere: async () => (await orElse(null, stat(dirname(root)))) !== null,
+    watch: onChange =>
+      watchFolder(root, paths => {
+        if (paths.some(path => !ownPaths.has(path))) onChange()
+      }),
+  }
+}
+
+function plainStorage(root: string): SyncStorage {
+  return {
+    async list(folder) {
+      const entries = await orElse([], readdir(join(root, folder), { withFileTypes: true }))
+      const files = entries.filter(entry => entry.isFile())
+      const found = await Promise.all(
+        files.map(async ({ name }): Promise<StoredFile[]> => {
+          const stats = await orElse(null, stat(join(root, folder, name)))
+          return stats ? [{ name, length: stats.size }] : []
+        }),
+      )
+      return found.flat()
+    },
+
+    read: path => orElse(null, readFile(join(root, path))),
+
+    write: (path, content) =>
+      throughPart(join(root, path), content, async (part, whole) => {
+        await rename(part, whole)
+      }),
+
+    async writeIfAbsent(path, content) {
+      let isNew = true
+      await throughPart(join(root, path), content, async (part, whole) => {
+        try {
+          await link(part, whole)
+        } catch (error) {
+          if (codeOf(error) === 'EEXIST') isNew = false
+          // A file system without links: what others write in this very moment is seen too late.
+          else if (await orElse(null, stat(whole))) isNew = false
+          else await rename(part, whole)
+        }
+      })
+      return isNew || isSame(await this.read(path), content)
+    },
+
+    remove: path => rm(join(root, path), { force: true }),
+  }
+}
+
+async function throughPart(
+  path: string,
+  content: Uint8Array,
+  publish: (part: string, whole: string) => Promise<void>,
+): Promise<void> {
+  // Left by a kill in a log, it is removed like every file there that no head names.
+  const part = `${path}.${randomId(8)}${PART}`
+  await mkdir(dirname(path), { recursive: true })
+  try {
+    await writeFile(part, content, { flag: 'wx', flush: true })
+    await publish(part, path)
+  } finally {
+    await rm(part, { force: true }).catch(() => {})
+  }
+}
+
+// Only "there is no such file" is an answer. Everything else is a failure of the storage.
+async function orElse<Found, Absent>(
+  absent: Absent,
+  found: Promise<Found>,
+): Promise<Found | Absent> {
+  try {
+    return await found
+  } catch (error) {
+    if (codeOf(error) === 'ENOENT') return absent
+    throw error
+  }
+}

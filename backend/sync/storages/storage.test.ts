@@ -1,0 +1,197 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { type Fault, type FaultProxy, startFaultProxy } from '../../../tests/sync/fault-proxy'
+import {
+  type StorageServer,
+  startS3Server,
+  startWebdavServer,
+} from '../../../tests/sync/storage-servers'
+import { openFolder, openNetwork } from './open-storage'
+import type { SyncStorage } from './storage'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'zelkora-sync-'))
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+const textOf = (file: Uint8Array | null) => file && Buffer.from(file).toString()
+
+const SERVERS = [
+  ['WebDAV', () => startWebdavServer()],
+  ['S3', () => startS3Server(folder)],
+] as const
+
+describe('folder', () => {
+  it('keeps files whole', () => keepsFiles(openFolder(folder)))
+
+  it('S3: one that fails is not an empty one', async () => {
+    const storage = openFolder(folder)
+    writeFileSync(join(folder, 'heads'), 'a file where a folder should be')
+    await expect(storage.list('heads')).rejects.toThrow(`не читается: ${folder}`)
+    await expect(storage.read('heads/a')).rejects.toThrow(`не читается: ${folder}`)
+  })
+})
+
+describe('watching a folder', () => {
+  it('tells what others bring, also in new folders, and nothing of our own', async () => {
+    const storage = openFolder(folder)
+    const other = openFolder(folder)
+    await storage.write('heads/us', Buffer.from('1'))
+    let calls = 0
+    const watch = storage.watch?.(() => calls++)
+    await expect.poll(() => watch?.isDegraded()).toBe(false)
+    await sleep(100)
+
+    await storage.write('heads/us', Buffer.from('2'))
+    await sleep(600)
+    expect(calls).toBe(0)
+    await other.write('heads/them', Buffer.from('1'))
+    await expect.poll(() => calls).toBe(1)
+    await other.write('logs/them/first', Buffer.from('1'))
+    await expect.poll(() => calls).toBe(2)
+    await other.write('logs/them/second', Buffer.from('1'))
+    await expect.poll(() => calls).toBe(3)
+    watch?.stop()
+    await other.write('heads/them', Buffer.from('2'))
+    await sleep(600)
+    expect(calls).toBe(3)
+  })
+
+  it('says that it can not', async () => {
+    const watch = openFolder(join(folder, 'unmounted')).watch?.(() => {})
+    await expect.poll(() => watch?.isDegraded()).toBe(true)
+    watch?.stop()
+  })
+})
+
+describe.each(SERVERS)('%s', (_kind, start) => {
+  let server: StorageServer
+  let proxy: FaultProxy
+  const open = (prefix?: string) => openNetwork(server.descriptor(proxy.address, prefix), 10_000)
+  beforeEach(async () => {
+    server = await start()
+    proxy = await startFaultProxy(server)
+  })
+  afterEach(async () => {
+    await proxy.close()
+    await server.close()
+  })
+
+  it.each([undefined, '/Мои заметки (2026)/a+b//'])('keeps files whole, below "%s"', prefix =>
+    keepsFiles(open(prefix)),
+  )
+
+  it('keeps them where a server never refuses to create', async () => {
+    proxy.refusesSecond = false
+    const storage = open()
+    expect(await storage.writeIfAbsent('zelkora.json', Buffer.from('one'))).toBe(true)
+    expect(await storage.writeIfAbsent('zelkora.json', Buffer.from('two'))).toBe(false)
+    expect(textOf(await storage.read('zelkora.json'))).toBe('one')
+  })
+
+  it.each<[string, ...Fault[]]>([
+    ['lost on the way', 'request lost', 'answer lost'],
+    ['served twice', 'request twice'],
+    ['half written, half read', 'request half written', 'answer half read'],
+    ['busy', { status: 503 }, { status: 500 }],
+  ])('F2: tries again what is %s', async (_name, ...faults) => {
+    const storage = open()
+    await storage.write('heads/a', Buffer.from('old'))
+    const file = Buffer.from('x'.repeat(100_000))
+    proxy.faults = [...faults]
+    await storage.write('heads/a', file)
+    proxy.faults = [...faults]
+    expect(textOf(await storage.read('heads/a'))).toBe(file.toString())
+    proxy.faults = [...faults]
+    await storage.remove('heads/a')
+    proxy.faults = [...faults]
+    expect(await storage.list('heads')).toEqual([])
+  })
+
+  it('J7: knows its own file when it was created by a request whose answer got lost', async () => {
+    const storage = open()
+    // The first request only looks whether there is one.
+    proxy.faults = [null, 'answer lost']
+    expect(await storage.writeIfAbsent('zelkora.json', Buffer.from('one'))).toBe(true)
+    expect(await storage.writeIfAbsent('zelkora.json', Buffer.from('two'))).toBe(false)
+  })
+})
+
+describe('listings as other servers write them', () => {
+  it.each<[string, () => Promise<StorageServer>, string[], string]>([
+    [
+      'WebDAV',
+      startWebdavServer,
+      [
+        `<?xml version="1.0"?><d:multistatus xmlns:d="DAV:" xmlns:s="http://sabredav.org/ns">
+        <d:response><d:href>https://cloud.example/dav/a%20b/logs/</d:href><d:propstat><d:prop>
+        <d:resourcetype><d:collection/></d:resourcetype></d:prop></d:propstat></d:response>
+        <d:response><d:href>/dav/a%20b/logs/one%26two</d:href><d:propstat><d:prop>
+        <d:resourcetype/><d:getcontentlength>12</d:getcontentlength></d:prop></d:propstat>
+        </d:response><d:response><d:href>/dav/a%20b/logs/inner/</d:href><d:propstat><d:prop>
+        <d:resourcetype><d:collection/></d:resourcetype></d:prop></d:propstat></d:response>
+        <d:response><d:href>https://cloud.example/dav/a%20b/logs/three</d:href><d:propstat><d:prop>
+        <d:getcontentlength>5</d:getcontentlength></d:prop></d:propstat></d:response>
+        </d:multistatus>`,
+      ],
+      'PROPFIND /logs/',
+    ],
+    [
+      'S3, in pages',
+      () => startS3Server(folder),
+      [
+        `<ListBucketResult><IsTruncated>true</IsTruncated><Contents><Key>logs/one&amp;two</Key>
+        <Size>12</Size></Contents><NextContinuationToken>a+/=</NextContinuationToken>
+        </ListBucketResult>`,
+        `<ListBucketResult><Contents><Key>logs/three</Key><Size>5</Size></Contents>
+        <CommonPrefixes><Prefix>logs/inner/</Prefix></CommonPrefixes></ListBucketResult>`,
+      ],
+      'continuation-token=a%2B%2F%3D',
+    ],
+  ])('%s', async (name, start, bodies, asked) => {
+    const server = await start()
+    const proxy = await startFaultProxy(server)
+    proxy.faults = bodies.map(body => ({ status: name === 'WebDAV' ? 207 : 200, body }))
+    const files = await openNetwork(server.descriptor(proxy.address)).list('logs')
+    expect(files).toEqual([
+      { name: 'one&two', length: 12 },
+      { name: 'three', length: 5 },
+    ])
+    expect(proxy.asked.at(-1)).toContain(asked)
+    await proxy.close()
+    await server.close()
+  })
+})
+
+async function keepsFiles(storage: SyncStorage): Promise<void> {
+  expect(await storage.read('logs/a/one')).toBeNull()
+  expect(await storage.list('logs/a')).toEqual([])
+
+  await storage.write('logs/a/one', Buffer.from('first'))
+  await storage.write('logs/a/one', Buffer.from('second'))
+  const long = 'n'.repeat(200)
+  await storage.write(`logs/a/${long}`, Buffer.from(''))
+  await storage.write('logs/a/deeper/one', Buffer.from('third'))
+  expect(textOf(await storage.read('logs/a/one'))).toBe('second')
+  const files = await storage.list('logs/a')
+  expect(files).toHaveLength(2)
+  expect(files).toContainEqual({ name: 'one', length: 6 })
+  expect(files).toContainEqual({ name: long, length: 0 })
+
+  const texts = ['one', 'two', 'three']
+  const founders = texts.map(text => storage.writeIfAbsent('zelkora.json', Buffer.from(text)))
+  const isFirst = await Promise.all(founders)
+  expect(isFirst.filter(Boolean)).toHaveLength(1)
+  const founder = texts[isFirst.indexOf(true)] ?? ''
+  expect(textOf(await storage.read('zelkora.json'))).toBe(founder)
+  expect(await storage.writeIfAbsent('zelkora.json', Buffer.from(founder))).toBe(true)
+  expect(await storage.list('')).toEqual([{ name: 'zelkora.json', length: founder.length }])
+
+  await storage.remove('logs/a/one')
+  await storage.remove('logs/a/one')
+  expect(await storage.list('logs/a')).toHaveLength(1)
+}

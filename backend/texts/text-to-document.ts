@@ -1,0 +1,41 @@
+import type { Node } from 'prosemirror-model'
+import { attachmentHashOf, parseAttachmentUrl } from '../../shared/attachments/names'
+import { isNoteCodeLanguage, type TextPageLanguage } from '../../shared/code/languages'
+import {
+  canonicalizeNoteDocForPersist,
+  type MarkdownRenderContext,
+  markdownToDoc,
+  zelkoraSchema,
+} from '../../shared/editor'
+import { withBlanks } from './blanks'
+
+export interface TextBody {
+  text: string
+  language: TextPageLanguage
+  isPinned: boolean
+}
+
+// A text page as the stored HTML of a document.
+export function textToDocument({ text, language, isPinned }: TextBody): string {
+  if (language === 'markdown')
+    return canonicalizeNoteDocForPersist(markdownToDoc(text, ownMarkdown))
+  const blocks: Node[] = isNoteCodeLanguage(language)
+    ? [zelkoraSchema.node('code_block', { language, source: text, langPinned: isPinned })]
+    : text.split(/\r\n?|\n/).map(lineToParagraph)
+  return canonicalizeNoteDocForPersist(zelkoraSchema.node('doc', null, blocks))
+}
+
+// Pages copied as Markdown name their pictures and other pages by address.
+const ownMarkdown: MarkdownRenderContext = {
+  keepsItemLinks: true,
+  keepsUnusedAddresses: true,
+  resolveImage(url) {
+    const attachmentId = attachmentHashOf(parseAttachmentUrl(url)?.filename ?? '')
+    return attachmentId ? { url, attachmentId } : null
+  },
+}
+
+function lineToParagraph(line: string): Node {
+  const text = withBlanks(line)
+  return zelkoraSchema.node('paragraph', null, text ? zelkoraSchema.text(text) : [])
+}

@@ -1,0 +1,58 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { NOTE_BASE_FONT_PX } from '../../core/active-format'
+import { EditorSession } from '../../core/editor-session'
+
+const COUNT = 150
+let session: EditorSession
+let frames: FrameRequestCallback[] = []
+
+beforeEach(() => {
+  frames = []
+  vi.stubGlobal('requestAnimationFrame', (next: FrameRequestCallback) => frames.push(next))
+  // Below the upper edge of the window, where the rest of a long table can wait.
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 100, 9, 9))
+  const rows = Array.from({ length: COUNT }, (_, at) => `<tr><td>${COUNT - at}</td></tr>`)
+  session = new EditorSession(document.body.appendChild(document.createElement('div')), {
+    itemId: 'note-1',
+    value: `<table data-table-sort="true"><tr><th>x</th></tr>${rows.join('')}</table>`,
+    baseFontPx: NOTE_BASE_FONT_PX,
+    undoCache: null,
+    events: { onChange: () => {} },
+    getScrollContainer: () => null,
+  })
+})
+afterEach(() => {
+  session.destroy()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+const sort = () => session.view.dom.querySelector<HTMLElement>('.note-table-sort')?.click()
+const shown = () =>
+  [...session.view.dom.querySelectorAll('.tableWrapper > table td p')].map(cell =>
+    Number(cell.textContent),
+  )
+const sorted = Array.from({ length: COUNT }, (_, at) => at + 1)
+
+it('brings every row before a key can lead to one that is missing', () => {
+  const last = session.view.dom.querySelector('tr:last-child')
+  sort()
+  expect(shown().length).toBeLessThan(COUNT)
+  session.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'End', bubbles: true }))
+  expect(shown()).toEqual(sorted)
+  expect(session.view.dom.querySelector('tr:nth-child(2)')).toBe(last)
+  for (const next of frames.splice(0)) next(0)
+  expect(shown()).toEqual(sorted)
+})
+
+it('leaves the rows to the library where its record looks different', () => {
+  const frame = session.view.dom.querySelector('.note-table-frame') as HTMLElement
+  const { children } = (frame as unknown as { pmViewDesc: { children: { node: unknown }[] } })
+    .pmViewDesc
+  Object.defineProperty(frame, 'pmViewDesc', {
+    value: { children: children.map(({ node }) => ({ content: node })) },
+  })
+  sort()
+  expect(shown()).toEqual(sorted)
+})

@@ -1,0 +1,96 @@
+import { Fragment, Slice } from 'prosemirror-model'
+import { type EditorState, Plugin, Selection, TextSelection } from 'prosemirror-state'
+import {
+  CellSelection,
+  cellAround,
+  moveCellForward,
+  nextCell,
+  selectedRect,
+} from 'prosemirror-tables'
+import type { EditorView } from 'prosemirror-view'
+import { isRowHidden } from '../contents/filter-plugin'
+import { visibleCells } from './feature-commands'
+
+// Keys over selected cells, as spreadsheets have them. Stands before table editing and the
+// keymap, which treat the cells as one text: Enter or a letter would empty them all.
+export function cellKeysPlugin(): Plugin {
+  return new Plugin({
+    props: {
+      handleKeyDown(view, event) {
+        const isCells = view.state.selection instanceof CellSelection
+        if (isCells && (event.key === 'Backspace' || event.key === 'Delete'))
+          return emptyCells(view)
+        const hasModifier = event.ctrlKey || event.metaKey || event.altKey || event.shiftKey
+        return event.key === 'Enter' && !hasModifier && leaveSelected(view)
+      },
+      // What is typed is for the cell where the selection began.
+      handleTextInput(view, _from, _to, text) {
+        const { selection, schema, tr } = view.state
+        if (!(selection instanceof CellSelection)) return false
+        const { pos, nodeAfter: cell } = selection.$anchorCell
+        if (!cell) return false
+        const line = schema.node('paragraph', cell.firstChild?.attrs, schema.text(text))
+        tr.replaceWith(pos + 1, pos + cell.nodeSize - 1, line)
+        const caret = TextSelection.create(tr.doc, pos + 2 + text.length)
+        view.dispatch(tr.setSelection(caret).scrollIntoView())
+        return true
+      },
+      transformCopied: (slice, { state }) => withoutHiddenRows(slice, state),
+      handleDOMEvents: {
+        cut(view, event) {
+          const { clipboardData } = event
+          const { selection } = view.state
+          if (!(selection instanceof CellSelection) || !clipboardData || !view.editable)
+            return false
+          const { dom, text } = view.serializeForClipboard(selection.content())
+          event.preventDefault()
+          clipboardData.clearData()
+          clipboardData.setData('text/html', dom.innerHTML)
+          clipboardData.setData('text/plain', text)
+          return emptyCells(view)
+        },
+      },
+    },
+  })
+}
+
+export function withoutHiddenRows(slice: Slice, state: EditorState): Slice {
+  if (!(state.selection instanceof CellSelection)) return slice
+  const { tableStart, top, bottom } = selectedRect(state)
+  // All of its cells are the table itself.
+  const first = slice.content.firstChild
+  const table = first?.type.spec.tableRole === 'table' ? first : null
+  const rows = (table ?? slice).content.content
+  if (rows.length !== bottom - top) return slice
+  const shown = Fragment.from(rows.filter((_, at) => !isRowHidden(state, tableStart - 1, top + at)))
+  if (shown.childCount === rows.length) return slice
+  return new Slice(table ? Fragment.from(table.copy(shown)) : shown, slice.openStart, slice.openEnd)
+}
+
+// Those that a filter hides between them stay.
+export function emptyCells({ state, dispatch }: Pick<EditorView, 'state' | 'dispatch'>): boolean {
+  const { tr, schema } = state
+  for (const { cell, pos } of visibleCells(state).reverse()) {
+    const isEmpty = cell.childCount === 1 && cell.firstChild?.content.size === 0
+    const line = schema.node('paragraph', { align: cell.firstChild?.attrs.align ?? null })
+    if (!isEmpty) tr.replaceWith(pos + 1, pos + cell.nodeSize - 1, line)
+  }
+  if (tr.docChanged) dispatch(tr)
+  return true
+}
+
+// Tab selects what a cell holds, and Enter goes on below it. From several selected cells it goes
+// into the first.
+function leaveSelected({ state, dispatch }: EditorView): boolean {
+  const { selection, tr, doc } = state
+  const $cell = selection.empty ? null : cellAround(selection.$from)
+  const isWhole = $cell && TextSelection.between($cell, moveCellForward($cell)).eq(selection)
+  if (!$cell || !(isWhole || selection instanceof CellSelection)) return false
+  const $below = isWhole ? nextCell($cell, 'vert', 1) : null
+  const end = doc.resolve($cell.pos + ($cell.nodeAfter?.nodeSize ?? 0) - 1)
+  const next = $below
+    ? TextSelection.between($below, moveCellForward($below))
+    : Selection.near(end, -1)
+  dispatch(tr.setSelection(next).scrollIntoView())
+  return true
+}

@@ -1,0 +1,53 @@
+import type { Node } from 'prosemirror-model'
+import { TableMap } from 'prosemirror-tables'
+import { parseNumericCell } from '../../../../shared/editor/column-totals'
+
+// The texts of a table's cells by their place in the grid. They are asked for at every key, when
+// one cell of thousands has changed.
+
+const texts = new WeakMap<Node, string>()
+const numbers = new WeakMap<Node, number | null>()
+
+// Lines stay apart: "10" above "20" is not 1020.
+export function cellText(cell: Node): string {
+  let text = texts.get(cell)
+  if (text === undefined) {
+    text = cell.textBetween(0, cell.content.size, '\n', leafText).trim()
+    texts.set(cell, text)
+  }
+  return text
+}
+
+function leafText({ type }: Node): string {
+  return type.name === 'hard_break' ? '\n' : ''
+}
+
+export function cellNumber(cell: Node): number | null {
+  let value = numbers.get(cell)
+  if (value === undefined) {
+    value = parseNumericCell(cellText(cell))
+    numbers.set(cell, value)
+  }
+  return value
+}
+
+// A row without merged cells, and none reaching into it, is the same in the grid.
+export function gridCell(table: Node, row: number, column: number): Node | null {
+  const { map, width, height } = TableMap.get(table)
+  if (row < 0 || row >= height || column < 0 || column >= width) return null
+  const line = table.child(row)
+  if (line.childCount === width) return line.child(column)
+  return table.nodeAt(map[row * width + column] ?? -1)
+}
+
+// Where a merged cell covers several places, it stands in the first one.
+export function isCovered({ map, width }: TableMap, row: number, column: number): boolean {
+  const at = row * width + column
+  return (row > 0 && map[at] === map[at - width]) || (column > 0 && map[at] === map[at - 1])
+}
+
+// Cells that reach down from the header row count too: sorting would tear them.
+export function hasMergedBodyCells(table: Node, firstRow: number): boolean {
+  const { width } = TableMap.get(table)
+  return table.children.some((row, at) => at >= firstRow && row.childCount !== width)
+}

@@ -1,0 +1,50 @@
+import type { Node } from 'prosemirror-model'
+import { TableMap } from 'prosemirror-tables'
+import { type AggKind, columnTotal, parseTableAggs } from '../../../../shared/editor/column-totals'
+import type { Locale } from '../../../../shared/settings/record'
+import { cellNumber, cellText, gridCell, isCovered } from './cells'
+import { activeFilters, tableBodyRowHidden } from './filters'
+import { featuresOf, firstBodyRow } from './table-attrs'
+
+export interface SummaryCell {
+  column: number
+  kind: AggKind
+  value: string | null
+}
+
+const reading = { text: cellText, number: cellNumber }
+
+// One for each column, of the rows that are shown.
+export function computeTableSummary(table: Node, locale: Locale): SummaryCell[] {
+  const kinds = parseTableAggs(featuresOf(table).aggs)
+  const { width } = TableMap.get(table)
+  return Array.from({ length: width }, (_, column) => {
+    const kind = kinds[column] ?? 'none'
+    const cells = kind === 'none' ? [] : columnCells(table, column)
+    const value = columnTotal(kind, cells, reading, locale)
+    return { column, kind, value: kind === 'none' ? null : (value ?? '—') }
+  })
+}
+
+// A merged cell counts once.
+function columnCells(table: Node, column: number, withHidden = false): Node[] {
+  const filters = withHidden ? null : activeFilters(table)
+  const map = TableMap.get(table)
+  const cells: Node[] = []
+  for (let row = firstBodyRow(table); row < map.height; row++) {
+    if (filters && tableBodyRowHidden(table, row, filters)) continue
+    const cell = isCovered(map, row, column) ? null : gridCell(table, row, column)
+    if (cell) cells.push(cell)
+  }
+  return cells
+}
+
+// Columns of numbers are summed up when the totals are first asked for.
+export function autoPickTableAggs(table: Node): AggKind[] {
+  const { width } = TableMap.get(table)
+  return Array.from({ length: width }, (_, column) => {
+    const filled = columnCells(table, column, true).filter(cell => cellText(cell) !== '')
+    const count = filled.filter(cell => cellNumber(cell) !== null).length
+    return count > 0 && count * 2 >= filled.length ? 'sum' : 'none'
+  })
+}

@@ -1,0 +1,223 @@
+// @vitest-environment jsdom
+
+import { describe, expect, it } from 'vitest'
+import { parseNumericCell, parseTableAggs } from '../../../../shared/editor/column-totals'
+import { NoteReader } from '../../../../shared/editor/read-html'
+import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
+import {
+  activeFilters,
+  buildFilterNeedle,
+  cellMatchesFilter,
+  collectColumnValues,
+  parseFilterNeedle,
+  tableBodyRowHidden,
+} from './filters'
+import { formatNumericText, strictNumericValue } from './number-format'
+import { reorderIndices } from './row-order'
+import { compareCellText, nextSortDirection } from './sorting'
+import { autoPickTableAggs, computeTableSummary } from './summary'
+import { parseTableFilters, serializeTableFilters, withEntry } from './table-attrs'
+import { tableToCsv, tableToMarkdown, tableToTsv, tableToXlsxSheet } from './table-text'
+
+const reader = new NoteReader(document.implementation.createHTMLDocument(''))
+
+function table(attrs: string, ...rows: string[]) {
+  const cells = (row: string) => row.replace(/^\||\|$/g, '').split('|')
+  const lines = rows.map((row, at) => {
+    const tag = at === 0 ? 'th' : 'td'
+    return `<tr>${cells(row)
+      .map(cell => `<${tag}>${cell.trim()}</${tag}>`)
+      .join('')}</tr>`
+  })
+  const node = reader.htmlToDoc(`<table ${attrs}>${lines.join('')}</table>`).firstChild
+  if (!node) throw new Error('No table')
+  return node
+}
+
+describe('filters', () => {
+  it.each([
+    ['', 'x', true],
+    [' | ', 'x', true],
+    ['!|', 'x', true],
+    ['=', '', true],
+    ['=', 'x', false],
+    ['!=', '', false],
+    ['!', 'a!', true],
+    ['!', 'a', false],
+    ['a|B', 'xbx', true],
+    ['=a|b', 'A', true],
+    ['=a|b', 'ab', false],
+    ['!=a|b', '', true],
+    ['!=a|b', 'b', false],
+    ['!мол', 'Молоко', false],
+    ['>5', '', false],
+    ['>5', 'abc', false],
+    ['>= 10', '12 ₽', true],
+    ['>= 10', '10,0', true],
+    ['<=-3,5', '-4', true],
+    ['>abc', 'x>abcx', true],
+    ['=10', '10.0', false],
+  ])('"%s" lets "%s" through: %s', (needle, cell, isThrough) => {
+    expect(cellMatchesFilter(cell, needle)).toBe(isThrough)
+  })
+
+  it.each([
+    ['>=5', 'gte', ['5']],
+    [' != a | b ', 'neq', ['a', 'b']],
+    ['=', 'contains', ['=']],
+    ['', 'contains', []],
+    ['!', 'contains', ['!']],
+  ] as const)('"%s" is taken apart for its panel', (needle, op, values) => {
+    expect(parseFilterNeedle(needle)).toEqual({ op, values })
+  })
+
+  it('puts a filter together', () => {
+    expect(buildFilterNeedle('gt', ['5', '7'])).toBe('>5')
+    expect(buildFilterNeedle('eq', [' a ', '', 'b'])).toBe('=a|b')
+    expect(buildFilterNeedle('neq', [' '])).toBe('')
+  })
+
+  it('offers the values of a column, in order and once', () => {
+    const node = table('', 'n', '10', '9', 'a/b', '9', '')
+    expect(collectColumnValues(node, 0)).toEqual(['9', '10', 'a/b'])
+  })
+})
+
+it('reads stored lists leniently and writes none that says nothing', () => {
+  for (const raw of ['[]', 'null', '{}', 'x', null]) expect(parseTableFilters(raw)).toEqual([])
+  expect(parseTableFilters('[1,null,"x"]')).toEqual(['1', '', 'x'])
+  expect(parseTableAggs('["sum","other"]')).toEqual(['sum', 'none'])
+  expect(serializeTableFilters(['', '  '])).toBeNull()
+  expect(serializeTableFilters(withEntry([], 1, 'a', ''))).toBe('["","a"]')
+})
+
+it.each([
+  ['9', '10'],
+  ['900', '4 000 ₽'],
+  ['1,25', '1,5'],
+  ['item 9', 'item 10'],
+  ['а', 'Б'],
+])('sorts %s before %s', (first, second) => {
+  expect(compareCellText(first, second, 'asc')).toBeLessThan(0)
+  expect(compareCellText(first, second, 'desc')).toBeGreaterThan(0)
+})
+
+it('a sort button goes up, down and back', () => {
+  expect(nextSortDirection(2, 'asc', 2)).toBe('desc')
+  expect(nextSortDirection(2, 'desc', 2)).toBeNull()
+  expect(nextSortDirection(2, 'desc', 3)).toBe('asc')
+})
+
+describe('totals', () => {
+  const aggs = `data-note-aggs='["sum","avg","min","count","filled","none"]'`
+  const rows = ['а|б|в|г|д|е', '1 000|1|x|||', '2,5|2||y|y|', 'abc||||| ']
+  const values = (attrs: string, locale: 'ru' | 'en') =>
+    computeTableSummary(table(attrs, ...rows), locale).map(({ value }) => value)
+
+  it('are of the numbers, and written as the language writes them', () => {
+    expect(values(aggs, 'ru')).toEqual(['1\u00a0002,5', '1,5', '—', '3', '1', null])
+    expect(values(aggs, 'en').slice(0, 2)).toEqual(['1,002.5', '1.5'])
+  })
+
+  it('leave out what a filter hides', () => {
+    const filter = `data-table-filter="true" data-note-filters='["<100"]'`
+    expect(values(`${aggs} ${filter}`, 'ru').slice(0, 4)).toEqual(['2,5', '2', '—', '1'])
+  })
+
+  it('are proposed for columns of numbers', () => {
+    const node = table('', 'а|б|в', '1|1|', '2|x|', 'x|y|')
+    expect(autoPickTableAggs(node)).toEqual(['sum', 'none', 'none'])
+  })
+
+  it('do not join the numbers of two lines', () => {
+    const html = '<table><tr><td><p>10</p><p>20</p></td></tr></table>'
+    const cell = reader.htmlToDoc(html).firstChild?.firstChild?.firstChild
+    expect(cell && parseNumericCell(cell.textBetween(0, cell.content.size, '\n'))).toBeNull()
+  })
+})
+
+describe('numbers in a column of numbers', () => {
+  const nbsp = '\u00a0'
+  it.each([
+    ['12345', `12${nbsp}345`, '12,345'],
+    ['345.50', '345,50', null],
+    ['12345,5', `12${nbsp}345,5`, null],
+    ['-0,5', null, null],
+    ['0123', null, null],
+    ['+5', null, null],
+    ['1 234', null, null],
+    ['5.', null, null],
+    ['1234567890123456', null, null],
+    ['0.123456789012345', '0,123456789012345', null],
+    ['12', null, null],
+  ])('%s', (text, ru, en) => {
+    expect(formatNumericText(text, 'ru')).toBe(ru)
+    expect(formatNumericText(text, 'en')).toBe(en)
+  })
+
+  it('are told from codes', () => {
+    expect([' 42 ', '3,25', '007', ''].map(strictNumericValue)).toEqual([42, 3.25, null, null])
+  })
+})
+
+it('moves what belongs to columns with them', () => {
+  const bindings: ColumnBindings = { filters: ['', 'x'], aggs: [], formats: [], sortCol: 1 }
+  const { filters, sortCol } = shiftColumnBindings(bindings, { kind: 'insert', at: 0 })
+  expect([filters, sortCol]).toEqual([['', '', 'x'], 2])
+  const without = shiftColumnBindings(bindings, { kind: 'delete', from: 1, count: 1 })
+  expect([without.filters, without.sortCol]).toEqual([[], null])
+  const first = shiftColumnBindings(bindings, { kind: 'delete', from: 0, count: 1 })
+  expect([first.filters, first.sortCol]).toEqual([['x'], 0])
+})
+
+it('moves a row before another', () => {
+  expect(reorderIndices(5, 1, 2)).toEqual([0, 1, 2, 3, 4])
+  expect(reorderIndices(5, 1, 4)).toEqual([0, 2, 3, 1, 4])
+  expect(reorderIndices(5, 3, 0)).toEqual([3, 0, 1, 2, 4])
+})
+
+it('a row is hidden by any of its cells, the header row by none', () => {
+  const node = table(`data-table-filter="true" data-note-filters='["","=b"]'`, 'x|y', 'a|b', 'a|c')
+  const filters = activeFilters(node) ?? []
+  expect([0, 1, 2].map(row => tableBodyRowHidden(node, row, filters))).toEqual([false, false, true])
+})
+
+describe('a table that leaves the page', () => {
+  const node = () => {
+    const html =
+      '<table><tr><th colspan="2"> Имя|Имя </th><th></th></tr>' +
+      '<tr><td rowspan="2"><p>a</p><p>b</p></td><td>12,5</td><td>007</td></tr>' +
+      '<tr><td>"x", y</td><td>-3</td></tr></table>'
+    return reader.htmlToDoc(html).firstChild!
+  }
+
+  it('is Markdown, CSV and TSV with merged cells in their first place', () => {
+    expect(tableToMarkdown(node())).toBe(
+      '| Имя\\|Имя |  |  |\n| --- | --- | --- |\n| a b | 12,5 | 007 |\n|  | "x", y | -3 |',
+    )
+    expect(tableToCsv(node())).toBe('Имя|Имя,,\r\n"a\nb","12,5",007\r\n,"""x"", y",-3')
+    expect(tableToTsv(node())).toBe('Имя|Имя\t\t\r\na b\t12,5\t007\r\n\t"x", y\t-3')
+  })
+
+  it('keeps the lines of a cell apart, and names its files', () => {
+    const list = '<ul><li>хлеб</li><li>соль</li></ul>'
+    const file = '<div class="note-file-chip" data-file-id="f" data-filename="акт.pdf"></div>'
+    const html = `<table><tr><td>${list}</td><td>10<br>20</td><td>${file}</td></tr></table>`
+    const cells = tableToXlsxSheet(reader.htmlToDoc(html).firstChild!).rows
+    expect(cells).toEqual([['хлеб\nсоль', '10\n20', 'акт.pdf']])
+  })
+
+  it('is a sheet whose numbers are numbers', () => {
+    expect(tableToXlsxSheet(node())).toEqual({
+      rows: [
+        ['Имя|Имя', '', ''],
+        ['a\nb', 12.5, '007'],
+        ['', '"x", y', -3],
+      ],
+      merges: [
+        { s: { r: 0, c: 0 }, e: { r: 0, c: 1 } },
+        { s: { r: 1, c: 0 }, e: { r: 2, c: 0 } },
+      ],
+    })
+  })
+})

@@ -1,0 +1,104 @@
+import type { Fragment, Node } from 'prosemirror-model'
+import { TableMap } from 'prosemirror-tables'
+import type { XlsxSheet } from '../../../../shared/channels/export'
+import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
+import { isCovered } from './cells'
+import { strictNumericValue } from './number-format'
+import { isNoteTable, tableHasHeaderRow } from './table-attrs'
+
+// A table as other programs read it. A merged cell stands in its first place, the others that it
+// covers are empty.
+
+// Row by row, the lines of each place.
+function tableLineGrid(table: Node): string[][][] {
+  const map = TableMap.get(table)
+  return Array.from({ length: map.height }, (_, row) =>
+    Array.from({ length: map.width }, (_, column) => {
+      // A selection that ends inside a table leaves its last row short.
+      const pos = map.map[row * map.width + column]
+      return !pos || isCovered(map, row, column) ? [] : cellLines(table.nodeAt(pos))
+    }),
+  )
+}
+
+// Entries of a list are lines too, and a file is its name.
+function cellLines(cell: Node | null): string[] {
+  const text = cell?.textBetween(0, cell.content.size, '\n', leafText) ?? ''
+  return text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+}
+
+function leafText({ type, attrs }: Node): string {
+  return type.name === 'hard_break' ? '\n' : (attrs.source ?? attrs.filename ?? '')
+}
+
+// What is copied, for programs that take nothing but text: cells as spreadsheets write them.
+export function plainTextOf(content: Fragment): string {
+  // A range of cells comes without its table.
+  if (content.firstChild?.type.spec.tableRole === 'row') {
+    return tableToTsv(zelkoraSchema.node('zelkora_table', null, content))
+  }
+  const blocks: string[] = []
+  content.nodesBetween(0, content.size, node => {
+    const isGrid = isNoteTable(node) && TableMap.get(node).map.length > 1
+    const text = node.isLeaf ? leafText(node) : ''
+    if (isGrid) blocks.push(tableToTsv(node))
+    else if (node.isTextblock) blocks.push(node.textBetween(0, node.content.size, '', leafText))
+    else if (node.isBlock && text) blocks.push(text)
+    return !isGrid && !node.isTextblock
+  })
+  return blocks.join('\n\n')
+}
+
+export function tableToMarkdown(table: Node): string {
+  const rows = tableLineGrid(table).map(row =>
+    row.map(lines => lines.join(' ').replaceAll('|', '\\|')),
+  )
+  const width = rows[0]?.length ?? 0
+  const header = tableHasHeaderRow(table) ? rows.shift() : undefined
+  const line = (cells: readonly string[]) => `| ${cells.join(' | ')} |`
+  const rule = Array<string>(width).fill('---')
+  return [header ?? Array<string>(width).fill(''), rule, ...rows].map(line).join('\n')
+}
+
+export function tableToCsv(table: Node): string {
+  return tableLineGrid(table)
+    .map(row => row.map(lines => csvEscape(lines.join('\n'))).join(','))
+    .join('\r\n')
+}
+
+function csvEscape(text: string): string {
+  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+}
+
+export function tableToTsv(table: Node): string {
+  return tableLineGrid(table)
+    .map(row => row.map(lines => lines.join(' ').replace(/[\t\r\n]+/g, ' ')).join('\t'))
+    .join('\r\n')
+}
+
+export function tableToXlsxSheet(table: Node): Omit<XlsxSheet, 'name'> {
+  const rows = tableLineGrid(table).map(row =>
+    row.map(lines => {
+      const text = lines.join('\n')
+      return strictNumericValue(text) ?? text
+    }),
+  )
+  const map = TableMap.get(table)
+  const merges = [...new Set(map.map)]
+    .map(pos => map.findCell(pos))
+    .filter(({ left, right, top, bottom }) => (right - left) * (bottom - top) > 1)
+    .map(({ left, right, top, bottom }) => ({
+      s: { r: top, c: left },
+      e: { r: bottom - 1, c: right - 1 },
+    }))
+  return { rows, merges }
+}
+
+// By the first thing that its first row says.
+export function firstWordsOf(table: Node): string | null {
+  const texts = table.firstChild?.children.map(cell => cell.textContent.trim())
+  return texts?.find(Boolean) ?? null
+}

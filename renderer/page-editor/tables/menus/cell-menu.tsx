@@ -1,0 +1,240 @@
+import {
+  ArrowDownFromLine,
+  ArrowLeftFromLine,
+  ArrowRightFromLine,
+  ArrowUpFromLine,
+  Ban,
+  Columns3,
+  FoldHorizontal,
+  FoldVertical,
+  MoveHorizontal,
+  Pipette,
+  Rows3,
+  TableCellsMerge,
+  TableCellsSplit,
+} from 'lucide-react'
+import { useRef, useState } from 'react'
+import type { MessageKey } from '../../../../shared/messages'
+import { MenuSeparator, Tip, useT } from '../../../ui'
+import type { EditorSession } from '../../core/editor-session'
+import { autofitColumnAtCell } from '../chrome/column-autofit'
+import {
+  execSetCellBackground,
+  execToggleColumnNumberFormat,
+  isColumnNumberFormatAtCell,
+  nextCellBgGestureKey,
+  visibleCells,
+} from '../commands/feature-commands'
+import {
+  execAddColumn,
+  execAddRow,
+  execDeleteColumn,
+  execDeleteRow,
+  execDeleteTable,
+  execMergeCells,
+  execSelectColumn,
+  execSelectRow,
+  execSplitCell,
+  runTableToolbarCommand,
+  selectInsideCell,
+} from '../commands/structure-commands'
+import { copyTableAs, exportTableXlsx } from '../commands/table-actions'
+import type { TableEditor } from '../contents/table-place'
+import { MenuCheck, TableMenuItem } from './menu-parts'
+
+// As they stand in pages: faint enough for both themes.
+const CELL_BG_COLORS: readonly { css: string; label: MessageKey }[] = [
+  { css: 'rgba(250, 204, 21, 0.18)', label: 'tableMenu.bgYellow' },
+  { css: 'rgba(74, 222, 128, 0.16)', label: 'tableMenu.bgGreen' },
+  { css: 'rgba(56, 189, 248, 0.16)', label: 'tableMenu.bgBlue' },
+  { css: 'rgba(244, 114, 182, 0.16)', label: 'tableMenu.bgPink' },
+  { css: 'rgba(148, 163, 184, 0.18)', label: 'tableMenu.bgGray' },
+]
+
+interface CellMenuProps {
+  session: EditorSession
+  tablePos: number
+  cellPos: number | null
+  canMerge: boolean
+  canSplit: boolean
+  sortActive: boolean
+  onClose(): void
+}
+
+// In the context menu of a cell.
+export function NoteTableMenuItems(props: CellMenuProps) {
+  const { session, tablePos, cellPos, canMerge, canSplit, sortActive, onClose } = props
+  const { view } = session
+  const t = useT()
+  // What is done is done to the cell that was pressed, wherever the caret is.
+  const run = (command: (editor: TableEditor, tablePos: number) => boolean) => () => {
+    const isSelected = visibleCells(view.state).some(({ pos }) => pos === cellPos)
+    if (cellPos !== null && !isSelected) selectInsideCell(view, cellPos)
+    runTableToolbarCommand(view, tablePos, command)
+    onClose()
+  }
+  const closeAnd = (action: () => unknown) => () => {
+    onClose()
+    action()
+  }
+  return (
+    <>
+      {!sortActive && (
+        <TableMenuItem
+          icon={ArrowUpFromLine}
+          label={t('tableMenu.rowAbove')}
+          onClick={run(editor => execAddRow(editor, 'above'))}
+        />
+      )}
+      <TableMenuItem
+        icon={ArrowDownFromLine}
+        label={t(sortActive ? 'tableMenu.rowEnd' : 'tableMenu.rowBelow')}
+        onClick={run(editor => execAddRow(editor, 'below'))}
+      />
+      <TableMenuItem
+        icon={FoldVertical}
+        label={t('tableMenu.deleteRow')}
+        onClick={run(execDeleteRow)}
+      />
+      <MenuSeparator />
+      <TableMenuItem
+        icon={ArrowLeftFromLine}
+        label={t('tableMenu.colLeft')}
+        onClick={run(editor => execAddColumn(editor, 'left'))}
+      />
+      <TableMenuItem
+        icon={ArrowRightFromLine}
+        label={t('tableMenu.colRight')}
+        onClick={run(editor => execAddColumn(editor, 'right'))}
+      />
+      <TableMenuItem
+        icon={FoldHorizontal}
+        label={t('tableMenu.deleteCol')}
+        onClick={run(execDeleteColumn)}
+      />
+      {cellPos !== null && (
+        <>
+          <TableMenuItem
+            icon={MoveHorizontal}
+            label={t('tableMenu.autofitCol')}
+            onClick={closeAnd(() => autofitColumnAtCell(view, cellPos, 'first'))}
+          />
+          <MenuSeparator />
+          <TableMenuItem
+            label={t('tableMenu.numberFormat')}
+            onClick={closeAnd(() => execToggleColumnNumberFormat(view, cellPos, tablePos))}
+          >
+            <MenuCheck isOn={isColumnNumberFormatAtCell(view.state.doc, tablePos, cellPos)} />
+          </TableMenuItem>
+        </>
+      )}
+      <MenuSeparator />
+      <TableMenuItem icon={Rows3} label={t('tableMenu.selectRow')} onClick={run(execSelectRow)} />
+      <TableMenuItem
+        icon={Columns3}
+        label={t('tableMenu.selectCol')}
+        onClick={run(execSelectColumn)}
+      />
+      <MenuSeparator />
+      <CellBackground
+        onPick={(color, gesture) => {
+          const isSelected = visibleCells(view.state).some(({ pos }) => pos === cellPos)
+          if (cellPos !== null && !isSelected) selectInsideCell(view, cellPos)
+          execSetCellBackground(view, color, gesture)
+          if (!gesture) onClose()
+        }}
+      />
+      <MenuSeparator />
+      <TableMenuItem
+        label={t('tableMenu.copyMarkdown')}
+        onClick={closeAnd(() => copyTableAs(session, 'markdown', tablePos))}
+      />
+      <TableMenuItem
+        label={t('tableMenu.copyCsv')}
+        onClick={closeAnd(() => copyTableAs(session, 'csv', tablePos))}
+      />
+      <TableMenuItem
+        label={t('tableMenu.copyTsv')}
+        onClick={closeAnd(() => copyTableAs(session, 'tsv', tablePos))}
+      />
+      <TableMenuItem
+        label={t('tableMenu.exportXlsx')}
+        onClick={closeAnd(() => exportTableXlsx(session, tablePos))}
+      />
+      {(canMerge || canSplit) && <MenuSeparator />}
+      {canMerge && (
+        <TableMenuItem
+          icon={TableCellsMerge}
+          label={t('tableMenu.mergeCells')}
+          onClick={run(execMergeCells)}
+        />
+      )}
+      {canSplit && (
+        <TableMenuItem
+          icon={TableCellsSplit}
+          label={t('tableMenu.splitCell')}
+          onClick={run(execSplitCell)}
+        />
+      )}
+      <MenuSeparator />
+      <TableMenuItem danger label={t('tableMenu.deleteTable')} onClick={run(execDeleteTable)} />
+    </>
+  )
+}
+
+interface CellBackgroundProps {
+  // With a gesture more colours may follow, and all of them are undone in one.
+  onPick(color: string | null, gesture?: string): void
+}
+
+function CellBackground({ onPick }: CellBackgroundProps) {
+  const t = useT()
+  const [own, setOwn] = useState('#facc15')
+  const gesture = useRef<string | null>(null)
+  const swatch = 'grid size-6 place-items-center rounded-sm border border-surface-border'
+  return (
+    <div className="flex items-center gap-1 px-2 py-1">
+      <span className="grow text-chrome-xs text-subtle">{t('tableMenu.cellBg')}</span>
+      {CELL_BG_COLORS.map(({ css, label }) => (
+        <Tip key={css} content={t(label)}>
+          <button
+            type="button"
+            aria-label={t(label)}
+            className={swatch}
+            style={{ background: css }}
+            onClick={() => onPick(css)}
+          />
+        </Tip>
+      ))}
+      <Tip content={t('tableMenu.customBg')}>
+        <label className={`${swatch} relative`} style={{ background: own }}>
+          <Pipette aria-hidden size={11} color="#000000b3" />
+          <input
+            type="color"
+            value={own}
+            aria-label={t('tableMenu.customBg')}
+            className="absolute inset-0 size-full cursor-pointer opacity-0"
+            onPointerDown={() => {
+              gesture.current = nextCellBgGestureKey()
+            }}
+            onChange={({ target }) => {
+              gesture.current ??= nextCellBgGestureKey()
+              setOwn(target.value)
+              onPick(target.value, gesture.current)
+            }}
+          />
+        </label>
+      </Tip>
+      <Tip content={t('tableMenu.clearBg')}>
+        <button
+          type="button"
+          aria-label={t('tableMenu.clearBg')}
+          className={swatch}
+          onClick={() => onPick(null)}
+        >
+          <Ban aria-hidden size={13} className="text-subtle" />
+        </button>
+      </Tip>
+    </div>
+  )
+}

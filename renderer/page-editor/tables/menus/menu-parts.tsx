@@ -1,0 +1,117 @@
+import { Check, type LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { cn, MENU_CHECK_SIZE, MENU_DANGER_CLASS, MENU_ITEM_CLASS, Tip } from '../../../ui'
+
+// Rows and buttons of the menus about tables. Pressing them leaves the focus and the selected
+// cells to the editor.
+const keepFocus = (event: { preventDefault(): void }) => event.preventDefault()
+
+interface RowProps {
+  label: string
+  tip?: string | undefined
+  icon?: LucideIcon | undefined
+  danger?: boolean
+  // Behind the label.
+  children?: ReactNode
+  onClick(): void
+}
+
+export function TableMenuItem({ label, tip, icon: Icon, danger, children, onClick }: RowProps) {
+  const row = (
+    <button
+      type="button"
+      role="menuitem"
+      className={cn(MENU_ITEM_CLASS, danger && MENU_DANGER_CLASS)}
+      onMouseDown={keepFocus}
+      onClick={onClick}
+    >
+      {Icon && <Icon aria-hidden size={14} />}
+      <span className="grow truncate">{label}</span>
+      {children}
+    </button>
+  )
+  return tip ? <Tip content={tip}>{row}</Tip> : row
+}
+
+interface ToggleProps {
+  label: string
+  tip?: string | undefined
+  icon: LucideIcon
+  checked: boolean
+  disabled?: boolean
+  onClick(): void
+}
+
+export function MenuToggle({ label, tip, icon: Icon, checked, disabled, onClick }: ToggleProps) {
+  return (
+    <Tip content={tip ?? label} wrapDisabled={disabled ?? false} wrapClassName="flex w-full">
+      <button
+        type="button"
+        role="menuitemcheckbox"
+        aria-checked={checked}
+        disabled={disabled}
+        className={cn(MENU_ITEM_CLASS, 'disabled:opacity-40', checked && 'text-accent')}
+        onMouseDown={keepFocus}
+        onClick={onClick}
+      >
+        <Icon aria-hidden size={14} />
+        <span className="grow truncate">{label}</span>
+        <MenuCheck isOn={checked} />
+      </button>
+    </Tip>
+  )
+}
+
+// Keeps its place where there is none.
+export function MenuCheck({ isOn }: { isOn: boolean }) {
+  return (
+    <Check aria-hidden size={MENU_CHECK_SIZE} className={isOn ? 'text-accent!' : 'invisible'} />
+  )
+}
+
+interface IconButtonProps {
+  label: string
+  icon: LucideIcon
+  onClick(): void
+}
+
+export function MenuIconBtn({ label, icon: Icon, onClick }: IconButtonProps) {
+  return (
+    <Tip content={label}>
+      <button
+        type="button"
+        role="menuitem"
+        aria-label={label}
+        className="grid size-7 place-items-center rounded-sm text-muted hover:bg-hover hover:text-fg"
+        onMouseDown={keepFocus}
+        onClick={onClick}
+      >
+        <Icon aria-hidden size={15} />
+      </button>
+    </Tip>
+  )
+}
+
+interface FormatButtonProps {
+  label: string
+  name: string
+  tip: string
+  onClick(): void
+}
+
+export function MenuFormatBtn({ label, name, tip, onClick }: FormatButtonProps) {
+  return (
+    <Tip content={tip}>
+      <button
+        type="button"
+        role="menuitem"
+        aria-label={name}
+        className="h-6 rounded-sm px-1.5 text-chrome-xs text-muted hover:bg-hover hover:text-fg"
+        onMouseDown={keepFocus}
+        onClick={onClick}
+      >
+        {label}
+      </button>
+    </Tip>
+  )
+}

@@ -1,0 +1,304 @@
+// @vitest-environment jsdom
+import { act, type ReactNode, useState } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { Input } from '../controls'
+import { MENU_ITEM_CLASS } from '../recipes'
+import { Select } from '../select'
+import { ConfirmDialog } from './confirm-dialog'
+import { ESC_OWNER_ATTR, isAnyModalOpen, MENU_EXIT_MS } from './escape-stack'
+import { ModalShell } from './modal-shell'
+import { Popover } from './popover'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+Element.prototype.scrollIntoView = () => {}
+// Without layout no element has a box, and none could take the focus.
+Element.prototype.getClientRects = () => [new DOMRect()] as unknown as DOMRectList
+
+let root: Root
+beforeEach(() => {
+  vi.useFakeTimers()
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+afterEach(() => {
+  act(() => root.unmount())
+  document.body.replaceChildren()
+  vi.useRealTimers()
+})
+
+function press(key: string, repeat = false): KeyboardEvent {
+  const event = new KeyboardEvent('keydown', { key, repeat, bubbles: true, cancelable: true })
+  act(() => void (document.activeElement ?? document.body).dispatchEvent(event))
+  act(() => void vi.advanceTimersByTime(MENU_EXIT_MS))
+  return event
+}
+
+function button(name: string): HTMLButtonElement {
+  const found = [...document.querySelectorAll('button')].find(
+    element => (element.getAttribute('aria-label') ?? element.textContent) === name,
+  )
+  if (!found) throw new Error(`No button "${name}"`)
+  return found
+}
+
+function click(name: string) {
+  const target = button(name)
+  act(() => {
+    target.focus()
+    target.click()
+  })
+  act(() => void vi.advanceTimersByTime(MENU_EXIT_MS))
+}
+
+const titles = () => [...document.querySelectorAll('[role=dialog] h2')].map(h2 => h2.textContent)
+
+function Dialog({ name, children }: { name: string; children?: ReactNode }) {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      <button type="button" onClick={() => setIsOpen(true)}>
+        Open {name}
+      </button>
+      <ModalShell open={isOpen} title={name} titleBar onClose={() => setIsOpen(false)}>
+        {children}
+      </ModalShell>
+    </>
+  )
+}
+
+function RenameMenu() {
+  const [shown, setShown] = useState<'menu' | 'dialog' | null>(null)
+  return (
+    <>
+      <Popover
+        label="Menu"
+        open={shown === 'menu'}
+        onOpenChange={open => setShown(open ? 'menu' : null)}
+        trigger={<button type="button">Menu</button>}
+      >
+        <button type="button" onClick={() => setShown('dialog')}>
+          Rename
+        </button>
+      </Popover>
+      <ModalShell open={shown === 'dialog'} onClose={() => setShown(null)}>
+        <Input autoFocus />
+      </ModalShell>
+    </>
+  )
+}
+
+it('keeps the key that has closed a dialog from what lies below, until it is released', () => {
+  const below = vi.fn()
+  act(() =>
+    root.render(
+      // biome-ignore lint/a11y/noStaticElementInteractions: it only listens
+      <div onKeyDown={below}>
+        <Dialog name="a" />
+      </div>,
+    ),
+  )
+  click('Open a')
+  press('Escape')
+  expect(press('Escape', true).defaultPrevented).toBe(true)
+  expect(below).not.toHaveBeenCalled()
+  press('Escape')
+  expect(below).toHaveBeenCalledOnce()
+})
+
+describe('Escape', () => {
+  it('closes one dialog at a time and gives the focus back each time', () => {
+    act(() =>
+      root.render(
+        <Dialog name="outer">
+          <Dialog name="inner" />
+        </Dialog>,
+      ),
+    )
+    click('Open outer')
+    click('Open inner')
+    expect(titles()).toEqual(['outer', 'inner'])
+
+    press('Escape')
+    expect(titles()).toEqual(['outer'])
+    expect(document.activeElement).toBe(button('Open inner'))
+    expect(isAnyModalOpen()).toBe(true)
+
+    press('Escape')
+    expect(titles()).toEqual([])
+    expect(document.activeElement).toBe(button('Open outer'))
+    expect(isAnyModalOpen()).toBe(false)
+  })
+
+  it('closes a popover before the dialog around it, wherever the focus is', () => {
+    act(() =>
+      root.render(
+        <Dialog name="outer">
+          <Popover label="Menu" trigger={<button type="button">Menu</button>}>
+            Rows
+          </Popover>
+        </Dialog>,
+      ),
+    )
+    click('Open outer')
+    click('Menu')
+    expect(document.querySelector('[data-floating-popover]')).not.toBeNull()
+
+    press('Escape')
+    expect(document.querySelector('[data-floating-popover]')).toBeNull()
+    expect(titles()).toEqual(['outer'])
+  })
+
+  it('is left to an element that handles it itself', () => {
+    act(() =>
+      root.render(
+        <Dialog name="outer">
+          <input {...{ [ESC_OWNER_ATTR]: '' }} />
+        </Dialog>,
+      ),
+    )
+    click('Open outer')
+    document.querySelector('input')?.focus()
+    expect(press('Escape').defaultPrevented).toBe(false)
+    expect(titles()).toEqual(['outer'])
+  })
+
+  it('is left to such an element in a popover as well', () => {
+    act(() =>
+      root.render(
+        <Popover label="Menu" trigger={<button type="button">Menu</button>}>
+          <input {...{ [ESC_OWNER_ATTR]: '' }} />
+        </Popover>,
+      ),
+    )
+    click('Menu')
+    document.querySelector('input')?.focus()
+    expect(press('Escape').defaultPrevented).toBe(false)
+  })
+
+  it('is kept from everyone while a dialog must not be closed', () => {
+    const onClose = vi.fn()
+    const onPage = vi.fn()
+    document.body.addEventListener('keydown', onPage, { once: true })
+    act(() =>
+      root.render(
+        <ModalShell open closeDisabled onClose={onClose}>
+          Busy
+        </ModalShell>,
+      ),
+    )
+    press('Escape')
+    expect(onClose).not.toHaveBeenCalled()
+    expect(onPage).not.toHaveBeenCalled()
+  })
+})
+
+it('returns from a dialog to the menu whose row has opened it', () => {
+  act(() => root.render(<RenameMenu />))
+  click('Menu')
+  click('Rename')
+  expect(document.activeElement?.tagName).toBe('INPUT')
+  press('Escape')
+  expect(document.activeElement).toBe(button('Menu'))
+})
+
+it('leads by arrow keys from a button into its menu and along the rows', () => {
+  act(() =>
+    root.render(
+      <Popover label="Menu" trigger={<button type="button">Menu</button>}>
+        {['First', 'Second', 'Third'].map(name => (
+          <button key={name} type="button" className={MENU_ITEM_CLASS} disabled={name === 'Second'}>
+            {name}
+          </button>
+        ))}
+      </Popover>,
+    ),
+  )
+  click('Menu')
+  const focused = ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Home', 'Escape'].map(key => {
+    press(key)
+    return document.activeElement?.textContent
+  })
+  expect(focused).toEqual(['First', 'Third', 'Third', 'First', 'Menu'])
+})
+
+it('keeps Tab inside a dialog', () => {
+  act(() => root.render(<Dialog name="outer">{<button type="button">Last</button>}</Dialog>))
+  click('Open outer')
+  button('Last').focus()
+  press('Tab')
+  expect(document.activeElement).toBe(button('Закрыть'))
+})
+
+it('asks for the exact word anew at each opening', () => {
+  const onConfirm = vi.fn()
+  const draw = (open: boolean) =>
+    act(() =>
+      root.render(
+        <ConfirmDialog
+          open={open}
+          title="Erase?"
+          message="All of it"
+          confirmWord="ERASE"
+          onConfirm={onConfirm}
+          onCancel={() => {}}
+        />,
+      ),
+    )
+  const type = (text: string) => {
+    const field = document.querySelector('input')!
+    // React listens to the browser's own setter.
+    const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!
+    act(() => {
+      set?.call(field, text)
+      field.dispatchEvent(new Event('input', { bubbles: true }))
+    })
+  }
+  draw(true)
+  expect(document.activeElement).toBe(document.querySelector('input'))
+  type('erase')
+  expect(button('Подтвердить').disabled).toBe(true)
+  type(' ERASE ')
+  click('Подтвердить')
+  expect(onConfirm).toHaveBeenCalledOnce()
+
+  draw(false)
+  draw(true)
+  expect(button('Подтвердить').disabled).toBe(true)
+})
+
+describe('Select', () => {
+  const options = ['Сегодня', 'Среда', 'Суббота'].map(label => ({ value: label, label }))
+
+  function open(value = '') {
+    const onChange = vi.fn()
+    act(() =>
+      root.render(<Select ariaLabel="День" value={value} options={options} onChange={onChange} />),
+    )
+    button('День').focus()
+    press('ArrowDown')
+    return onChange
+  }
+
+  it.each([
+    ['the chosen one at first', 'Среда', ['Enter'], 'Среда'],
+    ['the first when none is chosen', '', [' '], 'Сегодня'],
+    ['none past the last', '', ['End', 'ArrowDown', 'Enter'], 'Суббота'],
+    ['what two letters begin', '', ['с', 'У', 'Enter'], 'Суббота'],
+  ])('picks by key %s', (_name, value, keys, picked) => {
+    const onChange = open(value)
+    for (const key of keys) press(key)
+    expect(onChange.mock.calls).toEqual([[picked]])
+    expect(document.querySelector('[role=listbox]')).toBeNull()
+    expect(document.activeElement).toBe(button('День'))
+  })
+
+  it('begins a new search after a pause', () => {
+    const onChange = open()
+    press('с')
+    act(() => void vi.advanceTimersByTime(500))
+    press('с')
+    press('р')
+    press('Enter')
+    expect(onChange.mock.calls).toEqual([['Среда']])
+  })
+})

@@ -1,0 +1,286 @@
+import {
+  type CSSProperties,
+  cloneElement,
+  isValidElement,
+  type ReactElement,
+  type KeyboardEvent as ReactKeyboardEvent,
+  type MouseEvent as ReactMouseEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { cn } from '../cn'
+import { focusableIn, focusOpener, rememberOpener, usePanelInitialFocus } from '../focus'
+import { observeSize } from '../observe-size'
+import { FLOATING_CLASS, MENU_ITEM_CLASS } from '../recipes'
+import { moveActiveIndex } from '../select-keys'
+import { isInsideEscOwner, MENU_EXIT_MS, useDelayedUnmount, usePopoverEntry } from './escape-stack'
+import {
+  computePopoverPosition,
+  FLOATING_POPOVER_ATTR,
+  isInsideFloatingPopover,
+  type PanelPosition,
+  type PopoverAlign,
+} from './popover-position'
+import { describeTrigger, type TriggerProps } from './popover-trigger'
+import { Tip, TooltipProvider } from './tip'
+
+export interface PopoverProps {
+  trigger: ReactNode
+  children: ReactNode
+  // Names the panel for its trigger: accessible name and fallback tooltip.
+  label: string
+  tip?: ReactNode
+  align?: PopoverAlign
+  contentClassName?: string
+  contentStyle?: CSSProperties
+  rootClassName?: string
+  // When given, the open state is the caller's.
+  open?: boolean
+  onOpenChange?(open: boolean): void
+}
+
+export function Popover({
+  trigger,
+  children,
+  label,
+  tip,
+  align = 'left',
+  contentClassName,
+  contentStyle,
+  rootClassName,
+  open,
+  onOpenChange,
+}: PopoverProps) {
+  const [isOwnOpen, setIsOwnOpen] = useState(false)
+  const isOpen = open ?? isOwnOpen
+  const root = useRef<HTMLSpanElement>(null)
+  const panel = useRef<HTMLDivElement>(null)
+
+  function request(next: boolean) {
+    onOpenChange?.(next)
+    if (open === undefined) setIsOwnOpen(next)
+  }
+
+  const isDrawn = useDelayedUnmount(isOpen, MENU_EXIT_MS)
+  const position = usePanelPosition(isDrawn, root, panel, align)
+  usePanelInitialFocus(isOpen && position !== null, panel)
+  useFocusReturn(isOpen, root, panel)
+  useDismissal(isOpen, root, () => request(false))
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it leads from the trigger to its panel
+    <span
+      ref={root}
+      className={cn('relative inline-flex items-center', rootClassName)}
+      onKeyDown={event => isOpen && enterPanel(event, panel.current)}
+    >
+      {isValidElement(trigger) ? (
+        <PopoverTrigger
+          // What `trigger` may be besides a button is for the caller to know.
+          trigger={trigger as ReactElement<ButtonLikeProps>}
+          label={label}
+          tip={tip}
+          isOpen={isOpen}
+          onToggle={() => request(!isOpen)}
+        />
+      ) : (
+        trigger
+      )}
+      {isDrawn &&
+        createPortal(
+          // biome-ignore lint/a11y/noStaticElementInteractions: keys and presses of its content pass here
+          <div
+            ref={panel}
+            {...{ [FLOATING_POPOVER_ATTR]: '' }}
+            className={cn(
+              FLOATING_CLASS,
+              'fixed z-1000 max-h-[calc(100vh-16px)] min-w-[140px] overflow-y-auto p-1',
+              isOpen ? 'zelkora-menu-in' : 'zelkora-menu-out',
+              contentClassName,
+            )}
+            style={{ ...contentStyle, ...(position ?? UNPLACED) }}
+            // An editor behind the popover keeps its selection.
+            onMouseDown={event => event.stopPropagation()}
+            onKeyDown={event => {
+              if (!isOpen) return
+              moveAlongRows(event, panel.current)
+              cycleFocus(event, panel.current)
+            }}
+          >
+            {children}
+          </div>,
+          document.body,
+        )}
+    </span>
+  )
+}
+
+const UNPLACED: CSSProperties = { top: -9999, left: -9999, visibility: 'hidden' }
+
+interface ButtonLikeProps extends TriggerProps {
+  'aria-expanded'?: boolean
+  onMouseDown?(event: ReactMouseEvent): void
+  onClick?(event: ReactMouseEvent): void
+}
+
+interface PopoverTriggerProps {
+  trigger: ReactElement<ButtonLikeProps>
+  label: string
+  tip: ReactNode
+  isOpen: boolean
+  onToggle(): void
+}
+
+function PopoverTrigger({ trigger, label, tip, isOpen, onToggle }: PopoverTriggerProps) {
+  const { props } = trigger
+  const described = describeTrigger(props, label, tip)
+  return (
+    <TooltipProvider>
+      <Tip content={described.tip} wrapDisabled={props.disabled} wrapClassName="grow">
+        {cloneElement(trigger, {
+          title: undefined,
+          'aria-label': described.name,
+          'aria-expanded': isOpen,
+          onMouseDown: event => {
+            props.onMouseDown?.(event)
+            // The focus stays where it is.
+            event.preventDefault()
+          },
+          onClick: event => {
+            props.onClick?.(event)
+            onToggle()
+          },
+        })}
+      </Tip>
+    </TooltipProvider>
+  )
+}
+
+// Null until the panel has been measured. It follows the window, every scrolled
+// container and its own content.
+function usePanelPosition(
+  isDrawn: boolean,
+  root: RefObject<HTMLElement | null>,
+  panel: RefObject<HTMLElement | null>,
+  align: PopoverAlign,
+): PanelPosition | null {
+  const [position, setPosition] = useState<PanelPosition | null>(null)
+  useLayoutEffect(() => {
+    const [anchorElement, panelElement] = [root.current, panel.current]
+    if (!isDrawn || !anchorElement || !panelElement) {
+      setPosition(null)
+      return
+    }
+    function place() {
+      if (!anchorElement || !panelElement) return
+      const next = computePopoverPosition(anchorElement, panelElement, align)
+      setPosition(now => (now?.top === next.top && now.left === next.left ? now : next))
+    }
+    place()
+    const stopObserving = observeSize([anchorElement, panelElement], place)
+    window.addEventListener('resize', place)
+    window.addEventListener('scroll', place, { capture: true, passive: true })
+    return () => {
+      stopObserving()
+      window.removeEventListener('resize', place)
+      window.removeEventListener('scroll', place, { capture: true })
+    }
+  }, [isDrawn, align, root, panel])
+  return position
+}
+
+// A panel that had the focus gives it to the trigger when it closes, unless the
+// user has put it somewhere else.
+function useFocusReturn(
+  isOpen: boolean,
+  root: RefObject<HTMLElement | null>,
+  panel: RefObject<HTMLElement | null>,
+) {
+  // Not a layout effect: React puts the focus back where it was after their cleanup.
+  useEffect(() => {
+    const panelElement = panel.current
+    if (!isOpen || !panelElement || !root.current) return
+    rememberOpener(panelElement, root.current)
+    let hadFocus = panelElement.contains(document.activeElement)
+    const remember = () => {
+      hadFocus = true
+    }
+    panelElement.addEventListener('focusin', remember)
+    return () => {
+      panelElement.removeEventListener('focusin', remember)
+      const focused = document.activeElement
+      const isElsewhere = focused && focused !== document.body && !panelElement.contains(focused)
+      if (hadFocus && !isElsewhere) focusOpener(panelElement)
+    }
+  }, [isOpen, root, panel])
+}
+
+function useDismissal(isOpen: boolean, root: RefObject<HTMLElement | null>, close: () => void) {
+  const isTop = usePopoverEntry(isOpen)
+  const onPress = useEffectEvent((event: PointerEvent) => {
+    // A press on the trigger is the trigger's: its click toggles.
+    const isInside = event.target instanceof Node && root.current?.contains(event.target)
+    if (!isInside && !isInsideFloatingPopover(event.target)) close()
+  })
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.isComposing || !isTop()) return
+    if (isInsideEscOwner(event.target)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    close()
+  })
+  useEffect(() => {
+    if (!isOpen) return
+    const press = (event: PointerEvent) => onPress(event)
+    const key = (event: KeyboardEvent) => onKey(event)
+    document.addEventListener('pointerdown', press, true)
+    document.addEventListener('keydown', key, true)
+    return () => {
+      document.removeEventListener('pointerdown', press, true)
+      document.removeEventListener('keydown', key, true)
+    }
+  }, [isOpen])
+}
+
+// The panel lies at the end of the page, far from its trigger in the order of Tab.
+function enterPanel(event: ReactKeyboardEvent, panel: HTMLElement | null) {
+  const isOnTrigger = event.currentTarget.contains(event.target as Element) // keys go to elements
+  const leadsIn = event.key === 'ArrowDown' || (event.key === 'Tab' && !event.shiftKey)
+  if (!leadsIn || event.defaultPrevented || !isOnTrigger) return
+  const first = panel && focusableIn(panel)[0]
+  if (!first) return
+  event.preventDefault()
+  first.focus()
+}
+
+// For menus whose rows have no keys of their own.
+function moveAlongRows(event: ReactKeyboardEvent, panel: HTMLElement | null) {
+  if (event.defaultPrevented || !panel) return
+  const rows = focusableIn(panel).filter(element => element.matches(`.${MENU_ITEM_CLASS}`))
+  const place = rows.indexOf(event.target as HTMLElement) // keys go to elements
+  const moved = place < 0 ? undefined : moveActiveIndex(place, event.key, rows.length)
+  if (moved === undefined) return
+  event.preventDefault()
+  rows[moved]?.focus()
+}
+
+// The browser moves the focus inside the panel; past its ends it goes round.
+function cycleFocus(event: ReactKeyboardEvent, panel: HTMLElement | null) {
+  const target = event.target as Element // keys go to elements
+  if (event.key !== 'Tab' || event.defaultPrevented || !panel?.contains(target)) return
+  const elements = focusableIn(panel)
+  const onward = event.shiftKey
+    ? Node.DOCUMENT_POSITION_PRECEDING
+    : Node.DOCUMENT_POSITION_FOLLOWING
+  if (elements.some(element => target.compareDocumentPosition(element) & onward)) return
+  const next = event.shiftKey ? elements.at(-1) : elements[0]
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+}
