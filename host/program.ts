@@ -182,7 +182,9 @@ export async function run(
       )
     }
   }
-  if (!app) console.log(`Zelkora: ${server.browserAddress}`)
+  const tellAddress = (running: LocalServer) =>
+    console.log(`Zelkora: ${running.newBrowserAddress()}`)
+  if (!app) tellAddress(server)
 
   const fulfil = (wish: Wish) => {
     backend.openFiles(wish.files)
@@ -190,6 +192,7 @@ export async function run(
     else if (wish.files.length === 0) {
       const shown = wish.capture ? capture?.show() : showMainWindow()
       shown?.catch(error => console.error('[window]', error))
+      if (!app && server) tellAddress(server)
     }
   }
   if (wanted.address || wanted.files.length > 0) fulfil(wanted)

@@ -208,7 +208,7 @@ test('in a plain browser, what was pasted last is stored when the tab closes', a
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   try {
     const page = await browser.newPage()
-    await page.goto(program.address)
+    await program.show(page)
     await page.waitForFunction(() => 'api' in window)
     await begin(page)
     await rich(page).evaluate(text => {
