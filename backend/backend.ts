@@ -1,4 +1,5 @@
 import { type ChannelName, channels } from '../shared/channels/index'
+import { firstFrameOf } from '../shared/settings/first-frame'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import type { Sender } from './basis'
 import { rejectionText, UserError } from './errors'
@@ -6,6 +7,7 @@ import { type EventListener, EventQueue } from './events'
 import { removeLent } from './files/lent'
 import { handlers } from './handlers'
 import { type BackendOptions, createServices } from './services'
+import { readPlaces } from './session/places'
 import { setZoom, showZoom } from './ui/zoom'
 
 // The one door to the store for everything outside: pages by their connection,
@@ -16,6 +18,8 @@ export interface Backend {
   request(channel: string, payload: unknown, sender: Sender, privileged?: boolean): unknown
   onEvent(listener: EventListener): () => void
   pageGone(senderId: string): void
+  // What a page needs before it can ask.
+  pageStart(): { firstFrame: Record<string, string>; places: Record<string, string> | null }
   // What a page may show of a stored picture or file, by the file name in its address.
   // `isAlone`: in a tab that shows nothing else, and that no lock hides.
   openAttachment(filename: string, isAlone?: boolean): Promise<OpenAttachment | null>
@@ -83,6 +87,13 @@ export function createBackend(options: BackendOptions): Backend {
       exitFlush.pageGone(senderId)
       navigation.pageGone(senderId)
       context.extractions.end(senderId)
+    },
+    pageStart() {
+      const isClosed = store.isLocked || storeLock.curtain.isDown
+      return {
+        firstFrame: firstFrameOf(context.settings.onDevice()),
+        places: isClosed ? null : readPlaces(store),
+      }
     },
     async openAttachment(filename, isAlone = false) {
       return isAlone && storeLock.curtain.isDown ? null : openAttachment(context, filename)

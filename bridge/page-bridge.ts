@@ -8,6 +8,8 @@ export interface PageBridge {
   // The system draws its title bar above the page, never over it.
   readonly nativeWindowControls: boolean
   readonly platform: Platform
+  // What the pages remember, as it was when this one loaded. Null: the store was locked.
+  readonly places: Readonly<Record<string, string>> | null
   // What this window can't do: pages leave out the controls for it.
   readonly desktopOnlyChannels: ReadonlySet<string>
   invoke<Name extends ChannelName>(
@@ -44,13 +46,14 @@ export interface DiskFiles {
 
 export function createPageBridge(
   connection: Connection,
-  platform: Platform,
+  { platform, places }: Pick<PageBridge, 'platform' | 'places'>,
   diskFiles: DiskFiles,
   isApplicationWindow: boolean,
 ): PageBridge {
   return {
     nativeWindowControls: false,
     platform,
+    places,
     desktopOnlyChannels: new Set(
       isApplicationWindow ? systemChannels : [...systemChannels, ...windowChannels],
     ),

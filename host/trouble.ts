@@ -83,6 +83,7 @@ const noBackend: PageBackend = {
   },
   onEvent: () => () => {},
   pageGone() {},
+  pageStart: () => ({ firstFrame: {}, places: null }),
 }
 
 function troublePage(ru: string, en: string): string {

@@ -25,6 +25,7 @@ const backend: PageBackend = {
     return () => {}
   },
   pageGone() {},
+  pageStart: () => ({ firstFrame: {}, places: null }),
 }
 
 let server: LocalServer

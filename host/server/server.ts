@@ -62,8 +62,9 @@ export async function startServer({
 
     const path = (request.url ?? '/').split('?')[0] ?? '/'
     if (path === '/bridge.js') {
-      const facts = { platform: process.platform, isApplicationWindow: host === WINDOW_HOST }
-      const script = `var zelkoraHost = ${JSON.stringify(facts)};\n${await readFile(bridge, 'utf8')}\n${pageScript(facts.isApplicationWindow)}`
+      const isApplicationWindow = host === WINDOW_HOST
+      const facts = { platform: process.platform, isApplicationWindow, ...backend.pageStart() }
+      const script = `var zelkoraHost = ${JSON.stringify(facts)};\n${await readFile(bridge, 'utf8')}\n${pageScript(isApplicationWindow)}`
       return send(200, { ...HTML, 'Content-Type': 'text/javascript; charset=utf-8' }, script)
     }
     if (attachments && path.startsWith('/attachments/')) {
