@@ -67,7 +67,7 @@ export async function run(
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
       paper: createPaper({
         pages: built('../pages'),
-        profile: `${home.profile}-paper`,
+        profile: `${home.machine.profile}-paper`,
         server: () => server,
         window: () => window,
       }),
@@ -151,7 +151,6 @@ export async function run(
         return decision
       },
     })
-    // The browser keeps it too, as long as its profile lives.
     void backend.showZoom()
   }
 

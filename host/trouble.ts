@@ -45,12 +45,17 @@ export async function showTrouble(
     const app = await startAppBrowser({
       ...look,
       browser,
-      profile: join(folder, 'browser'),
+      machine: {
+        profile: join(folder, 'browser'),
+        window: join(folder, 'window.json'),
+        ground: join(folder, 'ground.json'),
+        dictionaries: join(folder, 'dictionaries'),
+      },
       port: server.port,
       address,
       size: WINDOW_SIZE,
       cookie: server.cookie,
-      spelling: { languages: [], ownWords: [] },
+      wishes: { isDark: false, zoom: 1, spelling: { languages: [], ownWords: [] } },
     })
     const window = await openWindow(app, {
       address,

@@ -40,7 +40,7 @@ export async function startProgram(
 ): Promise<Program> {
   const child = spawn(process.execPath, [...nodeOptions, main, '--no-window', '--home', home], {
     stdio: ['ignore', 'pipe', 'pipe'],
-    env: { ...process.env, ...env },
+    env: { ...process.env, XDG_STATE_HOME: join(home, 'state'), ...env },
   })
   const printed = addressesOf(child)
   const address = await printed.next()

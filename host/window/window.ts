@@ -37,7 +37,7 @@ export interface WindowOptions {
 
 // The main window. The program ends with it, and with it every other one.
 export async function openWindow(app: AppBrowser, options: WindowOptions): Promise<AppWindow> {
-  const { browser, exited, profile, stop } = app
+  const { browser, exited, machine, stop } = app
   const { address } = options
   // Whether somebody had the last word before the window goes.
   let isSettled = false
@@ -54,7 +54,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
 
   function mayLeave(): Promise<boolean> {
     // Not awaited: the page may hang. It answers this before it saves.
-    keepBackground(page, profile).catch(() => {})
+    keepBackground(page, machine.ground).catch(() => {})
     return options.mayClose(true)
   }
 
@@ -63,7 +63,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   await Promise.all([
     app.admitted,
     // Only an empty page has a ground.
-    !start && showLastBackground(page, profile),
+    !start && showLastBackground(page, machine.ground),
     page.send('Page.enable'),
     guardPage(page, address, start?.address),
     serveBridge(page, options.onPrivileged),
