@@ -27,8 +27,7 @@ export class ProgramWindow {
   }
 
   async start(...args: string[]): Promise<void> {
-    const former = this.portFile()
-    if (former) rmSync(former, { force: true })
+    for (const former of this.portFiles()) rmSync(former)
     this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home, ...args], {
       stdio: ['ignore', 'inherit', 'inherit'],
       env: {
@@ -39,7 +38,7 @@ export class ProgramWindow {
         ZELKORA_TEST_FILES: this.files,
       },
     })
-    const address = await endpoint(() => this.portFile(), this.program)
+    const address = await endpoint(() => this.portFiles()[0], this.program)
     this.browser = await chromium.connectOverCDP(address)
     this.openPage = await this.pageAt(args.includes('--capture') ? '/capture/' : '/')
     // The window begins with an empty page of the same address.
@@ -52,11 +51,13 @@ export class ProgramWindow {
   }
 
   // There the browser says where it listens.
-  private portFile(): string | undefined {
-    if (!existsSync(this.state)) return undefined
-    const names = readdirSync(this.state, { recursive: true, encoding: 'utf8' })
-    const name = names.find(each => each.endsWith('DevToolsActivePort'))
-    return name && join(this.state, name)
+  private portFiles(): string[] {
+    const inside = (folder: string) =>
+      existsSync(folder) ? readdirSync(folder).map(name => join(folder, name)) : []
+    return inside(join(this.state, 'zelkora'))
+      .flatMap(store => inside(join(store, 'browser')))
+      .map(profile => join(profile, 'DevToolsActivePort'))
+      .filter(existsSync)
   }
 
   // Ends the program as closing its window does, and starts it again.
