@@ -49,6 +49,11 @@ export class Keyring implements Protection {
   }
 
   get hasPhrase(): boolean {
+    return this.isPhraseSaved || Boolean(this.wrapped?.newPhrase)
+  }
+
+  // Its user has said that he wrote it down.
+  get isPhraseSaved(): boolean {
     return Boolean(this.wrapped?.phrase)
   }
 
@@ -57,7 +62,7 @@ export class Keyring implements Protection {
   }
 
   async checkPassword(password: string): Promise<boolean> {
-    return (await this.keyBehind('password', password)) !== null
+    return (await this.keyBehindPassword(password)) !== null
   }
 
   lockKeyForOthers(): SecretWrap | null {
@@ -71,7 +76,7 @@ export class Keyring implements Protection {
 
   // Each answers whether the key is here now.
   async openByPassword(password: string): Promise<boolean> {
-    return this.take(await this.keyBehind('password', password))
+    return this.take(await this.keyBehindPassword(password))
   }
 
   async openByDevice(): Promise<boolean> {
@@ -83,24 +88,31 @@ export class Keyring implements Protection {
 
   // From now on only the new password opens it, beside the phrase.
   async openByPhrase(phrase: string, newPassword: string): Promise<boolean> {
-    const key = await this.keyBehind('phrase', phraseText(phrase))
+    const key = await this.keyBehindPhrase(phraseText(phrase))
     if (key) this.rewrap(await this.wrapByPassword(key, newPassword))
     return this.take(key)
   }
 
   // False: that is not the present password.
   async changePassword(current: string, next: string): Promise<boolean> {
-    const key = await this.keyBehind('password', current)
+    const key = await this.keyBehindPassword(current)
     if (key) this.rewrap(await this.wrapByPassword(key, next))
     return key !== null
   }
 
-  // The former phrase opens nothing any more.
-  async changePhrase(locale: Locale): Promise<string> {
-    if (!this.storeKey) throw new UserError('storage.locked')
+  // Whoever finds the store open must not get a key of his own. Null: that is not the password.
+  async makePhrase(password: string, locale: Locale): Promise<string | null> {
+    const key = await this.keyBehindPassword(password)
+    if (!key) return null
     const phrase = makePhrase(PHRASE_WORDS, locale)
-    this.rewrap({ phrase: await this.wrap(this.storeKey, phraseText(phrase)) })
+    this.rewrap({ newPhrase: await this.wrap(key, phraseText(phrase)) })
     return phrase
+  }
+
+  // The new phrase is written down: the former one opens nothing any more.
+  confirmPhrase(): void {
+    const { newPhrase } = this.wrapped ?? {}
+    if (newPhrase) this.rewrap({ phrase: newPhrase, newPhrase: undefined })
   }
 
   sealLetter(text: string): Letter {
@@ -122,7 +134,8 @@ export class Keyring implements Protection {
     const wrapped: WrappedKeys = {
       database,
       ...(await this.wrapByPassword(key, password)),
-      phrase: await this.wrap(key, phraseText(phrase)),
+      phrase: null,
+      newPhrase: await this.wrap(key, phraseText(phrase)),
       device: null,
     }
     if (trustsDevice && this.keyStore) {
@@ -178,10 +191,20 @@ export class Keyring implements Protection {
     return key !== null
   }
 
-  private keyBehind(door: 'password' | 'phrase', secret: string): Promise<Buffer | null> {
+  private keyBehindPassword(password: string): Promise<Buffer | null> {
     return this.tries.next(async () => {
-      const wrap = this.wrapped?.[door]
-      return wrap ? unwrapBySecret(wrap, secret) : null
+      const wrap = this.wrapped?.password
+      return wrap ? unwrapBySecret(wrap, password) : null
+    })
+  }
+
+  private keyBehindPhrase(words: string): Promise<Buffer | null> {
+    return this.tries.next(async () => {
+      const { phrase, newPhrase } = this.wrapped ?? {}
+      const key = newPhrase ? await unwrapBySecret(newPhrase, words) : null
+      // Evidently it was written down.
+      if (key) this.confirmPhrase()
+      return key ?? (phrase ? unwrapBySecret(phrase, words) : null)
     })
   }
 

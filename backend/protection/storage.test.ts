@@ -175,6 +175,38 @@ it('opens by the phrase when the password is forgotten, and locked pages with it
   expect(filesWith(SECRET)).toContain('zelkora.db')
 })
 
+it('gives nobody a new phrase who finds the store open, and counts one that is written down', async () => {
+  const { recoveryPhrase: first } = await protect()
+  const status = () => app.invoke('storage:status')
+  expect(await status()).toMatchObject({ hasRecovery: true, isRecoverySaved: false })
+  app.invoke('storage:confirm-recovery')
+  expect(await status()).toMatchObject({ isRecoverySaved: true })
+
+  const renew = (password: string) => app.invoke('storage:setup-recovery', { password })
+  await expect(renew('')).rejects.toThrow(WRONG)
+  const { phrase: unseen } = await renew(PASSWORD)
+  const { phrase: second } = await renew(PASSWORD)
+  const opens = async (phrase: string) => {
+    await app.invoke('storage:lock')
+    const unlocking = app.invoke('storage:unlock-recovery', { phrase, newPassword: PASSWORD })
+    const isOpen = await Promise.resolve(unlocking).then(
+      () => true,
+      () => false,
+    )
+    if (!isOpen) await app.invoke('storage:unlock', { password: PASSWORD })
+    return isOpen
+  }
+  // The program could have been killed before anybody read the new one.
+  expect([await opens(unseen), await opens(first), await opens(second)]).toEqual([
+    false,
+    true,
+    true,
+  ])
+  // As people copy it from paper.
+  const typed = second.replace(/\S+/g, word => `1. ${word[0]?.toUpperCase()}${word.slice(1)},`)
+  expect([await opens(first), await opens(typed)]).toEqual([false, true])
+})
+
 it('opens by itself on a device that is trusted, until it is locked', async () => {
   write('Весна')
   // The window begins with this question, and the user is asked later.
@@ -351,7 +383,7 @@ it('hides itself while somebody waits for something, and locks when that is done
   const ask = (channel: string) =>
     app.backend.request(channel, undefined, { id: 'later', page: 'main' })
   expect(() => ask('items:list')).toThrow(LOCKED)
-  expect(() => app.invoke('storage:setup-recovery')).toThrow(LOCKED)
+  expect(() => app.invoke('storage:setup-recovery', { password: PASSWORD })).toThrow(LOCKED)
   expect(ask('settings:get')).not.toHaveProperty('defaultSpaceName')
   expect([await isShown(true), await isShown(false)]).toEqual([false, true])
   await expect(app.invoke('storage:unlock', { password: OTHER })).rejects.toThrow(WRONG)

@@ -104,6 +104,7 @@ it.each<[string, Parameters<typeof networkSelection>[0], Partial<NetworkFields>,
 it.each([
   ['кот дом лес река снег луна', true],
   ['  кот дом\nлес  река\tснег луна стол ключ ', true],
+  ['1. Кот, 2. дом, 3. лес, 4. река, 5. снег, 6. луна', true],
   ['кот дом лес река снег луна стол', false],
   ['', false],
 ])('takes "%s" for a whole phrase: %s', (phrase, isWhole) => {
