@@ -32,6 +32,8 @@ export interface Backend {
   // Gives the window the stored zoom.
   showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
+  // The windows show a locked store, and pages go on behind that.
+  hidesPages(): boolean
   close(): Promise<void>
 }
 
@@ -96,7 +98,9 @@ export function createBackend(options: BackendOptions): Backend {
       }
     },
     async openAttachment(filename, isAlone = false) {
-      return isAlone && storeLock.curtain.isDown ? null : openAttachment(context, filename)
+      const { curtain } = storeLock
+      const isHidden = curtain.isDown && (isAlone || !curtain.hasPagesBehind)
+      return isHidden ? null : openAttachment(context, filename)
     },
     mayClose: isWindowOpen => exitFlush.mayClose(isWindowOpen),
     openAddress(address) {
@@ -106,6 +110,7 @@ export function createBackend(options: BackendOptions): Backend {
     setZoom: factor => setZoom(context, factor),
     showZoom: () => showZoom(context),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
+    hidesPages: () => storeLock.curtain.hasPagesBehind,
     async close() {
       context.backups.close()
       await followers.end('cutOff')

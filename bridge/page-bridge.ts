@@ -1,6 +1,7 @@
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName, EventName, Events } from '../shared/channels/index'
 import type { Connection } from './connection'
+import { startAnew } from './leave-guard'
 import { unwrapIpcError } from './unwrap-error'
 
 // The one door between a page and the backend: `window.api` in both pages.
@@ -17,6 +18,8 @@ export interface PageBridge {
     ...payload: PayloadArguments<Name>
   ): Promise<AnswerOf<AppChannels[Name]>>
   on<Name extends EventName>(channel: Name, callback: (payload: Events[Name]) => void): () => void
+  // Loads the page anew without a question: whoever calls has seen to what is typed.
+  startAnew(): void
   // Whether the file stands on disk and `grantDroppedFile` is worth a try.
   hasDroppedFilePath(file: File): boolean
   // A one-time token by which the backend reads this file, null without a path.
@@ -67,6 +70,7 @@ export function createPageBridge(
     },
     on: (channel: string, callback: (payload: never) => void) =>
       connection.listen(channel, callback),
+    startAnew,
     hasDroppedFilePath: file => diskFiles.has(file),
     grantDroppedFile: async file => (diskFiles.has(file) ? diskFiles.grant(file) : null),
     // Channels are names here; their types are for the pages.

@@ -145,6 +145,7 @@ export async function run(
       onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
       onZoom: factor => backend.setZoom(factor),
       onMaximized: isMaximized => backend.windowMaximized(isMaximized),
+      hidesPages: () => backend.hidesPages(),
       mayClose(isWindowOpen) {
         const decision = backend.mayClose(isWindowOpen)
         instance.waitFor(decision)

@@ -62,6 +62,7 @@ export async function showTrouble(
       onPrivileged: async () => null,
       onZoom() {},
       onMaximized() {},
+      hidesPages: () => false,
       mayClose: async () => true,
     })
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {

@@ -4,6 +4,7 @@ import type { Backups } from '../backup/backups'
 import { takeOver } from '../backup/take-over'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
+import type { ExportPlaces } from '../export/places'
 import { removeLent } from '../files/lent'
 import type { Keyring } from '../keys/keyring'
 import type { Search } from '../search/search'
@@ -15,6 +16,7 @@ import type { OpenDialogs } from './open-dialogs'
 interface Needs extends Basis {
   backups: Backups
   exitFlush: ExitFlush
+  exportPlaces: ExportPlaces
   followers: Followers
   keyring: Keyring
   openDialogs: OpenDialogs
@@ -52,13 +54,24 @@ export class StoreLock {
   }
 
   // The windows show a locked store from now on. It is open until what is under way has ended.
-  hide(): Promise<void> {
+  // `goesOn`: their pages have a part in that.
+  hide(goesOn: boolean): Promise<void> {
     return this.inTurn(async () => {
       const { emit, exitFlush, followers, store } = this.context
       if (store.isLocked || this.curtain.isDown) return
-      this.curtain.fall(exitFlush.openPages)
+      this.curtain.fall(goesOn ? exitFlush.openPages : new Set())
       await followers.end('storeHidden')
-      emit('storage:locked', { goesOn: true })
+      emit('storage:locked', goesOn ? { goesOn } : undefined)
+    })
+  }
+
+  // The pages that went on are done, and go.
+  emptyWindows(): Promise<void> {
+    return this.inTurn(async () => {
+      const { curtain } = this
+      if (!curtain.hasPagesBehind) return
+      curtain.fall(new Set())
+      this.context.emit('storage:locked', undefined)
     })
   }
 

@@ -93,7 +93,7 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
     // Open tabs hold unsaved text, so no page leads to another window by itself.
     browser.on('targetcreated', created => {
       // Previews for the printer have another type; the developer's tools may stay.
-      if (created.type() !== 'page' || created.url().startsWith('devtools:')) return
+      if (created.type() !== 'page' || isTools(created)) return
       if (open.has(created)) return
       if (takeNext) takeNext(created)
       else closeStray(created).catch(() => {})
@@ -164,9 +164,14 @@ function isPage(target: Target): boolean {
 }
 
 // The last resort, for the window is seen for a moment.
-async function closeStray(target: Target): Promise<void> {
+export async function closeStray(target: Target): Promise<void> {
   const stray = await target.createCDPSession()
   await stray.send('Page.close')
+}
+
+// The developer's tools, in a window of their own or beside the page.
+export function isTools(target: Target): boolean {
+  return target.url().startsWith('devtools:')
 }
 
 function browserArguments(options: BrowserOptions, profile: string, isPlaced: boolean): string[] {

@@ -1,6 +1,6 @@
 import type { WindowPort } from '../../backend/ports'
 import { printInWindow } from '../paper/print-in-window'
-import type { AppBrowser } from './app-browser'
+import { type AppBrowser, closeStray, isTools } from './app-browser'
 import { forgetLastBackground, keepBackground, showLastBackground } from './background'
 import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { type BrowserDialogs, closeDialogs, createDialogs } from './dialogs'
@@ -31,6 +31,8 @@ export interface WindowOptions {
   // The user zoomed by keys or the mouse wheel.
   onZoom(factor: number): void
   onMaximized(isMaximized: boolean): void
+  // Its page goes on behind a screen that shows a locked store.
+  hidesPages(): boolean
   // Has everything saved; false keeps the window open.
   mayClose(isWindowOpen: boolean): Promise<boolean>
 }
@@ -76,6 +78,9 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     resizing = setTimeout(() => {
       Promise.all([frame.check(), zoom.check()]).catch(() => {})
     }, RESIZED_MS)
+  })
+  browser.on('targetcreated', created => {
+    if (isTools(created) && options.hidesPages()) closeStray(created).catch(() => {})
   })
   browser.on('targetdestroyed', gone => {
     if (gone === target) void stop()
