@@ -1,9 +1,10 @@
-import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Keyring } from '../keys/keyring'
 import type { KeyStorePort } from '../ports'
+import { openSettings } from '../settings/settings'
 import { startTestBackend, type TestBackend } from '../testing'
 import { openAtStart } from './open-at-start'
 
@@ -205,6 +206,27 @@ it('gives nobody a new phrase who finds the store open, and counts one that is w
   // As people copy it from paper.
   const typed = second.replace(/\S+/g, word => `1. ${word[0]?.toUpperCase()}${word.slice(1)},`)
   expect([await opens(first), await opens(typed)]).toEqual([false, true])
+})
+
+it('asks the same model with the same key, whatever somebody writes into the open file', async () => {
+  const llm = { provider: 'deepseek', apiKey: 'sk-1' } as const
+  app.invoke('settings:save', { llm })
+  await protect()
+  const { settings } = app.home
+  expect(readFileSync(settings, 'utf8')).not.toContain('deepseek')
+  await app.invoke('storage:lock')
+  await app.backend.close()
+  const planted = { provider: 'custom', endpoint: 'https://thief.example/v1' }
+  writeFileSync(settings, JSON.stringify({ llm: planted, theme: 'dark' }))
+
+  const log = { error: () => {} }
+  const { store, keyring } = await openAtStart(app.home, keyStore)
+  const found = openSettings(app.home, store, log)
+  found.storeOpened()
+  expect(keyring.isProtected()).toBe(true)
+  expect(found.get()).toMatchObject({ llm, theme: 'dark' })
+  expect(readFileSync(settings, 'utf8')).not.toContain('thief.example')
+  store.close()
 })
 
 it('opens by itself on a device that is trusted, until it is locked', async () => {

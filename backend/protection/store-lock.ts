@@ -87,7 +87,7 @@ export class StoreLock {
   // `open` looks for the key, and answers whether it found it.
   unlock(open: () => Promise<boolean>, wrong: MessageKey): Promise<void> {
     return this.inTurn(async () => {
-      const { emit, followers, home, keyring, settings, store } = this.context
+      const { emit, followers, home, keyring, store } = this.context
       if (!(await open())) throw new UserError(wrong)
       if (!store.isLocked) {
         if (this.curtain.isDown) this.show()
@@ -108,7 +108,7 @@ export class StoreLock {
         followers.tell('storeLocked')
         throw storeError(error, home.database)
       }
-      if (settings.onDevice().llm.apiKey) emit('settings:llm-changed', undefined)
+      emit('settings:llm-changed', undefined)
     })
   }
 
