@@ -31,6 +31,8 @@ export interface Home {
     // Of the main window: where it stood last, and the colour of its ground.
     window: string
     ground: string
+    // There as long as the store has a password: the address for what is written while it is locked.
+    letters: string
     // What the browser underlines by, for all stores.
     dictionaries: string
   }
@@ -62,6 +64,7 @@ export function openHome(root: string, forBrowser = machineFolder()): Home {
       profile: join(forBrowser, id, 'browser'),
       window: join(own, 'window.json'),
       ground: join(own, 'ground.json'),
+      letters: join(own, 'letters'),
       dictionaries: join(forBrowser, 'dictionaries'),
     },
   }

@@ -28,7 +28,11 @@ export async function open(wanted: Arguments, browser: string | null): Promise<O
   for (const name of ['browser', 'browser-paper']) {
     rmSync(join(home.root, name), { recursive: true, force: true })
   }
-  return { home, instance, ...(await openAtStart(home, keyStore)), place: await openPort() }
+  const opened = await openAtStart(home, keyStore, async () => {
+    const { mayBePlain } = await import('./program')
+    return mayBePlain()
+  })
+  return { home, instance, ...opened, place: await openPort() }
 }
 
 // All that a browser in a snap can read of hidden folders and their like.

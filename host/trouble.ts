@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { hasSpace } from '../backend/disk/disk-space'
 import { StoreError, storeError } from '../backend/store/open'
 import { t } from '../shared/translate'
+import { askQuestion } from './desktop/question'
 import type { PageBackend } from './server/page-socket'
 import { startServer } from './server/server'
 import { startAppBrowser } from './window/app-browser'
@@ -30,6 +31,12 @@ export function describeTrouble(error: unknown, home: string): Trouble {
   }
 }
 
+// The store had a password and has none now.
+export async function mayBePlain(): Promise<boolean> {
+  const question = (['ru', 'en'] as const).map(locale => t(locale, 'storeTrouble.mayBePlain'))
+  return (await askQuestion(question.join('\n\n'))) === true
+}
+
 // Shows the text in a window of its own until the user closes it. Nothing of the home
 // folder is used: it may be what is broken.
 export async function showTrouble(
@@ -49,6 +56,7 @@ export async function showTrouble(
         profile: join(folder, 'browser'),
         window: join(folder, 'window.json'),
         ground: join(folder, 'ground.json'),
+        letters: join(folder, 'letters'),
         dictionaries: join(folder, 'dictionaries'),
       },
       port: server.port,

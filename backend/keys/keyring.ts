@@ -6,6 +6,7 @@ import type { Home } from '../home'
 import type { KeyStorePort } from '../ports'
 import { databaseId } from '../store/connect'
 import { readKeys, type WrappedKeys, writeKeys } from './key-file'
+import { forgetAddress, knownAddress, rememberAddress } from './known-address'
 import { makePhrase, phraseText } from './phrases/phrase'
 import type { KeyUse, Protection } from './protection'
 import { addressOf, type Letter, openLetter, sealLetter } from './sealed-letter'
@@ -117,7 +118,9 @@ export class Keyring implements Protection {
 
   sealLetter(text: string): Letter {
     const { address } = this.wrapped ?? {}
-    if (!address) throw new UserError('storage.locked')
+    const known = knownAddress(this.home)
+    // Somebody else would read what is sealed for another one. Then it stays in the window.
+    if (!address || (known !== null && known !== address)) throw new UserError('storage.locked')
     return sealLetter(text, address)
   }
 
@@ -147,6 +150,11 @@ export class Keyring implements Protection {
     return { key, wrapped, phrase }
   }
 
+  // Before its password goes: from then on a database without one is right.
+  expectNone(): void {
+    forgetAddress(this.home)
+  }
+
   // Before the database changes: whichever is there then can be opened.
   announce(next: WrappedKeys): void {
     writeKeys(this.home, [this.wrapped, next])
@@ -159,8 +167,10 @@ export class Keyring implements Protection {
     this.wrapped = next
     this.storeKey = key
     try {
-      if (next) writeKeys(this.home, [next])
-      else rmSync(this.home.keys, { force: true })
+      if (next) {
+        writeKeys(this.home, [next])
+        rememberAddress(this.home, key && addressOf(keyFor(key, 'letters')))
+      } else rmSync(this.home.keys, { force: true })
     } catch {
       // The step is done. What is too much in the file opens nothing that is there.
     }
@@ -187,8 +197,22 @@ export class Keyring implements Protection {
 
   private take(key: Buffer | null): boolean {
     // An open store stays open, whatever was typed.
-    if (key) this.storeKey ??= key
+    if (key) {
+      this.storeKey ??= key
+      this.checkAddress(key)
+    }
     return key !== null
+  }
+
+  // Anybody can write another one beside the store.
+  private checkAddress(key: Buffer): void {
+    const address = addressOf(keyFor(key, 'letters'))
+    try {
+      if (this.wrapped?.address !== address) this.rewrap({ address })
+      rememberAddress(this.home, address)
+    } catch {
+      // On a full disk the store opens all the same.
+    }
   }
 
   private keyBehindPassword(password: string): Promise<Buffer | null> {

@@ -1,8 +1,10 @@
+import { randomBytes } from 'node:crypto'
 import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Keyring } from '../keys/keyring'
+import { addressOf } from '../keys/sealed-letter'
 import type { KeyStorePort } from '../ports'
 import { openSettings } from '../settings/settings'
 import { startTestBackend, type TestBackend } from '../testing'
@@ -227,6 +229,38 @@ it('asks the same model with the same key, whatever somebody writes into the ope
   expect(found.get()).toMatchObject({ llm, theme: 'dark' })
   expect(readFileSync(settings, 'utf8')).not.toContain('thief.example')
   store.close()
+})
+
+it('opens no other database without a word, and seals no note for anybody else', async () => {
+  write('Весна')
+  const plain = readFileSync(app.home.database)
+  await protect()
+  await app.invoke('storage:lock')
+  const keep = () =>
+    app.backend.request('capture:keep-draft', { text: SECRET, leftOver: null }, capture)
+  const capture = { id: 'capture', page: 'capture' } as const
+  keep()
+
+  // Somebody who can write in the folder.
+  const { keys } = app.home
+  const file = JSON.parse(readFileSync(keys, 'utf8'))
+  file.keys[0].address = addressOf(randomBytes(32))
+  writeFileSync(keys, JSON.stringify(file))
+  const keyring = new Keyring(app.home, keyStore, 2)
+  expect(() => keyring.sealLetter(SECRET)).toThrow(LOCKED)
+  expect(await keyring.openByPassword(PASSWORD)).toBe(true)
+  expect(keyring.openLetter(keyring.sealLetter(SECRET))).toBe(SECRET)
+
+  await app.backend.close()
+  writeFileSync(app.home.database, plain)
+  rmSync(keys)
+  await expect(openAtStart(app.home, keyStore)).rejects.toThrow('был пароль')
+  const agreed = await openAtStart(app.home, keyStore, async () => true)
+  agreed.store.close()
+  // He was asked.
+  const again = await openAtStart(app.home, keyStore)
+  expect(again.store.isLocked).toBe(false)
+  again.store.close()
 })
 
 it('opens by itself on a device that is trusted, until it is locked', async () => {
