@@ -8,7 +8,7 @@ export type PrivateSettings = Pick<LlmSettings, 'apiKey' | 'keys'> & {
   modelServer?: Pick<LlmSettings, 'provider' | 'endpoint' | 'useProxy' | 'proxyEndpoint'>
 } & Pick<AppSettings, 'defaultSpaceName'> &
   Pick<AppSettings['capture'], 'targetProjectId'> &
-  Partial<Pick<McpSettings, 'clients' | 'grantedProjectIds'>>
+  Partial<Pick<McpSettings, 'clients' | 'grantAll' | 'grantedProjectIds'>>
 
 type Holders = Pick<AppSettings, 'llm' | 'capture' | 'mcp' | 'defaultSpaceName'>
 
@@ -22,13 +22,14 @@ export function privateOf({ llm, capture, mcp, defaultSpaceName }: Holders): Pri
   const { apiKey, keys, provider, endpoint, useProxy, proxyEndpoint } = llm
   const isChosen = provider !== DEFAULT_PROVIDER || endpoint || useProxy || proxyEndpoint
   const { targetProjectId } = capture
-  const { clients, grantedProjectIds } = mcp
+  const { clients, grantAll, grantedProjectIds } = mcp
   return {
     ...(apiKey && { apiKey }),
     ...(keys && Object.keys(keys).length > 0 && { keys }),
     ...(isChosen && { modelServer: { provider, endpoint, useProxy, proxyEndpoint } }),
     ...(targetProjectId && { targetProjectId }),
     ...(clients.length > 0 && { clients }),
+    ...(grantAll && { grantAll }),
     ...(grantedProjectIds.length > 0 && { grantedProjectIds }),
     ...(defaultSpaceName && { defaultSpaceName }),
   }
@@ -53,7 +54,7 @@ export function withPrivate<Settings extends Holders>(
       ...(keys && { keys }),
     },
     capture: { ...capture, ...(targetProjectId && { targetProjectId }) },
-    mcp: { ...settings.mcp, clients: [], grantedProjectIds: [], ...access },
+    mcp: { ...settings.mcp, clients: [], grantAll: false, grantedProjectIds: [], ...access },
     ...(defaultSpaceName && { defaultSpaceName }),
     // Nothing but optional fields went.
   } as Settings
