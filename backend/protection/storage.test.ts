@@ -418,6 +418,23 @@ it('locks itself when nobody is there, once everything is saved', async () => {
   await expect.poll(() => app.store.isLocked).toBe(true)
 })
 
+it('leaves no page behind the screen that nobody waits for', async () => {
+  const { id } = write('Весна')
+  await protect()
+  app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
+  const locks: unknown[] = []
+  const answers: unknown[] = []
+  app.backend.onEvent((name, payload) => {
+    if (name !== 'storage:locked') return
+    locks.push(payload)
+    // The store may still be open then.
+    answers.push(() => app.invoke('items:get', { id }))
+  })
+  await pass(6)
+  expect(locks[0]).toBeUndefined()
+  expect(answers[0]).toThrow(LOCKED)
+})
+
 it('hides itself while somebody waits for something, and locks when that is done', async () => {
   const { id: itemId } = write('Весна')
   const bytes = Buffer.from(SECRET)

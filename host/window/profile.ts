@@ -12,6 +12,7 @@ import { z } from 'zod'
 import type { Home } from '../../backend/home'
 import type { ForBrowser } from '../../backend/ui/for-browser'
 import { WINDOW_HOST } from '../server/access'
+import type { Size } from './app-browser'
 import { exactZoom } from './zoom'
 
 // The browser has a new profile with each run, so that nothing that got into one can watch the next
@@ -112,6 +113,14 @@ function keepPlace(machine: Home['machine'], profile: string): void {
     machine.window,
     JSON.stringify(found.browser.app_window_placement.zelkora['localhost_/']),
   )
+}
+
+// Null: it has never stood anywhere.
+export function lastLook(machine: Home['machine']): { size: Size; isMaximized: boolean } | null {
+  const place = readPlace(machine)
+  if (!place) return null
+  const { left, top, right, bottom, maximized } = place
+  return { size: { width: right - left, height: bottom - top }, isMaximized: maximized }
 }
 
 function readPlace(machine: Home['machine']): Place | undefined {

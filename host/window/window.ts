@@ -9,6 +9,7 @@ import { WindowFrame } from './frame'
 import { helperOf } from './helper'
 import { LeaveQuestions } from './leave-questions'
 import { guardPage } from './page-guard'
+import { lastLook } from './profile'
 import { WINDOW_SIZE } from './sizes'
 import { Zoom } from './zoom'
 
@@ -97,7 +98,12 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   page.once('Page.loadEventFired', () => {
     Promise.all([zoom.start(), forgetLastBackground(page)]).catch(() => {})
   })
-  if (!isPlaced) await frame.place(WINDOW_SIZE)
+  // One that comes later than the first has no place of its own.
+  if (!isPlaced) {
+    const { size, isMaximized } = lastLook(machine) ?? { size: WINDOW_SIZE, isMaximized: false }
+    await frame.place(size)
+    if (isMaximized) await frame.toggleMaximize()
+  }
 
   return {
     // A browser that was ended from outside didn't ask: what other pages hold is saved now.
