@@ -89,8 +89,16 @@ export class Keyring implements Protection {
 
   // From now on only the new password opens it, beside the phrase.
   async openByPhrase(phrase: string, newPassword: string): Promise<boolean> {
-    const key = await this.keyBehindPhrase(phraseText(phrase))
-    if (key) this.rewrap(await this.wrapByPassword(key, newPassword))
+    const words = phraseText(phrase)
+    // Evidently the latest one was written down, if it is that.
+    let confirmed: Partial<WrappedKeys> = {}
+    const key = await this.tries.next(async () => {
+      const { phrase: former, newPhrase } = this.wrapped ?? {}
+      const found = newPhrase ? await unwrapBySecret(newPhrase, words) : null
+      if (found) confirmed = { phrase: newPhrase, newPhrase: undefined }
+      return found ?? (former ? unwrapBySecret(former, words) : null)
+    })
+    if (key) this.rewrap({ ...confirmed, ...(await this.wrapByPassword(key, newPassword)) })
     return this.take(key)
   }
 
@@ -219,16 +227,6 @@ export class Keyring implements Protection {
     return this.tries.next(async () => {
       const wrap = this.wrapped?.password
       return wrap ? unwrapBySecret(wrap, password) : null
-    })
-  }
-
-  private keyBehindPhrase(words: string): Promise<Buffer | null> {
-    return this.tries.next(async () => {
-      const { phrase, newPhrase } = this.wrapped ?? {}
-      const key = newPhrase ? await unwrapBySecret(newPhrase, words) : null
-      // Evidently it was written down.
-      if (key) this.confirmPhrase()
-      return key ?? (phrase ? unwrapBySecret(phrase, words) : null)
     })
   }
 
