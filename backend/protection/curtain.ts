@@ -17,7 +17,7 @@ export class Curtain {
   private askedAt = Number.NEGATIVE_INFINITY
 
   constructor(
-    private readonly context: Pick<Basis, 'now'> & {
+    private readonly context: Pick<Basis, 'uptime'> & {
       followers: Followers
       openDialogs: OpenDialogs
     },
@@ -58,17 +58,15 @@ export class Curtain {
   }
 
   heard(): void {
-    this.askedAt = this.context.now().getTime()
+    this.askedAt = this.context.uptime()
   }
 
   // Whether something is under way that a lock would cut off.
   get isWorkBehind(): boolean {
-    const { followers, now, openDialogs } = this.context
+    const { followers, openDialogs, uptime } = this.context
     return (
       // Whoever chooses a file for so long has gone.
-      this.pending > openDialogs.count ||
-      now().getTime() - this.askedAt < PAUSE_MS ||
-      followers.areAtWork
+      this.pending > openDialogs.count || uptime() - this.askedAt < PAUSE_MS || followers.areAtWork
     )
   }
 }
