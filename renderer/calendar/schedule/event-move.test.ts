@@ -43,6 +43,24 @@ it.each([
 })
 
 it.each([
+  ['monthly', '2026-01-31', '2026-02-28'],
+  ['{"freq":"yearly"}', '2024-02-29', '2026-02-28'],
+])(
+  'a %s series of the last day stays there when one event begins later',
+  (recurrence, first, day) => {
+    const item = { id: 'x', recurrence, scheduled_at: new Date(`${first}T10:00`).toISOString() }
+    const [from, to] = [new Date(`${day}T10:00`), new Date(`${day}T11:30`)]
+    const { payload } = scheduleAfterMove(item, {
+      from,
+      to,
+      allDay: false,
+      durationMs: HALF_HOUR_MS,
+    })
+    expect(payload).toMatchObject({ scheduled_at: new Date(`${first}T11:30`).toISOString() })
+  },
+)
+
+it.each([
   ['03-20T10:00', '03-23T10:00'],
   // Before what was the first event until then.
   ['03-06T10:00', '03-09T10:00'],
