@@ -88,6 +88,11 @@ function placeInHtml(
   return null
 }
 
+export function hasWords(text: string, words: readonly string[], forms: WordForms): boolean {
+  const folded = foldCase(text)
+  return words.every(word => firstOf(folded, 0, [word], forms.get(word) ?? []))
+}
+
 // The next place where the word stands, or one that it begins.
 export function findWord(folded: string, word: string, from = 0, isWhole = false): Match | null {
   const [head = '', ...others] = word.split(' ')

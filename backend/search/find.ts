@@ -14,7 +14,7 @@ import {
   wholeTitle,
 } from './conditions'
 import type { Criteria } from './criteria'
-import { excerptOf, excerptOfHtml } from './excerpt'
+import { excerptOf, excerptOfHtml, hasWords } from './excerpt'
 import { itemsByFiles } from './items-by-files'
 import { formsOf, type WordForms } from './word-forms'
 import { matchOf, tellingWords } from './words'
@@ -40,7 +40,8 @@ export function findItems(store: Store, criteria: Criteria): SearchHit[] {
     const excerpt = isDocument
       ? excerptOfHtml(body, words, forms)
       : excerptOf(bodyText(item.type, body_format, body), words, forms)
-    return { kind: 'item', ...item, excerpt }
+    const isInTitle = words.length > 0 && hasWords(item.title, words, forms)
+    return { kind: 'item', ...item, excerpt, isInTitle }
   })
 }
 

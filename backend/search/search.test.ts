@@ -92,6 +92,7 @@ it('finds other forms of a word, in both languages, after what was typed', async
     'Договорённость, что будет [[договор]]',
     null,
   ])
+  expect((await find('договора')).map(hit => hit.isInTitle)).toEqual([true, false, false, false])
   const { files } = await app.invoke('search:file-matches', { itemId: file, query: 'договора' })
   expect(files[0]?.snippet).toBe('О [[договорах]]')
   expect(await titles('ольга')).toEqual(['Ольгой сказано'])

@@ -67,7 +67,7 @@ function dayIn(timeZone: string, moment: Date): string | null {
     }
     dayFormats.set(timeZone, format)
   }
-  return format && format.format(moment)
+  return format?.format(moment) ?? null
 }
 
 // A series begins on a day on which it falls: from this one on.
