@@ -1,4 +1,4 @@
-import { addMilliseconds, type Day, differenceInCalendarDays } from 'date-fns'
+import { addMilliseconds, differenceInCalendarDays } from 'date-fns'
 import type { Item } from '../records'
 import { localDateString, parseDay, safeParseISO } from './days'
 import {
@@ -8,7 +8,7 @@ import {
   parseRecurrence,
   type RecurrenceRule,
   serializeRecurrence,
-  weekdaysLater,
+  weekdayLater,
 } from './recurrence'
 import {
   getTimedSlot,
@@ -33,8 +33,11 @@ export function recurrenceOf(item: RepeatingItem): RecurrenceRule | null {
   const dayThere = start && parseDay(dayIn(zone, start))
   const days = dayThere ? differenceInCalendarDays(start, dayThere) : 0
   if (days === 0) return inOwnDays
-  const weekStartsOn = (((rule.weekStartsOn ?? 1) + days) % 7) as Day
-  return { ...inOwnDays, byWeekday: weekdaysLater(rule.byWeekday, days), weekStartsOn }
+  return {
+    ...inOwnDays,
+    byWeekday: rule.byWeekday.map(day => weekdayLater(day, days)),
+    weekStartsOn: weekdayLater(rule.weekStartsOn ?? 1, days),
+  }
 }
 
 // The text of a rule as the user sees it.

@@ -77,10 +77,10 @@ export function normalizeRule(draft: RuleDraft): RecurrenceRule {
     end: end ?? { type: 'never' },
   }
   if (freq === 'weekly' && Array.isArray(byWeekday) && byWeekday.length > 0) {
-    const days = byWeekday.filter(day => Number.isInteger(day) && day >= 0 && day <= 6)
+    const days = byWeekday.filter(isWeekday)
     rule.byWeekday = [...new Set(days)].sort((a, b) => a - b)
     if (typeof zone === 'string') rule.zone = zone
-    if (weekStartsOn === 0 || weekStartsOn === 2) rule.weekStartsOn = weekStartsOn
+    if (isWeekday(weekStartsOn) && weekStartsOn !== 1) rule.weekStartsOn = weekStartsOn
   }
   return rule
 }
@@ -94,8 +94,12 @@ export function hasAdvancedRecurrenceSettings(rule: RuleDraft | null | undefined
   return normalizeRule(rule).interval !== 1 || getRecurrenceEndType(rule) !== 'never'
 }
 
-export function weekdaysLater(weekdays: readonly number[], days: number): number[] {
-  return weekdays.map(day => (((day + days) % 7) + 7) % 7)
+export function weekdayLater(weekday: number, days: number): Day {
+  return ((((weekday + days) % 7) + 7) % 7) as Day
+}
+
+function isWeekday(day: unknown): day is Day {
+  return Number.isInteger(day) && Number(day) >= 0 && Number(day) <= 6
 }
 
 // The moment from which the series is counted.

@@ -80,6 +80,19 @@ it.each([
   expect(first).toEqual(at(to))
 })
 
+it('names the weekdays anew when an event of a series from another time zone is moved', () => {
+  const zone = process.env.TZ
+  process.env.TZ = 'Europe/Moscow'
+  const recurrence = JSON.stringify({ freq: 'weekly', byWeekday: [1], zone: 'Pacific/Auckland' })
+  // There it is Monday, 8 o'clock, and after the move still Sunday.
+  const item = { id: 'x', recurrence, scheduled_at: '2026-03-01T19:00:00.000Z' }
+  const [from, to] = [at('03-08T22:00'), at('03-08T11:00')]
+  const move = { from, to, allDay: false, durationMs: HALF_HOUR_MS }
+  const rule = parseRecurrence(scheduleAfterMove(item, move).recurrence)
+  process.env.TZ = zone
+  expect(rule).toMatchObject({ byWeekday: [0], zone: 'Europe/Moscow' })
+})
+
 it('makes whole days of a series, and never pulls an event shorter than a slot', () => {
   const item = { id: 'x', recurrence: 'daily', scheduled_at: at('03-02T10:00').toISOString() }
   const move = { from: at('03-05T10:00'), to: at('03-06T00:00'), allDay: true, durationMs: 0 }

@@ -27,7 +27,7 @@ import {
 import {
   getRecurrenceAnchor,
   type RecurrenceRule,
-  weekdaysLater,
+  weekdayLater,
 } from '../../../shared/schedule/recurrence'
 
 // What it means for an item when one of its events is moved or pulled longer. A series has one
@@ -96,7 +96,7 @@ function ruleAfterMove(rule: RecurrenceRule, days: number): RecurrenceRule {
   return {
     ...rule,
     ...(last && { end: { type: 'until', date: localDateString(addDays(last, days)) } }),
-    ...(hasOtherWeekdays && { byWeekday: weekdaysLater(byWeekday, days) }),
+    ...(hasOtherWeekdays && { byWeekday: byWeekday.map(day => weekdayLater(day, days)) }),
   }
 }
 
