@@ -3,7 +3,7 @@
 // Here is what must come before the browser. All else loads while that starts, for it takes
 // longest: see program.ts.
 import { readForBrowser } from '../backend/ui/for-browser'
-import { type Arguments, isForCapture, wantedOrExit } from './arguments'
+import { isForCapture, wantedOrExit } from './arguments'
 import { endAsSecond, type Wish } from './hand-over'
 import { type Opened, open } from './open'
 import { type AppBrowser, startAppBrowser } from './window/app-browser'

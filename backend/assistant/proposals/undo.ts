@@ -24,17 +24,17 @@ export interface Undo {
 
 const TTL_MS = 30 * 60 * 1000
 
-export function keepUndo({ assistant, now }: Needs, steps: readonly Step[]): string {
+export function keepUndo({ assistant, uptime }: Needs, steps: readonly Step[]): string {
   const token = randomId(20)
-  assistant.undos.set(token, { steps, madeAt: now().getTime(), isDone: false })
+  assistant.undos.set(token, { steps, madeAt: uptime(), isDone: false })
   return token
 }
 
 export function undoActions(context: Needs, token: string): void {
-  const { assistant, emit, now, store } = context
+  const { assistant, emit, store, uptime } = context
   const undo = assistant.undos.get(token)
   // By these words the page knows that trying again is useless.
-  if (!undo || now().getTime() - undo.madeAt > TTL_MS) throw new UserError('refusal.undoOver')
+  if (!undo || uptime() - undo.madeAt > TTL_MS) throw new UserError('refusal.undoOver')
   if (undo.isDone) return
   store.write(() => {
     for (const step of [...undo.steps].reverse()) {
