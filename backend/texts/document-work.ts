@@ -1,5 +1,6 @@
 import type { LinkTarget } from '../../shared/editor'
-import { documentToText } from './document-to-text'
+import { type DocumentText, documentToText } from './document-to-text'
+import type { Rewritten } from './rewritable-text'
 import type { TextBody } from './text-to-document'
 
 export type DocumentWork =
@@ -12,6 +13,12 @@ export type DocumentWork =
   // For the assistant, and what it wrote.
   | { to: 'rewritable'; html: string }
   | { to: 'rewritten'; text: string; former: string | null }
+
+export type DocumentAnswer<Work extends DocumentWork> = Work['to'] extends 'text'
+  ? DocumentText
+  : Work['to'] extends 'rewritten'
+    ? Rewritten
+    : string
 
 // All but the way to a text bring a DOM or much of the editor, so they are loaded late.
 export async function convertDocument(work: DocumentWork): Promise<unknown> {

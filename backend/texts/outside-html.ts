@@ -15,11 +15,11 @@ export function outsideHtmlToPage(html: string): string {
 }
 
 export function outsideHtmlToDoc(html: string): Node {
-  return new NoteReader(inertDocument(), prepare).htmlToDoc(html)
+  return new NoteReader(inertDocument, prepare).htmlToDoc(html)
 }
 
 export function storedHtmlToDoc(html: string): Node {
-  return new NoteReader(inertDocument()).htmlToDoc(html)
+  return new NoteReader(inertDocument).htmlToDoc(html)
 }
 
 export function pageToMarkdown(html: string, items: ReadonlyMap<string, LinkTarget>): string {
@@ -31,9 +31,8 @@ export function pageToMarkdown(html: string, items: ReadonlyMap<string, LinkTarg
   }).markdown
 }
 
-function inertDocument(): Document {
-  return new JSDOM('').window.document.implementation.createHTMLDocument('')
-}
+// What is read in it never becomes part of it.
+const inertDocument = new JSDOM('').window.document.implementation.createHTMLDocument('')
 
 function prepare(root: Element): void {
   for (const element of root.querySelectorAll('*')) {

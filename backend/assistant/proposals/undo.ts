@@ -68,9 +68,11 @@ const DATES: readonly ItemColumn[] = [
   'recurrence',
 ]
 
-// Fields that were changed again since stay as they are.
+// Fields that were changed again since stay as they are. What was deleted since gets its former ones
+// in the trash, for whoever restores it.
 function changeBack(context: Basis, before: ItemRow, after: ItemRow): void {
-  const now = findItem(context.store, before.id)
+  const { store } = context
+  const now = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', before.id)
   if (!now) return
   const isAsLeft = (field: ItemColumn) => now[field] === after[field]
   const fields = itemColumns.filter(
@@ -80,5 +82,10 @@ function changeBack(context: Basis, before: ItemRow, after: ItemRow): void {
   )
   // The place in a column means nothing in another.
   const wanted = fields.includes('status') ? fields : fields.filter(field => field !== 'board_rank')
-  if (wanted.length > 0) changeItem(context, before.id, fromColumns(before, wanted))
+  if (wanted.length === 0) return
+  const setDeleted = (at: string | null) =>
+    store.run('UPDATE items SET deleted_at = ? WHERE id = ?', at, before.id)
+  if (now.deleted_at) setDeleted(null)
+  changeItem(context, before.id, fromColumns(before, wanted))
+  if (now.deleted_at) setDeleted(now.deleted_at)
 }
