@@ -10,7 +10,8 @@ import { boardsOf } from '../kanban/boards'
 import { findItem, toItem } from './rows'
 import { insertItem, type NewItem } from './write'
 
-export function createItem(context: Basis, payload: Creation): Item {
+// `id`: one that the body names already.
+export function createItem(context: Basis, payload: Creation, id?: string): Item {
   const { source_item_id, prepend_note_date, ...given } = payload
   if (source_item_id !== undefined) {
     const source = findItem(context.store, source_item_id)
@@ -21,6 +22,7 @@ export function createItem(context: Basis, payload: Creation): Item {
   const { type, project_id } = given
   const item: NewItem = {
     ...given,
+    id,
     source_item_id,
     title: given.title === '' ? DEFAULT_ITEM_TITLES[type] : given.title,
     status: given.status ?? boardsOf(context).firstColumn(project_id),

@@ -22,6 +22,7 @@ export type NewItem = Omit<ItemChange, 'body'> & {
   status: string
   priority: string
   body: string
+  id?: string | undefined
   source_item_id?: string | undefined
 }
 
@@ -130,13 +131,13 @@ export function insertItem(
   const { store } = context
   return store.write(() => {
     if (!hasProject(store, item.project_id)) requireProject(store, item.project_id)
-    const id = former?.id ?? newItemId(item.type)
+    const id = former?.id ?? item.id ?? newItemId(item.type)
     const wanted = former?.slug ?? slugOfTitle(item.title)
     const { isOwn, slug } = freeSlug(store, item.project_id, wanted, id)
     const now = context.now().toISOString()
     const folderId = existingFolder(store, item.project_id, item.sidebar_folder_id ?? null)
     const onBoard = item.on_board ?? item.type === 'task'
-    const { body, type, source_item_id, ...fields } = item
+    const { body, type, source_item_id, id: _own, ...fields } = item
     const row: Omit<ItemRow, 'row'> = {
       ...emptyFields,
       body_format: 'html',
