@@ -21,8 +21,6 @@ import type { Scope } from '../llm/scope'
 import { parseAction } from './action-blocks'
 import { dayOf, proposedSchedule } from './schedule'
 
-type Creation = Extract<AssistantAction, { action: 'create_item' }>
-
 // What the assistant proposes is checked, bounded and stored here before the user sees it. Only he
 // can have it carried out.
 
@@ -107,13 +105,13 @@ export class Proposer {
 
   // Made in another project than it was meant for, nobody would find it.
   private refuses(action: AssistantAction): boolean {
-    const wanted = action.action === 'create_item' ? action.project_id?.trim() : undefined
+    if (action.action !== 'create_item') return false
+    const wanted = action.project_id?.trim()
     if (!wanted || idNamed(this.projects, wanted)) return false
     const { settings, store } = this.context
     const project = listProjects(store).find(({ id }) => id === wanted)?.name ?? wanted
-    const { title } = action as Creation
     const { uiLocale } = settings.onDevice()
-    this.refusals.push(t(uiLocale, 'llmTrouble.outOfReach', { title, project }))
+    this.refusals.push(t(uiLocale, 'llmTrouble.outOfReach', { title: action.title, project }))
     return true
   }
 

@@ -197,7 +197,7 @@ function emptied(column: Node): Node {
   return column.type.createAndFill(column.attrs) ?? column
 }
 
-function nameOf({ attrs, type }: Node): string | null {
+function nameOf({ attrs, isLeaf, type }: Node): string | null {
   switch (type.name) {
     case 'image_figure':
       return `картинка${quoted(attrs.caption || attrs.alt)}`
@@ -207,10 +207,11 @@ function nameOf({ attrs, type }: Node): string | null {
       return 'схема'
     case 'page_embed':
       return 'страница'
-    case 'html_block':
-      return 'вставка'
-    default:
+    case 'code_block':
+    case 'horizontal_rule':
       return null
+    default:
+      return isLeaf ? 'вставка' : null
   }
 }
 
