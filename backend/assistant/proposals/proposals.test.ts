@@ -245,12 +245,14 @@ it('never reaches beyond the projects of the question, and names the one that wa
       proposes(
         change(foreign.id, { title: 'Новое' }),
         { ...task, title: 'Чужое дело', project_id: other.id },
+        { ...task, title: 'Ничьё', project_id: 'Дача' },
         { ...task, project_id: app.projectId },
       ),
     ),
   )
   expect(actions).toHaveLength(1)
   expect(notice).toMatch(/«Чужое дело» — для проекта «Другой»/)
+  expect(notice).toMatch(/«Ничьё» — для проекта «Дача», а такого нет/)
   expect(content.endsWith(notice ?? '')).toBe(true)
   await applyOne()
   expect(list().map(({ title }) => title)).toEqual(['Дело'])

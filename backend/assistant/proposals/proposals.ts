@@ -109,9 +109,11 @@ export class Proposer {
     const wanted = action.project_id?.trim()
     if (!wanted || idNamed(this.projects, wanted)) return false
     const { settings, store } = this.context
-    const project = listProjects(store).find(({ id }) => id === wanted)?.name ?? wanted
+    const projects = listProjects(store).map(({ id, name }) => ({ id, label: name }))
+    const project = projects.find(({ id }) => id === idNamed(projects, wanted))?.label
     const { uiLocale } = settings.onDevice()
-    this.refusals.push(t(uiLocale, 'llmTrouble.outOfReach', { title: action.title, project }))
+    const reason = project ? 'llmTrouble.outOfReach' : 'llmTrouble.noSuchProject'
+    this.refusals.push(t(uiLocale, reason, { title: action.title, project: project ?? wanted }))
     return true
   }
 
