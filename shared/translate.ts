@@ -11,7 +11,9 @@ export type Translate = (key: MessageKey, params?: MessageParams) => string
 // the key itself. A placeholder without a parameter stays as it is. One with forms, as in
 // "{count} {count|день|дня|дней}", becomes the one that fits the number.
 export function t(locale: Locale, key: MessageKey, params?: MessageParams): string {
-  const template = messageOf(locale, key) ?? messageOf('ru', key) ?? key
+  const text = messageOf(locale, key) ?? messageOf('ru', key) ?? key
+  // No line begins with a dash.
+  const template = text.replaceAll(' —', '\u00a0—')
   if (!params || !template.includes('{')) return template
   return template.replace(PLACEHOLDER_RE, (whole, quote: string, name: string, forms?: string) => {
     if (!Object.hasOwn(params, name)) return whole

@@ -267,6 +267,6 @@ describe('the chip', () => {
     arrive({ html: '<h1>Договор</h1>' })
     await settled()
     expect(shown(session)).toEqual(['Текст'])
-    expect(toasts()).toEqual(['Файл-чип не найден — возможно, удалён'])
+    expect(toasts()).toEqual(['Файл-чип не найден\u00a0— возможно, удалён'])
   })
 })
