@@ -73,6 +73,8 @@ test('answers, stops, asks again and proposes, all by the keys', async ({ app, m
   model.replies = [begins('Долгий рассказ')]
   await ask(page, 'Расскажи')
   await expect(log(page)).toContainText('Долгий рассказ')
+  // Nothing more comes, and it says that it waits.
+  await expect(log(page)).toContainText('Думаю…')
   await panel(page).getByRole('button', { name: 'Остановить' }).press('Enter')
   await expect(panel(page).getByRole('button', { name: 'Отправить' })).toBeVisible()
 

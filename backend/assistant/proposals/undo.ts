@@ -5,7 +5,7 @@ import { fromColumns, type ItemColumn, itemColumns } from '../../items/fields'
 import { linkingIds } from '../../items/links'
 import { findItem, type ItemRow } from '../../items/rows'
 import { forgetItem, trashItem } from '../../items/trash'
-import { changeItem } from '../../items/write'
+import { changeItem, storeItem } from '../../items/write'
 import type { AssistantMemory } from '../llm/memory'
 
 type Needs = Basis & { assistant: AssistantMemory }
@@ -83,9 +83,11 @@ function changeBack(context: Basis, before: ItemRow, after: ItemRow): void {
   // The place in a column means nothing in another.
   const wanted = fields.includes('status') ? fields : fields.filter(field => field !== 'board_rank')
   if (wanted.length === 0) return
-  const setDeleted = (at: string | null) =>
-    store.run('UPDATE items SET deleted_at = ? WHERE id = ?', at, before.id)
-  if (now.deleted_at) setDeleted(null)
-  changeItem(context, before.id, fromColumns(before, wanted))
-  if (now.deleted_at) setDeleted(now.deleted_at)
+  if (!now.deleted_at) {
+    changeItem(context, before.id, fromColumns(before, wanted))
+    return
+  }
+  const former = Object.fromEntries(wanted.map(field => [field, before[field]]))
+  const row = { ...now, ...former, updated_at: context.now().toISOString() }
+  storeItem(context, now, row, { changed: new Set(wanted), body: undefined, keeps: true })
 }

@@ -12,6 +12,13 @@ import { rewrittenCell, rewrittenRow, rewrittenTable } from './rewritten-table'
 
 const MAX_CELLS = 25_000_000
 
+type Images = readonly (readonly Node[])[]
+
+interface Stretch {
+  start: number
+  end: number
+}
+
 export class PageRewriting {
   private readonly kept: ReadonlySet<Node>
 
@@ -33,70 +40,73 @@ export class PageRewriting {
   }
 
   // `images`: what each of the stored nodes is in Markdown. Of an empty line there is nothing.
-  list(
-    stored: readonly Node[],
-    images: readonly (readonly Node[])[],
-    now: readonly Node[],
-  ): Node[] {
-    const heirs = this.heirsOf(images.flat(), now)
-    const places = images.map(nodes =>
-      heirs.splice(0, nodes.length).filter(place => place !== undefined),
-    )
-    const moved = new Map<string, Node>()
-    for (const [index, node] of stored.entries()) {
-      const [image, ...more] = images[index] ?? []
-      if (places[index]?.length === 0 && image && more.length === 0) {
-        moved.set(this.keyOf(image), node)
-      }
-    }
+  list(stored: readonly Node[], images: Images, now: readonly Node[]): Node[] {
+    const heirs = this.heirsOf(images, now)
+    const moved = this.withoutHeirs(stored, images, heirs)
+    const come = (from: number, to: number) =>
+      now.slice(from, to).map(node => moved.get(this.keyOf(node)) ?? node)
     const result: Node[] = []
-    let [from, start] = [0, 0]
+    let at = 0
     // Whether what stood before an empty line is still there.
     let isFollowing = true
-    const replaceUntil = (to: number, end: number) => {
-      const come = now.slice(start, end).map(node => moved.get(this.keyOf(node)) ?? node)
-      for (const [index, node] of stored.slice(from, to).entries()) {
-        if (this.isLine(node)) {
-          if (!this.isKept(node)) result.push(node)
-        } else if (images[from + index]?.length === 0) {
-          if (isFollowing) result.push(node)
-        } else {
-          const next = come.shift()
-          if (next) result.push(next)
-          isFollowing = next !== undefined
-          result.push(...this.missing(node))
-        }
-      }
-      result.push(...come)
-    }
     for (const [index, node] of stored.entries()) {
-      const [first, last] = [places[index]?.[0], places[index]?.at(-1)]
-      if (first === undefined || last === undefined) continue
-      replaceUntil(index, first)
-      result.push(...this.heir(node, images[index] ?? [], now.slice(first, last + 1)))
-      isFollowing = true
-      from = index + 1
-      start = last + 1
+      const image = images[index] ?? []
+      const heir = heirs[index]
+      if (heir) {
+        const { end, start } = heir
+        result.push(...come(at, start), ...this.heir(node, image, now.slice(start, end)))
+        at = end
+        isFollowing = true
+      } else if (this.isLine(node)) {
+        if (!this.isKept(node)) result.push(node)
+      } else if (image.length === 0) {
+        if (isFollowing) result.push(node)
+      } else {
+        // What was written in its place, if anything was.
+        const end = heirs.find((each, place) => place > index && each)?.start ?? now.length
+        const next = come(at, Math.min(at + 1, end))
+        result.push(...next, ...this.missing(node))
+        at += next.length
+        isFollowing = next.length > 0
+      }
     }
-    replaceUntil(stored.length, now.length)
-    return result
+    return [...result, ...come(at, now.length)]
   }
 
-  // Of each block the place of what was made of it.
-  private heirsOf(given: readonly Node[], now: readonly Node[]): (number | undefined)[] {
+  // For each of the stored nodes where that stands which was made of it.
+  private heirsOf(images: Images, now: readonly Node[]): (Stretch | undefined)[] {
+    const given = images.flat()
     const differences = changedParts(given.map(this.keyOf), now.map(this.keyOf), MAX_CELLS)
     if (!differences) throw new Unwritable('llmTrouble.tooDifferent')
-    const heirs: (number | undefined)[] = []
+    const places: (number | undefined)[] = []
     let next = 0
     for (const { end, from, start, to } of differences) {
-      while (heirs.length < from) heirs.push(next++)
+      while (places.length < from) places.push(next++)
       const isOne = to - from === 1 && end - start === 1
       const isLine = [given[from], now[start]].some(node => node && this.isLine(node))
-      while (heirs.length < to) heirs.push(isOne && !isLine ? start : undefined)
+      while (places.length < to) places.push(isOne && !isLine ? start : undefined)
       next = end
     }
-    while (heirs.length < given.length) heirs.push(next++)
-    return heirs
+    while (places.length < given.length) places.push(next++)
+    return images.map(image => {
+      const own = places.splice(0, image.length).filter(place => place !== undefined)
+      const [start, last] = [own[0], own.at(-1)]
+      return start === undefined || last === undefined ? undefined : { start, end: last + 1 }
+    })
+  }
+
+  // By what the assistant read of them: they may stand elsewhere now.
+  private withoutHeirs(
+    stored: readonly Node[],
+    images: Images,
+    heirs: readonly (Stretch | undefined)[],
+  ): Map<string, Node> {
+    const nodes = new Map<string, Node>()
+    for (const [index, node] of stored.entries()) {
+      const [image, ...more] = images[index] ?? []
+      if (image && more.length === 0 && !heirs[index]) nodes.set(this.keyOf(image), node)
+    }
+    return nodes
   }
 
   private readonly keyOf = (node: Node): string => this.parts.signOf(node) ?? writeBlock(node)
@@ -149,7 +159,7 @@ export class PageRewriting {
     return lines.filter(line => !there.has(line))
   }
 
-  private imagesOf(stored: readonly Node[], given: readonly Node[]): (readonly Node[])[] {
+  private imagesOf(stored: readonly Node[], given: readonly Node[]): Images {
     const isEmpty = (node: Node) => node.type.name === 'paragraph' && node.textContent.trim() === ''
     const written = stored.filter(node => !isEmpty(node))
     const isEven =
