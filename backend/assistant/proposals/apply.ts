@@ -35,8 +35,8 @@ export async function applyAction(context: Needs, id: string): Promise<void> {
   context.emit('items:changed', {})
 }
 
-// All at once, and all can be taken back at once. What is to be changed and was deleted meanwhile
-// holds up nothing else.
+// All at once, and all can be taken back at once. A proposal whose item or project was deleted
+// meanwhile holds up nothing else.
 export async function applyActions(context: Needs, ids: readonly string[]): Promise<AppliedBatch> {
   const { assistant, store } = context
   const key = JSON.stringify(ids)
@@ -56,7 +56,7 @@ export async function applyActions(context: Needs, ids: readonly string[]): Prom
     for (const each of there.length > 0 ? there : gone) check(context, each)
     const steps = there.map(each => carryOut(context, each, texts.get(each.actionId)?.body))
     for (const { actionId } of left) markApplied(store, actionId)
-    return { gone: gone.map(({ title = '' }) => title), steps }
+    return { gone: gone.map(titleOf), steps }
   })
   if (steps.length === 0) {
     const known = assistant.appliedBatches.get(key)
@@ -74,8 +74,13 @@ function isBatchable({ action }: StoredProposal): boolean {
   return action.action === 'create_item' || !('body' in action.fields)
 }
 
-function isGone({ store }: Basis, { action }: StoredProposal): boolean {
-  return action.action === 'update_item' && !findItem(store, action.id)
+function isGone({ store }: Basis, { action, projectId = '' }: StoredProposal): boolean {
+  if (action.action === 'update_item') return !findItem(store, action.id)
+  return action.action === 'create_item' && !hasProject(store, projectId)
+}
+
+function titleOf({ action, title = '' }: StoredProposal): string {
+  return action.action === 'create_item' ? action.title : title
 }
 
 // Whether it may still be carried out, and means what it meant.
@@ -84,14 +89,14 @@ function check(context: Basis, proposal: StoredProposal, text?: NewText): void {
   const { store } = context
   if (action.action === 'create_project') return
   const item = action.action === 'update_item' ? findItem(store, action.id) : undefined
-  const { title = '' } = action.action === 'create_item' ? action : (item ?? proposal)
+  const title = item?.title ?? titleOf(proposal)
   if (action.action === 'update_item' && !item) throw new UserError('llmTrouble.gone', { title })
   const target = item?.project_id ?? projectId
   if (!target || !hasProject(store, target))
     throw new UserError('llmTrouble.projectGone', { title })
   if (!allowedProjectIds.includes(target)) throw new UserError('llmTrouble.otherProject', { title })
   if (!item) return
-  if (item.locked === 1) throw new UserError('refusal.pageLocked')
+  if (item.locked === 1) throw new UserError('llmTrouble.locked', { title })
   const isChanged =
     Object.entries(before).some(
       ([name, value]) => !isSame(name, item[name as keyof ItemRow], value),

@@ -205,7 +205,7 @@ describe('a new text for a page', () => {
     await expect(applyOne()).rejects.toThrow('«Страница»: изменено после ответа ассистента')
     await ask(...rewrite(page.id))
     app.store.run('UPDATE items SET locked = 1 WHERE id = ?', page.id)
-    await expect(applyOne()).rejects.toThrow('Страница заблокирована')
+    await expect(applyOne()).rejects.toThrow('Страница «Страница» заблокирована')
     expect(read(page.id)?.body ?? null).toBeNull()
     app.store.run('UPDATE items SET locked = 0 WHERE id = ?', page.id)
     expect(await ask(...rewrite(page.id).slice(1))).toMatchObject({

@@ -1,6 +1,6 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model'
 import { zelkoraSchema } from '../../../shared/editor'
-import { type Step, stepsBetween } from '../../../shared/text/common-order'
+import { differencesBetween, stepsBetween } from '../../../shared/text/common-order'
 
 // The words of a stored block with what the assistant did to them. What Markdown can't say of those
 // that stay, such as colours and sizes, stays too.
@@ -17,34 +17,45 @@ const MAX_CELLS = 4_000_000
 export function rewrittenLine(stored: Node, given: Node, now: Node): Fragment {
   const [own, read, come] = [stored, given, now].map(wordsOf) as [Word[], Word[], Word[]]
   const places = placesIn(own, read)
-  const steps = stepsBetween(read.map(textOf), come.map(textOf), MAX_CELLS)
-  if (!places || !steps) return now.content
+  const differences = differencesBetween(read.map(textOf), come.map(textOf), MAX_CELLS)
+  if (!places || !differences) return now.content
   const words: Node[] = []
-  let [next, i, j] = [0, 0, 0]
+  const wordAt = (index: number) => own[places[index] ?? -1]
+  let next = 0
   // What the assistant didn't see stands where it stood.
-  const keepUntil = (place: number) => {
-    for (const { marks, text } of own.slice(next, place)) words.push(nodeOf(text, marks))
+  const leaveUntil = (place = next) => {
+    words.push(...own.slice(next, place).map(({ marks, text }) => nodeOf(text, marks)))
     next = Math.max(next, place)
   }
-  for (const [index, step] of steps.entries()) {
-    const [before, after] = [read[i], come[j]]
-    const place = places[i]
-    const word = place === undefined ? undefined : own[place]
-    if (step !== 'insert') i += 1
-    if (step !== 'delete') j += 1
-    if (step === 'insert' && after) {
-      const hidden = hiddenAround(own, places, steps, index, i)
-      words.push(nodeOf(after.text, hidden.reduce(withHidden, after.marks)))
-    } else if (place !== undefined && word && before) {
-      keepUntil(place)
-      next = place + 1
-      if (after && step === 'equal') {
-        words.push(nodeOf(word.text, changedMarks(word.marks, before.marks, after.marks)))
-      }
+  let [at, start] = [0, 0]
+  for (const difference of [...differences, { from: read.length, to: 0, start: 0, end: 0 }]) {
+    for (; at < difference.from; at++, start++) {
+      const [word, before, after] = [wordAt(at), read[at], come[start]]
+      // Some of what he read are signs of Markdown.
+      if (!word || !before || !after) continue
+      leaveUntil(places[at])
+      words.push(nodeOf(word.text, changedMarks(word.marks, before.marks, after.marks)))
+      next += 1
     }
+    const gone = range(difference.from, difference.to)
+    for (const index of gone) {
+      leaveUntil(places[index])
+      if (wordAt(index)) next += 1
+    }
+    const around = gone.length > 0 ? gone : [difference.from - 1, difference.to]
+    const hidden = commonMarks(around.map(wordAt))
+    for (const { marks, text } of come.slice(difference.start, difference.end)) {
+      words.push(nodeOf(text, hidden.reduce(withHidden, marks)))
+    }
+    at = difference.to
+    start = difference.end
   }
-  keepUntil(own.length)
+  leaveUntil(own.length)
   return Fragment.from(words)
+}
+
+function range(from: number, to: number): number[] {
+  return Array.from({ length: Math.max(0, to - from) }, (_, index) => from + index)
 }
 
 function wordsOf(block: Node): Word[] {
@@ -89,27 +100,8 @@ function changedMarks(
   return come.reduce((marks, mark) => mark.addToSet(marks), left)
 }
 
-// Where words were replaced, what all of them had; else what both neighbours have.
-function hiddenAround(
-  own: readonly Word[],
-  places: readonly (number | undefined)[],
-  steps: readonly Step[],
-  index: number,
-  read: number,
-): Mark[] {
-  const wordAt = (at: number) => own[places[at] ?? -1]
-  let from = index
-  let first = read
-  while (steps[from - 1] && steps[from - 1] !== 'equal') {
-    from -= 1
-    if (steps[from] === 'delete') first -= 1
-  }
-  let last = read
-  for (let at = index; steps[at] && steps[at] !== 'equal'; at++) {
-    if (steps[at] === 'delete') last += 1
-  }
-  const replaced = Array.from({ length: last - first }, (_, at) => wordAt(first + at))
-  const [word, ...others] = replaced.length > 0 ? replaced : [wordAt(first - 1), wordAt(last)]
+// Words that were replaced had them, or both neighbours of new ones have them.
+function commonMarks([word, ...others]: readonly (Word | undefined)[]): Mark[] {
   return (word?.marks ?? []).filter(mark => others.every(each => mark.isInSet(each?.marks ?? [])))
 }
 
