@@ -12,6 +12,7 @@ import { acrossCellsPlugin, behindFramesPlugin } from '../input/across-cells'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
 import { buildInputRules } from '../input/input-rules'
+import { missingPartsPlugin } from '../input/missing-parts'
 import { paperLookPlugin } from '../input/paper-look'
 import {
   linkPastePlugin,
@@ -126,6 +127,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     scrollWithoutCursorPlugin(getScrollContainer),
     linkPastePlugin(),
     listPastePlugin(),
+    missingPartsPlugin(),
     pastePlugin(),
     paperLookPlugin(),
     pasteSuggestionPlugin(itemId),

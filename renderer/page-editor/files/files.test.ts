@@ -253,6 +253,15 @@ describe('the chip', () => {
     expect(children[2]?.attrs).toMatchObject({ attachmentId: 'ab', width: 9 })
   })
 
+  it('keeps raised numbers and small headings', async () => {
+    const html = '<h4>Объём</h4><p>10<sup>6</sup> м<sup>3</sup></p>'
+    answers['files:convertDocx'] = () => ({ html })
+    const session = page(chipHtml('договор.docx'))
+    press(session, 'В текст')
+    await settled()
+    expect(session.getValue()).toBe('<h3>Объём</h3><p>10⁶ м³</p>')
+  })
+
   it('becomes text, unless it was taken away meanwhile', async () => {
     let arrive: (answer: unknown) => void = () => {}
     answers['files:convertDocx'] = () =>

@@ -12,7 +12,11 @@ const GIF = btoa('GIF89a\x02\x00\x01\x00\x00\x00')
 const STORED = 'src="zelkora-attachment://n_1/ab.gif" data-attachment-id="ab"'
 
 // The backend, which answers when the test says so.
-let requests: { channel: string; payload: { url?: string }; answer(value: unknown): void }[]
+let requests: {
+  channel: string
+  payload: { url?: string; names?: string[] }
+  answer(value: unknown): void
+}[]
 let open: EditorSession[]
 
 beforeEach(() => {
@@ -119,6 +123,19 @@ describe('a pasted picture', () => {
     expect(session.getValue()).not.toContain('figure')
     expect(toasts()).toEqual(['На диске нет места'])
   })
+})
+
+it('tells what of a copied page is only in another store', async () => {
+  const session = page('<p></p>')
+  const chip = (id: string) =>
+    `<div class="note-file-chip" data-file-id="${id}" data-filename="акт.pdf"></div>`
+  const embed = '<div class="note-page-embed" data-page-id="n_9"></div>'
+  const html = `<p>а</p><figure><img ${STORED}></figure>${chip('f1')}${chip('f2')}${embed}`
+  const event = Object.assign(new Event('paste'), { clipboardData: { getData: () => html } })
+  session.view.pasteHTML(html, event as unknown as ClipboardEvent)
+  expect(requests[0]?.payload).toEqual({ names: ['ab', 'f1', 'f2', 'n_9'] })
+  await answer(['ab', 'f1', 'f2'])
+  expect(toasts()).toEqual(['Вставлено не всё. В другом хранилище остались: 1 картинка, 2 файла.'])
 })
 
 it('takes a text as text, also when its picture comes along', () => {

@@ -1,6 +1,8 @@
 import type { Fragment, Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type { XlsxSheet } from '../../../../shared/channels/export'
+import { columnRule } from '../../../../shared/editor/markdown/column-rule'
+import { comparedCode } from '../../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import { isCovered } from './cells'
 import { strictNumericValue } from './number-format'
@@ -31,7 +33,13 @@ function cellLines(cell: Node | null): string[] {
 }
 
 function leafText({ type, attrs }: Node): string {
-  return type.name === 'hard_break' ? '\n' : (attrs.source ?? attrs.filename ?? '')
+  if (type.name === 'hard_break') return '\n'
+  if (type.name === 'html_block') {
+    return comparedCode(attrs.html)
+      .map(({ source }) => source)
+      .join('\n\n')
+  }
+  return attrs.source ?? attrs.filename ?? ''
 }
 
 // What is copied, for programs that take nothing but text: cells as spreadsheets write them.
@@ -59,7 +67,11 @@ export function tableToMarkdown(table: Node): string {
   const width = rows[0]?.length ?? 0
   const header = tableHasHeaderRow(table) ? rows.shift() : undefined
   const line = (cells: readonly string[]) => `| ${cells.join(' | ')} |`
-  const rule = Array<string>(width).fill('---')
+  const map = TableMap.get(table)
+  const rule = Array.from({ length: width }, (_, column) => {
+    const places = map.cellsInRect({ left: column, right: column + 1, top: 0, bottom: map.height })
+    return columnRule(places.flatMap(place => table.nodeAt(place) ?? []))
+  })
   return [header ?? Array<string>(width).fill(''), rule, ...rows].map(line).join('\n')
 }
 
