@@ -112,7 +112,7 @@ describe('an answer', () => {
     app.store.get('PRAGMA max_page_count = 1')
     const page = { action: 'create_item', type: 'note', title: 'Много', body: 'а'.repeat(5_000) }
     const { content } = await ask('?', {}, says(`Вот\n\n${proposes(page)}`))
-    expect(content).toBe('Вот\n\n⚠ На диске нет места\u00a0— изменения не сохранены')
+    expect(content).toBe('Вот\n\n⚠ На диске нет места — изменения не сохранены')
   })
 
   it('ends with the last word, though the line stays open', async () => {

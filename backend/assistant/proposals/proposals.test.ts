@@ -251,8 +251,8 @@ it('never reaches beyond the projects of the question, and names the one that wa
     ),
   )
   expect(actions).toHaveLength(1)
-  expect(notice).toMatch(/«Чужое дело»\s— для проекта «Другой»/)
-  expect(notice).toMatch(/«Ничьё»\s— для проекта «Дача», а такого нет/)
+  expect(notice).toMatch(/«Чужое дело» — для проекта «Другой»/)
+  expect(notice).toMatch(/«Ничьё» — для проекта «Дача», а такого нет/)
   expect(content.endsWith(notice ?? '')).toBe(true)
   await applyOne()
   expect(list().map(({ title }) => title)).toEqual(['Дело'])
