@@ -1,4 +1,5 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
@@ -12,13 +13,14 @@ let app: TestBackend
 let picked: string
 let events: string[]
 
-beforeEach(start)
+beforeEach(() => start())
 afterEach(() => app.close())
 
-function start(): void {
+function start(options: Parameters<typeof startTestBackend>[0] = {}): void {
   events = []
   app = startTestBackend({
     onDisk: true,
+    ...options,
     dialogs: { openFile: async () => picked, openFolder: async () => picked },
   })
   app.backend.onEvent((name, payload) => {
@@ -147,6 +149,24 @@ describe('an image', () => {
     await app.invoke('backup:restore-image', await pick((await backup).filePath))
     expect(titles()).toEqual([app.invoke('projects:list')[0]?.name])
   })
+})
+
+it('puts no image into the empty place of a disk that is away', async () => {
+  const mount = mkdtempSync(join(tmpdir(), 'zelkora-mount-'))
+  const dir = join(mount, 'backups')
+  app.close()
+  start({ settings: { backup: { dir, mount } }, log: { error() {} } })
+  await expect(app.invoke('backup:run-now')).rejects.toThrow('не подключён')
+  expect(readdirSync(mount)).toEqual([])
+  expect((await app.invoke('backup:status')).lastFailure?.reason).toBe('dest-away')
+  // Chosen anew, it counts as it is.
+  picked = mount
+  const choice = await app.invoke('backup:pick-dir')
+  app.invoke('backup:set-dir', { token: choice!.token })
+  await vi.waitFor(() => expect(app.invoke('settings:get').backup.dir).toBe(mount))
+  await app.invoke('backup:run-now')
+  expect(readdirSync(mount)).toHaveLength(1)
+  rmSync(mount, { recursive: true })
 })
 
 describe('the schedule', () => {

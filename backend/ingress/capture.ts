@@ -190,7 +190,9 @@ function create(
   { body, id }: { id: string; body: string | undefined },
 ): Outcome {
   const { type = 'note', title, body_format } = given
-  const item = {
+  createItem(context, {
+    // The body names it already.
+    id,
     type,
     title: title.replace(/\s+/g, ' ').trim(),
     project_id,
@@ -198,8 +200,7 @@ function create(
     // A diagram has one form only.
     ...(type !== 'diagram' && { body_format }),
     prepend_note_date: false,
-  }
-  createItem(context, item, id)
+  })
   if (key !== undefined) keepKey(context, credential, key, { itemId: id, requestHash })
   context.captureChannel.log.add(context, { outcome: 'success', projectId: project_id })
   return { status: 201, body: { id } }

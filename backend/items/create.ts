@@ -10,9 +10,10 @@ import { boardsOf } from '../kanban/boards'
 import { findItem, toItem } from './rows'
 import { insertItem, type NewItem } from './write'
 
-// `id`: one that the body names already.
-export function createItem(context: Basis, payload: Creation, id?: string): Item {
-  const { source_item_id, prepend_note_date, ...given } = payload
+export function createItem(context: Basis, payload: Creation): Item {
+  const { id, source_item_id, prepend_note_date, ...given } = payload
+  const made = id === undefined ? undefined : findItem(context.store, id)
+  if (made) return toItem(context, made)
   if (source_item_id !== undefined) {
     const source = findItem(context.store, source_item_id)
     if (source?.locked) {
@@ -22,7 +23,6 @@ export function createItem(context: Basis, payload: Creation, id?: string): Item
   const { type, project_id } = given
   const item: NewItem = {
     ...given,
-    id,
     source_item_id,
     title: given.title === '' ? DEFAULT_ITEM_TITLES[type] : given.title,
     status: given.status ?? boardsOf(context).firstColumn(project_id),
@@ -33,7 +33,7 @@ export function createItem(context: Basis, payload: Creation, id?: string): Item
   if (prepend_note_date !== false && type === 'note' && given.body_format !== 'text') {
     item.body = `<p>${dayText(context)}</p>${item.body}`
   }
-  const row = insertItem(context, item)
+  const row = insertItem(context, item, id === undefined ? {} : { id })
   context.emit('items:changed', { projectId: project_id })
   return toItem(context, row)
 }

@@ -22,7 +22,6 @@ export type NewItem = Omit<ItemChange, 'body'> & {
   status: string
   priority: string
   body: string
-  id?: string | undefined
   source_item_id?: string | undefined
 }
 
@@ -126,18 +125,18 @@ export type FormerItem = Pick<ItemRow, 'id' | 'slug' | 'created_at' | 'updated_a
 export function insertItem(
   context: Pick<Basis, 'store' | 'now'>,
   item: NewItem,
-  former?: FormerItem,
+  former: Partial<FormerItem> = {},
 ): ItemRow {
   const { store } = context
   return store.write(() => {
     if (!hasProject(store, item.project_id)) requireProject(store, item.project_id)
-    const id = former?.id ?? item.id ?? newItemId(item.type)
-    const wanted = former?.slug ?? slugOfTitle(item.title)
+    const id = former.id ?? newItemId(item.type)
+    const wanted = former.slug ?? slugOfTitle(item.title)
     const { isOwn, slug } = freeSlug(store, item.project_id, wanted, id)
     const now = context.now().toISOString()
     const folderId = existingFolder(store, item.project_id, item.sidebar_folder_id ?? null)
     const onBoard = item.on_board ?? item.type === 'task'
-    const { body, type, source_item_id, id: _own, ...fields } = item
+    const { body, type, source_item_id, ...fields } = item
     const row: Omit<ItemRow, 'row'> = {
       ...emptyFields,
       body_format: 'html',
