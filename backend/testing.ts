@@ -1,6 +1,6 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
 import { Recurring } from '../shared/wire/recurring'
@@ -118,6 +118,7 @@ export function startTestBackend({
     close() {
       backend.close()
       empty(folder)
+      empty(dirname(home.machine.letters))
     },
   }
 }

@@ -73,7 +73,11 @@ export const backupHandlers: HandlersOf<typeof backupChannels, Needs> = {
     if (!backup) return { kind: 'unknown' }
     if (backup.manifest.format === 'zelkora-portable') return { kind: 'portable' }
     const { keys } = backup.manifest
-    return { kind: 'image', encrypted: Boolean(keys), hasRecovery: Boolean(keys?.phrase) }
+    return {
+      kind: 'image',
+      encrypted: Boolean(keys),
+      hasRecovery: Boolean(keys?.phrase ?? keys?.newPhrase),
+    }
   },
 
   'backup:restore': ({ zipPath, mode }, context) =>

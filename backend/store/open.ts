@@ -9,7 +9,7 @@ import { connect, type DatabaseFile, type DatabaseKey } from './connect'
 import { migrations } from './migrations'
 import { Store } from './store'
 
-export type StoreTrouble = 'damaged' | 'newer' | 'full' | 'read-only' | 'busy'
+export type StoreTrouble = 'damaged' | 'newer' | 'full' | 'read-only' | 'busy' | 'exposed'
 
 // The store can't be used. Its file was left as it is.
 export class StoreError extends UserError {
@@ -208,4 +208,5 @@ const troubleKeys = {
   full: 'storeTrouble.full',
   'read-only': 'storeTrouble.readOnly',
   busy: 'storeTrouble.busy',
+  exposed: 'storeTrouble.exposed',
 } as const satisfies Record<StoreTrouble, MessageKey>

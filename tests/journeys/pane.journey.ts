@@ -218,7 +218,7 @@ async function inPlainBrowser(use: (program: Program, browser: Browser) => Promi
 
 async function openTab(program: Program, browser: Browser): Promise<Page> {
   const page = await browser.newPage()
-  await page.goto(program.address)
+  await program.show(page)
   await page.waitForFunction(() => 'api' in window)
   return page
 }
