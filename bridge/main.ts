@@ -25,10 +25,14 @@ if (window === window.top && globalThis.zelkoraHost) {
   for (const [key, text] of Object.entries(firstFrame)) localStorage.setItem(key, text)
   const page = location.pathname.startsWith('/capture') ? 'capture' : 'main'
   const address = `ws://${location.host}/socket?page=${page}&load=${crypto.randomUUID()}`
-  const plain = connect(first => {
-    const messages = first.map(message => `&first=${encodeURIComponent(message)}`)
-    return new WebSocket(address + messages.join(''))
-  })
+  const plain = connect(
+    first => {
+      const messages = first.map(message => `&first=${encodeURIComponent(message)}`)
+      return new WebSocket(address + messages.join(''))
+    },
+    // A program that is started again has another address.
+    isApplicationWindow ? 'bridge.unreachable' : 'bridge.ended',
+  )
   const connection = offerEditorMenu(page === 'main' ? askEarly(plain) : plain)
 
   fetchAttachments()

@@ -106,7 +106,7 @@ export class IdleLock implements StoreFollower {
     const { exitFlush, storeLock } = this.context
     const { curtain } = storeLock
     if (curtain.hasPagesBehind) {
-      if (curtain.isPageAtWork || !(await exitFlush.flush())) return
+      if (curtain.isPageAtWork || !(await exitFlush.saveForLock())) return
       await storeLock.emptyWindows()
     }
     if (!curtain.isWorkBehind) await storeLock.lockHidden()

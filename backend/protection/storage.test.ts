@@ -481,3 +481,18 @@ it('hides itself while somebody waits for something, and locks when that is done
   await isTold
   expect(readdirSync(app.home.exports)).toEqual([])
 })
+
+it('has every window save before the user locks it', async () => {
+  const { id } = write('Весна')
+  await protect()
+  app.backend.onEvent(name => {
+    if (name === 'app:flush-saves' && canSave) app.invoke('items:update', { id, body: 'последнее' })
+  })
+  canSave = false
+  await expect(app.invoke('storage:lock')).rejects.toThrow('Правки не сохранились')
+  expect(app.store.isLocked).toBe(false)
+  canSave = true
+  await app.invoke('storage:lock')
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(app.invoke('items:get', { id })?.body).toBe('последнее')
+})

@@ -45,11 +45,16 @@ export class StoreLock {
   // Resolves when the pages have been told.
   lock(): Promise<void> {
     return this.inTurn(async () => {
-      const { backups, keyring, store } = this.context
+      const { backups, exitFlush, keyring, store } = this.context
       if (!keyring.isProtected()) {
         throw new UserError('palette.nothingToLock')
       }
-      if (!store.isLocked) await backups.breakOff(() => this.close())
+      if (store.isLocked) return
+      // The window that asks has saved. Others may hold something too.
+      if (!(await exitFlush.saveForLock())) {
+        throw new UserError('palette.storageLockBlockedUnsaved')
+      }
+      await backups.breakOff(() => this.close())
     })
   }
 

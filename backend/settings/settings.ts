@@ -41,6 +41,13 @@ const storeSchemas = {
 }
 type StoreKey = keyof typeof storeSchemas
 const storeKeys = Object.keys(storeSchemas)
+
+// Those that the statuses and priorities of items refer to.
+export const BoardSettingsSchema = z
+  .object(storeSchemas)
+  .omit({ kanbanModelVersion: true })
+  .partial()
+export type BoardSettings = z.infer<typeof BoardSettingsSchema>
 type StoreSettings = Pick<AppSettings, StoreKey>
 export type DeviceSettings = Omit<AppSettings, StoreKey>
 
@@ -98,10 +105,7 @@ export class Settings implements StoreFollower {
     if (this.store.isLocked) return this.device
     // The texts are compared each time: a transaction that was rolled back or
     // another device may have changed them.
-    const rows = this.store.all<{ key: StoreKey; value: string }>(
-      `SELECT key, value FROM store_settings WHERE key IN (${storeKeys.map(() => '?').join()})`,
-      ...storeKeys,
-    )
+    const rows = storedRows(this.store)
     const texts = rows.map(row => `${row.key}${row.value}`).join('\n')
     if (texts !== this.storeTexts) {
       this.storeSettings = readStoreSettings(rows)
@@ -178,18 +182,7 @@ export class Settings implements StoreFollower {
       return
     }
     this.store.write(() => {
-      for (const [key, value] of forStore) {
-        if (value === undefined) {
-          this.store.run('DELETE FROM store_settings WHERE key = ?', key)
-        } else {
-          this.store.run(
-            `INSERT INTO store_settings (key, value) VALUES (?, ?)
-             ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-            key,
-            JSON.stringify(value),
-          )
-        }
-      }
+      for (const [key, value] of forStore) writeStored(this.store, key, value)
       // Last: when the file can't be written, the store takes its part back.
       if (forDevice.length > 0) this.saveDevice(forDevice)
     })
@@ -277,7 +270,42 @@ function parseObject(text: string): Record<string, unknown> | null {
   }
 }
 
-function readStoreSettings(rows: { key: StoreKey; value: string }[]): StoreSettings {
+interface StoredRow {
+  key: StoreKey
+  value: string
+}
+
+function storedRows(store: Store): StoredRow[] {
+  return store.all<StoredRow>(
+    `SELECT key, value FROM store_settings WHERE key IN (${storeKeys.map(() => '?').join()})`,
+    ...storeKeys,
+  )
+}
+
+function writeStored(store: Store, key: string, value: unknown): void {
+  if (value === undefined) {
+    store.run('DELETE FROM store_settings WHERE key = ?', key)
+    return
+  }
+  store.run(
+    `INSERT INTO store_settings (key, value) VALUES (?, ?)
+     ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+    key,
+    JSON.stringify(value),
+  )
+}
+
+// Of a store that isn't the program's present one.
+export function boardSettingsOf(store: Store): BoardSettings {
+  return readStoreSettings(storedRows(store))
+}
+
+// Inside a write.
+export function writeBoardSettings(store: Store, settings: BoardSettings): void {
+  for (const [key, value] of Object.entries(settings)) writeStored(store, key, value)
+}
+
+function readStoreSettings(rows: readonly StoredRow[]): StoreSettings {
   const settings: Record<string, unknown> = {}
   for (const { key, value } of rows) {
     const read = parseLeniently(storeSchemas[key], JSON.parse(value)).value

@@ -6,10 +6,12 @@ export {
   type CodeHistoryState,
   clearEditorSessionHistory,
   dropNoteHistoryAfterIrreversibleEdit,
+  getNoteHistory,
   loadPersistedEditorHistory,
   type NoteHistoryEntry,
   type NoteHistoryState,
   type NoteStepLog,
+  setNoteHistoryFromStepLog,
 } from './history/undo-cache'
 export { decodeDataImageUrl } from './images/data-image'
 export {

@@ -85,11 +85,13 @@ async function savePersistently(goesOn: boolean): Promise<boolean> {
 
 // The window closes only after this answer, or after a long wait for it.
 export function answerExitRequests(): () => void {
-  return on('app:flush-saves', ({ id, goesOn }) => {
-    void runExitFlush(ok => {
+  return on('app:flush-saves', ({ id, goesOn, isLock }) => {
+    const answer = (ok: boolean) => {
       invoke('app:flush-complete', { id, ok }).catch(error =>
         console.error('app:flush-complete failed:', error),
       )
-    }, goesOn)
+    }
+    if (isLock) void saveAllTyped().then(answer)
+    else void runExitFlush(answer, goesOn)
   })
 }
