@@ -629,8 +629,8 @@ export class Device {
   private watched(storage: SyncStorage): SyncStorage {
     return {
       ...storage,
-      read: async path => {
-        const file = await storage.read(path)
+      read: async (path, mostBytes) => {
+        const file = await storage.read(path, mostBytes)
         const written = this.world.written.get(path)
         if (written && file?.length === written.length) {
           for (const [id, words] of written.known) {

@@ -8,12 +8,15 @@ import { request as requestSecure, Agent as SecureAgent } from 'node:https'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { trustedCertificates } from '../../net/trusted-certificates'
 import { codeOf, StorageFailure, silence, unreachable } from './failure'
+import { FILE_BYTES } from './storage'
 
 export interface Ask {
   method: string
   address: URL
   headers?: Record<string, string>
   body?: Uint8Array
+  // A longer answer counts as an empty one.
+  mostBytes?: number | undefined
 }
 
 export interface Answer {
@@ -36,6 +39,8 @@ export interface LineOptions {
 
 export const PATIENCE_MS = 60_000
 const CONNECT_MS = 15_000
+// A kilobyte a second.
+const SLOWEST_BYTES_PER_MS = 1
 
 // Before the second and the third try, as shares of the patience.
 const WAITS = [0.005, 0.025]
@@ -117,16 +122,33 @@ export function openLine(options: LineOptions): Line {
       request.once('response', async found => {
         response = found
         try {
-          const parts: Buffer[] = []
-          for await (const part of found) parts.push(part)
           const { statusCode: status = 0, headers } = found
-          resolve({ status, headers, body: Buffer.concat(parts) })
+          resolve({ status, headers, body: await readBody(found, ask) })
         } catch (error) {
           reject(error)
         }
       })
       request.end(body)
     })
+  }
+
+  // Each sign of life lets the server go on, but not for ever.
+  async function readBody(
+    response: IncomingMessage,
+    { address, mostBytes = FILE_BYTES }: Ask,
+  ): Promise<Buffer> {
+    const startedAt = performance.now()
+    const parts: Buffer[] = []
+    let length = 0
+    for await (const part of response as AsyncIterable<Buffer>) {
+      parts.push(part)
+      length += part.length
+      // Leaving ends the connection.
+      if (length > mostBytes) return Buffer.alloc(0)
+      const patienceMs = options.patienceMs + length / SLOWEST_BYTES_PER_MS
+      if (performance.now() - startedAt > patienceMs) throw silence(address, options.patienceMs)
+    }
+    return Buffer.concat(parts)
   }
 }
 
