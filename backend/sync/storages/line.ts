@@ -26,7 +26,11 @@ export interface Answer {
 }
 
 // The way to one server. Every request may arrive twice: all that are sent here bear it.
-export type Line = (ask: Ask) => Promise<Answer>
+export interface Line {
+  (ask: Ask): Promise<Answer>
+  // What is under way ends. Kept connections would hold the last headers, the password among them.
+  close(): void
+}
 
 export interface LineOptions {
   // The headers that prove who asks. They go to the address that they were made for alone.
@@ -51,6 +55,7 @@ const REDIRECTS_MAX = 5
 const PASSING = new Set([408, 423, 425, 429, 500, 502, 503, 504])
 
 export function openLine(options: LineOptions): Line {
+  const closing = new AbortController()
   const kept = { keepAlive: true, maxSockets: 6 }
   const agents = {
     plain: new PlainAgent(kept),
@@ -61,7 +66,8 @@ export function openLine(options: LineOptions): Line {
     }),
   }
 
-  return async ask => {
+  const { signal } = closing
+  const line = async (ask: Ask) => {
     for (let failures = 0; ; failures++) {
       const wait = WAITS[failures]
       const answer = await follow(ask).catch(error => {
@@ -71,9 +77,16 @@ export function openLine(options: LineOptions): Line {
       if (answer && (wait === undefined || !PASSING.has(answer.status))) return answer
       const wantedMs = Number(answer?.headers['retry-after'] ?? 0) * 1000 || 0
       if (answer && wantedMs > LONGEST_WAIT_MS) return answer
-      await sleep(Math.max((wait ?? 0) * options.patienceMs, wantedMs))
+      const waitMs = Math.max((wait ?? 0) * options.patienceMs, wantedMs)
+      await sleep(waitMs, undefined, { signal })
     }
   }
+  const close = () => {
+    closing.abort()
+    agents.plain.destroy()
+    agents.secure.destroy()
+  }
+  return Object.assign(line, { close })
 
   async function follow(ask: Ask): Promise<Answer> {
     let { address } = ask
@@ -103,7 +116,7 @@ export function openLine(options: LineOptions): Line {
     // Some servers first put a large file in order, and answer afterwards.
     const patienceMs = options.patienceMs + (body?.length ?? 0) / 5000
     return new Promise((resolve, reject) => {
-      const wanted = { method, headers, timeout: Math.min(CONNECT_MS, patienceMs) }
+      const wanted = { method, headers, signal, timeout: Math.min(CONNECT_MS, patienceMs) }
       const request =
         address.protocol === 'https:'
           ? requestSecure(address, { ...wanted, agent: agents.secure })

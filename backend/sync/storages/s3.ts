@@ -104,6 +104,8 @@ export function s3Storage(
       const answer = await ask('DELETE', path)
       if (![200, 204, 404].includes(answer.status)) throw await refusal(answer)
     },
+
+    close: line.close,
   }
   return storage
 

@@ -18,6 +18,8 @@ export interface SyncStorage {
   remove(path: string): Promise<void>
   // Only for a folder: whether its disk seems to be there. If so, a missing folder was deleted.
   isThere?(): Promise<boolean>
+  // Nothing of the way there stays in memory.
+  close?(): void
   // Absent: it can only be asked at intervals.
   watch?(onChange: () => void): FolderWatch
 }
@@ -35,6 +37,7 @@ export interface FolderWatch {
 
 // A storage behind a server.
 export interface NetworkStorage extends SyncStorage {
+  close(): void
   // False: the server refused, since there is one. Not every server looks.
   create(path: string, content: Uint8Array): Promise<boolean>
 }

@@ -68,6 +68,8 @@ export function webdavStorage(
       const answer = await ask({ method: 'DELETE', address: fileAddress(path) })
       if (!isDone(answer) && answer.status !== 404) throw refusal(answer)
     },
+
+    close: ask.close,
   }
   return storage
 
