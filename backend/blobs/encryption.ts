@@ -1,6 +1,7 @@
 import type { AttachmentsEncryptionOutcome } from '../../shared/channels/storage'
 import type { Basis } from '../basis'
 import type { StoreFollower } from '../store/follower'
+import type { Followers } from '../store/followers'
 import type { BlobFile, BlobFiles } from './blob-files'
 import { DamagedContent, keyIdOf } from './sealed.js'
 
@@ -15,7 +16,7 @@ export class AttachmentEncryption implements StoreFollower {
   private last: AttachmentsEncryptionOutcome | undefined
   private running: { stop: AbortController; ended: Promise<void> } | null = null
 
-  constructor(private readonly context: Basis & { blobs: BlobFiles }) {}
+  constructor(private readonly context: Basis & { blobs: BlobFiles; followers: Followers }) {}
 
   storeOpened(): void {
     this.wake()
@@ -56,7 +57,9 @@ export class AttachmentEncryption implements StoreFollower {
       })
       .then(outcome => {
         this.running = null
-        if (outcome) this.finish(outcome)
+        if (!outcome) return
+        this.finish(outcome)
+        this.context.followers.tell('storeSealed')
       })
     this.running = { stop, ended }
   }

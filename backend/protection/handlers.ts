@@ -48,6 +48,7 @@ export const storageHandlers: HandlersOf<typeof storageChannels, Needs> = {
     requireLongEnough(next)
     const isChanged = await context.keyring.changePassword(current, next)
     if (!isChanged) throw new UserError('storage.wrongPassword')
+    void context.backups.protectImages()
   },
 
   'storage:setup-recovery': async (_payload, context) => {
