@@ -852,4 +852,17 @@ export const migrations: readonly string[] = [
         'sort_order', OLD.sort_order));
   END;
   `,
+  `
+  -- Versions of pages that another device locked, where this store has no password.
+  CREATE TABLE sealed_versions (
+    version_id TEXT PRIMARY KEY REFERENCES item_versions (id) ON DELETE CASCADE,
+    item_id TEXT NOT NULL,
+    since TEXT NOT NULL,             -- names the lock
+    letter TEXT NOT NULL             -- JSON: what the version holds, for whoever opens that
+  ) WITHOUT ROWID;
+  `,
+  `
+  -- When this device learned it; 0: long ago.
+  ALTER TABLE sync_statements ADD COLUMN heard_at INTEGER NOT NULL DEFAULT 0;
+  `,
 ]
