@@ -33,7 +33,8 @@ const RETRY_MS = HOUR_MS
 const KINDS = { backup: 'zelkora-backup', formerStore: 'zelkora-before-restore' } as const
 type Kind = keyof typeof KINDS
 
-// The passwords and phrases under which all images lie, by how these wrap the key of the store.
+// The folder whose images all lie under the present password and phrase, and how these wrap the key
+// of the store.
 const IMAGES_PROTECTED = 'images-protected'
 
 const FORMER = /^former-[\d-]+\.db$/
@@ -266,7 +267,7 @@ export class Backups implements StoreFollower {
 
   private get presentWraps(): string {
     const keys = this.context.keyring.forBackup()
-    return keys ? wrapsIn(keys).sort().join(' ') : ''
+    return JSON.stringify([this.folder, ...(keys ? wrapsIn(keys).sort() : [])])
   }
 
   // For the locking of the store: breaks off what is under way and what waits behind it.

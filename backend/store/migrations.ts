@@ -858,8 +858,10 @@ export const migrations: readonly string[] = [
     version_id TEXT PRIMARY KEY REFERENCES item_versions (id) ON DELETE CASCADE,
     item_id TEXT NOT NULL,
     since TEXT NOT NULL,             -- names the lock
+    under TEXT NOT NULL,             -- and the key of the device that locked it
     letter TEXT NOT NULL             -- JSON: what the version holds, for whoever opens that
   ) WITHOUT ROWID;
+  CREATE INDEX items_locked ON items (id, locked) WHERE locked;
   `,
   `
   -- When this device learned it; 0: long ago.

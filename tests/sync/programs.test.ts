@@ -438,11 +438,18 @@ describe('devices that share a folder', () => {
     await exchange(other, home)
     const password = 'первый пароль'
     await home.invoke('storage:protect', { password, trustDevice: false })
-    for (const round of [1, 2]) {
+    const unlock = () => home.invoke('items:unlock', { id, password, permanent: true })
+    for (const isMissed of [false, true]) {
       home.invoke('items:lock', { id })
       await exchange(home, other)
-      expect([round, tablesWith(other, 'тайна')]).toEqual([round, []])
-      await home.invoke('items:unlock', { id, password, permanent: true })
+      expect(tablesWith(other, 'тайна')).toEqual([])
+      if (isMissed) {
+        await unlock()
+        await exchange(home)
+        home.invoke('items:lock', { id })
+        await exchange(home, other)
+      }
+      await unlock()
       await exchange(home, other)
       expect(textOf(other, id)).toBe('<p>вторая тайна</p>')
       expect(textsOfVersions(other, id)).toContain(earlier)

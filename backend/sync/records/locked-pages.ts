@@ -6,6 +6,7 @@ import { makeStamp } from '../self'
 import { keepLostText } from './lost-texts'
 import { localOf } from './news'
 import {
+  keysOverHistory,
   openFreeHistories,
   openHistoriesUnder,
   sealHistories,
@@ -60,22 +61,25 @@ export function noteLockKey(store: Store, id: string, sent: RecordState): void {
   )
 }
 
-// Two states of a record, each as this device may hold it.
+// Two states of a record, each as this device may hold it. `isHidden`: what could be read here so far
+// can't from now on.
 export function asHeldHere(
   { protection, store }: Pick<Basis, 'store' | 'protection'>,
   id: string,
   mine: RecordState | null,
   sent: RecordState,
-): { mine: RecordState | null; sent: RecordState } {
+): { mine: RecordState | null; sent: RecordState; isHidden: boolean } {
   const from = lostFromOf(id, sent)
-  const isHidden = from === null ? isLockedBy(mine, sent) : isLocked(store, from)
+  const hasLock = from === null ? isLockedBy(mine, sent) : isLocked(store, from)
   // Without a password here everybody could read what another device has locked.
-  if (isHidden && !protection.isProtected()) {
-    return { mine: mine && sealedAs(mine, sent), sent: mine ? sealedAs(sent, mine) : sent }
+  if (hasLock && !protection.isProtected()) {
+    const sealed = mine && sealedAs(mine, sent)
+    return { mine: sealed, sent: mine ? sealedAs(sent, mine) : sent, isHidden: sealed !== mine }
   }
   // Of two forms of one value the readable one counts.
   const theirs = openedHere(store, protection, id, sent, mine)
-  return { mine: mine && openedHere(store, protection, id, mine, theirs), sent: theirs }
+  const opened = mine && openedHere(store, protection, id, mine, theirs)
+  return { mine: opened, sent: theirs, isHidden: false }
 }
 
 // With the sealed form of each value that `other` has so.
@@ -189,7 +193,8 @@ export async function openSealedPage(
   if (!hasFleet(store)) return 'open'
   if (!protection.isProtected()) return 'unprotected'
   const id = `item/${itemId}`
-  const names = new Set([id, ...lostTextsOf(store, id)].flatMap(part => keysOver(store, part)))
+  const parts = [id, ...lostTextsOf(store, id)].flatMap(part => keysOver(store, part))
+  const names = new Set([...parts, ...keysOverHistory(store, itemId)])
   let isKeyMissing = false
   for (const name of names) {
     const wrap = recordState(store, `${KEY}${name}`)?.live?.fields.wrap?.value

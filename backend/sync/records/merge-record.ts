@@ -40,7 +40,7 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     const row = rowOf(store, id)
     const mine = row ? recordState(store, id) : null
     // L4.
-    const { mine: before, sent: theirs } = asHeldHere(local, id, mine, sent)
+    const { mine: before, sent: theirs, isHidden } = asHeldHere(local, id, mine, sent)
     const { state: held, conflict } = merge(before, theirs)
     const both = conflict && withBothTexts(local, id, before, theirs)
     const merged = both ? { ...held, live: held.live && { ...held.live, text: both } } : held
@@ -48,9 +48,8 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     const isNew = !before || before !== mine || !covers(before, after)
     if (isNew) {
       if (after.live) {
-        if (before?.live && row?.is_written_here && replacesWriting(id, before.live, after.live)) {
-          keepWriting(local, id)
-        }
+        const isReplaced = before?.live && replacesWriting(id, before.live, after.live)
+        if (row?.is_written_here && (isReplaced || isHidden)) keepWriting(local, id)
         putShown(local, id, { ...after, live: after.live })
       } else bury(local, id, after)
     }

@@ -16,11 +16,15 @@ import { markLostTexts, markRecord, putState, recordState } from './state'
 
 const LOCK = 'page-lock/'
 
-// How the others know one lock of one page. `secret` comes when it goes.
+// How the others know the lock of a page. Each has a name, and a secret that opens what was sealed
+// for it. A device can have missed that a lock was gone: so the secrets of all come with the last.
 interface PageLock extends Record<string, Value> {
   since: string
   address: string
-  secret: string | null
+  // The key that it is made of.
+  under: string
+  former: string[]
+  secrets: Record<string, string> | null
 }
 
 // On a device that has the key. `keyOver`: under which a page goes out.
@@ -29,22 +33,28 @@ export function sharePageLocks(
   keyOver: (record: string) => LockKey | null,
 ): void {
   const pages = store.all<{ id: string; locked: number }>(
-    `SELECT id, locked FROM items
-     WHERE locked OR EXISTS (SELECT 1 FROM sync_records WHERE id = '${LOCK}' || items.id)`,
+    `SELECT id, locked FROM items WHERE locked UNION
+     SELECT items.id, locked FROM sync_records
+     JOIN items ON items.id = substr(sync_records.id, ${LOCK.length + 1})
+     WHERE sync_records.id GLOB '${LOCK}*'`,
   )
   for (const { id, locked } of pages) {
     const present = pageLockOf(store, id)
-    const isTold = present !== null && (present.secret === null) === (locked === 1)
+    const isTold = present !== null && (present.secrets === null) === (locked === 1)
     const key = isTold ? null : keyOver(`item/${id}`)
     if (!key) continue
     store.write(() => {
       const stamp = makeStamp(store, now().getTime())
+      const former = present?.former ?? []
+      const known = present ? [...former, present.since] : []
       const since = locked ? stamp : (present?.since ?? stamp)
-      const secret = secretOf(key, id, since)
-      const address = addressOf(secret)
-      // Another device locked it, and will tell the secret.
+      const address = addressOf(secretOf(key, id, since))
+      // Another device locked it, and will tell the secrets.
       if (!locked && address !== present?.address) return
-      const value: PageLock = { since, address, secret: locked ? null : secret.toString('base64') }
+      const secrets = known.map(name => [name, secretOf(key, id, name).toString('base64')])
+      const value: PageLock = locked
+        ? { since, address, under: key.name, former: known, secrets: null }
+        : { since, address, under: key.name, former, secrets: Object.fromEntries(secrets) }
       const live = { fields: { lock: { stamp, value } }, text: null }
       putState(store, LOCK + id, { live, tombstone: null })
       markRecord(store, LOCK + id)
@@ -71,13 +81,14 @@ export function sealHistories(
   isSealed: (itemId: string) => boolean,
 ): void {
   if (protection.isProtected()) return
+  // Few pages are locked: by this order of the tables it looks at their versions alone.
   const pages = store.all<{ id: string }>(
-    `SELECT DISTINCT item_id AS id FROM item_versions JOIN items ON items.id = item_id
+    `SELECT DISTINCT items.id FROM items CROSS JOIN item_versions ON item_id = items.id
      WHERE locked AND ${IS_OPEN}`,
   )
   for (const { id } of pages) {
     const lock = pageLockOf(store, id)
-    if (!lock || lock.secret !== null || !isSealed(id)) continue
+    if (!lock || lock.secrets !== null || !isSealed(id)) continue
     store.write(() => {
       const versions = store.all<VersionText>(
         `SELECT item_versions.id, snapshot FROM item_versions JOIN items ON items.id = item_id
@@ -89,8 +100,9 @@ export function sealHistories(
       for (const { id: version, snapshot, text } of texts) {
         const letter = sealLetter(JSON.stringify({ snapshot, text }), lock.address)
         store.run(
-          'INSERT INTO sealed_versions (version_id, item_id, since, letter) VALUES (?, ?, ?, ?)',
-          ...[version, id, lock.since, JSON.stringify(letter)],
+          `INSERT INTO sealed_versions (version_id, item_id, since, under, letter)
+           VALUES (?, ?, ?, ?, ?)`,
+          ...[version, id, lock.since, lock.under, JSON.stringify(letter)],
         )
         writeVersion(store, version, withoutContent(snapshot), text === null ? null : '')
       }
@@ -101,9 +113,8 @@ export function sealHistories(
 // Of the pages whose lock is gone.
 export function openFreeHistories(store: Store): void {
   for (const { item_id, since } of sealedHistories(store)) {
-    const lock = pageLockOf(store, item_id)
-    if (lock?.since !== since || lock.secret === null) continue
-    openHistory(store, item_id, since, Buffer.from(lock.secret, 'base64'))
+    const secret = pageLockOf(store, item_id)?.secrets?.[since]
+    if (secret) openHistory(store, item_id, since, Buffer.from(secret, 'base64'))
   }
 }
 
@@ -112,6 +123,13 @@ export function openHistoriesUnder(store: Store, key: LockKey): void {
   for (const { item_id, since } of sealedHistories(store)) {
     openHistory(store, item_id, since, secretOf(key, item_id, since))
   }
+}
+
+// The names of the keys that open them.
+export function keysOverHistory(store: Store, itemId: string): string[] {
+  return store
+    .all<{ under: string }>('SELECT DISTINCT under FROM sealed_versions WHERE item_id = ?', itemId)
+    .map(({ under }) => under)
 }
 
 function openHistory(store: Store, itemId: string, since: string, secret: Buffer): void {
